@@ -15,6 +15,8 @@ export interface WrittenFile {
   bytes: Uint8Array | null
   /** Arabic names of what the document has and this kind of file does not keep. */
   lost?: readonly string[]
+  /** It still has what opening the document's file left out. */
+  isOriginal?: boolean
   /** A sentence about it that no name says. */
   note?: string
 }
@@ -122,10 +124,10 @@ export class DocumentFile {
       }
       const file = await writing.write(path, title)
       if (!file) return 'failed'
-      const lost = file.lost ?? []
+      const { lost = [], isOriginal = false } = file
       let isAsked = false
       if (file.bytes) {
-        const warning = await this.#warning(path, lost)
+        const warning = await this.#warning(path, lost, isOriginal)
         isAsked = !!warning
         const answer = warning ? await dialogs.choose(OVERWRITING, warning, CHOICES) : 'write'
         if (!answer) return 'cancelled'
@@ -140,7 +142,7 @@ export class DocumentFile {
       if (title !== titleBefore && !isPrint) store.rename(docId, title)
       const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
       this.#told.set(path, lost)
-      if (isWritten) await this.#note(path, lost)
+      if (isWritten) await this.#note(path, lost, isOriginal)
       toast(trWith('تم حفظ {0}', name))
       const news = isAsked ? [] : lost.filter(item => !told.includes(item))
       if (news.length) await dialogs.info('تم الحفظ', trWith(writing.stays, news.map(tr).join(COMMA)))
@@ -179,12 +181,12 @@ export class DocumentFile {
   }
 
   /** What writing over the file would take from it; null when there is nothing. */
-  async #warning(path: string, lost: readonly string[]): Promise<string | null> {
+  async #warning(path: string, lost: readonly string[], isOriginal: boolean): Promise<string | null> {
     const link = this.owner.store.links()[path]
     const present = link && (await bridge?.files.info(path))
     if (!present) return null
     // A file that was written here has lost all that it can lose.
-    const names = [...new Set([...(link.leftOut ?? []), ...(link.written ? [] : lost)])]
+    const names = [...new Set([...((!isOriginal && link.leftOut) || []), ...(link.written ? [] : lost)])]
     const name = isolate(nameOfPath(path))
     const isChanged = link.modified > 0 && link.modified !== present.modified
     const reasons = [
@@ -194,13 +196,15 @@ export class DocumentFile {
     return reasons.filter(Boolean).join('\n') || null
   }
 
-  async #note(path: string, lost: readonly string[]): Promise<void> {
+  async #note(path: string, lost: readonly string[], isOriginal: boolean): Promise<void> {
     const { store, docId } = this.owner
     this.#last = path
     // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
     const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
     if (!isHome) return store.forgetFile(path)
     const modified = (await bridge?.files.info(path))?.modified ?? 0
-    await store.linkFile(path, { id: docId, modified, written: true, lost, behind: this.owner.isEdited() })
+    const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
+    const behind = this.owner.isEdited()
+    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost, behind })
   }
 }

@@ -1,12 +1,12 @@
 // The kinds of files that documents are saved as, in the order of the save dialog.
 
-import { type FileKind, SAVE_FORMATS as KINDS, type SaveInput } from '../formats/records'
+import { type FileKind, SAVE_FORMATS as KINDS, type OnLost, type SaveInput } from '../formats/records'
 
 export type { SaveInput } from '../formats/records'
 
 export interface SaveFormat extends FileKind {
   /** "pdf": the host prints the pages as they stand in the window. `onLost` is told what such a file cannot keep. */
-  write: 'pdf' | ((input: SaveInput, onLost?: (names: string[]) => void) => Promise<Uint8Array>)
+  write: 'pdf' | ((input: SaveInput, onLost?: OnLost) => Promise<Uint8Array>)
 }
 
 export const SAVE_FORMATS: readonly SaveFormat[] = KINDS.map(kind => ({

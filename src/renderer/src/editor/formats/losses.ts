@@ -82,9 +82,10 @@ const LOST: Record<string, readonly FeatureName[]> = {
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
 
-/** The Arabic names of what the document holds and a file with that extension does not. */
-export function lostIn(extension: string, input: SaveInput): string[] {
-  const features = Object.hasOwn(LOST, extension) ? LOST[extension] : []
+/** The Arabic names of what the document holds and a file with that extension does not; `isOriginal` as in `Written`. */
+export function lostIn(extension: string, input: SaveInput, isOriginal = false): string[] {
+  const all = Object.hasOwn(LOST, extension) ? LOST[extension] : []
+  const features = isOriginal ? all.filter(name => name !== 'إعداد الصفحة لكل مقطع') : all
   if (!features.length) return []
   const kinds = new Set<string>()
   const visit = ({ type, marks, content }: NodeJson) => {

@@ -24,6 +24,15 @@ export interface SaveInput {
   carried?: Carried
 }
 
+/** Told what is lost in a file, and whether it still has what the opened one had beside the document. */
+export type OnLost = (names: string[], isOriginal: boolean) => void
+
+export interface Written {
+  bytes: Uint8Array
+  /** It still has what the opened file had beside the document. */
+  isOriginal?: boolean
+}
+
 /** A document out of a file. */
 export interface ParsedDocument {
   content: DocumentJson

@@ -8,14 +8,14 @@ import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lostIn } from './losses'
 import { ODT_KEEPS } from './odt'
-import type { SaveInput } from './records'
+import type { OnLost, SaveInput, Written } from './records'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
 import { fieldsAsText, withoutHidden } from './withoutFields'
-import { exportDocx, writeDodo, writeDotx, writeOdt, writeRtf } from './writers'
+import { writeDodo, writeOdt, writeRtf, writeWord } from './writers'
 
-type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
+type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array | Written>
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
 async function plainForm(input: SaveInput, kept: readonly string[] = []): Promise<SaveInput> {
@@ -34,8 +34,8 @@ async function withFlatBands(input: SaveInput): Promise<SaveInput> {
 
 const WRITERS: Record<string, Writer> = {
   dodo: writeDodo,
-  docx: exportDocx,
-  dotx: writeDotx,
+  docx: input => writeWord('docx', input),
+  dotx: input => writeWord('dotx', input),
   rtf: async input => writeRtf(await withFlatBands(input)),
   odt: async input => writeOdt(await plainForm(input, ODT_KEEPS)),
   html: async input => writeHtml(await plainForm(input)),
@@ -44,18 +44,18 @@ const WRITERS: Record<string, Writer> = {
 
 /**
  * The file's bytes; "pdf" when the caller has to print, null for a kind that is not written. `onLost` is told the
- * Arabic names of what the document holds and such a file does not.
+ * Arabic names of what the document holds and such a file does not, and whether it still has all of the opened file.
  */
 export async function renderFile(
   path: string,
   input: SaveInput,
-  onLost?: (names: string[]) => void,
+  onLost?: OnLost,
 ): Promise<Uint8Array | 'pdf' | null> {
   const extension = extensionOf(path)
   if (extension === 'pdf') return 'pdf'
   if (!Object.hasOwn(WRITERS, extension)) return null
-  const bytes = await WRITERS[extension](input)
-  const lost = lostIn(extension, input)
-  if (lost.length) onLost?.(lost)
+  const file = await WRITERS[extension](input)
+  const { bytes, isOriginal = false } = file instanceof Uint8Array ? { bytes: file } : file
+  onLost?.(lostIn(extension, input, isOriginal), isOriginal)
   return bytes
 }

@@ -1,13 +1,13 @@
 // The worker that long documents are written in.
 import type { WriteAnswer, WriteMessage } from './writers'
-import { WRITERS } from './writing'
+import { write } from './writing'
 
 self.onmessage = async ({ data: { kind, input } }: MessageEvent<WriteMessage>) => {
   const answer = (message: WriteAnswer, transfer: Transferable[] = []) =>
     self.postMessage(message, { transfer })
   try {
-    const bytes = (await WRITERS[kind](input)) as Uint8Array<ArrayBuffer>
-    answer({ bytes }, [bytes.buffer])
+    const written = await write(kind, input)
+    answer(written, [written.bytes.buffer as ArrayBuffer])
   } catch (error) {
     answer({ error: error instanceof Error ? error.message : String(error) })
   }

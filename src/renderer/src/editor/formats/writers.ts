@@ -7,8 +7,8 @@ import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { withWordEquations } from './docx/equations'
 import { EXT_BY_MIME, embedPictures } from './pictures'
-import type { SaveInput } from './records'
-import { type Kind, WRITERS } from './writing'
+import type { SaveInput, Written } from './records'
+import { type Kind, write } from './writing'
 
 /** What each kind of file takes as it is; other pictures become PNG. */
 const PICTURES: Record<Kind, readonly string[]> = {
@@ -19,24 +19,27 @@ const PICTURES: Record<Kind, readonly string[]> = {
   rtf: ['image/png', 'image/jpeg'],
 }
 
-export const writeDodo = (input: SaveInput) => written('dodo', input)
-export const exportDocx = (input: SaveInput) => writtenForWord('docx', input)
-export const writeDotx = (input: SaveInput) => writtenForWord('dotx', input)
+const bytesOf = async (file: Promise<Written>) => (await file).bytes
+
+export const writeDodo = (input: SaveInput) => bytesOf(written('dodo', input))
+export const writeWord = (kind: 'docx' | 'dotx', input: SaveInput) => writtenForWord(kind, input)
+export const exportDocx = (input: SaveInput) => bytesOf(writeWord('docx', input))
+export const writeDotx = (input: SaveInput) => bytesOf(writeWord('dotx', input))
 /** These two take a document in its plain form, with header and footer as one line each. */
-export const writeOdt = (input: SaveInput) => written('odt', input)
-export const writeRtf = (input: SaveInput) => written('rtf', input)
+export const writeOdt = (input: SaveInput) => bytesOf(written('odt', input))
+export const writeRtf = (input: SaveInput) => bytesOf(written('rtf', input))
 
 /** For a document that is written many times: its pictures as Word files take them, so that no copy works on them. */
 export const withWordPictures = async (doc: SaveInput['doc']) =>
   embedPictures(await bakePictures(doc), PICTURES.docx)
 
 /** One of many: however short each is, packing them all leaves garbage that stops the page for whole frames. */
-export const exportDocxCopy = (input: SaveInput) => writtenForWord('docx', input, true)
+export const exportDocxCopy = (input: SaveInput) => bytesOf(writtenForWord('docx', input, true))
 
-async function writtenForWord(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
+async function writtenForWord(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Written> {
   const doc = await bakePictures(await withWordEquations(input.doc))
-  const bytes = await written(kind, { ...input, doc }, isOneOfMany, input.doc)
-  return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
+  const file = await written(kind, { ...input, doc }, isOneOfMany, input.doc)
+  return { ...file, bytes: await writeSensitivity(file.bytes, cleanSensitivity(input.layout.sensitivity)) }
 }
 
 /** `shown` is the document before its pictures were drawn anew for the file. */
@@ -45,7 +48,7 @@ async function written(
   input: SaveInput,
   isOneOfMany = false,
   shown = input.doc,
-): Promise<Uint8Array> {
+): Promise<Written> {
   // The native format keeps the settings as they are, also those of later versions; the others need sound numbers.
   const layout =
     kind === 'dodo'
@@ -55,7 +58,7 @@ async function written(
   const doc = input.carried?.original ? withFormerPictures(embedded, shown) : embedded
   const ready = { ...input, layout, doc }
   const isHeavy = isOneOfMany || isLong(ready.doc)
-  return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : WRITERS[kind](ready)
+  return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : write(kind, ready)
 }
 
 /** Each picture that is another one for the file also says what it was: so the file's own is known again. */
@@ -83,14 +86,14 @@ export interface WriteMessage {
   kind: Kind
   input: SaveInput
 }
-export type WriteAnswer = { bytes: Uint8Array<ArrayBuffer> } | { error: string }
+export type WriteAnswer = Written | { error: string }
 
 const background = new WarmWorker<WriteMessage, WriteAnswer>(
   () => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }),
 )
 
-async function inWorker(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+async function inWorker(kind: Kind, input: SaveInput): Promise<Written> {
   const answer = await background.ask({ kind, input })
   if ('error' in answer) throw new Error(answer.error)
-  return answer.bytes
+  return answer
 }

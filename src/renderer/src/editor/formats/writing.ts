@@ -2,7 +2,7 @@
 import { savedDocx } from './docx/original'
 import { dodoBytes } from './native'
 import { odtBytes } from './odt'
-import type { SaveInput } from './records'
+import type { SaveInput, Written } from './records'
 import { rtfBytes } from './rtf'
 
 /** By the extension of the file. All take a document whose pictures are embedded. */
@@ -12,6 +12,11 @@ export const WRITERS = {
   dotx: (input: SaveInput) => savedDocx(input, 'template'),
   odt: odtBytes,
   rtf: rtfBytes,
-} satisfies Record<string, (input: SaveInput) => Uint8Array | Promise<Uint8Array>>
+} satisfies Record<string, (input: SaveInput) => Uint8Array | Promise<Written>>
 
 export type Kind = keyof typeof WRITERS
+
+export async function write(kind: Kind, input: SaveInput): Promise<Written> {
+  const written = await WRITERS[kind](input)
+  return written instanceof Uint8Array ? { bytes: written } : written
+}

@@ -78,9 +78,11 @@ export function useSaving(options: SavingOptions): Saving {
         )
         return { bytes: null }
       }
-      const lost: string[] = []
-      const bytes = await format.write(saveInput(open, ydoc, title), names => void lost.push(...names))
-      return { bytes, lost }
+      const told: Pick<WrittenFile, 'lost' | 'isOriginal'> = {}
+      const bytes = await format.write(saveInput(open, ydoc, title), (lost, isOriginal) => {
+        Object.assign(told, { lost, isOriginal })
+      })
+      return { bytes, ...told }
     },
     [inPrintLayout],
   )

@@ -107,7 +107,7 @@ export class Comparison {
     if (typeof value !== 'string') return JSON.stringify(value)
     if (name === 'setup') return value.slice(value.lastIndexOf('-'))
     if (name === 'gen') return value.replace(/"id":"[^"]*"/, '')
-    if (!value.startsWith('data:')) return value
+    if (!value.startsWith('data:')) return /^#[\da-f]{6}$/i.test(value) ? value.toUpperCase() : value
     const number = this.pictures.get(value) ?? this.pictures.size
     this.pictures.set(value, number)
     return `#${number}`

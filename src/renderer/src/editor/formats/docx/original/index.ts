@@ -14,7 +14,7 @@ import {
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../looks'
-import type { CommentThread, SaveInput } from '../../records'
+import type { CommentThread, SaveInput, Written } from '../../records'
 import { type FileWithSources, readDocx, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, Media, NAMESPACES, newCounters, TextPart, wordType } from '../write/context'
@@ -24,19 +24,19 @@ import { Comparison, Unpatchable } from './compare'
 type Kind = 'document' | 'template'
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
-export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Uint8Array> {
+export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Written> {
   const { original } = input.carried ?? {}
   if (original) {
     try {
       const bytes = await patchedFile(original, input, kind)
-      if (await holds(bytes, input.doc)) return bytes
+      if (await holds(bytes, input.doc)) return { bytes, isOriginal: true }
       console.warn('[docx] the changed file reads otherwise')
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
       else console.info('[docx] written anew:', error.message)
     }
   }
-  return docxBytes(input, kind)
+  return { bytes: docxBytes(input, kind) }
 }
 
 async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {

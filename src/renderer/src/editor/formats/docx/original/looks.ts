@@ -1,5 +1,5 @@
 // Properties of a file's runs and paragraphs with what was changed here, and nothing else, changed in them.
-import { attribute, elementsIn, parseXml, type XmlElement } from '../../../../office'
+import { elementsIn, parseXml, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import type { BaseLook } from '../read/styles'
 import {
@@ -44,18 +44,20 @@ const RIVALS: Record<string, readonly string[]> = {
 }
 
 /** How a paragraph's text looks without marks, spelled out: below it lie the file's own styles. */
-function plainLook({ bold, italic, color, font, size }: BaseLook): Props {
-  return {
-    ...(bold ? BOLD : NOT_BOLD),
-    ...(italic ? ITALIC : NOT_ITALIC),
-    u: value('none'),
-    strike: value('0'),
-    vertAlign: value('baseline'),
-    color: value(color?.slice(1) ?? 'auto'),
-    ...fonts(font),
-    ...sizes(Math.round(size * 2)),
-  }
-}
+const plainLook = ({ bold, italic, color, font, size }: BaseLook): Props => ({
+  ...(bold ? BOLD : NOT_BOLD),
+  ...(italic ? ITALIC : NOT_ITALIC),
+  color: value(color?.slice(1) ?? 'auto'),
+  ...fonts(font),
+  ...sizes(Math.round(size * 2)),
+})
+
+/** What says that there is none of it. */
+const NONE: Props = { u: value('none'), strike: value('0'), vertAlign: value('baseline') }
+
+/** The properties of a run that no text of the file is like. */
+export const ownLook = (marks: readonly MarkJson[], base: BaseLook): XmlElement | undefined =>
+  changed(undefined, 'w:rPr', {}, { ...plainLook(base), ...runOptions(marks) }, runProps, RUN_ORDER)
 
 /** The properties of a run whose text had some marks and now has others. */
 export function changedLook(
@@ -65,7 +67,7 @@ export function changedLook(
   base: BaseLook,
 ): XmlElement | undefined {
   const [was, is] = [runOptions(before), runOptions(after)]
-  const plain = plainLook(base)
+  const plain = { ...plainLook(base), ...NONE }
   const gone = Object.keys(was).filter(name => !(name in is))
   const changes: Props = { ...is }
   for (const name of gone) if (name in plain) changes[name] = plain[name]
@@ -129,9 +131,3 @@ function withChanges(own: XmlElement, was: XmlElement | undefined, is: XmlElemen
   if (!('w:val' in is.attributes)) delete attributes['w:val'] // "on" without a value
   return { ...own, attributes }
 }
-
-export const isRtlRun = (properties: XmlElement | undefined): boolean =>
-  properties !== undefined &&
-  elementsIn(properties).some(
-    ({ local, ...one }) => local === 'rtl' && attribute({ local, ...one }, 'val') !== '0',
-  )

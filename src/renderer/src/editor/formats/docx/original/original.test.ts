@@ -43,7 +43,7 @@ async function changed(file: Uint8Array, change: (doc: DocumentJson) => void, la
   const { content, ...parsed } = await readDocx(file)
   change(content)
   const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
-  const bytes = await savedDocx({ ...parsed, doc: content, layout: settings, title: '', toc: [] })
+  const { bytes } = await savedDocx({ ...parsed, doc: content, layout: settings, title: '', toc: [] })
   return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
 }
 

@@ -3,11 +3,12 @@
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
+import { child, isOn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { inlineRuns, marksOf } from '../write/inline'
 import { type Comparison, Unpatchable } from './compare'
-import { changedLook, elementsFrom, without } from './looks'
+import { changedLook, elementsFrom, ownLook, without } from './looks'
 import { matches } from './matches'
 
 /** Elements of a paragraph that hold others with text. */
@@ -93,25 +94,23 @@ export class TextPatch {
 
     let next = 0 // leaf
     let typed: Letter[] = []
-    let beside: { leaf: Leaf; marks: readonly MarkJson[] } | null = null
+    let last = 0 // of the old letters that stayed
+    const models = modelsIn(leaves, was)
     const passTo = (leaf: number) => {
       for (; next < leaf; next++)
         if (!leaves[next].length && stays(leaves[next])) out.add(chainOf(leaves[next]), leaves[next].element)
     }
-    const write = (following: { leaf: Leaf; marks: readonly MarkJson[] } | null) => {
+    const write = (end: number) => {
       if (!typed.length) return
       // What is typed right behind a field or a comment is no part of it.
       let closing = next
       for (let i = next; i < leaves.length && !leaves[i].length; i++)
         if (closes(leaves[i].element)) closing = i + 1
       passTo(closing)
-      for (const piece of this.piecesOf(typed)) {
-        const key = this.comparison.marksKey(marksOf(piece))
-        const isLikeNext = following && this.comparison.marksKey(following.marks) === key
-        const isLikeLast = beside && this.comparison.marksKey(beside.marks) === key
-        const model = isLikeLast || !isLikeNext ? (beside ?? following) : following
-        this.addTyped(out, piece, model, unit, paragraph)
-      }
+      // The text beside it, and what it was written over.
+      const near = models.filter(({ leaf: { start, length } }) => start + length >= last && start <= end)
+      for (const piece of piecesOf(typed))
+        this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit)
       typed = []
     }
 
@@ -125,7 +124,7 @@ export class TextPatch {
         continue
       }
       const before = marksOf(was[place].node)
-      write({ leaf, marks: before })
+      write(place)
       passTo(index)
       let count = 1
       const goesOn = (n: number) =>
@@ -143,13 +142,18 @@ export class TextPatch {
           : this.withLook(chainOf(leaf), before, marks, unit),
         isAll ? leaf.element : cut(leaf.element, offset, offset + count),
       )
-      beside = { leaf, marks: before }
+      last = place + count
       i += count
       if (place + count >= leaf.start + leaf.length) next = Math.max(next, index + 1)
     }
-    write(null)
+    write(was.length)
     passTo(leaves.length)
     return out.elements
+  }
+
+  private likest(piece: NodeJson, models: readonly Model[]): Model | null {
+    const key = this.comparison.marksKey(marksOf(piece))
+    return models.find(({ marks }) => this.comparison.marksKey(marks) === key) ?? models[0] ?? null
   }
 
   private withLook(
@@ -164,24 +168,23 @@ export class TextPatch {
   }
 
   /** In the place of the text beside it, and with its look but for what was set otherwise. */
-  private addTyped(
-    out: Output,
-    piece: NodeJson,
-    model: { leaf: Leaf; marks: readonly MarkJson[] } | null,
-    { base }: Unit,
-    paragraph: XmlElement,
-  ): void {
+  private addTyped(out: Output, piece: NodeJson, model: Model | null, { base }: Unit): void {
     if (piece.type === 'noteRef') throw new Unpatchable('a new note')
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
       this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
     const isInside = model !== null && wrapping(marks) === wrapping(model.marks)
     const run = model?.leaf.chain.at(-1)
-    const given = run?.local === 'r' ? propertiesOf(run) : emptyLook(paragraph)
     const look = (own: XmlElement) => {
-      const properties = changedLook(given, model?.marks ?? [], marks, base)
-      const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       const text = elementsIn(own).map(textIn).join('')
+      // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
+      const isRtl =
+        isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(model ? textIn(model.leaf.element) : '')
+      const isLike = model && run && hasRtlLetters(text) === isRtl
+      const properties = isLike
+        ? changedLook(propertiesOf(run), model.marks, marks, base)
+        : ownLook(marks, base)
+      const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, text, former))
     }
     const styled = (element: XmlElement): XmlElement =>
@@ -196,33 +199,15 @@ export class TextPatch {
       out.add(chain, styled(element))
   }
 
-  /** Neighbouring letters of one node, as a node. */
-  private piecesOf(letters: readonly Letter[]): NodeJson[] {
-    const pieces: NodeJson[] = []
-    let last: NodeJson | undefined
-    for (const { text, node } of letters) {
-      if (node === last && node.text !== undefined) pieces.at(-1)!.text += text
-      else pieces.push(node.text === undefined ? node : { ...node, text })
-      last = node
-    }
-    return pieces
-  }
-
   /** The content of a new paragraph, in the looks of one that is there. */
   typed({ unit, paragraph, nodes }: TextSource, after: NodeJson): XmlElement[] {
     const out = new Output()
-    const was = lettersOf(nodes)
-    const models = this.leavesOf(paragraph)
-      .filter(({ element, length }) => canBeCut(element, length) && length)
-      .map(leaf => ({ leaf, marks: was[leaf.start] ? marksOf(was[leaf.start].node) : [] }))
+    // Nothing around the other text holds here.
+    const models = modelsIn(this.leavesOf(paragraph), lettersOf(nodes))
       .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
-    for (const piece of this.piecesOf(lettersOf([after]))) {
-      const key = this.comparison.marksKey(marksOf(piece))
-      const model = models.find(({ marks }) => this.comparison.marksKey(marks) === key) ?? models[0] ?? null
-      // Nothing around the other text holds here.
-      const own = model && { ...model, leaf: { ...model.leaf, chain: model.leaf.chain.slice(-1) } }
-      this.addTyped(out, piece, own, unit, paragraph)
-    }
+      .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
+    for (const piece of piecesOf(lettersOf([after])))
+      this.addTyped(out, piece, this.likest(piece, models), unit)
     return out.elements
   }
 
@@ -296,6 +281,44 @@ export class TextPatch {
   }
 }
 
+/** Text of the file whose look new text takes. */
+interface Model {
+  leaf: Leaf
+  marks: readonly MarkJson[]
+}
+
+const modelsIn = (leaves: readonly Leaf[], letters: readonly Letter[]): Model[] =>
+  leaves
+    .filter(({ element, length, start }) => length && canBeCut(element, length) && letters[start])
+    .map(leaf => ({ leaf, marks: marksOf(letters[leaf.start].node) }))
+
+/** Neighbouring letters of one node as a node, Arabic and Latin words apart. */
+function piecesOf(letters: readonly Letter[]): NodeJson[] {
+  const pieces: NodeJson[] = []
+  let last: NodeJson | undefined
+  for (const { text, node } of letters) {
+    if (node === last && node.text !== undefined) pieces.at(-1)!.text += text
+    else pieces.push(node.text === undefined ? node : { ...node, text })
+    last = node
+  }
+  return pieces.flatMap(piece =>
+    piece.text ? bySide(piece.text).map(text => ({ ...piece, text })) : [piece],
+  )
+}
+
+/** Digits, signs and blanks go with the words before them. */
+function bySide(text: string): string[] {
+  const parts: string[] = []
+  let side: boolean | undefined
+  for (const word of text.match(/\s*\S+\s*/g) ?? [text]) {
+    const own = /\p{L}/u.test(word) ? hasRtlLetters(word) : side
+    if (parts.length && (own === side || side === undefined)) parts[parts.length - 1] += word
+    else parts.push(word)
+    side = own
+  }
+  return parts
+}
+
 interface Word {
   key: string
   start: number
@@ -366,13 +389,6 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
   ...run,
   children: [...(properties ? [properties] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
 })
-
-/** What an empty paragraph says of its text. */
-function emptyLook(paragraph: XmlElement): XmlElement | undefined {
-  const settings = elementsIn(paragraph).find(({ local }) => local === 'pPr')
-  const look = settings && propertiesOf(settings)
-  return look && without(look, 'ins', 'del', 'moveFrom', 'moveTo', 'rPrChange')
-}
 
 const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
 
