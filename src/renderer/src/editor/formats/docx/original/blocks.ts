@@ -86,7 +86,6 @@ export class BlockPatch {
     const boxes: Replaced = new Map()
     before.forEach((node, i) => {
       if (this.comparison.keyOf(node) === this.comparison.keyOf(after[i])) return
-      if (node.type === 'sectionBreak') throw new Unpatchable('another section')
       if (node.type !== 'textBox') return
       const box = this.sources.holders.get(node)
       if (!box || this.comparison.shellOf(node) !== this.comparison.shellOf(after[i]))

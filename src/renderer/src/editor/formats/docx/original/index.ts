@@ -11,15 +11,15 @@ import {
   relationshipsOf,
   type XmlElement,
 } from '../../../../office'
-import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../looks'
 import type { CommentThread, SaveInput, Written } from '../../records'
 import { type FileWithSources, readDocx, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
-import { MAIN_PART, Media, NAMESPACES, newCounters, TextPart, wordType } from '../write/context'
+import { MAIN_PART, NAMESPACES, TextPart, wordType } from '../write/context'
 import { BlockPatch } from './blocks'
 import { Comparison, Unpatchable } from './compare'
+import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
 
@@ -45,19 +45,18 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
-  const setting = changedSetting(file.layout, input.layout)
-  if (setting) throw new Unpatchable(`another ${setting}`)
   if (JSON.stringify(wordsOf(file.comments)) !== JSON.stringify(wordsOf(input.comments)))
     throw new Unpatchable('other comments')
-  const pack = new PackageWriter('added')
-  const context = { ...newContext(input, pack), ids: newCounters(FIRST_ID), media: new Media(pack, 'added') }
+  const pack = new PackageWriter(ADDED)
+  const context = newContext(input, pack, ADDED)
+  const setup = new SetupPatch(file, context)
   const comparison = new Comparison(new Map())
   const patch = new BlockPatch(file.sources, comparison, { context, part: new TextPart(pack, main) })
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
-  const xml = elementXml(documentWith(file, body))
+  const xml = elementXml(setup.text(documentWith(file, body), input.doc))
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
-  putBack(pack, archive, main, xml)
+  putBack(pack, archive, xml, new Map(setup.settings()))
   return pack.finish()
 }
 
@@ -75,8 +74,7 @@ function* picturesIn({ type, attrs, content = [] }: NodeJson): Iterable<Uint8Arr
   for (const child of content) yield* picturesIn(child)
 }
 
-/** Far behind the numbers that the file gives its own objects. */
-const FIRST_ID = 500_000
+const ADDED = 'added'
 
 const wordsOf = (comments: readonly CommentThread[] = []) =>
   comments.map(({ author, text, resolved, replies }) => [
@@ -94,32 +92,26 @@ function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson[
   return isExtra ? doc.content.slice(0, -1) : doc.content
 }
 
-/** The first setting that is no longer that of the file. */
-function changedSetting(before: Partial<DocLayout>, now: DocLayout): string | undefined {
-  const was: Record<string, unknown> = { ...DEFAULT_LAYOUT, ...before }
-  const names = new Set([...Object.keys(was), ...Object.keys(now)])
-  const is = now as unknown as Record<string, unknown>
-  return [...names].find(
-    name =>
-      !['sensitivity', 'importedSources', 'citationStyle'].includes(name) &&
-      JSON.stringify(was[name] ?? null) !== JSON.stringify(is[name] ?? null),
-  )
-}
-
 /** Relationships that the text names where it needs them. The others hold for all of it. */
 const NAMED =
   `image hyperlink header footer chart oleObject package control aFChunk subDocument printerSettings diagramData
   diagramLayout diagramQuickStyle diagramColors`.split(/\s+/)
 
 /** The other parts, but for what was deleted from the text: nobody is to find it in the file. */
-function putBack(pack: PackageWriter, archive: Archive, main: string, xml: string): void {
+function putBack(
+  pack: PackageWriter,
+  archive: Archive,
+  xml: string,
+  changed: ReadonlyMap<string, string>,
+): void {
   const typeOf = readContentTypes(archive)
   const found = new Set([PACKAGE_ROOT])
   for (const part of found) {
-    if (part && part !== main) pack.addPart(part, archive.bytes(part)!, typeOf(part))
+    if (part && part !== MAIN_PART)
+      pack.addPart(part, changed.get(part) ?? archive.bytes(part)!, typeOf(part))
     for (const { id, type, target, external } of relationshipsOf(archive, part)) {
       const kind = type.slice(type.lastIndexOf('/') + 1)
-      if (part === main && NAMED.includes(kind) && !xml.includes(`"${id}"`)) continue
+      if (part === MAIN_PART && NAMED.includes(kind) && !xml.includes(`"${id}"`)) continue
       pack.relate(part, type, target, { id, external })
       if (!external) found.add(partNamed(part, target)) // the loop comes to it as well
     }

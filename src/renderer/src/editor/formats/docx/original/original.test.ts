@@ -39,13 +39,15 @@ function wordFile(...blocks: string[]): Uint8Array {
 }
 
 /** Opens it, changes the document, saves it: the text of the new file. */
-async function changed(file: Uint8Array, change: (doc: DocumentJson) => void, layout = {}) {
+async function changed(file: Uint8Array, change: (doc: DocumentJson) => unknown, layout = {}) {
   const { content, ...parsed } = await readDocx(file)
   change(content)
   const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
   const { bytes } = await savedDocx({ ...parsed, doc: content, layout: settings, title: '', toc: [] })
   return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
 }
+
+const asItIs = (doc: DocumentJson) => doc
 
 function replace(node: NodeJson, from: string, to: string): void {
   if (node.text) node.text = node.text.replace(from, to)
@@ -83,4 +85,17 @@ test('a new paragraph is like the one before it, a deleted one is gone', async (
     'Water is included.',
     'Amira Hassan',
   ])
+})
+
+test('other margins and another header are written into the file, beside all else of it', async () => {
+  const layout = { marginTop: 200, header: 'Harwell Ltd' }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), asItIs, layout)
+  expect(xml).toContain('w:pos="6400"')
+  expect((await readDocx(bytes)).layout).toMatchObject(layout)
+})
+
+test('what cannot be written into the file soundly is written anew, with every word', async () => {
+  const { bytes, xml } = await changed(wordFile(CLAUSE, p(words('Signed'))), asItIs, { bodySize: 15 })
+  expect(xml).not.toContain('w:val="Clause"')
+  expect((await readDocx(bytes)).content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
 })

@@ -62,12 +62,12 @@ export function addBands(
 }
 
 /** Those that the document's settings make, as targets by the pages that they are for. */
-function ownBands(context: DocxWriteContext, kind: BandKind): SectionBands {
+export function ownBands(context: DocxWriteContext, kind: BandKind): SectionBands {
   const { layout } = context.input
   const bands: SectionBands = {}
   let count = 0
   const add = (pages: PageKind, content: (part: TextPart, index: number) => string) => {
-    const name = `${kind}${++count}.xml`
+    const name = `${context.prefix}${kind}${++count}.xml`
     const part = new TextPart(context.pack, WORD + name)
     const xml = `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${content(part, count - 1)}</${ROOTS[kind]}>`
     context.pack.addXml(part.name, xml, wordType(kind))

@@ -85,6 +85,8 @@ export interface DocxWriteContext {
   input: SaveInput
   threads: readonly CommentThread[]
   pack: PackageWriter
+  /** Of the names of parts that another file's parts stand beside. */
+  prefix: string
   ids: Counters
   numbering: Numbering
   notes: Notes
@@ -115,14 +117,14 @@ export class Media {
 
   constructor(
     private readonly pack: PackageWriter,
-    private readonly prefix = 'image',
+    private readonly prefix: string,
   ) {}
 
   /** The picture's target, seen from the folder "word". */
   add(src: string, { bytes, ext }: Pick<LoadedImage, 'bytes' | 'ext'>, name?: string): string {
     let target = this.names.get(src)
     if (!target) {
-      target = `media/${name ?? `${this.prefix}${this.names.size + 1}`}.${ext}`
+      target = `media/${name ?? `${this.prefix}image${this.names.size + 1}`}.${ext}`
       this.names.set(src, target)
       this.pack.addPicture(WORD + target, bytes)
     }

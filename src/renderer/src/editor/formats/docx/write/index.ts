@@ -46,16 +46,20 @@ const CORE_RELATIONSHIP =
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
 
-export function newContext(input: SaveInput, pack: PackageWriter): DocxWriteContext {
+const FIRST_ADDED = 500_000
+
+/** `prefix` keeps names and numbers apart from those of a file that the content is put into. */
+export function newContext(input: SaveInput, pack: PackageWriter, prefix = ''): DocxWriteContext {
   const width = textWidth(input.layout) * 15
   const context: DocxWriteContext = {
     input,
     threads: threadsIn(input.doc, input.comments ?? []),
     pack,
-    ids: newCounters(),
+    prefix,
+    ids: newCounters(prefix ? FIRST_ADDED : 0),
     numbering: new Numbering(),
     notes: new Notes(pack),
-    media: new Media(pack),
+    media: new Media(pack, prefix),
     decoded: new Map(),
     textTwips: width,
     shownTwips: width,

@@ -37,7 +37,7 @@ export function sectionXml(
   return `<w:sectPr>${bands}${noteSettingsXml(layout.notes)}${inOrder}</w:sectPr>`
 }
 
-function ownElements({ nodes, columns, kind }: Section, layout: DocLayout): Record<string, string> {
+export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout): Record<string, string> {
   const isFirst = kind === undefined
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
