@@ -114,6 +114,13 @@ function columnEnd(items: readonly FlowItem[], from: number, next: number, limit
   return end
 }
 
+/** The first of the blocks from `start` on that stay with the one at `next`. */
+function heldStart(items: readonly FlowItem[], start: number, next: number): number {
+  let first = next
+  while (first > start && keepsNext(items[first - 1])) first--
+  return first
+}
+
 /** Fills columns from `start` on, none higher than `limit`. */
 export function pack(
   items: readonly FlowItem[],
@@ -258,6 +265,8 @@ class Flow {
   private readonly columnsAt = new Map<number, ColumnSettings>()
   /** Pictures that left no place for their own block on its page: it goes to the next one, for good. */
   private readonly notBefore = new Map<number, number>()
+  /** Without them the pages before may hold more, and so the block came back after all: it gets one more try. */
+  private readonly triedAgain = new Set<number>()
   private trial: { pos: number; page: number } | undefined
 
   private readonly cutter: NoteCutter
@@ -373,7 +382,11 @@ class Flow {
     }
     if (trial?.pos === pos) this.trial = undefined
     const holders = this.holders.get(page) ?? []
-    if (holders.includes(pos) || (this.notBefore.get(pos) ?? 0) > page) return
+    if (holders.includes(pos)) return
+    if ((this.notBefore.get(pos) ?? 0) > page) {
+      if (this.triedAgain.has(pos)) return
+      this.triedAgain.add(pos)
+    }
     this.trial = { pos, page }
     this.holders.set(page, [...holders, pos])
     return page
@@ -860,7 +873,8 @@ class Flow {
         top = 0
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
-      if (lead && !isBegun && !this.isBare && !this.first && this.isLater(lead.pos)) {
+      const end = this.endOfPage(items, done, isBegun, begun.cut !== undefined)
+      if (end === done && !isBegun) {
         this.turnBefore(lead)
         continue
       }
@@ -882,12 +896,11 @@ class Flow {
           continue
         }
       }
-      const later = items.findIndex(({ pos }, i) => i >= done + (begun.height ? 0 : 1) && this.isLater(pos))
-      const now = later < 0 ? items : items.slice(0, later)
+      const now = items.slice(0, end)
       const filled =
         this.holders.get(this.page)?.length && !isBegun
           ? this.fillAround(now, done, boxes, top)
-          : this.fill(now, done, boxes.length, contentH - top, begun, later < 0, cutsOf)
+          : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf)
       const flowHeight = this.layColumns(items, filled, boxes, top, begun)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
@@ -914,6 +927,20 @@ class Flow {
         this.force = last?.node.type.name === 'pageBreak' && !last.hidden
       }
     }
+  }
+
+  /** Where the first block stands that waits for a later page, or the first that stays with it. */
+  private endOfPage(items: readonly FlowItem[], done: number, isBegun: boolean, isInside: boolean): number {
+    for (let i = isInside ? done + 1 : done; i < items.length; i++) {
+      const { pos } = items[i]
+      if (!this.isLater(pos)) continue
+      const start = heldStart(items, done, i)
+      if (start > done || isBegun || !(this.isBare || this.first)) return start
+      // The page would begin with it, so it stays. Where its pictures left no room then either, its headings stand alone.
+      const isRefused = this.triedAgain.has(pos) && !this.holders.get(this.page)?.includes(pos)
+      if (isRefused && i > done) return i
+    }
+    return items.length
   }
 
   /** Of a block with those that it stays with, if a page holds them together. */
@@ -960,8 +987,14 @@ class Flow {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
       filled = pack(items, start, count, cap, begun, cutsOf)
-      // A block that needs that room itself leaves the other columns, with their notes, to the next page.
-      if (filled.columns[0].height > cap + ROUNDING) filled = pack(items, start, 1, cap, begun, cutsOf)
+      if (filled.columns[0].height > cap + ROUNDING) {
+        // What needs that room itself leaves the blocks with notes to the next page.
+        const own = begun.height ? start : start + 1
+        const noted = items.findIndex(({ notes }, i) => i >= own && notes.length)
+        const end = noted < 0 ? start : heldStart(items, start, noted)
+        if (end >= own) return this.fill(items.slice(0, end), start, count, room, begun, false, cutsOf)
+        filled = pack(items, start, 1, cap, begun, cutsOf)
+      }
     }
     this.addNotes(notesOf(filled))
     if (!isBalanced || filled.end < items.length) return filled
