@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { describeFont } from './analysis'
+import { boldByDrawing, describeFont } from './analysis'
 
 test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
@@ -12,4 +12,12 @@ test.each([
   ['...', 'Arial', false],
 ])('text in %s is edited in %s', (name, family, bold) => {
   expect(describeFont({ name })).toMatchObject({ family, bold })
+})
+
+test('letters drawn under the name of a font that the page has are its bold', () => {
+  const drawn = (name: string) => ({ name, isType3Font: true })
+  const isBold = boldByDrawing([{ name: 'ABCDEF+Caveat-Regular' }, drawn('GHIJKL+Caveat-Regular')])
+  expect(
+    [drawn('GHIJKL+Caveat-Regular'), drawn('Amiri-Regular'), { name: 'Caveat-Regular' }].map(isBold),
+  ).toEqual([true, false, false])
 })

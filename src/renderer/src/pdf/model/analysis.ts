@@ -123,9 +123,10 @@ export async function analyzePage(
   const lines = groupLines(clusters, rules)
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const isRtlAround = directionAround(lines)
+  const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const texts = lines
     .flatMap(line => {
-      const block = blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line))
+      const block = blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line), isMadeBold)
       const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
       return block
         ? [{ ...block, drawn: own.reduce((first, place) => Math.min(first, place), Infinity) }]
@@ -143,7 +144,11 @@ export async function analyzePage(
 }
 
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */
-function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id' | 'drawn'> | undefined {
+function blockOf(
+  line: Line,
+  isRtlAround: boolean,
+  isMadeBold: (font: PageFont) => boolean,
+): Omit<TextBlock, 'id' | 'drawn'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
   const reading = readLine(clusters, isRtlAround)
@@ -158,7 +163,8 @@ function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id' | 'draw
     .map((glyph): Point => [glyph.x + glyph.w / 2, glyph.baseline - CENTRE_HEIGHT * glyph.size])
     .filter(middle => !holds([x, y, right, y + h], ...middle))
   const { font } = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
-  const look = describeFont(font)
+  const own = describeFont(font)
+  const look = { ...own, bold: own.bold || isMadeBold(font) }
   const colors = new Set(letters.map(({ color }) => color))
   const color = colors.size === 1 ? letters[0]!.color : undefined
   const mixed = RTL_LETTER.test(reading.text) ? letters : []
@@ -186,8 +192,16 @@ function wordsOf(read: readonly Cluster[]): Word[] {
   }))
 }
 
+const nameOf = ({ name = '' }: PageFont) => name.replace(/^[A-Z]{6}\+/, '')
+
+/** Browsers draw the bold letters that a font lacks, under its name; the others come with the font itself. */
+export function boldByDrawing(fonts: readonly PageFont[]): (font: PageFont) => boolean {
+  const names = new Set([...new Set(fonts)].filter(font => !font.isType3Font && font.name).map(nameOf))
+  return font => !!font.isType3Font && names.has(nameOf(font))
+}
+
 export function describeFont(font: PageFont) {
-  const name = (font.name ?? '').replace(/^[A-Z]{6}\+/, '')
+  const name = nameOf(font)
   const known = FONT_FAMILIES.find(([pattern]) => pattern.test(name))?.[1]
   return {
     family: known ?? (name.split(/[-,]/)[0]!.replace(/[^\w ]/g, '') || 'Arial'),
