@@ -7,7 +7,8 @@ import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
-import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
+import { lowerGrounds } from './fieldGrounds'
+import { type Box, grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { key } from './objects'
 import { type OverlayPart, overlayHtml } from './overlay'
 import { textOfPages } from './pages'
@@ -42,7 +43,8 @@ interface EditedPage {
 }
 
 const ERASE_PADDING = 0.5
-const SAME_LINE = 0.35 // of the font size
+const SAME_LINE = 0.35 // of the font size, as is the next one
+const LETTER_WIDTH = 0.5
 
 const isMoved = ({ x, y, w, h, origin }: ImageEdit) =>
   x !== origin.x || y !== origin.y || w !== origin.w || h !== origin.h
@@ -87,6 +89,11 @@ export async function savePdf(
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     if (!parts.length) continue
+    lowerGrounds(
+      context,
+      page.leaf,
+      parts.map(part => toPdfRect(page.box, part.kind === 'text' ? spanOf(part.edit) : part.box)),
+    )
     const { width, height } = page.box
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
     await drawOverlay(context, page, printed)
@@ -118,6 +125,12 @@ function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | un
     const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
     return isSameLine && common > Math.min(text.w, size) / 4
   })
+}
+
+/** A new text's own box is as narrow as its first letter. */
+function spanOf({ x, y, w, h, text, size, rtl }: TextEdit): Box {
+  const width = Math.max(w, text.length * size * LETTER_WIDTH)
+  return { x: rtl ? x + w - width : x, y, w: width, h }
 }
 
 /** Later parts paint over earlier ones. */

@@ -1,0 +1,53 @@
+import { PDFDocument, PDFName, PDFStream, PDFString } from '@cantoo/pdf-lib'
+import { expect, test } from 'vitest'
+import { contentText } from './content'
+import { pagesOf } from './document'
+import { lowerGrounds } from './fieldGrounds'
+import { decodeStream, toLatin1 } from './objects'
+
+const GROUND = '1 g 0 0 80 20 re f'
+
+/** Fields one above the other that share one look. */
+async function form(look: string, ...fields: Record<string, any>[]) {
+  const doc = await PDFDocument.create()
+  const { context } = doc
+  const page = doc.addPage([200, 300])
+  const stream = context.register(context.stream(look, { BBox: [0, 0, 80, 20] }))
+  const widgets = fields.map((field, i) => {
+    const N = field.AS ? { Off: stream, Yes: stream } : stream
+    const Rect = [10, 100 * i, 90, 100 * i + 20]
+    return context.register(
+      context.obj({ Subtype: 'Widget', Rect, MK: { BG: [1] }, AP: context.obj({ N }), ...field }),
+    )
+  })
+  page.node.set(PDFName.of('Annots'), context.obj(widgets))
+  const lookOf = (i: number) => {
+    const normal = (context.lookup(widgets[i]) as any).lookup(PDFName.of('AP')).lookup(PDFName.of('N'))
+    const shown = normal instanceof PDFStream ? normal : normal.lookup(PDFName.of('Off'))
+    return toLatin1(decodeStream(shown)).trim()
+  }
+  const [leaf] = pagesOf(doc)
+  return { context, leaf: leaf!, lookOf, drawn: () => contentText(context, leaf!.dict) }
+}
+
+const value = { V: PDFString.of('Omar') }
+
+test.each([
+  ['an empty field', GROUND, {}, ''],
+  ['a box to tick', GROUND, { AS: 'Off', FT: 'Btn' }, ''],
+  ['a filled field', `${GROUND} /Tx BMC (Omar) Tj EMC`, value, '/Tx BMC (Omar) Tj EMC'],
+])('the background of %s goes under what is new', async (_name, look, field, left) => {
+  const { context, leaf, lookOf, drawn } = await form(look, field, field)
+  lowerGrounds(context, leaf, [[20, 5, 40, 15]])
+  expect([lookOf(0), lookOf(1)]).toEqual([left, look])
+  expect(drawn()).toContain('q 1 0 0 1 10 0 cm /QV1F Do Q')
+})
+
+test.each([
+  ['has no background', '0 0 80 20 re S', {}],
+  ['mixes it with its value', `${GROUND} (Omar) Tj`, value],
+])('a field stays as it is where it %s', async (_name, look, field) => {
+  const { context, leaf, lookOf, drawn } = await form(look, field)
+  lowerGrounds(context, leaf, [[20, 5, 40, 15]])
+  expect([lookOf(0), drawn()]).toEqual([look, ''])
+})

@@ -1,0 +1,91 @@
+// Form fields under what is new on a page. Readers draw a field over the page, and its background would hide a text
+// or signature put there: it becomes a part of the page, and the field can still be filled.
+
+import { type PDFContext, PDFDict, type PDFRef, PDFStream } from '@cantoo/pdf-lib'
+import { drawOver } from './content'
+import type { Leaf } from './document'
+import { boundsUnder, IDENTITY, type Matrix, multiply, type PdfRect } from './geometry'
+import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, resolved, toLatin1 } from './objects'
+import { compressed } from './rewriter'
+import { copyOf, matrixText, pdfNameText } from './writing'
+
+const CODING = ['Length', 'Filter', 'DecodeParms'].map(key)
+const GROUND_COLORS = ['BG', 'BC'].map(key)
+const FILLS = /(^|\s)([fFbB]\*?|sh|Do)(?=\s|$)/
+/** A field's own text stands behind it. */
+const OWN_TEXT = '/Tx BMC'
+
+interface Look {
+  stream: PDFStream
+  state?: string // of a button: the name under which the look stands
+}
+
+function lookOf(context: PDFContext, field: PDFDict): Look | undefined {
+  const looks = resolved(context, dictIn(context, field, 'AP')?.get(key('N')))
+  if (looks instanceof PDFStream) return { stream: looks }
+  const state = nameOf(context, field.get(key('AS'))) ?? 'Off'
+  const stream = looks instanceof PDFDict ? resolved(context, looks.get(key(state))) : undefined
+  return stream instanceof PDFStream ? { stream, state } : undefined
+}
+
+function hasValue(context: PDFContext, field: PDFDict): boolean {
+  const value = resolved(context, field.get(key('V')) ?? dictIn(context, field, 'Parent')?.get(key('V')))
+  return !!value && !/^(\(\)|<>|<feff>)$/i.test(String(value))
+}
+
+const touches = (a: PdfRect, b: PdfRect) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
+
+/** From the look's own box to where the field stands. */
+function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y1]: PdfRect): Matrix {
+  const box = (numbersIn(context, dict, 'BBox') ?? [0, 0, x1 - x0, y1 - y0]) as unknown as PdfRect
+  const own = (numbersIn(context, dict, 'Matrix') ?? IDENTITY) as unknown as Matrix
+  const [left, bottom, right, top] = boundsUnder(own, box)
+  const [w, h] = [right - left || 1, top - bottom || 1]
+  return multiply([1, 0, 0, 1, -left, -bottom], [(x1 - x0) / w, 0, 0, (y1 - y0) / h, x0, y0])
+}
+
+/** Everything looks as before; `places` are those of the new things. */
+export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: readonly PdfRect[]): void {
+  const lowered: [PDFRef, Matrix][] = []
+  for (const entry of arrayIn(context, page, 'Annots')?.asArray() ?? []) {
+    const field = asDict(context, entry)
+    const corners = numbersIn(context, field, 'Rect')
+    if (!field || corners?.length !== 4 || nameOf(context, field.get(key('Subtype'))) !== 'Widget') continue
+    const rect = boundsUnder(IDENTITY, corners as unknown as PdfRect)
+    if (!places.some(place => touches(place, rect))) continue
+    const look = lookOf(context, field)
+    if (look) {
+      const text = toLatin1(decodeStream(look.stream))
+      const own = text.includes(OWN_TEXT) ? text.indexOf(OWN_TEXT) : text.length
+      const ground = text.slice(0, own)
+      const isFilled = look.state ? look.state !== 'Off' : hasValue(context, field)
+      if (!FILLS.test(ground) || (own === text.length && isFilled)) continue
+      const shape = copyOf(look.stream.dict, CODING)
+      shape.set(key('Subtype'), key('Form'))
+      lowered.push([compressed(context, ground, shape), placeOf(context, look.stream, rect)])
+      setLook(context, field, look, compressed(context, text.slice(own), shape))
+    }
+    const colors = dictIn(context, field, 'MK')
+    if (colors) field.set(key('MK'), copyOf(colors, GROUND_COLORS))
+  }
+  if (!lowered.length) return
+  drawOver(context, page, resources =>
+    lowered
+      .map(([form, place]) => {
+        const name = resources.add('XObject', 'QV', 'F', form)
+        return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+      })
+      .join('\n'),
+  )
+}
+
+/** Looks may be shared with other fields, which keep theirs. */
+function setLook(context: PDFContext, field: PDFDict, { state }: Look, next: PDFRef): void {
+  const looks = copyOf(dictIn(context, field, 'AP')!)
+  if (state) {
+    const states = copyOf(dictIn(context, looks, 'N')!)
+    states.set(key(state), next)
+    looks.set(key('N'), states)
+  } else looks.set(key('N'), next)
+  field.set(key('AP'), looks)
+}
