@@ -79,12 +79,14 @@ export interface LeftOut {
   held: readonly string[]
   /** Parts that go in another form. */
   changed: ReadonlyMap<string, string>
+  /** What the app wants to know of it later, as plain JSON. */
+  about?: unknown
 }
 
-const HELD = 'held.json'
+const NOTES = 'carried.json'
 
 /** The whole package, its parts as they came. Null for one that is too large to be carried. */
-export function gatherWhole(archive: Archive, { kinds, held, changed }: LeftOut): Uint8Array | null {
+export function gatherWhole(archive: Archive, { kinds, held, changed, about }: LeftOut): Uint8Array | null {
   const typeOf = readContentTypes(archive)
   const types = new Map<string, string>()
   const entries: ArchiveEntry[] = []
@@ -111,7 +113,7 @@ export function gatherWhole(archive: Archive, { kinds, held, changed }: LeftOut)
   }
   const parts = writeArchive([
     typesPart(new Map(), types),
-    { name: HELD, content: JSON.stringify(signs) },
+    { name: NOTES, content: JSON.stringify({ signs, about }) },
     ...entries,
   ])
   return parts.length > MOST_BYTES ? null : parts
@@ -122,13 +124,15 @@ export function openWhole(
   carried: Uint8Array,
   contents: () => Iterable<Uint8Array>,
   missing: Uint8Array,
-): Archive {
+): { archive: Archive; about: unknown } {
   const archive = openArchive(carried, MOST_UNPACKED)
-  const signs = new Map(Object.entries(JSON.parse(archive.text(HELD) ?? '{}') as Record<string, string>))
-  if (!signs.size) return archive
+  const notes = JSON.parse(archive.text(NOTES) ?? '{}')
+  const { about } = notes
+  const signs = new Map(Object.entries((notes.signs ?? {}) as Record<string, string>))
+  if (!signs.size) return { archive, about }
   const bySign = new Map([...contents()].map(content => [signOf(content), content]))
   const heldAt = (name: string) => bySign.get(signs.get(name)!) ?? missing
-  return {
+  const whole: Archive = {
     names: [...archive.names, ...signs.keys()],
     has: name => signs.has(name) || archive.has(name),
     sizeOf: name => (signs.has(name) ? heldAt(name).length : archive.sizeOf(name)),
@@ -136,6 +140,7 @@ export function openWhole(
     bytes: name => (signs.has(name) ? heldAt(name) : archive.bytes(name)),
     text: archive.text,
   }
+  return { archive: whole, about }
 }
 
 /** The parts as an archive under their old names; null for what is none. */

@@ -81,7 +81,7 @@ export class Comparison {
     return marks
       .map(({ type, attrs }) =>
         type === 'comment'
-          ? `comment${this.commentOf.get(attrs?.id) ?? '?'}`
+          ? `comment${this.commentOf.get(attrs?.id) ?? attrs?.id}`
           : type + this.attrsKey(type, attrs),
       )
       .sort()

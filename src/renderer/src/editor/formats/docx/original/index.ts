@@ -13,12 +13,14 @@ import {
 } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../looks'
-import type { CommentThread, SaveInput, Written } from '../../records'
+import type { SaveInput, Written } from '../../records'
 import { type FileWithSources, readDocx, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
-import { MAIN_PART, NAMESPACES, TextPart, wordType } from '../write/context'
+import { MAIN_PART, TextPart, wordType } from '../write/context'
 import { BlockPatch } from './blocks'
+import { CommentPatch } from './comments'
 import { Comparison, Unpatchable } from './compare'
+import { withNamespaces } from './looks'
 import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
@@ -40,23 +42,26 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
 }
 
 async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {
-  const archive = openWhole(original, () => picturesIn(input.doc), MISSING)
+  const { archive, about } = openWhole(original, () => picturesIn(input.doc), MISSING)
   const file = await readWithSources(archive)
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
-  if (JSON.stringify(wordsOf(file.comments)) !== JSON.stringify(wordsOf(input.comments)))
-    throw new Unpatchable('other comments')
   const pack = new PackageWriter(ADDED)
   const context = newContext(input, pack, ADDED)
   const setup = new SetupPatch(file, context)
-  const comparison = new Comparison(new Map())
-  const patch = new BlockPatch(file.sources, comparison, { context, part: new TextPart(pack, main) })
+  const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [])
+  const comparison = new Comparison(comments.kept)
+  const patch = new BlockPatch(file.sources, comparison, {
+    context,
+    part: new TextPart(pack, main),
+    comments: comments.ranges,
+  })
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
-  const xml = elementXml(setup.text(documentWith(file, body), input.doc))
+  const xml = elementXml(setup.text(comments.text(documentWith(file, body)), input.doc))
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
-  putBack(pack, archive, xml, new Map(setup.settings()))
+  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts()]))
   return pack.finish()
 }
 
@@ -75,14 +80,6 @@ function* picturesIn({ type, attrs, content = [] }: NodeJson): Iterable<Uint8Arr
 }
 
 const ADDED = 'added'
-
-const wordsOf = (comments: readonly CommentThread[] = []) =>
-  comments.map(({ author, text, resolved, replies }) => [
-    author,
-    text,
-    resolved,
-    replies.map(reply => [reply.author, reply.text]),
-  ])
 
 /** The editor ends every text with a paragraph, which the file may not have. */
 function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson['content'] {
@@ -118,11 +115,8 @@ function putBack(
   }
 }
 
-function documentWith({ document, body }: FileWithSources, now: XmlElement): XmlElement {
-  const attributes = { ...document.attributes }
-  for (const [prefix, uri] of Object.entries(NAMESPACES)) attributes[`xmlns:${prefix}`] ??= uri
-  return { ...document, attributes, children: document.children.map(one => (one === body ? now : one)) }
-}
+const documentWith = ({ document, body }: FileWithSources, now: XmlElement): XmlElement =>
+  withNamespaces({ ...document, children: document.children.map(one => (one === body ? now : one)) })
 
 const words = (doc: DocumentJson) => doc.content.map(textOf).join('').replace(/\s+/g, '')
 

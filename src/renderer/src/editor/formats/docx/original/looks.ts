@@ -2,6 +2,7 @@
 import { elementsIn, parseXml, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import type { BaseLook } from '../read/styles'
+import { NAMESPACES } from '../write/context'
 import {
   BOLD,
   fonts,
@@ -86,6 +87,14 @@ export const without = (holder: XmlElement, ...names: string[]): XmlElement => (
   ...holder,
   children: elementsIn(holder).filter(({ local }) => !names.includes(local)),
 })
+
+/** A part's root that declares what this program's elements need. */
+export function withNamespaces(root: XmlElement): XmlElement {
+  const attributes = { ...root.attributes }
+  for (const [prefix, uri] of Object.entries(NAMESPACES)) attributes[`xmlns:${prefix}`] ??= uri
+  const passedOver = new Set([...(attributes['mc:Ignorable'] ?? '').split(/\s+/), 'w14', 'w15'])
+  return { ...root, attributes: { ...attributes, 'mc:Ignorable': [...passedOver].filter(Boolean).join(' ') } }
+}
 
 export const elementsFrom = (xml: string): XmlElement[] => elementsIn(parseXml(`<x>${xml}</x>`))
 

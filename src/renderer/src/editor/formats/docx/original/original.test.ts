@@ -4,6 +4,7 @@ import { openArchive, PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
+import type { CommentThread } from '../../records'
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
@@ -39,11 +40,23 @@ function wordFile(...blocks: string[]): Uint8Array {
 }
 
 /** Opens it, changes the document, saves it: the text of the new file. */
-async function changed(file: Uint8Array, change: (doc: DocumentJson) => unknown, layout = {}) {
+async function changed(
+  file: Uint8Array,
+  change: (doc: DocumentJson) => unknown,
+  layout = {},
+  comments?: CommentThread[],
+) {
   const { content, ...parsed } = await readDocx(file)
   change(content)
   const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
-  const { bytes } = await savedDocx({ ...parsed, doc: content, layout: settings, title: '', toc: [] })
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...(comments && { comments }),
+    doc: content,
+    layout: settings,
+    title: '',
+    toc: [],
+  })
   return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
 }
 
@@ -98,4 +111,20 @@ test('what cannot be written into the file soundly is written anew, with every w
   const { bytes, xml } = await changed(wordFile(CLAUSE, p(words('Signed'))), asItIs, { bodySize: 15 })
   expect(xml).not.toContain('w:val="Clause"')
   expect((await readDocx(bytes)).content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
+})
+
+test('a comment on a word of it is added, and goes again', async () => {
+  const thread = { id: 'c', author: 'Layla', text: 'Monthly?', createdAt: 1e12, resolved: false, replies: [] }
+  const comment = (doc: DocumentJson) => {
+    doc.content[0].content = [
+      { type: 'text', text: 'Rent', marks: [{ type: 'comment', attrs: { id: 'c' } }] },
+      { type: 'text', text: '\t1,200' },
+    ]
+  }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE), comment, {}, [thread])
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect((await readDocx(bytes)).comments).toMatchObject([{ author: 'Layla', text: 'Monthly?' }])
+  const again = await changed(bytes, asItIs, {}, [])
+  expect(again.xml).not.toContain('comment')
+  expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
 })

@@ -103,9 +103,10 @@ export class TextPatch {
     const write = (end: number) => {
       if (!typed.length) return
       // What is typed right behind a field or a comment is no part of it.
+      const isCommented = marksOf(typed[0].node).some(({ type }) => type === 'comment')
       let closing = next
       for (let i = next; i < leaves.length && !leaves[i].length; i++)
-        if (closes(leaves[i].element)) closing = i + 1
+        if (closes(leaves[i].element, isCommented)) closing = i + 1
       passTo(closing)
       // The text beside it, and what it was written over.
       const near = models.filter(({ leaf: { start, length } }) => start + length >= last && start <= end)
@@ -116,6 +117,11 @@ export class TextPatch {
 
     for (let i = 0; i < is.length; ) {
       const place = from[i]
+      const edge = this.edge(is[i - 1]?.node, is[i].node)
+      if (edge.length) {
+        write(Math.max(place, last))
+        for (const element of edge) out.add([], element)
+      }
       const index =
         place < 0 ? -1 : leaves.findIndex(({ start, length }) => start <= place && place < start + length)
       const leaf = leaves[index]
@@ -147,8 +153,16 @@ export class TextPatch {
       if (place + count >= leaf.start + leaf.length) next = Math.max(next, index + 1)
     }
     write(was.length)
+    for (const element of this.edge(is.at(-1)?.node)) out.add([], element)
     passTo(leaves.length)
     return out.elements
+  }
+
+  /** What ends and begins between two nodes of the text: comments made here. */
+  private edge(before: NodeJson | undefined, after?: NodeJson): XmlElement[] {
+    const { comments } = this.scope
+    if (!comments || before === after) return []
+    return elementsFrom((before ? comments.closing(before) : '') + (after ? comments.opening(after) : ''))
   }
 
   private likest(piece: NodeJson, models: readonly Model[]): Model | null {
@@ -200,14 +214,19 @@ export class TextPatch {
   }
 
   /** The content of a new paragraph, in the looks of one that is there. */
-  typed({ unit, paragraph, nodes }: TextSource, after: NodeJson): XmlElement[] {
+  typed({ unit, paragraph, nodes: before }: TextSource, after: NodeJson): XmlElement[] {
     const out = new Output()
     // Nothing around the other text holds here.
-    const models = modelsIn(this.leavesOf(paragraph), lettersOf(nodes))
+    const models = modelsIn(this.leavesOf(paragraph), lettersOf(before))
       .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
-    for (const piece of piecesOf(lettersOf([after])))
-      this.addTyped(out, piece, this.likest(piece, models), unit)
+    const nodes = after.content ?? []
+    nodes.forEach((node, i) => {
+      for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
+      for (const piece of piecesOf(lettersOf([{ ...after, content: [node] }])))
+        this.addTyped(out, piece, this.likest(piece, models), unit)
+    })
+    for (const element of this.edge(nodes.at(-1))) out.add([], element)
     return out.elements
   }
 
@@ -370,9 +389,10 @@ function simpleFields(leaves: readonly Leaf[]): Map<XmlElement, Field> {
   return fields
 }
 
-const closes = ({ local, attributes }: XmlElement) =>
+const closes = ({ local, attributes }: XmlElement, isCommented: boolean) =>
   (local === 'fldChar' && attributes['w:fldCharType'] === 'end') ||
-  ['commentRangeEnd', 'commentReference', 'permEnd'].includes(local)
+  (!isCommented && ['commentRangeEnd', 'commentReference'].includes(local)) ||
+  local === 'permEnd'
 
 const canBeCut = ({ local, children }: XmlElement, length: number) =>
   (local === 't' || local === 'delText') && children.join('').length === length

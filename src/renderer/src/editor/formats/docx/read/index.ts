@@ -91,7 +91,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   const pages = pagesOf(file, reading, layout)
-  const original = reading.isOwn ? null : keptFile(file, reading)
+  const original = reading.isOwn ? null : keptFile(file, reading, threads)
   const carried = original ? { parts: writeArchive([]), anchors: null, ...pages, original } : pages
   return {
     content: doc,
@@ -346,7 +346,11 @@ const NOT_KEPT = ['thumbnail', 'origin', 'customXml', 'attachedTemplate', 'vbaPr
 const LARGE = 2 ** 16 // bytes of a picture that is not to be stored a second time
 
 /** Null for what is written anew in any case. */
-function keptFile({ archive, document, nameOf }: WordFile, { pictures }: Reading): Uint8Array | null {
+function keptFile(
+  { archive, document, nameOf }: WordFile,
+  { pictures }: Reading,
+  threads: readonly CommentThread[],
+): Uint8Array | null {
   if (document.attributes['xmlns:w'] !== WORD_NAMESPACE) return null
   const main = nameOf('officeDocument')
   const settings = nameOf('settings')
@@ -357,7 +361,8 @@ function keptFile({ archive, document, nameOf }: WordFile, { pictures }: Reading
   const held = [...pictures.known].flatMap(([part, { src, size }]) =>
     src && size > LARGE && !ledTo.includes(part) ? [part] : [],
   )
-  return gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map(xml ? [[settings, xml]] : []) })
+  const changed = new Map(xml ? [[settings, xml]] : [])
+  return gatherWhole(archive, { kinds: NOT_KEPT, held, changed, about: threads.map(({ id }) => id) })
 }
 
 interface Bands {

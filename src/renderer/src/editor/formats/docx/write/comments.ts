@@ -19,11 +19,11 @@ interface WordComment extends CommentReply {
 }
 
 /** Threads keep their places as numbers; replies are numbered after them. */
-function wordComments(threads: readonly CommentThread[]): WordComment[] {
-  let last = threads.length - 1
-  return threads.flatMap((thread, id) => [
-    { ...thread, id },
-    ...thread.replies.map(reply => ({ ...reply, id: ++last, parent: id, resolved: thread.resolved })),
+function wordComments(threads: readonly CommentThread[], first: number): WordComment[] {
+  let last = first + threads.length - 1
+  return threads.flatMap((thread, i) => [
+    { ...thread, id: first + i },
+    ...thread.replies.map(reply => ({ ...reply, id: ++last, parent: first + i, resolved: thread.resolved })),
   ])
 }
 
@@ -32,9 +32,9 @@ export class CommentRanges {
   private readonly members: number[][]
   private readonly edges: ThreadEdges
 
-  constructor(doc: NodeJson, threads: readonly CommentThread[]) {
+  constructor(doc: NodeJson, threads: readonly CommentThread[], start = 0) {
     this.members = threads.map(() => [])
-    for (const { id, parent } of wordComments(threads)) this.members[parent ?? id].push(id)
+    for (const { id, parent } of wordComments(threads, start)) this.members[(parent ?? id) - start].push(id)
     this.edges = threadEdges(doc, threads)
   }
 
@@ -56,18 +56,25 @@ export class CommentRanges {
   }
 }
 
-export function addComments(pack: PackageWriter, threads: readonly CommentThread[]): void {
+/** `start` is the first one's number. */
+export function addComments(pack: PackageWriter, threads: readonly CommentThread[], start = 0): void {
   if (!threads.length) return
-  const comments = wordComments(threads)
-  const wrapped = (name: string, list: string[]) => `<${name} ${ROOT_ATTRIBUTES}>${list.join('')}</${name}>`
-  pack.addXml('word/comments.xml', wrapped('w:comments', comments.map(commentXml)), wordType('comments'))
+  const { comments, ties } = commentParts(threads, start)
+  const wrapped = (name: string, xml: string) => `<${name} ${ROOT_ATTRIBUTES}>${xml}</${name}>`
+  pack.addXml('word/comments.xml', wrapped('w:comments', comments), wordType('comments'))
   pack.relate(MAIN_PART, 'comments', 'comments.xml')
+  pack.addXml(EXTENDED_PART, wrapped('w15:commentsEx', ties), wordType('commentsExtended'))
+  pack.relate(MAIN_PART, EXTENDED_RELATIONSHIP, 'commentsExtended.xml')
+}
+
+/** The content of both parts. */
+export function commentParts(threads: readonly CommentThread[], start: number) {
+  const comments = wordComments(threads, start)
   const ties = comments.map(({ id, parent, resolved }) => {
     const tie = parent === undefined ? '' : ` w15:paraIdParent="${paragraphId(parent)}"`
     return `<w15:commentEx w15:paraId="${paragraphId(id)}"${tie} w15:done="${Number(resolved)}"/>`
   })
-  pack.addXml(EXTENDED_PART, wrapped('w15:commentsEx', ties), wordType('commentsExtended'))
-  pack.relate(MAIN_PART, EXTENDED_RELATIONSHIP, 'commentsExtended.xml')
+  return { comments: comments.map(commentXml).join(''), ties: ties.join('') }
 }
 
 /** By its only paragraph a comment is tied to others. */

@@ -1,0 +1,101 @@
+// Comments of the file: those that are as they were stay with their numbers, the others are written by this program.
+import {
+  attribute,
+  childrenNamed,
+  elementsIn,
+  elementXml,
+  XML_HEAD,
+  type XmlElement,
+} from '../../../../office'
+import type { CommentThread } from '../../records'
+import { threadsIn } from '../../threads'
+import type { FileWithSources } from '../read'
+import { addComments, CommentRanges, commentParts } from '../write/comments'
+import type { DocxWriteContext } from '../write/context'
+import { elementsFrom, withNamespaces } from './looks'
+
+/** Of the numbers that new comments get. */
+const FIRST = 500_000
+const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
+
+const wordsOf = ({ author, text, resolved, replies }: CommentThread) =>
+  JSON.stringify([author, text, resolved, replies.map(reply => [reply.author, reply.text])])
+
+export class CommentPatch {
+  /** The places of comments that stay, by their threads here and in this reading of the file. */
+  readonly kept = new Map<string, number>()
+  readonly ranges: CommentRanges
+  private readonly added: readonly CommentThread[]
+  /** Word's numbers of those that go. */
+  private readonly gone = new Set<string>()
+
+  /** `ids` are those that the threads of the file got when it was opened, in their order. */
+  constructor(
+    private readonly file: FileWithSources,
+    private readonly context: DocxWriteContext,
+    ids: readonly string[],
+  ) {
+    const now = new Map(context.threads.map(thread => [thread.id, thread]))
+    const marked = new Set(threadsIn(file.content, file.comments))
+    file.comments.forEach((thread, i) => {
+      const same = now.get(ids[i])
+      if (marked.has(thread) && (!same || wordsOf(same) !== wordsOf(thread))) return
+      this.kept.set(thread.id, i).set(ids[i], i)
+    })
+    this.added = context.threads.filter(({ id }) => !this.kept.has(id))
+    this.ranges = new CommentRanges(context.input.doc, this.added, FIRST)
+    for (const [number, thread] of file.reading.comments) {
+      if (this.kept.has(thread.id)) continue
+      this.gone.add(number)
+      for (const reply of this.repliesTo(number)) this.gone.add(reply)
+    }
+  }
+
+  private repliesTo(number: string): string[] {
+    const comments = childrenNamed(this.file.part('comments'), 'comment')
+    const ties = childrenNamed(this.file.part('commentsExtended'), 'commentEx')
+    const paragraphOf = (comment: XmlElement | undefined) =>
+      attribute(childrenNamed(comment, 'p').at(-1), 'paraId')
+    const found = new Set([paragraphOf(comments.find(one => attribute(one, 'id') === number))])
+    for (const tie of ties) if (found.has(attribute(tie, 'paraIdParent'))) found.add(attribute(tie, 'paraId'))
+    return comments.filter(one => found.has(paragraphOf(one))).map(one => attribute(one, 'id'))
+  }
+
+  /** Without the marks of comments that are gone. */
+  text(element: XmlElement): XmlElement {
+    if (!this.gone.size) return element
+    const children = element.children.flatMap((one): (XmlElement | string)[] => {
+      if (typeof one === 'string') return [one]
+      return MARKS.includes(one.local) && this.gone.has(attribute(one, 'id')) ? [] : [this.text(one)]
+    })
+    const isSame =
+      children.length === element.children.length && children.every((one, i) => one === element.children[i])
+    return isSame ? element : { ...element, children }
+  }
+
+  /** The parts that are no longer as they were. */
+  parts(): [part: string, xml: string][] {
+    if (!this.gone.size && !this.added.length) return []
+    const { nameOf, part } = this.file
+    const [comments, extended] = [part('comments'), part('commentsExtended')]
+    if (!comments) {
+      addComments(this.context.pack, this.added, FIRST)
+      return []
+    }
+    const own = commentParts(this.added, FIRST)
+    const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
+    const withMore = (root: XmlElement, children: readonly XmlElement[], more: string) =>
+      XML_HEAD + elementXml(withNamespaces({ ...root, children: [...children, ...elementsFrom(more)] }))
+    return [
+      [nameOf('comments'), withMore(comments, kept, own.comments)],
+      ...(extended
+        ? [
+            [nameOf('commentsExtended'), withMore(extended, elementsIn(extended), own.ties)] as [
+              string,
+              string,
+            ],
+          ]
+        : []),
+    ]
+  }
+}
