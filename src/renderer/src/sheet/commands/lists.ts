@@ -4,6 +4,7 @@ import { cellCount } from '../model/address'
 import { type CellRange, MAX_ROWS } from '../model/records'
 import { currentRegion, isFilled, storedIn } from '../model/regions'
 import { dataRows } from '../model/tables'
+import { withoutTotals } from '../model/totals'
 import type { SheetController } from './controller'
 import { clippedRange } from './selection'
 
@@ -13,20 +14,23 @@ export function regionHere(ctl: SheetController): CellRange {
   return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
 }
 
-/** The active cell's table without its totals; outside tables the region, or what is selected. */
+/** The active cell's table or region without its totals; outside tables what is selected, if it is more than a cell. */
 export function listHere(ctl: SheetController, region?: CellRange): CellRange {
-  const table = ctl.sheet.tableAt(ctl.sel.active.r, ctl.sel.active.c)?.[1]
-  return table ? { ...table.range, bottom: dataRows(table).bottom } : (region ?? regionHere(ctl))
+  const { book, sheet, sel } = ctl
+  const table = sheet.tableAt(sel.active.r, sel.active.c)?.[1]
+  if (table) return { ...table.range, bottom: dataRows(table).bottom }
+  const isSelected = !region && cellCount(sel.range) > 1
+  return isSelected ? regionHere(ctl) : withoutTotals(book, sheet, region ?? regionHere(ctl))
 }
 
 /** The rows of the first list in a column that is selected whole: titles above it and other cells below are none of it. */
-function listRows({ sheet, sel }: SheetController, selected: CellRange): CellRange {
+function listRows({ book, sheet, sel }: SheetController, selected: CellRange): CellRange {
   const { c } = sel.active
   if (sel.range.top > 0 || sel.range.bottom < MAX_ROWS - 1) return selected
   let end = -1
   for (const [r, , cell] of storedIn(sheet, { ...selected, left: c, right: c })) {
     if (r <= end || !isFilled(cell)) continue
-    const { top, bottom } = currentRegion(sheet, r, c)
+    const { top, bottom } = withoutTotals(book, sheet, currentRegion(sheet, r, c))
     if (top < bottom) return { ...selected, top, bottom }
     end = bottom
   }

@@ -14,30 +14,12 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { formulaRefs, moveFormula, rewriteRefs } from './references'
+import { moveFormula } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { dataRows, ownsFilter, structuredRange } from './tables'
+import { dataRows, ownsFilter } from './tables'
+import { rangesOf } from './totals'
 import type { Sheet, Workbook } from './workbook'
-
-/** The cells of this sheet that a formula in one of its cells reads. */
-function rangesOf(book: Workbook, sheet: Sheet, r: number, c: number, formula: string): CellRange[] {
-  const ranges: CellRange[] = []
-  rewriteRefs(formula, reference => {
-    const { context = [], range } = reference
-    const { top, left, bottom, right } = range
-    const isHere =
-      !context.length || (context.length === 1 && context[0].toLowerCase() === sheet.name.toLowerCase())
-    if (isHere && typeof top === 'number' && typeof left === 'number')
-      ranges.push({ top, left, bottom: bottom ?? top, right: right ?? left })
-    return reference
-  })
-  for (const { text, named } of formulaRefs(formula, true)) {
-    const found = named && structuredRange(book, text, { sheet, r, c })
-    if (found && found.sheet === sheet) ranges.push(found.range)
-  }
-  return ranges
-}
 
 /** Whether the formula sums up the records above it, as a total does, and reads nothing of its own row. */
 function isTotal(

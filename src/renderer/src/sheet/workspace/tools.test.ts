@@ -194,3 +194,46 @@ test('a column selected whole means its list, and whole records unless the user 
   cmd.undo()
   expect(await sorted('selected')).toEqual(['Shop ', ' ', 'item price', 'pen 1', 'ink 3', ' ', 'total 4'])
 })
+
+test.each<[string, Typed[][], number]>([
+  ['a total', [['Total', '=SUM(B2:B4)']], 3],
+  ['a total of all rows to the list’s title', [['Total', '=SUM(B1:B4)']], 3],
+  [
+    'a total, its tax and both together',
+    [
+      ['Total', '=SUM(B2:B4)'],
+      ['Tax', '=B5*15%'],
+      ['', '=B5+B6'],
+    ],
+    3,
+  ],
+  ['a record that doubles another', [['pad', '=B4*2']], 4],
+  [
+    'a record after a total',
+    [
+      ['Total', '=SUM(B2:B4)'],
+      ['pad', 9],
+    ],
+    5,
+  ],
+])('under a list, %s', (_name, rows, bottom) => {
+  const { sheet, cmd, select } = open([...LIST, ...rows])
+  select('B2')
+  cmd.toggleFilter()
+  expect(sheet.field('filter')?.range.bottom).toBe(bottom)
+})
+
+test('sorting leaves the total under the list, and knows running sums for records', () => {
+  const { sheet, cmd, select } = open([...LIST, ['Total', '=SUM(B2:B4)']])
+  select('B2')
+  cmd.sort(true)
+  expect(typedIn(sheet).map(([, price]) => price)).toEqual(['price', 3, 2, 1, '=SUM(B2:B4)'])
+
+  const running = open([['n', 'so far'], ...[2, 3, 4, 5, 6].map(r => [r, `=SUM(A$2:A${r})`])])
+  const before = open([['n', 'before'], [1, 0], ...[3, 4, 5, 6].map(r => [r, `=SUM(A$2:A${r - 1})`])])
+  for (const { sheet, cmd, select } of [running, before]) {
+    select('A2')
+    cmd.toggleFilter()
+    expect(sheet.field('filter')?.range.bottom).toBe(5)
+  }
+})
