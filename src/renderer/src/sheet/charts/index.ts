@@ -12,6 +12,7 @@ export {
 export { cleanChart } from './definition'
 export { guessChart } from './guess'
 export { chartKind, hasLabels, kindLabel, SHEET_CHARTS } from './kinds'
+export { legendPlace } from './legend'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'
 export { ChartRoles, type ColumnRole } from './roles'

@@ -3,6 +3,10 @@
 import type { ChartDef } from '../model/records'
 import { type Box, fitted, INK, rect, text, widthOf } from './marks'
 
+/** Where it stands: a single series needs none unless somebody wants it. */
+export const legendPlace = ({ legend }: ChartDef, isBySlice: boolean, seriesCount: number) =>
+  legend ?? (isBySlice || seriesCount > 1 ? 'bottom' : 'none')
+
 export interface LegendSpec {
   place: NonNullable<ChartDef['legend']>
   names: readonly string[]

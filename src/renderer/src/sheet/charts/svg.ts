@@ -10,7 +10,7 @@ import { type ChartData, firstWithNumbers } from './data'
 import { box, histogram, pareto } from './distributions'
 import { funnel } from './funnel'
 import { sunburst, treemap } from './hierarchy'
-import { drawLegend } from './legend'
+import { drawLegend, legendPlace } from './legend'
 import { mapBody } from './map'
 import { INK, rect, text, WHITE } from './marks'
 import { chartColors } from './palettes'
@@ -74,7 +74,7 @@ function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, 
   const color = (i: number) => colors[i % colors.length]
   const bySlice = legend === 'categories'
   const names = bySlice ? fullNames(data).slice(0, MOST_SLICES_NAMED) : series.map(({ name }) => name)
-  const place = def.legend ?? (bySlice || series.length > 1 ? 'bottom' : 'none')
+  const place = legendPlace(def, bySlice, series.length)
   const { body, free } = drawLegend({ place: legend ? place : 'none', names, color }, W, H, top)
   return (
     body +

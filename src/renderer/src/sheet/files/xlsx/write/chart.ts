@@ -7,6 +7,7 @@ import {
   type ChartSeries,
   chartColors,
   firstWithNumbers,
+  legendPlace,
   type NamedCells,
 } from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
@@ -40,7 +41,8 @@ const LEGEND_PLACES = { bottom: 'b', right: 'r', top: 't' }
 export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: string) => string): string | null {
   if (!isNative(def, data)) return null
   const chart = { ...data, def, fileName }
-  const { type, title, legend = 'bottom' } = def
+  const { type, title } = def
+  const legend = legendPlace(def, isRound(type), data.series.length)
   const content = group(
     'chart',
     titleXml(title),
