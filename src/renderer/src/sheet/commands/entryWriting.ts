@@ -6,10 +6,11 @@ import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
 import { formattedText } from '../model/formats'
-import { growTables, newRecordStyle } from '../model/newRecords'
+import { growList, growTables, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
+import { isFilled } from '../model/regions'
 import { formatOf, shownText } from '../model/shown'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -134,6 +135,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       if (!isWritten || protection.refusals !== refusals) return
       takeDateFormat(ctl, sheet, r, c)
       if (text) growTables(book, sheet, r, c)
+      if (text && !isFilled(old)) growList(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
     })
     // By now the formula has its result.

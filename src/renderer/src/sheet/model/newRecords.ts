@@ -14,7 +14,7 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { moveFormula } from './references'
+import { moveFormula, rewriteRefs } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
 import { dataRows, ownsFilter } from './tables'
@@ -98,6 +98,45 @@ export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): 
   setBottom(book, sheet, here[0], here[1], r - 1)
   for (const [, at, { f: formula, ...rest }] of cells) {
     if (at !== c && formula && isCopied(at, formula)) sheet.cells.set(key(r, at), rest)
+  }
+}
+
+/** Rows of totals that are looked for under a list. */
+const MOST_TOTALS = 10
+
+/**
+ * After something was written in an empty cell under a list that is no table: its row belongs to the list, so the filter
+ * and the totals below take it in. The guard is not asked: none of it is an entry.
+ */
+export function growList(book: Workbook, sheet: Sheet, r: number, c: number): void {
+  const { f = '' } = sheet.cell(r, c) ?? {}
+  const filter = sheet.field('filter')
+  if (r === 0 || sheet.tableAt(r, c)) return
+  if (filter && inRange({ ...filter.range, bottom: r }, r, c) && !sheet.tableAt(filter.range.top, c)) {
+    const { range } = filter
+    const data = { ...range, top: range.top + 1, bottom: r - 1 }
+    const isRecord = !hasTotals(book, sheet, data, r)
+    const bottom = range.bottom === r - 1 && isRecord ? r : range.bottom === r && !isRecord ? r - 1 : null
+    if (bottom !== null) book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom } } })
+  }
+  const isColumnAbove = ({ top, bottom }: CellRange) => bottom === r - 1 && top < bottom
+  if (rangesOf(book, sheet, r, c, f).some(isColumnAbove)) return // a total itself
+  for (let below = r + 1; below <= r + MOST_TOTALS; below++) {
+    const totals = storedIn(sheet, { top: below, bottom: below, left: 0, right: MAX_COLS - 1 }).filter(
+      ([, , cell]) => cell.f,
+    )
+    if (!totals.length) break
+    for (const [, at, cell] of totals) {
+      const grown = rewriteRefs(cell.f!, reference => {
+        const { context = [], range } = reference
+        const { top, left, bottom, right } = range
+        if (context.length || typeof top !== 'number' || typeof left !== 'number') return reference
+        const area = { top, left, bottom: bottom ?? top, right: right ?? left }
+        if (!isColumnAbove(area) || !inRange(area, r - 1, c)) return reference
+        return { ...reference, range: { ...range, bottom: r } as typeof range }
+      })
+      if (grown !== cell.f) sheet.cells.set(key(below, at), { ...cell, f: grown })
+    }
   }
 }
 

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { SheetCommands } from '../commands'
 import { parseRange } from '../model/address'
 import { bookToData } from '../model/bookData'
+import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
@@ -235,5 +236,49 @@ test('sorting leaves the total under the list, and knows running sums for record
     select('A2')
     cmd.toggleFilter()
     expect(sheet.field('filter')?.range.bottom).toBe(5)
+  }
+})
+
+test('a record typed above the total counts, and belongs to the filter', () => {
+  const { ctl, sheet, cmd, select } = open([
+    ...LIST,
+    ['Total', '=SUM($B$2:B4)'],
+    ['Mean', '=AVERAGE(B2:B4)/2'],
+  ])
+  const type = (cell: string, text: string) => {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+  }
+  const state = () => [
+    sheet.field('filter')?.range.bottom,
+    ...typedIn(sheet)
+      .map(([, price]) => price)
+      .slice(4),
+  ]
+  select('B2')
+  cmd.toggleFilter()
+  shiftCells(ctl.book, sheet, 'rows', 4, 1)
+  type('A5', 'pad')
+  type('B5', '7')
+  expect(state()).toEqual([4, 7, '=SUM($B$2:B5)', '=AVERAGE(B2:B5)/2'])
+  type('B5', '8')
+  expect(state()).toEqual([4, 8, '=SUM($B$2:B5)', '=AVERAGE(B2:B5)/2'])
+  type('B8', '=B6*2')
+  expect(state()[0]).toBe(4)
+})
+
+test('a total typed under a filtered list is none of its records', () => {
+  const { ctl, sheet, cmd, select } = open()
+  select('B2')
+  cmd.toggleFilter()
+  for (const [cell, text, bottom] of [
+    ['A5', 'Total', 4],
+    ['B5', '=SUM(B2:B4)', 3],
+  ] as const) {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+    expect(sheet.field('filter')?.range.bottom).toBe(bottom)
   }
 })
