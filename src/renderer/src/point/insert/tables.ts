@@ -6,10 +6,12 @@ import {
   fitToStage,
   MOST_COLUMNS,
   MOST_ROWS,
+  mix,
   type NewElement,
   type SlideElement,
   type SlideTable,
   STAGE_H,
+  WHITE,
   WIDE_STAGE_W,
 } from '../model'
 
@@ -37,6 +39,9 @@ const GRID_CHANGES = {
   delRow: (rows, { row }) => rows.toSpliced(row, 1),
   delCol: (rows, { col }) => rows.map(row => row.toSpliced(col, 1)),
 } satisfies Record<string, <T>(rows: T[][], cell: Cell, blank: T) => T[][]>
+
+/** Behind the rows under a header, in a table of that colour. */
+export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
 
 export const columnCount = (rows: readonly string[][]): number => Math.max(1, ...rows.map(row => row.length))
 

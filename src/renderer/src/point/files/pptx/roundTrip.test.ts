@@ -158,6 +158,11 @@ test.each([true, false])('objects keep their places and looks, written right to 
       lineHeight: 1.5,
       lang: 'ar-JO',
       noProof: true,
+      cols: 2,
+      spacing: 3,
+      textLine: '#c43e1c',
+      textGlow: '#f4b740',
+      textShadow: true,
     },
     {
       kind: 'shape',
@@ -169,6 +174,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
       lineW: 2,
       name: 'نجمة',
       shadow: true,
+      glow: '#f4b740',
     },
     { kind: 'shape', shape: 'line', x: 10, y: 20, w: 300, h: 20, rot: 45, line: '#ff0000', lineW: 3 },
     { kind: 'shape', shape: 'rect', fill: 'none', line: '#00ff00', hide: true },
@@ -176,6 +182,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
     { kind: 'table', table, w: 400, h: 120, size: 20 },
     { kind: 'table', table: joined },
+    { kind: 'table', table: { ...table, header: false } },
   ] as const
   const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))
   const [slide] = (await again({ slides: [slideOf('a', els)] }, rtl)).slides

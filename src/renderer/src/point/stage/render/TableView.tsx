@@ -2,8 +2,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { columnCount, coverOf, joinedCells } from '../../insert'
-import { DARK_TEXT, type DeckTheme, inkOn, isDark, mix, type SlideElement, WHITE } from '../../model'
+import { columnCount, coverOf, joinedCells, rowTint } from '../../insert'
+import { DARK_TEXT, type DeckTheme, inkOn, isDark, type SlideElement } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './looks'
@@ -33,7 +33,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
   const rowLook = (row: number): CSSProperties => {
     if (header && row === 0) return { background: color, color: inkOn(color), fontWeight: 700 }
     const isBand = banded && row % 2 === (header ? 1 : 0)
-    return { background: mix(WHITE, color, isBand ? 0.2 : 0.08), color: ink }
+    return { background: rowTint(color, isBand), color: ink }
   }
 
   return (

@@ -33,6 +33,6 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
   const frame = frameOf(child(object, 'xfrm'), mapping)
   const el = frame && reader?.read(content, frame, scope, mapping)
   if (!el) scope.source.losses.add(reader?.loss ?? 'embedded')
-  if (el?.table && scope.carrying.isMade(scope.part.name)) el.table.looks = notedLooks(object)
+  if (el?.table && scope.carrying.isMade(scope.part.name)) Object.assign(el.table, notedLooks(object))
   return el ? [{ id: newId(), ...frame, ...objectProps(object, scope), ...el }] : []
 }

@@ -4,6 +4,7 @@ import type { XmlElement } from '../../../../office'
 import type { SlideElement } from '../../../model'
 import { DEFAULT_NAMES, MASTER_NAME, OWN_OBJECT } from '../names'
 import { EMU_PER_POINT, EMU_PER_PX } from '../units'
+import { colorIn, opaque } from './colors'
 import { fillIn, styleLine } from './fills'
 import { actionOf } from './links'
 import { attr, child, first, type Node, nearest, num } from './nodes'
@@ -28,10 +29,12 @@ function ownName(identity: Node): string | undefined {
 
 export function objectProps(object: XmlElement, scope: SlideScope): Partial<SlideElement> {
   const identity = identityOf(object)
+  const glow = colorIn(first(child(object, 'spPr'), 'glow'), scope.look)
   return {
     name: ownName(identity),
     alt: attr(identity, 'descr'),
     shadow: !!first(child(object, 'spPr'), 'outerShdw') || undefined,
+    glow: glow && opaque(glow),
     action: actionOf(child(identity, 'hlinkClick'), scope),
   }
 }

@@ -7,6 +7,7 @@ import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
+import { rounded } from './frames'
 import { type Ground, readable } from './ground'
 import { hrefOf } from './links'
 import { attr, child, children, contentOf, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
@@ -28,6 +29,10 @@ export interface Run {
   font?: string
   highlight?: string
   href?: string
+  spacing?: number // points
+  line?: string
+  glow?: string
+  shadow?: boolean
 }
 
 export interface ListKind {
@@ -105,6 +110,9 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
   )
   const size = (nearest(line, node => num(node, 'sz')) ?? heritage.size * 100) / 100
   const highlight = colorIn(child(own, 'highlight'), look)
+  const outline = fillIn(child(own, 'ln'), look)?.color
+  const effects = nearest(line, node => child(node, 'effectLst'))
+  const glow = colorIn(child(effects, 'glow'), look)
   return {
     text,
     size: Math.max(1, Math.round(size * fit.scale * heritage.fontScale * 10) / 10),
@@ -119,6 +127,10 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     font: fontOf(line, text, scope.theme),
     highlight,
     href,
+    spacing: rounded(((nearest(line, node => num(node, 'spc')) ?? 0) / 100) * fit.scale) || undefined,
+    line: outline && outline !== 'none' ? opaque(outline) : undefined,
+    glow: glow && opaque(glow),
+    shadow: !!child(effects, 'outerShdw') || undefined,
   }
 }
 

@@ -18,7 +18,7 @@ import { freeformOf } from './freeform'
 import { type Ground, groundOf } from './ground'
 import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
-import { type Align, paragraphsOf, plainTextOf } from './paragraphs'
+import { type Align, paragraphsOf, plainTextOf, type Run } from './paragraphs'
 import { pictureOf } from './pictures'
 import type { SlideScope } from './scope'
 import { findPh, nonVisual, phOf, textStyleOf } from './template'
@@ -111,6 +111,11 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   const usual = paragraphs.map(each => each.lineHeight).sort((a, b) => a - b)[(paragraphs.length - 1) >> 1]
   const lineHeight = Math.max(TIGHTEST, rounded(usual - (num(shrunk, 'lnSpcReduction') ?? 0) / WHOLE))
   const firstRun = first(body, 'rPr')
+  const runs = paragraphs.flatMap(({ runs }) => runs)
+  /** A box has one such look for all its words. */
+  const shared = <Key extends keyof Run>(key: Key) =>
+    runs.every(run => run[key] === runs[0][key]) ? runs[0]?.[key] : undefined
+  const cols = nearest(shapes, shape => num(child(shape, 'txBody', 'bodyPr'), 'numCol')) ?? 1
   const lang = attr(firstRun, 'lang')
   return {
     ...textOfBody(paragraphs, role.align),
@@ -120,6 +125,11 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     caps:
       paragraphs.every(({ runs, blank }) => (runs.length ? runs : [blank]).every(({ caps }) => caps)) ||
       undefined,
+    spacing: shared('spacing'),
+    textLine: shared('line'),
+    textGlow: shared('glow'),
+    textShadow: shared('shadow'),
+    cols: cols > 1 ? cols : undefined,
     lang: lang === 'en-US' ? undefined : lang,
     noProof: flag(firstRun, 'noProof') || undefined,
   }

@@ -2,7 +2,14 @@
 
 import { withoutGaps } from '../../../../../../common/cleaning'
 import { textIn, type XmlElement } from '../../../../office'
-import { type CellLook, MOST_COLUMNS, MOST_ROWS, type SlideElement, WHITE } from '../../../model'
+import {
+  type CellLook,
+  MOST_COLUMNS,
+  MOST_ROWS,
+  type SlideElement,
+  type SlideTable,
+  WHITE,
+} from '../../../model'
 import { opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame, Mapping } from './frames'
@@ -45,11 +52,13 @@ function looksOf(table: XmlElement, scope: SlideScope): CellLook[][] | undefined
 }
 
 /** As this program noted them: all cells of its files have colours, also those that say nothing of their own. */
-export function notedLooks(object: XmlElement): CellLook[][] | undefined {
+export function notedLooks(object: XmlElement): Pick<SlideTable, 'looks' | 'color'> {
+  const own = ownOf(object)
+  const color = attr(own, 'color')
   try {
-    return JSON.parse(attr(ownOf(object), 'looks') ?? 'null') ?? undefined
+    return { ...(color && { color }), looks: JSON.parse(attr(own, 'looks') ?? 'null') ?? undefined }
   } catch {
-    return undefined
+    return {}
   }
 }
 

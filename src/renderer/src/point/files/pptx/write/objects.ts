@@ -1,13 +1,12 @@
 // What all objects of a slide have: their name and link, and their effects.
 
 import { tag, tagIfAny } from '../../../../office'
-import { BLACK, type DeckTheme, type SlideElement } from '../../../model'
+import type { DeckTheme, SlideElement } from '../../../model'
 import { OWN_NAMESPACE, OWN_OBJECT } from '../names'
-import { PER_DEGREE } from '../units'
 import type { Identity, SlideContext } from './context'
 import { linkOf } from './links'
 import { DRAWING } from './namespaces'
-import { colorXml, glow, points, transform } from './paint'
+import { glow, shadowXml, transform } from './paint'
 
 export const CHART = `${DRAWING}/chart`
 export const TABLE = `${DRAWING}/table`
@@ -42,18 +41,7 @@ export const ownXml = ({ own }: Identity): string =>
 
 export function effectsXml(el: SlideElement, theme: DeckTheme): string {
   const shadow = el.shadow ? OWN_SHADOW : takesEffects(el) && THEME_SHADOWS.get(theme.effect ?? '')
-  let effects = el.glow ? glow(el.glow) : ''
-  if (shadow) {
-    const { blur, distance, angle, opacity } = shadow
-    const measures = {
-      blurRad: points(blur),
-      dist: points(distance),
-      dir: angle * PER_DEGREE,
-      rotWithShape: 0,
-    }
-    effects += tag('a:outerShdw', measures, colorXml(BLACK, BLACK, opacity))
-  }
-  return tagIfAny('a:effectLst', {}, effects)
+  return tagIfAny('a:effectLst', {}, (el.glow ? glow(el.glow) : '') + (shadow ? shadowXml(shadow) : ''))
 }
 
 export function graphicFrame(

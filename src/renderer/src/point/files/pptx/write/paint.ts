@@ -1,7 +1,7 @@
 // Colours, fills, outlines and places in DrawingML.
 
 import { type Attributes, tag } from '../../../../office'
-import { type Box, type DeckTheme, PX_PER_POINT } from '../../../model'
+import { BLACK, type Box, type DeckTheme, PX_PER_POINT } from '../../../model'
 import { EMU_PER_POINT, EMU_PER_PX, PER_DEGREE, WHOLE } from '../units'
 
 export const NO_FILL = '<a:noFill/>'
@@ -57,6 +57,18 @@ export function outline(color: string, px: number, name = 'a:ln'): string {
 
 export const glow = (color: string): string =>
   tag('a:glow', { rad: points(8) }, colorXml(color, 'FFC000', 0.6))
+
+/** Lengths in points, the angle in degrees. */
+export function shadowXml({ blur, distance, angle, opacity }: Record<ShadowMeasure, number>): string {
+  const measures = {
+    blurRad: points(blur),
+    dist: points(distance),
+    dir: angle * PER_DEGREE,
+    rotWithShape: 0,
+  }
+  return tag('a:outerShdw', measures, colorXml(BLACK, BLACK, opacity))
+}
+type ShadowMeasure = 'blur' | 'distance' | 'angle' | 'opacity'
 
 export const geometry = (prst: string, guides = ''): string =>
   tag('a:prstGeom', { prst }, tag('a:avLst', {}, guides))

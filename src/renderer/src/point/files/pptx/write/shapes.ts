@@ -43,6 +43,7 @@ export const PLACEHOLDERS = {
 
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 const INSET = points(6)
+const COLUMN_GAP = points(18)
 
 const arrowHead = (w: number, h: number) => ({ adj1: 0.5, adj2: Math.min(0.4 * w, h) / Math.min(w, h) })
 
@@ -79,11 +80,13 @@ function outlineXml(el: SlideElement, theme: DeckTheme): string {
 }
 
 function bodyXml(
-  { kind, valign = kind === 'shape' ? 'middle' : 'top' }: SlideElement,
+  { kind, valign = kind === 'shape' ? 'middle' : 'top', cols = 1 }: SlideElement,
   paragraphs: string,
 ): string {
   const insets = { lIns: INSET, tIns: INSET, rIns: INSET, bIns: INSET }
-  const body = tag('a:bodyPr', { wrap: 'square', ...insets, anchor: ANCHORS[valign] }, '<a:noAutofit/>')
+  const columns = cols > 1 && { numCol: cols, spcCol: COLUMN_GAP }
+  const look = { wrap: 'square', ...insets, ...columns, anchor: ANCHORS[valign] }
+  const body = tag('a:bodyPr', look, '<a:noAutofit/>')
   return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
 }
 

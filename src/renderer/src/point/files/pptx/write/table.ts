@@ -1,8 +1,8 @@
 // Tables.
 
 import { tag } from '../../../../office'
-import { columnCount, coverOf, joinedCells } from '../../../insert/tables'
-import { DARK_TEXT, inkOn, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
+import { columnCount, coverOf, joinedCells, rowTint } from '../../../insert/tables'
+import { DARK_TEXT, inkOn, isDark, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
 import { emu, hex, outline, solidFill } from './paint'
@@ -26,7 +26,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
   const rowXml = (texts: string[], row: number) => {
     const isHead = header && row === 0
     const isBand = banded && row % 2 === (header ? 1 : 0)
-    const fill = solidFill(isHead ? accent : mix(accent, WHITE, isBand ? 0.82 : 1))
+    const fill = solidFill(isHead ? accent : rowTint(accent, isBand))
     const cells = shares.map((_share, col) => {
       const cover = coverOf(joined, row, col)
       const { fill: own, cols, rows: span, ...look } = looks?.[row]?.[col] ?? {}
@@ -53,6 +53,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu((el.w * share) / whole) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
-  const own = looks && { kind: 'table', looks: JSON.stringify(looks) }
+  const isOwn = !!looks || !!color
+  const own = isOwn ? { kind: 'table', looks: looks && JSON.stringify(looks), color } : undefined
   return graphicFrame(slide, el, { ...identity, own }, TABLE, tag('a:tbl', {}, table.join('')))
 }

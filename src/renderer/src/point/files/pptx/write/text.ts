@@ -1,13 +1,23 @@
 // The paragraphs of a box, each on the side and in the direction in which it is drawn.
 
-import { escapeXml, tag } from '../../../../office'
+import { escapeXml, tag, tagIfAny } from '../../../../office'
 import { inkOn, PX_PER_POINT, plainText, type RichText, type SlideElement } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
 import { textLink } from './links'
-import { colorXml, fontXml, glow, outline, points, solidFill, themeFill, themeFontXml } from './paint'
+import {
+  colorXml,
+  fontXml,
+  glow,
+  outline,
+  points,
+  shadowXml,
+  solidFill,
+  themeFill,
+  themeFontXml,
+} from './paint'
 
 interface Paragraph {
   node: RichText
@@ -20,6 +30,7 @@ const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r
 const DEEPEST_LEVEL = 8
 const LIST_INDENT = 1.2 // of the type size, as the two below
 const ITEM_GAP = 0.35
+const WORD_SHADOW = { blur: 2.25, distance: 2, angle: 45, opacity: 0.45 }
 const HIGHEST_START = 32_767
 const BULLET_SIZE = tag('a:buSzPct', { val: WHOLE }) // LibreOffice's own for a body is less than half
 
@@ -53,7 +64,7 @@ function runProperties(
   name = 'a:rPr',
 ): string {
   const { theme } = slide.file
-  const { size = 18, textLine, textGlow } = el
+  const { size = 18, textLine, textGlow, textShadow } = el
   const mark = (type: string) => marks.find(mark => mark.type === type)
   const style = mark('textStyle')?.attrs ?? {}
   const highlight = mark('highlight')
@@ -73,7 +84,11 @@ function runProperties(
     style.color || el.color
       ? solidFill(style.color ?? el.color, inkOf(slide, el))
       : themeFill(inkOf(slide, el), slide.colorNames),
-    textGlow && tag('a:effectLst', {}, glow(textGlow)),
+    tagIfAny(
+      'a:effectLst',
+      {},
+      (textGlow ? glow(textGlow) : '') + (textShadow ? shadowXml(WORD_SHADOW) : ''),
+    ),
     highlight && tag('a:highlight', {}, colorXml(highlight.attrs?.color, 'FFFF00')),
     style.fontFamily || el.font || !slide.hasThemeFonts
       ? fontXml(style.fontFamily ?? el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font))
