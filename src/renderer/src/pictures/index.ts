@@ -42,4 +42,5 @@ export {
 export { showLook } from './show'
 export { shrinkPicture } from './shrink'
 export { charsToBytes, readAsDataUrl } from './surface'
+export { turnPictures } from './turn'
 export { loadPicture } from './work'

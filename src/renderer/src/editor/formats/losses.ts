@@ -1,11 +1,11 @@
 // What a file of each kind cannot keep of a document, named for the people who save it.
 import { cleanDesign } from '../design'
-import { cleanColumns } from '../pageLayout/model'
+import { cleanColumns, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
 import type { SaveInput } from './records'
 
-/** The names of the nodes and marks in a document. */
+/** The names of the nodes, marks and text effects in a document. */
 type Kinds = ReadonlySet<string>
 type Feature = (input: SaveInput, kinds: Kinds, extension: string) => boolean
 
@@ -20,6 +20,7 @@ const bandsOf = ({ layout }: SaveInput) =>
   ].some(Boolean) || layout.pageNumbers
 
 const WORD_FILES = ['docx', 'dotx']
+const RICH_FILES = ['odt', 'rtf']
 
 /** Sections of an opened file that differ in their page setup keep it in a Word file, where nobody has set another. */
 const losesSetups: Feature = (input, _kinds, extension) => {
@@ -37,6 +38,9 @@ const losesSetups: Feature = (input, _kinds, extension) => {
 const hasHidden = ({ attrs, content = [] }: NodeJson): boolean =>
   Boolean(attrs?.hidden) || content.some(hasHidden)
 
+/** Other word processors' files draw plain lines there. */
+const hasArtBorder: Feature = ({ layout }) => Boolean(cleanDesign(layout).pageBorder?.art)
+
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
 
@@ -51,7 +55,14 @@ const FEATURES = {
   'مربع نص': (_input, kinds) => kinds.has('textBox'),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
-  'حدود الصفحة': ({ layout }) => Boolean(cleanDesign(layout).pageBorder),
+  'حدود الصفحة': (input, _kinds, extension) =>
+    RICH_FILES.includes(extension)
+      ? hasArtBorder(input, _kinds, extension)
+      : Boolean(cleanDesign(input.layout).pageBorder),
+  'تأثيرات التعبئة': ({ layout }) => Boolean(cleanDesign(layout).pageFill),
+  'أرقام الأسطر': ({ layout }) => cleanLineNumbers(layout.lineNumbers).mode !== 'none',
+  'عناصر التحكم': (_input, kinds) => kinds.has('contentControl') || kinds.has('controlBlock'),
+  توهج: (_input, kinds) => kinds.has('glow'),
   'الرأس والتذييل': bandsOf,
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
@@ -71,13 +82,27 @@ const PLAIN: FeatureName[] = [
   'لون الصفحة',
   'حدود الصفحة',
   'إعداد الصفحة لكل مقطع',
+  'أرقام الأسطر',
+  'عناصر التحكم',
+]
+
+const RICH: FeatureName[] = [
+  'مرفق',
+  'تعقب التغييرات',
+  'كائنات مخفية',
+  'تأثيرات التعبئة',
+  'حدود الصفحة',
+  'إعداد الصفحة لكل مقطع',
+  'صور الرأس والتذييل',
+  'عناصر التحكم',
+  'توهج',
 ]
 
 const LOST: Record<string, readonly FeatureName[]> = {
   docx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
   dotx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
-  odt: [...PLAIN, 'صور الرأس والتذييل'],
-  rtf: [...PLAIN, 'صور الرأس والتذييل'],
+  odt: RICH,
+  rtf: RICH,
   html: [...PLAIN, 'الرأس والتذييل'],
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
@@ -90,7 +115,10 @@ export function lostIn(extension: string, input: SaveInput, isOriginal = false):
   const kinds = new Set<string>()
   const visit = ({ type, marks, content }: NodeJson) => {
     kinds.add(type)
-    for (const mark of marks ?? []) kinds.add(mark.type)
+    for (const { type, attrs } of marks ?? []) {
+      kinds.add(type)
+      if (attrs?.textEffect) kinds.add(attrs.textEffect)
+    }
     content?.forEach(visit)
   }
   visit(input.doc)

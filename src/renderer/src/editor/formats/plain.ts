@@ -2,6 +2,7 @@
 import { ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
+import { BULLETS } from './docx/names'
 import { formOfLevel } from './numbers'
 import type { TocEntry } from './records'
 
@@ -11,16 +12,23 @@ const TITLE = 'جدول المحتويات'
 export interface ListPlace {
   style: unknown // its own, or that of the list around it
   level: number // how many lists with that style lie around it
+  /** The numbers of the items around it, for styles that repeat them. */
+  path?: string
 }
+
+/** With the number of an item, `index` counted from 0. */
+export const numberPath = ({ path }: ListPlace, index: number) => `${path ? `${path}.` : ''}${index + 1}`
 
 /** What stands before an item; `index` counts from 0. */
 export function listMarker(listType: string, index: number, checked: boolean, place?: ListPlace): string {
   if (listType === 'orderedList') {
+    if (place?.style === 'multilevel' && place.level) return `${numberPath(place, index)}. `
     const { format, before, after } = formOfLevel(place?.style, place?.level ?? 0)
     return `${before}${numberText(format, index + 1)}${after} `
   }
   if (listType === 'taskList') return checked ? '☑ ' : '☐ '
-  return '• '
+  const bullets = BULLETS[Object.hasOwn(BULLETS, String(place?.style)) ? String(place?.style) : 'disc']
+  return `${bullets[(place?.level ?? 0) % bullets.length]} `
 }
 
 /** A copy in which ordinary paragraphs stand for each table of contents, with its pages at the lines' ends or after the words. */
@@ -78,7 +86,7 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
 export const listPlace = ({ attrs }: NodeJson, around?: ListPlace): ListPlace =>
   attrs?.listStyle
     ? { style: attrs.listStyle, level: 0 }
-    : { style: around?.style, level: around ? around.level + 1 : 0 }
+    : { style: around?.style, level: around ? around.level + 1 : 0, path: around?.path }
 
 export interface GridCell {
   /** Nothing for a place that a cell above reaches into, and for a place that the row leaves open. */

@@ -1,11 +1,11 @@
 import { generateHTML } from '@tiptap/html'
 import { expect, test } from 'vitest'
-import { openArchive } from '../../office'
-import { DEFAULT_LAYOUT } from '../pageLayout/model'
+import { openArchive, parseXml } from '../../office'
+import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
-import { odtBytes } from './odt'
+import { ODT_KEEPS, odtBytes } from './odt'
 import type { SaveInput } from './records'
-import { escapeRtf, rtfBytes } from './rtf'
+import { escapeRtf, RTF_KEEPS, rtfBytes } from './rtf'
 import { mark, node, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
@@ -115,6 +115,69 @@ test('ODT: sides, shared styles, kept spaces, covered cells', () => {
     true,
     false,
   ])
+})
+
+/** What other word processors keep too, as their files get it. */
+const RICH: NodeJson[] = [
+  p(
+    'a',
+    node('noteRef', {
+      kind: 'footnote',
+      cached: '1',
+      content: JSON.stringify({ type: 'doc', content: [p('Below')] }),
+    }),
+    text('b', mark('comment', { id: 'c' })),
+    node('bookmark', { name: 'here' }),
+    text('c', mark('link', { href: '#here' })),
+  ),
+  node('textBox', { float: 'left', width: 200 }, p('Boxed')),
+  p('beside'),
+  node('sectionBreak', { kind: 'continuous', columns: JSON.stringify({ count: 2, spacing: 48 }) }),
+  node('orderedList', { listStyle: 'multilevel' }, item(p('x'), node('orderedList', {}, item(p('y'))))),
+]
+const comments = [{ id: 'c', author: 'Mona', text: 'Why?', createdAt: 0, resolved: false, replies: [] }]
+const layout = {
+  ...DEFAULT_LAYOUT,
+  headerLeft: 'L',
+  header: 'C',
+  pageColor: '#ffeecc',
+  lineNumbers: { ...NO_LINE_NUMBERS, mode: 'page' as const },
+}
+const rich = { ...input(...RICH), comments, layout }
+
+test('ODT: notes, comments, boxes, bookmarks, columns, levels of numbers and the page are its own', () => {
+  const archive = openArchive(odtBytes({ ...rich, doc: fieldsAsText(rich.doc, ODT_KEEPS) }))
+  const [content, styles] = ['content.xml', 'styles.xml'].map(name => archive.text(name)!)
+  for (const xml of [content, styles]) expect(() => parseXml(xml)).not.toThrow()
+  expect(content).toMatch(/<text:note-citation>1<.*Below<\/text:p><\/text:note-body>/)
+  expect(content).toMatch(
+    /<office:annotation office:name="c0"><dc:creator>Mona.*Why\?.*b<office:annotation-end/,
+  )
+  expect(content).toMatch(/<text:bookmark text:name="here"\/>.*xlink:href="#here"/)
+  expect(content).toMatch(
+    /<text:p [^>]*><draw:frame text:anchor-type="char"[^>]*><draw:text-box.*Boxed.*beside/,
+  )
+  expect(content).toMatch(/<text:section [^>]*><text:p .*beside<\/text:p><\/text:section>/)
+  expect(content).toContain('fo:column-count="2"')
+  expect(content).toContain('text:display-levels="2"')
+  expect(styles).toMatch(/#FFEECC.*<style:header>.*L<text:tab\/>C<text:tab\/>/)
+  expect(styles).toContain('text:restart-on-page="true"')
+})
+
+test('RTF: the same', () => {
+  const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RTF_KEEPS) }))
+  expect(file.split('{').length).toBe(file.split('}').length)
+  for (const part of [
+    /\{\\footnote\\pard.*Below\}\}/,
+    /\{\\\*\\atrfstart 1\}.*\{\\\*\\atnauthor Mona\}\\chatn\{\\\*\\annotation.*Why\?\}/,
+    /\\bkmkstart here.*HYPERLINK \\\\l "here"/,
+    /\\pard\\plain\\absw3000\\phcol\\posxl.*Boxed/,
+    /\\cols2\\colsx720/,
+    /1\.1\./,
+    /\\header .*L\\tab C\\tab/,
+    /\\linemod1\\linex0\\linestarts1\\lineppage/,
+  ])
+    expect(file).toMatch(part)
 })
 
 test('web pages: escaped title, paper and the sides of lists and tables', () => {

@@ -1,14 +1,14 @@
 // Saving: a document becomes the bytes of the kind of file that the chosen name asks for.
 
 import { extensionOf } from '../../lib/fileNames'
-import { bakePictures } from '../../pictures'
+import { bakePictures, turnPictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
-import { flatBands } from '../pageLayout/model'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lostIn } from './losses'
 import { ODT_KEEPS } from './odt'
 import type { OnLost, SaveInput, Written } from './records'
+import { RTF_KEEPS } from './rtf'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
@@ -26,18 +26,18 @@ async function plainForm(input: SaveInput, kept: readonly string[] = []): Promis
   return { ...input, doc }
 }
 
-/** Header and footer as one line each. */
-async function withFlatBands(input: SaveInput): Promise<SaveInput> {
-  const plain = await plainForm(input)
-  return { ...plain, layout: flatBands(plain.layout, plain.title) }
+/** For files of other word processors, which hold pictures as they stand. */
+async function richForm(input: SaveInput, kept: readonly string[]): Promise<SaveInput> {
+  const plain = await plainForm(input, kept)
+  return { ...plain, doc: await turnPictures(plain.doc) }
 }
 
 const WRITERS: Record<string, Writer> = {
   dodo: writeDodo,
   docx: input => writeWord('docx', input),
   dotx: input => writeWord('dotx', input),
-  rtf: async input => writeRtf(await withFlatBands(input)),
-  odt: async input => writeOdt(await plainForm(input, ODT_KEEPS)),
+  rtf: async input => writeRtf(await richForm(input, RTF_KEEPS)),
+  odt: async input => writeOdt(await richForm(input, ODT_KEEPS)),
   html: async input => writeHtml(await plainForm(input)),
   txt: async input => writeTxt(await plainForm(input)),
 }

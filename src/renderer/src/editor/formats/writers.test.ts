@@ -21,6 +21,6 @@ test('what a file cannot keep is named', () => {
   expect(lostIn('dodo', input)).toEqual([])
   expect(lostIn('docx', EVERYTHING)).toEqual([])
   expect(lostIn('docx', input)).toEqual(['مرفق'])
-  expect(lostIn('odt', input)).toEqual(['مرفق', 'تعليقات', 'تعقب التغييرات', 'أعمدة', 'مربع نص'])
+  expect(lostIn('odt', input)).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم'])
   expect(lostIn('txt', input)).toContain('الصور')
 })

@@ -47,25 +47,13 @@ export function pictureFrame(
   styles: OdtStyles,
 ): string {
   const { anchor, attributes, properties } = placeOf(attrs)
-  const mirror = joined([attrs.flipV && 'vertical', attrs.flipH && 'horizontal'])
-  const look = joined([properties, mirror && `style:mirror="${mirror}"`])
   const alt = String(attrs.alt ?? '')
   return [
-    `<draw:frame text:anchor-type="${anchor}"${look && ` draw:style-name="${styles.name('graphic', look)}"`}`,
-    ` svg:width="${pt(width)}" svg:height="${pt(height)}" ${attributes}${turned(Number(attrs.rotate) || 0, width, height)}>`,
+    `<draw:frame text:anchor-type="${anchor}"${properties && ` draw:style-name="${styles.name('graphic', properties)}"`}`,
+    ` svg:width="${pt(width)}" svg:height="${pt(height)}" ${attributes}>`,
     `<draw:image xlink:href="${address}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/>`,
     `${alt && `<svg:desc>${escapeXml(alt)}</svg:desc>`}</draw:frame>`,
   ].join('')
-}
-
-/** Turned around its corner, and moved back to where it begins. */
-function turned(degrees: number, width: number, height: number): string {
-  if (!degrees) return ''
-  const angle = (degrees * Math.PI) / 180
-  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
-  const x = Math.max(0, -width * cos, height * sin, height * sin - width * cos)
-  const y = Math.max(0, -width * sin, -height * cos, -width * sin - height * cos)
-  return ` draw:transform="rotate(${(-angle).toFixed(6)}) translate(${pt(x)} ${pt(y)})"`
 }
 
 /** `text` are finished blocks. */

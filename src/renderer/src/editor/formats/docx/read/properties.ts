@@ -24,7 +24,7 @@ export interface RunProps {
   iCs?: boolean
   u?: boolean
   uStyle?: string
-  effect?: 'shadow' | 'outline'
+  effect?: 'shadow' | 'outline' | 'glow'
   strike?: boolean
   dstrike?: boolean
   vanish?: boolean
@@ -184,6 +184,7 @@ export function readRunProps(rPr: Element, theme: ThemeFonts): RunProps {
   }
   if (isOn(child(rPr, 'shadow'))) props.effect = 'shadow'
   else if (isOn(child(rPr, 'outline'))) props.effect = 'outline'
+  else if (child(rPr, 'glow')) props.effect = 'glow'
   const marker = valueIn(rPr, 'highlight')
   const isMarked = marker && marker !== 'none'
   const highlight = isMarked ? lookUp(HIGHLIGHTS, marker) : colorOf(attribute(child(rPr, 'shd'), 'fill'))

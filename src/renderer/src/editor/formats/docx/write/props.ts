@@ -27,6 +27,7 @@ const RUN_ORDER = [
   'vertAlign',
   'rtl',
   'lang',
+  'glow',
 ]
 
 const PARAGRAPH_ORDER = [
@@ -58,7 +59,7 @@ function ordered(props: Props, order: readonly string[]): string {
   for (const name of order) {
     const value = props[name]
     if (value === undefined) continue
-    if (name === 'sectPr')
+    if (name === 'sectPr' || name === 'glow')
       xml += value // a finished element
     else xml += HOLDERS.has(name) ? `<w:${name}>${value}</w:${name}>` : `<w:${name}${value && ` ${value}`}/>`
   }
@@ -92,7 +93,11 @@ const UNDERLINES: Record<string, string> = {
   dashed: 'dash',
   wavy: 'wave',
 }
-const EFFECTS: Record<string, Props> = { shadow: { shadow: '' }, outline: { outline: '' } }
+const EFFECTS: Record<string, Props> = {
+  shadow: { shadow: '' },
+  outline: { outline: '' },
+  glow: { glow: '<w14:glow w14:rad="63500"><w14:srgbClr w14:val="F2C14E"/></w14:glow>' },
+}
 
 const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
   bold: () => BOLD,

@@ -1,0 +1,165 @@
+// The pages of a Rich Text file: paper, margins, header and footer, and how lines and notes are counted.
+import { cleanDesign } from '../../design'
+import { watermarkBox } from '../../pageLayout/draw/decor'
+import {
+  type BandKind,
+  bandParts,
+  cleanLineNumbers,
+  type DocLayout,
+  PAGE_OF_PAGES,
+  pageDimensions,
+  todayInBands,
+} from '../../pageLayout/model'
+import { numberSlot } from '../../pageLayout/model/bands'
+import { cleanNotes } from '../../references/model/notes'
+import { hexColor, startsRtl } from '../looks'
+import { loadImage } from '../pictures'
+import { type Section, textWidth } from '../sections'
+import { background, pictureMark, textMark } from './shapes'
+import { escapeRtf, field, type RtfTables, tabStop, twips } from './text'
+
+const SLOTS = ['left', 'center', 'right'] as const
+const QUIET = '5E6B78'
+const NO_DISTANCE = 708 // twips
+const NOTE_FORMS: Record<string, string> = {
+  lowerLetter: 'alc',
+  upperLetter: 'auc',
+  lowerRoman: 'rlc',
+  upperRoman: 'ruc',
+  symbol: 'chi',
+}
+
+/** What holds for the whole file. */
+export function documentRtf(layout: DocLayout): string {
+  const { w, h } = pageDimensions(layout)
+  const { marginLeft, marginRight, marginTop, marginBottom, gutter, mirrorMargins, orientation } = layout
+  const { footFormat, footStart, footRestart, endFormat, endStart } = cleanNotes(layout.notes)
+  const color = hexColor(layout.pageColor)
+  return [
+    color ? `\\viewbksp1${background(color)}` : '', // in this order, or readers pass over it
+    `\\paperw${twips(w)}\\paperh${twips(h)}`,
+    `\\margl${twips(marginLeft)}\\margr${twips(marginRight)}\\margt${twips(marginTop)}\\margb${twips(marginBottom)}`,
+    gutter ? `\\gutter${twips(gutter)}` : '',
+    mirrorMargins ? '\\margmirror' : '',
+    orientation === 'landscape' ? '\\landscape' : '',
+    `\\ftnbj\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
+    `\\aenddoc\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
+  ].join('')
+}
+
+export function sectionRtf({ columns, kind }: Section, layout: DocLayout, rtl: boolean): string {
+  const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
+  const isFirst = kind === undefined
+  const { headerDistance, footerDistance, pageNumberStart, pageNumberFormat } = layout
+  const restart = { none: '', continuous: '\\linecont', page: '\\lineppage', section: '\\linerestart' }[mode]
+  const gap = (px: number) => (px ? twips(px) : NO_DISTANCE)
+  return [
+    `\\sectd${rtl ? '\\rtlsect' : ''}`,
+    { continuous: '\\sbknone', evenPage: '\\sbkeven', oddPage: '\\sbkodd' }[String(kind)] ?? '\\sbkpage',
+    `\\headery${gap(headerDistance)}\\footery${gap(footerDistance)}`,
+    isFirst && pageNumberStart !== 1 ? `\\pgnstarts${pageNumberStart}\\pgnrestart` : '',
+    pageNumberFormat === 'roman' ? '\\pgnlcrm' : '',
+    isFirst && layout.firstPageDifferent ? '\\titlepg' : '',
+    columns.count > 1
+      ? `\\cols${columns.count}\\colsx${twips(columns.spacing)}${columns.line ? '\\linebetcol' : ''}`
+      : '',
+    mode === 'none' ? '' : `\\linemod${countBy}\\linex${twips(distance)}\\linestarts${start}${restart}`,
+  ].join('')
+}
+
+const BORDER_LINES: Record<string, string> = {
+  double: 'db',
+  triple: 'triple',
+  dotted: 'dot',
+  dashed: 'dash',
+  dotDash: 'dashd',
+  wave: 'wavy',
+}
+
+export function pageBordersRtf(layout: DocLayout, tables: RtfTables): string {
+  const { pageBorder } = cleanDesign(layout)
+  if (!pageBorder) return ''
+  const { sides, style, art, width, color, offset, offsetFrom, applyTo, setting } = pageBorder
+  const line = `\\brdr${(!art && BORDER_LINES[style]) || 's'}\\brdrw${art ? 30 : Math.max(2, Math.round(width * 20))}\\brsp${Math.round(offset * 20)}`
+  const place = { all: 0, first: 1, exceptFirst: 2 }[applyTo]
+  return [
+    `\\pgbrdropt${place + (offsetFrom === 'page' ? 32 : 0)}`,
+    ...(['top', 'left', 'bottom', 'right'] as const)
+      .filter(side => sides[side])
+      .map(
+        side =>
+          `\\pgbrdr${side[0]}${line}\\brdrcf${tables.color(color.slice(1).toUpperCase())}${setting === 'shadow' ? '\\brdrsh' : ''}`,
+      ),
+  ].join('')
+}
+
+/** The three slots with tabs between them in the order in which the line runs. */
+export function bandsRtf(layout: DocLayout, title: string, tables: RtfTables): string {
+  const mark = markRtf(layout)
+  return (['header', 'footer'] as const)
+    .map(kind => {
+      const line = bandRtf(layout, title, kind, tables)
+      const own = kind === 'header' ? mark : ''
+      if (!line && !own) return ''
+      const first = layout.firstPageDifferent ? `{\\${kind}f\\pard\\plain ${own}\\par}\n` : ''
+      return `{\\${kind} ${line ? line.replace(' ', ` ${own}`) : `\\pard\\plain ${own}`}\\par}\n${first}`
+    })
+    .join('')
+}
+
+function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTables): string {
+  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
+  const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
+  const numbered = numberSlot(layout, kind)
+  const rtl =
+    startsRtl(texts.center || texts.right || texts.left) ||
+    (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
+  const slots = SLOTS.map(slot => {
+    const text = escapeRtf(rtl ? texts[slot] : texts[slot].replaceAll('\u200f', ''))
+    return numbered === slot ? `${text}${text && ' \\u8212? '}${pageNumber(layout)}` : text
+  })
+  if (!slots.some(Boolean)) return ''
+  const width = textWidth(layout)
+  const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
+  const run = `\\f0\\fs20\\af0\\afs20\\cf${tables.color(QUIET)}`
+  return [
+    `\\pard\\plain${rtl ? '\\rtlpar\\qr' : '\\ltrpar'}\\noline${tabStop(width / 2, 'center')}${tabStop(width, 'right')}`,
+    hasLine
+      ? `\\brdr${kind === 'header' ? 'b' : 't'}\\brdrs\\brdrw15\\brsp80\\brdrcf${tables.color('808080')}`
+      : '',
+    ` {${rtl ? `\\ltrch${run}\\rtlch${run}` : run} ${(rtl ? slots.reverse() : slots).join('\\tab ')}}`,
+  ].join('')
+}
+
+function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
+  const page = field('PAGE', '1')
+  if (pageNumberFormat !== 'pageOfPages') return page
+  const [before, between] = PAGE_OF_PAGES[pageNumberWords].map(escapeRtf)
+  return `${before} ${page} ${between} ${field('NUMPAGES', '1')}`
+}
+
+const LETTER_HEIGHT = 0.72 // of the font size, as the words fill the shape from edge to edge
+
+function markRtf(layout: DocLayout): string {
+  const { watermark } = cleanDesign(layout)
+  if (!watermark) return ''
+  const { h } = pageDimensions(layout)
+  const width = textWidth(layout)
+  const height = h - layout.marginTop - layout.marginBottom
+  const centred = (size: { width: number; height: number }) => ({
+    x: (width - size.width) / 2,
+    y: (height - size.height) / 2,
+    ...size,
+  })
+  if (watermark.kind === 'picture') {
+    const picture = loadImage({ src: watermark.src })
+    const shown = width * (watermark.scale ? watermark.scale / 100 : 1)
+    const size = picture && { width: shown, height: (shown * picture.height) / picture.width }
+    return size ? pictureMark({ ...picture, ...size }, centred(size)) : ''
+  }
+  const { text, font, size } = watermark
+  const box = watermarkBox(text, font, watermark.layout === 'diagonal', width, height)
+  const em = size ? size / 0.75 : box.height
+  const shown = { width: (em * box.width) / box.height, height: em * LETTER_HEIGHT }
+  return textMark(watermark, centred(shown))
+}

@@ -1,0 +1,78 @@
+// Drawn objects of a Rich Text file: pictures in their line, beside the text and on the page, and watermarks.
+import { toHex } from '../../../office'
+import type { TextWatermark } from '../../design'
+import type { LoadedImage } from '../pictures'
+import { escapeRtf, shapeColor, twips } from './text'
+
+type Attrs = Record<string, any>
+
+export function pictureRtf({ bytes, mime, width, height }: LoadedImage): string {
+  const kind = mime === 'image/jpeg' ? '\\jpegblip' : '\\pngblip'
+  return `{\\pict${kind}\\picwgoal${twips(width)}\\pichgoal${twips(height)} ${toHex(bytes)}}`
+}
+
+const property = (name: string, value: string | number) => `{\\sp{\\sn ${name}}{\\sv ${value}}}`
+
+/** In px from where its place counts. */
+interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+const shape = ({ x, y, width, height }: Box, place: string, properties: string) =>
+  `{\\shp{\\*\\shpinst\\shpleft${twips(x)}\\shptop${twips(y)}\\shpright${twips(x + width)}\\shpbottom${twips(y + height)}${place}${properties}}}`
+
+/** A picture at a place of its page; one in its line as it is. */
+export function placedPicture({ wrapType, posX, posY }: Attrs, picture: LoadedImage): string {
+  if (typeof posX !== 'number' || typeof posY !== 'number') return pictureRtf(picture)
+  const around =
+    { behind: '\\shpwr3\\shpfblwtxt1', front: '\\shpwr3\\shpfblwtxt0', topBottom: '\\shpwr1' }[
+      String(wrapType)
+    ] ?? '\\shpwr2\\shpwrk0'
+  const { width, height } = picture
+  const properties = property('shapeType', 75) + property('pib', pictureRtf(picture))
+  return shape({ x: posX, y: posY, width, height }, `\\shpbxpage\\shpbypage${around}`, properties)
+}
+
+/** Before the properties of a paragraph: it stands at that side, and the next one runs beside it. */
+export const frameRtf = (side: 'left' | 'right', width: number) =>
+  `\\absw${twips(width)}\\phcol\\posx${side[0]}\\pvpara\\posy0\\dfrmtxtx180\\dfrmtxty0`
+
+const CENTERED = property('posh', 2) + property('posrelh', 0) + property('posv', 2) + property('posrelv', 1)
+const DIAGONAL = 315 * 65536 // degrees, as shapes have them
+
+/** Words behind the text of every page, for its header. */
+export function textMark(mark: TextWatermark, box: Box): string {
+  return shape(
+    box,
+    '\\shpbxmargin\\shpbymargin\\shpwr3\\shpfblwtxt1',
+    [
+      property('shapeType', 136),
+      property('gtextUNICODE', escapeRtf(mark.text)),
+      property('gtextFont', escapeRtf(mark.font)),
+      property('fGtext', 1),
+      mark.layout === 'diagonal' ? property('rotation', DIAGONAL) : '',
+      property('fillColor', shapeColor(mark.color.slice(1))),
+      mark.semitransparent ? property('fillOpacity', 32768) : '',
+      property('fLine', 0),
+      property('wzName', 'PowerPlusWaterMarkObject1'),
+      CENTERED,
+      property('fBehindDocument', 1),
+    ].join(''),
+  )
+}
+
+export function pictureMark(picture: LoadedImage, box: Box): string {
+  const properties =
+    property('shapeType', 75) +
+    property('pib', pictureRtf(picture)) +
+    CENTERED +
+    property('fBehindDocument', 1)
+  return shape(box, '\\shpbxmargin\\shpbymargin\\shpwr3\\shpfblwtxt1', properties)
+}
+
+/** The colour of the paper. */
+export const background = (digits: string) =>
+  `{\\*\\background{\\shp{\\*\\shpinst\\shpleft0\\shptop0\\shpright0\\shpbottom0${property('shapeType', 1)}${property('fillColor', shapeColor(digits))}${property('fFilled', 1)}${property('fBackground', 1)}}}}`

@@ -1,0 +1,96 @@
+// Tables of a Rich Text file: each row tells where its cells end and how they look.
+import type { NodeJson } from '../../schema/json'
+import type { CellBorders, CellPadding } from '../../schema/tables'
+import { hexColor, runsRtl } from '../looks'
+import { type GridCell, tableGrid } from '../plain'
+import { type RtfTables, twips } from './text'
+
+const SIDES = [
+  ['top', 't'],
+  ['left', 'l'],
+  ['bottom', 'b'],
+  ['right', 'r'],
+] as const
+/** In a row that runs from right to left "left" is where it starts. */
+const MIRRORED = { top: 'top', left: 'right', bottom: 'bottom', right: 'left' } as const
+const LINES: Record<string, string> = { dashed: '\\brdrdash', dotted: '\\brdrdot', double: '\\brdrdb' }
+const PADDING: CellPadding = { t: 3, b: 3, l: 7, r: 7 }
+
+/** `room` is what the table may take, in px; `write` gives a cell's text with its end. */
+export function tableRtf(
+  table: NodeJson,
+  tables: RtfTables,
+  room: number,
+  write: (cell: NodeJson) => string,
+): string {
+  const { attrs = {}, content = [] } = table
+  const { columns, rows } = tableGrid(table)
+  const given = rows[0]?.flatMap(widthsOf) ?? []
+  const isSized = given.length === columns && given.every(width => width > 0)
+  const even = Math.floor(twips(room) / columns)
+  const widths = isSized ? given.map(twips) : new Array<number>(columns).fill(even)
+  const rtl = runsRtl(table)
+  const padding = paddingRtf(attrs.cellPad ?? PADDING)
+  const side = { center: '\\trqc', [rtl ? 'left' : 'right']: '\\trqr' }[String(attrs.tableAlign)] ?? ''
+  const edgeOf = (column: number) => widths.slice(0, column).reduce((sum, width) => sum + width, 0)
+  const above = new Map<number, NodeJson>() // merged cells by their column
+
+  return rows
+    .map((cells, r) => {
+      const definitions = cells.map(({ cell, covered, column, columns, rows }) => {
+        if (cell && rows > 1) above.set(column, cell)
+        const origin = covered ? above.get(column) : cell
+        const edge = `\\cellx${edgeOf(column + columns)}`
+        const merge = covered ? '\\clvmrg' : rows > 1 ? '\\clvmgf' : ''
+        return `${merge}${origin ? cellRtf(origin, tables, rtl) : ''}${edge}`
+      })
+      const contents = cells.map(({ cell }) => (cell ? write(cell) : '\\pard\\intbl\\cell '))
+      const row = `\\trowd${padding}${rtl ? '\\rtlrow' : '\\ltrrow'}${side}${rowRtf(content[r])}`
+      return `${row}${definitions.join('')}\n${contents.join('')}\\row\n`
+    })
+    .join('')
+}
+
+function widthsOf({ cell, columns }: GridCell): number[] {
+  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
+  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
+}
+
+const paddingRtf = ({ t, l, b, r }: CellPadding) =>
+  `\\trgaph${twips(l)}${Object.entries({ t, l, b, r })
+    .map(([side, px]) => `\\trpadd${side}${twips(px)}\\trpaddf${side}3`)
+    .join('')}`
+
+function rowRtf({ attrs, content = [] }: NodeJson): string {
+  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
+  const height = twips(cellHeight)
+  return [
+    height ? `\\trrh${heightRule === 'atLeast' ? height : -height}` : '',
+    attrs?.repeatHeader ? '\\trhdr' : '',
+    attrs?.noBreak ? '\\trkeep' : '',
+  ].join('')
+}
+
+const VERTICAL: Record<string, string> = { middle: '\\clvertalc', bottom: '\\clvertalb' }
+const DIRECTIONS: Record<string, string> = { up: '\\cltxbtlr', down: '\\cltxtbrl' }
+
+function cellRtf({ attrs = {} }: NodeJson, tables: RtfTables, rtl: boolean): string {
+  const own: CellBorders = attrs.borders ?? {}
+  const fill = hexColor(attrs.backgroundColor)
+  const lines = SIDES.map(([side, name]) => {
+    const {
+      s = 'solid',
+      w = 0.5,
+      c,
+    } = attrs.borderless ? { s: 'none' } : (own[rtl ? MIRRORED[side] : side] ?? {})
+    if (s === 'none') return `\\clbrdr${name}\\brdrnone`
+    const color = hexColor(c)
+    return `\\clbrdr${name}${LINES[s] ?? '\\brdrs'}\\brdrw${Math.round(w * 20)}${color ? `\\brdrcf${tables.color(color)}` : ''}`
+  })
+  return [
+    VERTICAL[attrs.verticalAlign] ?? '',
+    ...lines,
+    fill ? `\\clcbpat${tables.color(fill)}` : '',
+    DIRECTIONS[attrs.textDir] ?? '',
+  ].join('')
+}

@@ -1,0 +1,70 @@
+// Text, lengths and tables of fonts and colours in a Rich Text file.
+import { tabStopsOf } from '../../schema/tabStops'
+
+export const TWIPS = 15 // per px
+export const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
+
+const SIGNS: Record<string, string> = { '\\': '\\\\', '{': '\\{', '}': '\\}', '\t': '\\tab ' }
+
+/** One escape for each UTF-16 unit beyond ASCII; other control characters mean nothing in text and go. */
+export function escapeRtf(text: string): string {
+  return text.replace(/[^ -[\]-z|~]/g, unit => {
+    const code = unit.charCodeAt(0)
+    if (code > 127) return `\\u${code > 32767 ? code - 65536 : code}?`
+    return SIGNS[unit] ?? ''
+  })
+}
+
+export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
+
+/** The fonts and colours met so far, by their numbers. */
+export class RtfTables {
+  private readonly fonts = new Map<string, number>()
+  private readonly colors = new Map<string, number>()
+
+  font(name: string): number {
+    return numberOf(this.fonts, name, 0)
+  }
+
+  /** Takes six digits. */
+  color(digits: string): number {
+    return numberOf(this.colors, digits, 1) // 0 is the automatic colour
+  }
+
+  toRtf(): string {
+    const fonts = [...this.fonts].map(([name, n]) => `{\\f${n}\\fnil\\fcharset0 ${escapeRtf(name)};}`)
+    const colors = [...this.colors.keys()].map(digits => {
+      const [red, green, blue] = channels(digits)
+      return `\\red${red}\\green${green}\\blue${blue};`
+    })
+    return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}`
+  }
+}
+
+const channels = (digits: string) => [0, 2, 4].map(at => Number.parseInt(digits.slice(at, at + 2), 16))
+
+/** A colour as shapes have it: one number, the red in its lowest byte. */
+export function shapeColor(digits: string): number {
+  const [red, green, blue] = channels(digits)
+  return red + green * 256 + blue * 65536
+}
+
+function numberOf(table: Map<string, number>, key: string, first: number): number {
+  let number = table.get(key)
+  if (number === undefined) {
+    number = table.size + first
+    table.set(key, number)
+  }
+  return number
+}
+
+const STOP_SIDES: Record<string, string> = { left: '', center: '\\tqc', right: '\\tqr', decimal: '\\tqdec' }
+const STOP_LEADERS: Record<string, string> = { dot: '\\tldot', dash: '\\tlhyph', line: '\\tlul' }
+
+export const tabStop = (at: number, align: string, leader?: string) =>
+  `${STOP_SIDES[align]}${STOP_LEADERS[leader ?? ''] ?? ''}\\tx${twips(at)}`
+
+export const tabStops = (value: unknown) =>
+  tabStopsOf(value)
+    .map(({ at, align, leader }) => tabStop(at, align, leader))
+    .join('')

@@ -1,0 +1,381 @@
+// The text of a Rich Text file, written in one walk through the document.
+import { type Design, type HeadingFacts, headingLooks } from '../../design'
+import type { NodeJson } from '../../schema/json'
+import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, textOf } from '../looks'
+import { type DecodedPictures, loadImage, noteContent } from '../pictures'
+import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
+import type { CommentThread } from '../records'
+import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
+import { frameRtf, pictureRtf, placedPicture } from './shapes'
+import { tableRtf } from './tables'
+import { escapeRtf, field, RtfTables, tabStop, tabStops, twips } from './text'
+
+type Attrs = Record<string, any>
+
+const LIST_INDENT = 360 // twips
+const LINK_COLOR = '0B57D0'
+const NOTE_SIZE = 20 // half points
+const ALIGNMENTS: Record<string, string> = { center: '\\qc', justify: '\\qj', left: '\\ql', right: '\\qr' }
+const PARAGRAPH_LINES: Record<string, readonly string[]> = {
+  box: ['t', 'l', 'b', 'r'],
+  top: ['t'],
+  bottom: ['b'],
+}
+const UNDERLINES: Record<string, string> = {
+  double: '\\uldb',
+  dotted: '\\uld',
+  dashed: '\\uldash',
+  wavy: '\\ulwave',
+}
+const EFFECTS: Record<string, string> = { shadow: '\\shad', outline: '\\outl' }
+
+interface Indent {
+  extra?: number // twips
+  hanging?: number
+  /** An item of a list with another one below it. */
+  isClose?: boolean
+  isQuote?: boolean
+}
+
+export class RtfWriter {
+  readonly tables = new RtfTables()
+  /** The room for the text, in px. */
+  width = 0
+  private readonly headings: readonly HeadingFacts[]
+  private readonly threads: readonly CommentThread[]
+  private readonly edges: ThreadEdges
+  private readonly decoded: DecodedPictures = new Map()
+  /** In a note: runs without a size of their own are smaller. */
+  private isNote = false
+  /** Nothing stands beside the text there. */
+  private isInCell = false
+
+  constructor(
+    private readonly design: Design,
+    doc: NodeJson,
+    threads: readonly CommentThread[],
+  ) {
+    this.headings = headingLooks(design)
+    this.tables.font(design.fonts.body)
+    this.threads = threadsIn(doc, threads)
+    this.edges = threadEdges(doc, this.threads)
+  }
+
+  blocks(nodes: readonly NodeJson[], level: number, list?: ListPlace, isQuote?: boolean): string {
+    return nodes.map(node => this.block(node, level, list, isQuote)).join('')
+  }
+
+  private block(node: NodeJson, level: number, list?: ListPlace, isQuote?: boolean): string {
+    const { type, content = [] } = node
+    switch (type) {
+      case 'paragraph':
+        return withPicturesBefore(node)
+          .map(part => this.paragraph(part, { extra: level * LIST_INDENT, isQuote }))
+          .join('')
+      case 'heading':
+        return this.heading(node)
+      case 'bulletList':
+      case 'orderedList':
+      case 'taskList':
+        return this.list(node, level, list)
+      case 'blockquote':
+        return this.blocks(content, level + 1, undefined, true)
+      case 'codeBlock':
+        return this.code(node)
+      case 'horizontalRule':
+        return '\\pard\\plain\\noline\\brdrb\\brdrs\\brdrw10\\brsp20\\par\n'
+      case 'pageBreak':
+        return '\\pard\\plain\\page\n'
+      case 'columnBreak':
+        return '\\pard\\plain\\column\n'
+      case 'table':
+        return `${tableRtf(node, this.tables, this.width, cell => this.cell(cell))}\\pard\\plain\n`
+      case 'textBox':
+        return this.box(node)
+      default:
+        return ''
+    }
+  }
+
+  private paragraph(node: NodeJson, indent: Indent): string {
+    const { content = [] } = node
+    const beside = this.isInCell ? [] : content.filter(standsBeside)
+    const text = { ...node, content: content.filter(child => !beside.includes(child)) }
+    return `${beside.map(picture => this.besideText(picture)).join('')}${this.paragraphProperties(text, indent)} ${this.inline(text)}\\par\n`
+  }
+
+  private besideText({ attrs = {} }: NodeJson): string {
+    const picture = loadImage(attrs, this.decoded, this.width)
+    return picture ? `\\pard\\plain${frameRtf(attrs.wrap, picture.width)} ${pictureRtf(picture)}\\par\n` : ''
+  }
+
+  private heading(node: NodeJson): string {
+    const level = Math.min(6, Math.max(1, Number(node.attrs?.level) || 1))
+    const heads = this.headings[level - 1]
+    const lines = heads.lines.map(
+      side => `\\brdr${side[0]}\\brdrs\\brdrw15\\brsp60\\brdrcf${this.tables.color(heads.lineColor)}`,
+    )
+    const attrs = {
+      ...node.attrs,
+      spaceBefore: node.attrs?.spaceBefore ?? heads.before / 0.75,
+      spaceAfter: node.attrs?.spaceAfter ?? heads.after / 0.75,
+      textAlign: node.attrs?.textAlign ?? heads.align,
+      shading: node.attrs?.shading ?? (heads.shade && `#${heads.shade}`),
+    }
+    const properties = this.paragraphProperties({ ...node, attrs })
+    return `${properties}\\keepn\\outlinelevel${level - 1}${lines.join('')} ${this.inline(node, heads)}\\par\n`
+  }
+
+  private list(node: NodeJson, level: number, around?: ListPlace, isFollowed = false): string {
+    const { type, attrs, content = [] } = node
+    const place = listPlace(node, around)
+    const before = (Number(attrs?.start) || 1) - 1
+    const items = content.map((item, i) => {
+      const [first, ...rest] = item.content ?? []
+      if (!first) return ''
+      const isText = first.type === 'paragraph' || first.type === 'heading'
+      const marker = escapeRtf(listMarker(type, before + i, Boolean(item.attrs?.checked), place).trimEnd())
+      const line = isText ? first : { type: 'paragraph', attrs: { dir: isRtl(first) ? 'rtl' : 'ltr' } }
+      const more = isText ? rest : [first, ...rest]
+      const hasNext = isFollowed || i < content.length - 1
+      const properties = this.paragraphProperties(line, {
+        extra: (level + 1) * LIST_INDENT,
+        hanging: LIST_INDENT,
+        isClose: hasNext || more.length > 0,
+      })
+      const below = more.map((inner, j) => {
+        const isClose = hasNext || j < more.length - 1
+        const above = { ...place, path: numberPath(place, before + i) }
+        if (/List$/.test(inner.type)) return this.list(inner, level + 1, above, isClose)
+        if (inner.type !== 'paragraph') return this.block(inner, level + 1, place)
+        return this.paragraph(inner, { extra: (level + 1) * LIST_INDENT, isClose })
+      })
+      return `${properties} {\\f0\\b0\\ab0 ${marker}}\\tab ${this.inline(line)}\\par\n${below.join('')}`
+    })
+    return items.join('')
+  }
+
+  private code(node: NodeJson): string {
+    const font = this.tables.font(CODE_FONT)
+    const shade = `\\cbpat${this.tables.color('F3F4F6')}`
+    return textOf(node)
+      .split('\n')
+      .map((line, i, lines) => {
+        const space = i < lines.length - 1 ? 0 : this.design.spacing.after * 20
+        return `\\pard\\plain\\ltrpar\\sa${space}${shade} {\\f${font}\\fs20 ${escapeRtf(line)}}\\par\n`
+      })
+      .join('')
+  }
+
+  /** One beside the text is a frame; one in it a table of one cell. */
+  private box({ attrs = {}, content = [] }: NodeJson): string {
+    const { width = 240, float, fill = '#ffffff', border = '#5e6b78' } = attrs
+    if (float !== 'left' && float !== 'right') {
+      const line = border === 'transparent' ? { s: 'none' } : { s: 'solid', w: 0.75, c: border }
+      const borders = { top: line, bottom: line, left: line, right: line }
+      const cell = {
+        type: 'tableCell',
+        attrs: { colwidth: [width], borders, ...(fill !== 'transparent' && { backgroundColor: fill }) },
+        content,
+      }
+      return this.block({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }, 0)
+    }
+    const [ground, edge] = [hexColor(fill), hexColor(border)]
+    const lines = edge
+      ? PARAGRAPH_LINES.box.map(
+          side => `\\brdr${side}\\brdrs\\brdrw15\\brsp80\\brdrcf${this.tables.color(edge)}`,
+        )
+      : []
+    const frame = [
+      frameRtf(float, width),
+      ...lines,
+      ground ? `\\cbpat${this.tables.color(ground)}` : '',
+    ].join('')
+    return this.blocks(content.flatMap(withoutTables), 0).replaceAll('\\pard\\plain', `\\pard\\plain${frame}`)
+  }
+
+  /** Shading, lines and breaks beside what the text's own place needs. */
+  private paragraphProperties(node: NodeJson, indent: Indent = {}): string {
+    const { attrs = {}, content = [] } = node
+    const { shading, border, indentRight, pageBreakBefore, keepLines, keepNext } = attrs
+    const fill = hexColor(shading)
+    const lines = (PARAGRAPH_LINES[border] ?? []).map(name => `\\brdr${name}\\brdrs\\brdrw10\\brsp80`)
+    const quote = `\\brdr${isRtl(node) ? 'r' : 'l'}\\brdrs\\brdrw45\\brsp160\\brdrcf${this.tables.color('BFC5CC')}`
+    const leader = content.find(({ type }) => type === 'leaderTab')?.attrs?.leader
+    return [
+      this.placeProperties(node, indent),
+      leader ? tabStop(this.width - (Number(indentRight) || 0), 'right', leader) : tabStops(attrs.tabStops),
+      indentRight ? `\\ri${twips(indentRight)}` : '',
+      pageBreakBefore ? '\\pagebb' : '',
+      keepLines ? '\\keep' : '',
+      keepNext ? '\\keepn' : '',
+      attrs.noWidow ? '\\nowidctlpar' : '',
+      attrs.suppressLineNumbers || this.isNote ? '\\noline' : '',
+      indent.isQuote ? quote : lines.join(''),
+      fill ? `\\cbpat${this.tables.color(fill)}` : '',
+    ].join('')
+  }
+
+  private placeProperties(node: NodeJson, { extra = 0, hanging = 0, isClose }: Indent): string {
+    const { textAlign, indent, textIndent, spaceBefore, spaceAfter, lineHeight } = node.attrs ?? {}
+    const { before, after, line } = this.design.spacing
+    const rtl = isRtl(node)
+    const start = twips(indent) + extra
+    const first = hanging ? -hanging : twips(textIndent)
+    const space = (px: unknown, points: number) =>
+      px === null || px === undefined ? Math.round(points * 20) : twips(px)
+    const above = space(spaceBefore, this.isNote ? 0 : before)
+    return [
+      `\\pard\\plain${rtl ? '\\rtlpar' : '\\ltrpar'}`,
+      // Both name real sides, whichever way the paragraph runs.
+      ALIGNMENTS[textAlign] ?? (rtl ? '\\qr' : ''),
+      start ? `\\li${start}` : '',
+      first ? `\\fi${first}` : '',
+      above ? `\\sb${above}` : '',
+      `\\sa${space(spaceAfter, isClose || this.isNote ? 0 : after)}`,
+      `\\sl${Math.round((lineHeight || (this.isNote ? 1 : line)) * 240)}\\slmult1`,
+    ].join('')
+  }
+
+  /** A table inside a cell gives its words, a line for each of its cells: rows cannot stand in rows here. */
+  private cell(cell: NodeJson): string {
+    this.isInCell = true
+    const text = this.blocks(withoutSpace((cell.content ?? []).flatMap(withoutTables)), 0)
+      .replaceAll('\\pard\\plain', '\\pard\\plain\\intbl')
+      .replace(/\\par\n$/, '')
+    this.isInCell = false
+    return `${text || '\\pard\\plain\\intbl '}\\cell\n`
+  }
+
+  private inline(node: NodeJson, base?: HeadingFacts): string {
+    const { attrs, content = [] } = node
+    const cap = attrs?.dropCap && content[0]?.type === 'text' ? this.dropCap(node) : ''
+    return (
+      cap +
+      content
+        .map((child, i) => {
+          const text = child.text ?? ''
+          const shown = cap && !i ? { ...child, text: text.slice(firstLetter(text).length) } : child
+          return this.commented(child, this.inlineNode(shown, base))
+        })
+        .join('')
+    )
+  }
+
+  /** The letter in a frame of its own. It ends its paragraph, so that of the text begins anew. */
+  private dropCap(node: NodeJson): string {
+    const { attrs = {}, content = [] } = node
+    const lines = Number(attrs.dropLines) || 3
+    const [first] = content
+    const rtl = isRtl(node)
+    const letter = this.run(firstLetter(first.text ?? ''), {
+      ...runStyle(first.marks),
+      bold: true,
+      size: lines * 13,
+    })
+    const frame = `\\pvpara\\phcol\\dropcapli${lines}\\dropcapt${attrs.dropCap === 'margin' ? 2 : 1}`
+    return `${letter}\\par\n${this.paragraphProperties(node)} `.replace(
+      /^/,
+      `\\sa0\\sl${-lines * 276}\\slmult0${frame}${rtl ? '\\posxr' : ''} `,
+    )
+  }
+
+  private inlineNode(node: NodeJson, base?: HeadingFacts): string {
+    const { type, attrs = {} } = node
+    if (type === 'text') return this.run(node.text ?? '', runStyle(node.marks), base)
+    if (type === 'hardBreak') return '\\line '
+    if (type === 'leaderTab') return '\\tab '
+    if (type === 'noteRef') return this.note(attrs)
+    if (type === 'bookmark') {
+      const name = escapeRtf(String(attrs.name ?? ''))
+      return `{\\*\\bkmkstart ${name}}{\\*\\bkmkend ${name}}`
+    }
+    const picture = type === 'image' ? loadImage(attrs, this.decoded, this.width) : undefined
+    return picture ? placedPicture(attrs, picture) : ''
+  }
+
+  private commented(node: NodeJson, text: string): string {
+    const { first, last } = this.edges
+    const opening = (first.get(node) ?? []).map(thread => `{\\*\\atrfstart ${thread + 1}}`)
+    const closing = (last.get(node) ?? []).map(thread => comment(thread + 1, this.threads[thread]))
+    return opening.join('') + text + closing.join('')
+  }
+
+  private note({ kind, content }: Attrs): string {
+    const number = '{\\super\\chftn}'
+    this.isNote = true
+    const text = this.blocks(noteContent(content)?.content ?? [{ type: 'paragraph' }], 0)
+      .replace(/ /, ` ${number} `)
+      .replace(/\\par\n$/, '')
+    this.isNote = false
+    return `${number}{\\footnote${kind === 'endnote' ? '\\ftnalt' : ''}${text}}`
+  }
+
+  private run(text: string, style: RunStyle, base?: HeadingFacts): string {
+    const properties = this.runProperties(style, base)
+    // Readers keep a look for each direction, and the digits of Arabic lines have the other one. The last tells the run's.
+    const directions = hasRtlLetters(text) ? ['\\ltrch', '\\rtlch'] : ['\\rtlch', '\\ltrch']
+    const run = `{${directions.map(direction => direction + properties).join('')} ${escapeRtf(text)}}`
+    if (!style.href) return run
+    const address = escapeRtf(style.href.replaceAll('"', ''))
+    const target = address.startsWith('#') ? `\\\\l "${address.slice(1)}"` : `"${address}"`
+    return field(`HYPERLINK ${target}`, run)
+  }
+
+  private runProperties(style: RunStyle, base?: HeadingFacts): string {
+    const font = this.tables.font(
+      style.code ? CODE_FONT : (style.font ?? base?.font ?? this.design.fonts.body),
+    )
+    const usual = this.isNote ? NOTE_SIZE / 2 : this.design.bodySize
+    const size = Math.round((style.size ?? base?.pt ?? usual) * 2)
+    const color = style.color ?? (style.href ? LINK_COLOR : base?.color)
+    const isLined = style.underline || style.href || base?.underline
+    return [
+      `\\f${font}\\af${font}\\fs${size}\\afs${size}`,
+      (style.bold ?? base?.bold) ? '\\b\\ab' : '\\b0\\ab0',
+      (style.italic ?? base?.italic) ? '\\i\\ai' : '\\i0\\ai0',
+      isLined ? (UNDERLINES[style.line ?? ''] ?? '\\ul') : '',
+      style.strike ? '\\strike' : '',
+      style.sub ? '\\sub' : '',
+      style.sup ? '\\super' : '',
+      EFFECTS[style.effect ?? ''] ?? '',
+      base?.caps ? '\\caps' : '',
+      color ? `\\cf${this.tables.color(color)}` : '',
+      style.highlight ? `\\chcbpat${this.tables.color(style.highlight)}` : '',
+    ].join('')
+  }
+}
+
+const standsBeside = ({ type, attrs }: NodeJson) =>
+  type === 'image' && (attrs?.wrap === 'left' || attrs?.wrap === 'right') && typeof attrs.posX !== 'number'
+
+/** With its vowel signs. */
+const firstLetter = (text: string): string => /^.\p{M}*/su.exec(text)?.[0] ?? ''
+
+/** With its replies, which the format has no place for, below its words. */
+function comment(number: number, { author, text, createdAt, replies }: CommentThread): string {
+  const lines = [...text.split('\n'), ...replies.map(reply => `${reply.author}: ${reply.text}`)]
+  const [name, initial] = [author, [...author][0] ?? 'Q'].map(escapeRtf)
+  const date = createdAt ? `{\\*\\atndate ${packedDate(new Date(createdAt))}}` : ''
+  const words = lines.map(line => `\\pard\\plain${hasRtlLetters(line) ? '\\rtlpar' : ''} ${escapeRtf(line)}`)
+  return [
+    `{\\*\\atrfend ${number}}{\\*\\atnid ${initial}}{\\*\\atnauthor ${name}}\\chatn`,
+    `{\\*\\annotation{\\*\\atnref ${number}}${date}${words.join('\\par ')}}`,
+  ].join('')
+}
+
+/** Minutes, hours, days, months and years since 1900, each in some bits of one number. */
+const packedDate = (date: Date): number =>
+  date.getMinutes() +
+  date.getHours() * 2 ** 6 +
+  date.getDate() * 2 ** 11 +
+  (date.getMonth() + 1) * 2 ** 16 +
+  (date.getFullYear() - 1900) * 2 ** 20
+
+function withoutTables(node: NodeJson): NodeJson[] {
+  if (node.type !== 'table')
+    return [{ ...node, ...(node.content && { content: node.content.flatMap(withoutTables) }) }]
+  return (node.content ?? []).flatMap(row =>
+    (row.content ?? []).flatMap(cell => (cell.content ?? []).flatMap(withoutTables)),
+  )
+}
