@@ -1,4 +1,7 @@
 // The numbers of lists: their forms by Word's names, and what each shows.
+import { type NumberForm, numberForm } from '../schema/numberForm'
+
+export { numberForm }
 
 /** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
 export const NUMBERS: Record<string, readonly string[]> = {
@@ -7,24 +10,6 @@ export const NUMBERS: Record<string, readonly string[]> = {
   roman: ['lowerRoman', 'lowerLetter'],
   arabic: ['hindiNumbers'],
   multilevel: ['decimal'],
-}
-
-/**
- * Other forms of numbers are list styles by their own name: "lowerLetter)" is a) b) c), "(decimal)" is (1) (2), and
- * "arabicAbjad-" is أ- ب- ج-. The lists in them have the usual forms of their levels.
- */
-const NUMBER_FORM =
-  /^(\(?)(decimal|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([.)-]?)$/
-
-export interface NumberForm {
-  format: string
-  before: string
-  after: string
-}
-
-export function numberForm(style: unknown): NumberForm | null {
-  const [, before, format, after] = NUMBER_FORM.exec(String(style ?? '')) ?? []
-  return format && (before || after || format !== 'decimal') ? { format, before, after } : null
 }
 
 /** What a list's level shows around its number: of a list in a list with that style, counted from 0. */

@@ -5,10 +5,12 @@ import { hyphenation } from './parts/hyphenation'
 import { pageLayers } from './parts/layers'
 import { lineNumbers } from './parts/lineNumbers'
 import { placedPictures } from './parts/placed'
+import { tabs } from './parts/tabs'
 
 export const pageContributors: readonly PageContributor[] = [
   letterheadSections,
   hyphenation,
+  tabs,
   pageLayers,
   placedPictures,
   lineNumbers,

@@ -6,6 +6,7 @@ import type { DocLayout } from './model'
 import { ObjectTools } from './objects'
 import { Pagination } from './pagination'
 import { Hyphenation } from './parts/hyphenation'
+import { Tabs } from './parts/tabs'
 
 export type { PageContributor, Pass } from './contributor'
 export { setBandValues } from './draw/bands'
@@ -31,5 +32,6 @@ export const pageExtensions = ({ getLayout, onPagesChange }: PageOptions): Exten
     contributors: pageContributors,
   }),
   Hyphenation,
+  Tabs,
   ObjectTools,
 ]

@@ -5,8 +5,7 @@ import type { NodeJson } from '../schema/json'
 export type Side = 'rtl' | 'ltr'
 
 const RTL = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
-const WITH_DIRECTION =
-  /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeffA-Za-z\u00c0-\u024f\u0370-\u03ff\u0400-\u04ff]/
+const WITH_DIRECTION = /\p{L}/u
 /** What gives a line of `dir="auto"` its direction: letters and the two direction marks, but no digits of any script. */
 const STRONG = /[\p{L}\u200e\u200f]/u
 

@@ -95,7 +95,7 @@ export const ProofLanguage = Mark.create({
   ],
 })
 
-const OWN_LOOKS = ['data-effect', 'data-weight', 'data-slant']
+const OWN_LOOKS = ['data-effect', 'data-weight', 'data-slant', 'data-case']
 
 /** The framework's text style, but a span that sets none of its looks is no text style. */
 export const TextLook = TextStyle.extend({
@@ -154,6 +154,8 @@ export const TextEffect = Extension.create({
         textEffect: text('data-effect'),
         fontWeight: refusal('data-weight', 'font-weight'),
         fontStyle: refusal('data-slant', 'font-style'),
+        // "caps", "small" or "none": how letters are shown, whatever was typed.
+        letterCase: text('data-case'),
       }),
     },
   ],

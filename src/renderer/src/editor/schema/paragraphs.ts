@@ -3,6 +3,7 @@ import { Extension } from '@tiptap/core'
 import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
+import { numberForm } from './numberForm'
 import { tabStopsOf } from './tabStops'
 
 const direction = () => ({
@@ -15,6 +16,8 @@ const direction = () => ({
 
 /** Set for one paragraph only: Enter does not carry them to the next. */
 export const NOT_SPLIT: readonly string[] = ['gen', 'caption', 'pageBreakBefore', 'dropCap', 'dropLines']
+
+export const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
 
 const COUNTERS: Record<string, string> = {
   lowerLetter: 'lower-alpha',
@@ -84,6 +87,17 @@ function paragraphAttributes() {
       renderHTML: (attrs: Record<string, any>) =>
         attrs.shading ? { 'data-shading': attrs.shading, ...style('background-color', attrs.shading) } : {},
     },
+    // "1.5 #c55a11": points and colour of the border.
+    borderLine: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-border-line'),
+      renderHTML: (attrs: Record<string, any>) => {
+        const [, width, color] = BORDER_LINE.exec(attrs.borderLine ?? '') ?? []
+        return width
+          ? { 'data-border-line': attrs.borderLine, style: `--border-line: ${width}pt solid ${color}` }
+          : {}
+      },
+    },
     // "1|decimal,decimal|%1.%2": the level of a heading's number, the forms down to it, and what it shows.
     numbered: {
       default: null,
@@ -126,11 +140,27 @@ function paragraphAttributes() {
   )
 }
 
+const listStyle = {
+  ...attributes({ listStyle: text('data-list-style') }).listStyle,
+  renderHTML: (attrs: Record<string, any>) =>
+    attrs.listStyle ? { 'data-list-style': attrs.listStyle, ...labelStyle(attrs.listStyle) } : {},
+}
+
+/** The style sheet knows signs around a number, but no words; these also need room. */
+function labelStyle(name: string) {
+  const { before = '', after = '' } = numberForm(name) ?? {}
+  if (!before.trim() && after.length < 2 && after !== ':' && after !== '–') return {}
+  const letters = before.length + after.length + 3
+  return {
+    style: `--before: "${before}"; --after: "${after} "; padding-inline-start: max(40px, ${letters / 2}em)`,
+  }
+}
+
 export const ParagraphAttributes = Extension.create({
   name: 'paragraphAttributes',
   addGlobalAttributes: () => [
     { types: ['paragraph', 'heading'], attributes: paragraphAttributes() },
     { types: ['bulletList', 'orderedList', 'taskList'], attributes: direction() },
-    { types: ['bulletList', 'orderedList'], attributes: attributes({ listStyle: text('data-list-style') }) },
+    { types: ['bulletList', 'orderedList'], attributes: { listStyle } },
   ],
 })

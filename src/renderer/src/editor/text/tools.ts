@@ -27,11 +27,13 @@ export function changeCase(editor: Editor, mode: CaseMode): void {
     piecesOf(state.doc, from, to)
       .map((piece, i) => {
         const startsSentence = piece.startsBlock || (i === 0 && from === selection.from)
-        return { piece, text: convert(piece.text, mode, startsSentence, piece.before) }
+        const text = convert(piece.text, mode, startsSentence, piece.before)
+        return { piece, text, marks: piece.marks.map(asTyped) }
       })
       .reverse()
-      .forEach(({ piece, text }) => {
-        if (text !== piece.text) tr.replaceWith(piece.from, piece.to, state.schema.text(text, piece.marks))
+      .forEach(({ piece, text, marks }) => {
+        const isNew = text !== piece.text || marks.some((mark, at) => mark !== piece.marks[at])
+        if (isNew) tr.replaceWith(piece.from, piece.to, state.schema.text(text, marks))
       })
   }
   if (!tr.docChanged) return
@@ -40,6 +42,12 @@ export function changeCase(editor: Editor, mode: CaseMode): void {
     tr.setSelection(TextSelection.create(tr.doc, ranges[0].from, tr.mapping.map(ranges[0].to)))
   editor.view.dispatch(tr)
 }
+
+/** Letters that are only shown as capitals would hide their new case. */
+const asTyped = (mark: Mark): Mark =>
+  mark.attrs.letterCase && mark.attrs.letterCase !== 'none'
+    ? mark.type.create({ ...mark.attrs, letterCase: null })
+    : mark
 
 function wordAtCaret({ selection: { $from, from } }: EditorState): Range[] {
   const { parent, parentOffset } = $from

@@ -98,7 +98,7 @@ export function ParagraphGroup(context: EditorContext) {
                 options={BORDER_OPTIONS}
                 current={selectionLook(editor.state).block.border ?? null}
                 onPick={border => {
-                  setBlock(editor, { border })
+                  setBlock(editor, { border, borderLine: null })
                   close()
                 }}
               />

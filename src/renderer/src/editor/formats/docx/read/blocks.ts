@@ -548,16 +548,16 @@ const largestSize = (parts: readonly Part[], { base }: Reading) =>
   )
 
 function noteLimits({ limits }: Reading, list?: ListInfo): void {
-  if (list?.kind !== 'orderedList') return
-  if (/\p{L}/u.test(list.label)) limits.add('labelWords')
-  else if (!list.isShown) limits.add('numberForms')
+  if (list?.kind !== 'orderedList' || list.isShown) return
+  limits.add(/\p{L}/u.test(list.label) ? 'labelWords' : 'numberForms')
 }
 
 /** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
-function directionOf({ bidi }: ParaProps, content: readonly NodeJson[]): Attrs {
+function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[]): Attrs {
   if (bidi) return { dir: 'rtl' }
   const text = content.map(textOf).join('')
-  return startsRtl(text) ? { dir: 'ltr' } : {}
+  // The border of an empty line shows where it starts.
+  return startsRtl(text) || (border && !text) ? { dir: 'ltr' } : {}
 }
 
 /** Word's sides follow the paragraph: "left" is where its lines start. */
@@ -608,6 +608,7 @@ function paragraphAttrs(
   set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
   set('shading', para.shading)
   set('border', para.border)
+  set('borderLine', para.border && para.borderLine)
   // No document keeps them, but its pages show headers by them.
   if (inBand) set('stops', para.stops)
   return attrs

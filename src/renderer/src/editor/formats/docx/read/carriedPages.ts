@@ -152,7 +152,9 @@ const withOldNames = (section: CarriedSection): CarriedSection => {
 
 /** Pictures are named by their parts: they stand in the pack already. */
 function shownBlocks(root: XmlElement, part: string, reading: Reading) {
-  return readBlocks(root, {
+  const skipped = { shapes: 0, names: [] }
+  const limits: Reading['limits'] = new Set()
+  const blocks = readBlocks(root, {
     ...reading,
     relationships: readRelationships(reading.archive, part),
     pictures: { known: new Map(), size: 0, addressOf: (_picture, name) => nameBefore(name) },
@@ -168,7 +170,9 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     cell: null,
     depth: 1,
     sections: [],
-    skipped: { shapes: 0, names: [] },
-    limits: new Set(),
+    skipped,
+    limits,
   })
+  if (skipped.shapes || limits.has('pictureKinds')) reading.limits.add('bandShapes')
+  return blocks
 }

@@ -30,6 +30,9 @@ export interface DrawnObject {
   picture: NodeJson | null
 }
 
+/** For the note on what is missing: a picture of a kind that cannot be shown, and no shape. */
+export const isPicture = (element: XmlElement): boolean => allNamed(element, 'blip', 'imagedata').length > 0
+
 /** Both are empty for a shape that cannot be shown. */
 export function drawnObject(element: XmlElement, reading: Reading): DrawnObject {
   const fallback = child(element, 'Fallback')
@@ -40,8 +43,12 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
   }
   // A choice is the same drawing told twice: in the newer form, and in the older one for older programs.
   const forms = element.local === 'AlternateContent' ? [child(element, 'Choice'), fallback] : [element]
+  // The older form spells out the colours that the newer one has from its theme.
+  const spelled = boxesIn(fallback)
   for (const form of forms) {
-    const boxes = boxesIn(form)
+    const found = boxesIn(form)
+    const isSame = found.length === spelled.length
+    const boxes = found.map((box, i) => (isSame ? { ...box, attrs: spelled[i].attrs } : box))
     const picture = pictureOf(form, boxes.length > 0, reading)
     if (boxes.length || picture) return { boxes, picture }
   }
@@ -59,7 +66,20 @@ function boxesIn(form: Element): Box[] {
 }
 
 const BOX = { width: 240, fill: '#ffffff', border: '#5e6b78' }
-const BOX_COLOR = /^#[0-9a-f]{3,8}$/i
+/** A theme's colour has its number behind it: "#4f81bd [3204]". */
+const BOX_COLOR = /^(#[0-9a-f]{3,8}|[a-z]+)\b/i
+const COLOR_NAMES: Record<string, string> = {
+  black: '#000000',
+  white: '#ffffff',
+  red: '#ff0000',
+  yellow: '#ffff00',
+  green: '#008000',
+  lime: '#00ff00',
+  blue: '#0000ff',
+  navy: '#000080',
+  gray: '#808080',
+  silver: '#c0c0c0',
+}
 
 /** From the shape of the older kind; a shape of the newer kind gives the standard box. */
 function boxAttrs(shape: Element): Attrs {
@@ -68,8 +88,8 @@ function boxAttrs(shape: Element): Attrs {
   const side = /mso-position-horizontal:\s*(left|right)\b/.exec(style)?.[1]
   const color = (name: string, isShown: string, standard: string) => {
     if (/^f(alse)?$/.test(attribute(shape, isShown))) return 'transparent'
-    const given = attribute(shape, name)
-    return BOX_COLOR.test(given) ? given : standard
+    const [given = ''] = BOX_COLOR.exec(attribute(shape, name)) ?? []
+    return given.startsWith('#') ? given : (lookUp(COLOR_NAMES, given) ?? standard)
   }
   return {
     width: points === undefined ? BOX.width : Math.min(800, Math.max(40, Math.round(points / 0.75))),
@@ -121,9 +141,10 @@ function addressOf(part: string | undefined, { archive, pictures }: Reading): st
 const PLAIN_NAME = /^(صورة|(Picture|Image)\s*\d*)$/i
 
 export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
-  const blip = firstBelow(drawing, 'blip')
-  const part = reading.relationships.get(attribute(blip, 'embed'))?.target
-  const src = addressOf(part, reading)
+  // A picture may be there twice: in a form that few programs know, and in one for all others.
+  const src = allNamed(drawing, 'blip')
+    .map(blip => addressOf(reading.relationships.get(attribute(blip, 'embed'))?.target, reading))
+    .find(address => address)
   if (!src) return null
   const attrs: Attrs = { src }
   const extent = firstBelow(drawing, 'extent')

@@ -20,9 +20,9 @@ import {
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
 import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
-import { isParagraph, visitSides } from '../../../paragraph/sides'
+import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../../../paragraph/sides'
 import { sourcesFromWord } from '../../../references/model/wordSources'
-import type { DocumentJson } from '../../../schema/json'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
@@ -108,6 +108,7 @@ async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJ
   await drawEquations(reading.equations)
   reading.pointComments.anchor(doc)
   settleReferences(doc)
+  if (!reading.isOwn) keepListSides(doc)
   keepLeftToRight(doc)
   return doc
 }
@@ -132,6 +133,21 @@ export async function readWithSources(archive: Archive): Promise<FileWithSources
   nameSections(reading, '')
   return { ...file, content, layout, comments: threads, reading, sources }
 }
+
+/** In a file each paragraph says which way it runs; a list here goes by its first letter. */
+function keepListSides(doc: NodeJson): void {
+  const visit = (node: NodeJson) => {
+    if (node.type === 'bulletList' || node.type === 'orderedList') {
+      const side = firstParagraph(node)?.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
+      if (side !== containerSide(null, lettersOf(node))) node.attrs = { ...node.attrs, dir: side }
+    }
+    node.content?.forEach(visit)
+  }
+  visit(doc)
+}
+
+const firstParagraph = (node: NodeJson): NodeJson | undefined =>
+  isParagraph(node.type) ? node : node.content?.map(firstParagraph).find(found => found)
 
 /** A line of digits that the file runs from the left says so where it would follow Arabic text around it. */
 function keepLeftToRight(doc: DocumentJson): void {

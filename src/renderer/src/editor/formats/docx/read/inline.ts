@@ -5,7 +5,7 @@ import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT, hasRtlLetters } from '../../looks'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
-import { type Box, drawnObject } from './drawings'
+import { type Box, drawnObject, isPicture } from './drawings'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, pageField, withResult } from './fields'
 import { marksFor, rangeMarks, sameMarks } from './marks'
@@ -75,7 +75,7 @@ const WALKS: Record<string, Walk> = {
   AlternateContent: (reader, element) =>
     reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
   sdt: (reader, element) => {
-    const control = controlFromWord(element) ?? reader.pictureControl(element)
+    const control = reader.isInBand ? null : (controlFromWord(element) ?? reader.pictureControl(element))
     if (control && !reader.isMuted) reader.add(control)
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
@@ -149,6 +149,10 @@ class InlineReader {
   /** Inside a table of contents, whose lines are made anew. */
   get isMuted(): boolean {
     return this.reading.table?.isMuted === true
+  }
+
+  get isInBand(): boolean {
+    return this.reading.inBand
   }
 
   private get isSilent(): boolean {
@@ -284,6 +288,7 @@ class InlineReader {
     this.boxes.push(...boxes)
     if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
     if (picture) this.add(picture, this.objectMarks())
+    else if (!boxes.length && isPicture(element)) this.reading.limits.add('pictureKinds')
     else if (!boxes.length) this.reading.skipped.shapes++
   }
 
@@ -404,7 +409,7 @@ class InlineReader {
   readRun(element: XmlElement): void {
     const { marks, look } = this.runLook(element)
     const run: Run = { marks, hasNumber: false }
-    if (look.vanish || look.caps) this.noteLimits(element, look)
+    if (look.vanish) this.noteHidden(element)
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
       this.source = inner
@@ -413,11 +418,9 @@ class InlineReader {
     }
   }
 
-  private noteLimits(run: XmlElement, { vanish, caps }: RunProps): void {
-    const { limits, base } = this.reading
+  private noteHidden(run: XmlElement): void {
     const text = this.isSilent ? '' : allNamed(run, 't').map(textIn).join('')
-    if (vanish && text.trim()) limits.add('hiddenText')
-    if (caps && !base.caps && text !== text.toUpperCase()) limits.add('capitals')
+    if (text.trim()) this.reading.limits.add('hiddenText')
   }
 
   private runLook(run: XmlElement): { marks: MarkJson[]; look: RunProps } {

@@ -25,6 +25,8 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
   if (!i && base.italic) style.fontStyle = 'normal'
   // Text without a colour is black, also where its heading's style has one.
   if ((run.color ?? BLACK) !== (base.color ?? BLACK)) style.color = run.color ?? BLACK
+  const letterCase = run.caps ? 'caps' : run.smallCaps ? 'small' : 'none'
+  if (letterCase !== (base.caps ? 'caps' : 'none')) style.letterCase = letterCase
   if (font && font !== base.font && safeFont(font, '')) style.fontFamily = font
   if (size && size !== base.size) style.fontSize = `${size}pt`
   if (Object.keys(style).length) marks.push(mark('textStyle', style))

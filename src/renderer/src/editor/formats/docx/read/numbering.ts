@@ -180,9 +180,12 @@ function numberStyle(
 ): string | null {
   const inherited = Object.hasOwn(NUMBERS, around ?? '') ? String(around) : 'decimal'
   const isMultilevel = /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
-  if (isMultilevel && format === 'decimal') return inherited === 'multilevel' ? null : 'multilevel'
+  const text = list?.levels.get(level)?.text ?? ''
+  const hasWords = /\p{L}/u.test(text) && !/%1.*%2/.test(text)
+  if (isMultilevel && format === 'decimal' && !hasWords)
+    return inherited === 'multilevel' ? null : 'multilevel'
   const formats = NUMBERS[inherited]
-  const [, before, after] = LABEL.exec(list?.levels.get(level)?.text ?? '') ?? ['', '', '.']
+  const [, before, after] = LABEL.exec(text) ?? ['', '', '.']
   const isUsual = !before && after === '.'
   if (isUsual && inherited !== 'multilevel' && formats[level % formats.length] === format) return null
   const own = Object.keys(NUMBERS).find(style => style !== 'multilevel' && NUMBERS[style][0] === format)
@@ -196,11 +199,13 @@ const headingForm = (list: Numbered | undefined, level: number, { text }: Level)
     '|',
   )
 
-/** A single number between signs. */
-const LABEL = /^(\(?)%\d([.)-]?)\s*$/
+/** A single number between words or signs. */
+const LABEL = /^([^%]*)%\d([^%]*?)\s*$/
 
 /** Whether lists here show their numbers as that level does. */
-const isShown = ({ format, text }: Level) =>
-  /%1.*%2/.test(text)
-    ? format === 'decimal'
-    : LABEL.test(text) && (format === 'decimal' || numberForm(format) !== null)
+function isShown({ format, text }: Level): boolean {
+  if (/%1.*%2/.test(text)) return format === 'decimal' && !/\p{L}/u.test(text)
+  const [, before, after] = LABEL.exec(text) ?? []
+  if (before === undefined) return false
+  return (format === 'decimal' && !before && !after) || numberForm(before + format + after) !== null
+}

@@ -29,6 +29,7 @@ export interface RunProps {
   dstrike?: boolean
   vanish?: boolean
   caps?: boolean
+  smallCaps?: boolean
   rtl?: boolean
   vert?: string
   color?: string
@@ -44,6 +45,7 @@ export interface RunProps {
 export interface ParaProps {
   shading?: string
   border?: 'box' | 'bottom' | 'top'
+  borderLine?: string // "1.5 #c55a11"
   jc?: string
   bidi?: boolean
   pageBreakBefore?: boolean
@@ -125,7 +127,9 @@ function themeFont(name: string, theme: ThemeFonts): string | undefined {
 type RunReader = (props: RunProps, element: XmlElement, theme: ThemeFonts) => void
 
 const flag =
-  (name: 'b' | 'i' | 'bCs' | 'iCs' | 'strike' | 'dstrike' | 'vanish' | 'caps' | 'rtl'): RunReader =>
+  (
+    name: 'b' | 'i' | 'bCs' | 'iCs' | 'strike' | 'dstrike' | 'vanish' | 'caps' | 'smallCaps' | 'rtl',
+  ): RunReader =>
   (props, element) => {
     props[name] = isOn(element)
   }
@@ -145,6 +149,7 @@ const RUN_READERS: Record<string, RunReader> = {
   dstrike: flag('dstrike'),
   vanish: flag('vanish'),
   caps: flag('caps'),
+  smallCaps: flag('smallCaps'),
   rtl: flag('rtl'),
   sz: size('size'),
   szCs: size('sizeCs'),
@@ -202,6 +207,14 @@ function borderOf(pBdr: XmlElement): ParaProps['border'] {
   return bottom ? 'bottom' : top && 'top'
 }
 
+/** How wide in points and in what colour; nothing for the thin black one. */
+function borderLineOf(pBdr: XmlElement): string | undefined {
+  const line = SIDES.map(side => child(pBdr, side)).find(one => one && isOn(one))
+  const width = (numberOf(attribute(line, 'sz')) ?? 6) / 8
+  const color = colorOf(attribute(line, 'color')) ?? '#000000'
+  return width > 1 || color !== '#000000' ? `${width} ${color}` : undefined
+}
+
 const STOP_SIDES: Record<string, TabStop['align']> = {
   center: 'center',
   right: 'right',
@@ -231,7 +244,7 @@ const PARA_READERS: Record<string, ParaReader> = {
   suppressLineNumbers: switchOf('suppressLineNumbers'),
   widowControl: element => ({ noWidow: !isOn(element) }),
   shd: element => ({ shading: colorOf(attribute(element, 'fill')) }),
-  pBdr: element => ({ border: borderOf(element) }),
+  pBdr: element => ({ border: borderOf(element), borderLine: borderLineOf(element) }),
   jc: element => ({ jc: attribute(element, 'val') }),
   spacing: element => {
     const line = numberOf(attribute(element, 'line'))

@@ -255,6 +255,48 @@ test('references go on showing what they showed, or stay as those words', async 
   ])
 })
 
+test('letters shown as capitals stay as they were typed', async () => {
+  const { content, warnings } = await read(
+    p(r('Ab', '<w:caps/>') + r('Cd', '<w:smallCaps/>') + r('Ef', '<w:caps w:val="0"/>')),
+  )
+  const cases = content.content[0].content!.map(({ text, marks }) => [text, marks?.[0].attrs?.letterCase])
+  expect(cases).toEqual([
+    ['Ab', 'caps'],
+    ['Cd', 'small'],
+    ['Ef', undefined],
+  ])
+  expect(warnings).toEqual([])
+})
+
+test.each([
+  ['المادة %1:', 'المادة decimal:', []],
+  ['Article %1', 'Article decimal', []],
+  ['%1"', 'decimal', [LIMITS.numberForms]],
+  ['Part “%1”', 'decimal', [LIMITS.labelWords]],
+])('a list numbered %s', async (label, listStyle, expected) => {
+  const { content, warnings } = await read(item('a'), {
+    'numbering.xml': `<w:numbering>${numbering.replace('w:val="•"', `w:val="${label.replace('"', '&quot;')}"`)}</w:numbering>`,
+  })
+  expect(content.content[0].attrs?.listStyle).toBe(listStyle)
+  expect(warnings).toEqual(expected)
+})
+
+test('a list runs as its paragraphs do, not by its first letter', async () => {
+  const rtlItem = item('OCR').replace('<w:numPr>', '<w:bidi/><w:numPr>')
+  expect(await shortOf(`${rtlItem}${p(r('a'))}${item('1')}`, { 'numbering.xml': numbering })).toBe(
+    'orderedList rtl(listItem(paragraph rtl(OCR))) | paragraph(a) | orderedList 2 ltr(listItem(paragraph(1)))',
+  )
+})
+
+test('a text box of the newer kind has the colours that the older one spells out', async () => {
+  const inside = `<w:txbxContent>${p(r('a'))}</w:txbxContent>`
+  const drawn =
+    `<mc:AlternateContent><mc:Choice><w:drawing><wps:txbx>${inside}</wps:txbx></w:drawing></mc:Choice><mc:Fallback><w:pict>` +
+    `<v:rect style="width:150pt" fillcolor="#1f4e79 [1604]" stroked="f"><v:textbox>${inside}</v:textbox></v:rect></w:pict></mc:Fallback></mc:AlternateContent>`
+  const { content } = await read(p(`<w:r>${drawn}</w:r>`))
+  expect(content.content[0].attrs).toMatchObject({ width: 200, fill: '#1f4e79', border: 'transparent' })
+})
+
 test('what cannot be shown is counted', async () => {
   const { warnings } = await read(p(`<w:r>${DRAWN}${DRAWN}</w:r><m:oMath><m:t>x</m:t></m:oMath>`))
   expect(warnings).toEqual(['أشكال أو مربعات نص (2)'])

@@ -4,6 +4,7 @@ import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
+import { BORDER_LINE } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
@@ -211,7 +212,7 @@ export function paragraphSettings(node: NodeJson, scope: Scope): Props {
     ...(attrs.pageBreakBefore && { pageBreakBefore: '' }),
     ...(attrs.noWidow && { widowControl: value('0') }),
     ...(attrs.suppressLineNumbers && { suppressLineNumbers: '' }),
-    ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border]) }),
+    ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border], attrs.borderLine) }),
     ...(shade && { shd: fill(shade) }),
     ...(tabs && { tabs }),
     ...(rtl && { bidi: '' }),
@@ -226,8 +227,11 @@ const BORDERS: Record<string, string[]> = {
   top: ['top'],
   bottom: ['bottom'],
 }
-const bordersXml = (sides: string[]) =>
-  sides.map(side => `<w:${side} ${LINE} w:sz="6" w:space="4" w:color="000000"/>`).join('')
+function bordersXml(sides: string[], borderLine: unknown): string {
+  const [, points = '0.75', color = '#000000'] = BORDER_LINE.exec(String(borderLine)) ?? []
+  const look = `w:sz="${Math.round(Number(points) * 8)}" w:space="4" w:color="${color.slice(1)}"`
+  return sides.map(side => `<w:${side} ${LINE} ${look}/>`).join('')
+}
 
 const endTab = ({ context }: Scope, leader: unknown) =>
   `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(context.textTwips)}"/>`

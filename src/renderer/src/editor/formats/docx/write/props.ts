@@ -15,6 +15,7 @@ const RUN_ORDER = [
   'i',
   'iCs',
   'caps',
+  'smallCaps',
   'strike',
   'outline',
   'shadow',
@@ -99,6 +100,12 @@ const EFFECTS: Record<string, Props> = {
   glow: { glow: '<w14:glow w14:rad="63500"><w14:srgbClr w14:val="F2C14E"/></w14:glow>' },
 }
 
+const CASES: Record<string, Props> = {
+  caps: { caps: '' },
+  small: { smallCaps: '' },
+  none: { caps: value('0') },
+}
+
 const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
   bold: () => BOLD,
   italic: () => ITALIC,
@@ -115,7 +122,7 @@ const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
     }),
     ...(noProof && { noProof: '' }),
   }),
-  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect }) => {
+  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect, letterCase }) => {
     const [digits, font, points] = [hexColor(color), firstFont(fontFamily), pointSize(fontSize)]
     return {
       ...(fontWeight && NOT_BOLD),
@@ -124,6 +131,7 @@ const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
       ...(font && fonts(font)),
       ...(points && sizes(Math.round(points * 2))),
       ...(Object.hasOwn(EFFECTS, textEffect ?? '') && EFFECTS[textEffect]),
+      ...(Object.hasOwn(CASES, letterCase ?? '') && CASES[letterCase]),
     }
   },
 }

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { tabStopsOf } from '../../schema/tabStops'
+import { tabEnds } from './tabs'
+
+const plain = { indent: 0, textIndent: 0, width: 600 }
+
+test.each([
+  ['stops in turn, then the usual steps', '150 left;300 left', plain, [40, 20, 20, 20], [150, 300, 336]],
+  ['a stop that the text has passed is none', '150 left;300 left', plain, [160, 20], [300]],
+  [
+    'words end at a right stop and stand around a centred one',
+    '300 center;600 right',
+    plain,
+    [40, 100, 80],
+    [250, 519.5],
+  ],
+  ['a tab in front of nothing reaches the end', '600 right dot', plain, [90, 0], [599.5]],
+  ['words too long for their stop still stand apart', '100 right', plain, [80, 90], [83]],
+  ['a number in front of its item', '', { indent: 40, textIndent: -30, width: 600 }, [12, 300], [30]],
+  [
+    'stops count from the unindented line',
+    '150 left',
+    { indent: 50, textIndent: 20, width: 600 },
+    [10, 50],
+    [80],
+  ],
+])('%s', (_name, stops, line, pieces, expected) => {
+  const ends = tabEnds(pieces, { ...line, stops: tabStopsOf(stops) })
+  expect(ends.map(({ at }) => at)).toEqual(expected)
+})

@@ -1,0 +1,43 @@
+// Where the tabs of a line end: at the stops of its paragraph, and past them at steps that every line has.
+import type { TabStop } from '../../schema/tabStops'
+
+const STEP = 48 // px, as the style sheet has it
+const LEAST = 3 // px: a tab is always to be seen
+
+export interface TabLine {
+  stops: readonly TabStop[]
+  indent: number // px, as is all below
+  /** Of the first line, counted from the others. */
+  textIndent: number
+  /** From the start of the unindented line to its end. */
+  width: number
+}
+
+export interface TabEnd {
+  /** From where the first line starts. */
+  at: number
+  leader?: TabStop['leader']
+}
+
+/** `pieces` are the widths of what stands before, between and after the tabs. */
+export function tabEnds(pieces: readonly number[], line: TabLine): TabEnd[] {
+  const start = line.indent + line.textIndent
+  let x = start
+  return pieces.slice(1).map((next, i) => {
+    x += pieces[i]
+    const stop = stopAfter(x, line)
+    const share = stop.align === 'center' ? next / 2 : stop.align === 'left' ? 0 : next
+    // What reaches to the very end of a line would often begin the next one.
+    const end = stop.align === 'left' ? stop.at : Math.min(stop.at - share, line.width - next - 0.5)
+    x = Math.max(end, x + LEAST)
+    return { at: Math.round((x - start) * 100) / 100, ...(stop.leader && { leader: stop.leader }) }
+  })
+}
+
+function stopAfter(x: number, { stops, indent, textIndent }: TabLine): TabStop {
+  const step = { at: STEP * (Math.floor((x + LEAST) / STEP) + 1), align: 'left' } as const
+  // A first line that begins before the others has a stop where they begin.
+  const hanging = textIndent < 0 ? [{ at: indent, align: 'left' } as const] : []
+  const own = [...stops, ...hanging].filter(({ at }) => at > x + LEAST).sort((a, b) => a.at - b.at)
+  return own[0] ?? step
+}

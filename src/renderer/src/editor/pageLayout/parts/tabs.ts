@@ -1,0 +1,183 @@
+// Tabs: each reaches to the stop that its paragraph has there. The browser only knows equal steps, and draws no line
+// under a tab.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { moveDecorations, type TextBlock, textBlocks } from '../../positions'
+import { tabStopsOf } from '../../schema/tabStops'
+import type { PageContributor } from '../contributor'
+import { pageBox } from '../model'
+import { tabEnds } from '../model/tabs'
+
+const isUnderlined = ({ marks }: PmNode) => marks.some(({ type }) => type.name === 'underline')
+
+interface Tab {
+  offset: number // in its paragraph
+  isUnderlined: boolean
+}
+
+function tabsIn(block: PmNode): Tab[] {
+  const tabs: Tab[] = []
+  block.forEach((node, offset) => {
+    for (const { index } of node.text?.matchAll(/\t/g) ?? [])
+      tabs.push({ offset: offset + index, isUnderlined: isUnderlined(node) })
+  })
+  return tabs
+}
+
+const hasOwnTabs = (block: PmNode) =>
+  block.textContent.includes('\t') &&
+  (block.attrs.tabStops || block.attrs.textIndent < 0 || tabsIn(block).some(tab => tab.isUnderlined))
+
+/** Those of a top-level block, by their place in it. */
+const found = new WeakMap<PmNode, readonly TextBlock[]>()
+
+function tabbedBlocks(doc: PmNode): TextBlock[] {
+  const blocks: TextBlock[] = []
+  doc.forEach((top, start) => {
+    let inside = found.get(top)
+    if (!inside) {
+      const all = top.isTextblock ? [{ node: top, pos: -1 }] : textBlocks(top)
+      inside = all.filter(({ node }) => hasOwnTabs(node))
+      found.set(top, inside)
+    }
+    for (const { node, pos } of inside) blocks.push({ node, pos: start + 1 + pos })
+  })
+  return blocks
+}
+
+interface Look {
+  style: string
+  class?: string
+}
+
+/** Of the tabs of each paragraph, as long as the page's width and type stay. */
+let looks = new WeakMap<PmNode, readonly Look[]>()
+let looksFor = ''
+
+function measure(view: EditorView, blocks: readonly TextBlock[]): void {
+  const place = view.dom.cloneNode(false) as HTMLElement
+  place.removeAttribute('id')
+  place.contentEditable = 'false'
+  place.inert = true
+  place.classList.add('pw-note-measure', 'pw-tab-measure')
+  const copies = blocks.map(({ pos }) => {
+    const dom = view.nodeDOM(pos)
+    const copy = dom instanceof HTMLElement ? (dom.cloneNode(true) as HTMLElement) : null
+    for (const widget of copy?.querySelectorAll('.ProseMirror-widget') ?? []) widget.remove()
+    if (copy) place.append(copy)
+    return { copy, room: dom instanceof HTMLElement ? dom.clientWidth : 0 }
+  })
+  view.dom.parentElement?.append(place)
+  const zoom = place.getBoundingClientRect().width / place.offsetWidth || 1
+  blocks.forEach(({ node }, i) => {
+    const { copy, room } = copies[i]
+    if (copy) looks.set(node, looksOf(node, copy, zoom, room))
+  })
+  place.remove()
+}
+
+function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): Look[] {
+  const letters = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  range.setStart(copy, 0)
+  const pieces: number[] = []
+  const baselines: number[] = []
+  const endPiece = () => {
+    const rects = [...range.getClientRects()].filter(rect => rect.width > 0)
+    const [left, right] = [rects.map(rect => rect.left), rects.map(rect => rect.right)]
+    pieces.push(rects.length ? (Math.max(...right) - Math.min(...left)) / zoom : 0)
+  }
+  while (letters.nextNode()) {
+    const text = letters.currentNode as Text
+    for (const { index } of text.data.matchAll(/\t/g)) {
+      range.setEnd(text, index)
+      endPiece()
+      range.setStart(text, index + 1)
+      baselines.push(ascentOf(text.parentElement!))
+    }
+  }
+  range.setEnd(copy, copy.childNodes.length)
+  endPiece()
+  const [indent, textIndent] = [Number(node.attrs.indent) || 0, Number(node.attrs.textIndent) || 0]
+  const stops = tabStopsOf(node.attrs.tabStops)
+  const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room })
+  return tabsIn(node).map(({ isUnderlined }, i) => {
+    const { at, leader = isUnderlined && 'line' } = ends[i] ?? { at: 48 }
+    const style = `tab-size: ${at}px`
+    return leader
+      ? { style: `${style}; --baseline: ${baselines[i]}px`, class: `tab-leader ${leader}` }
+      : { style }
+  })
+}
+
+const ascents = new Map<string, number>()
+
+/** How far below the top of its letters their line runs, in px. */
+function ascentOf(element: Element): number {
+  const { font } = getComputedStyle(element)
+  let ascent = ascents.get(font)
+  if (ascent === undefined) {
+    const pen = document.createElement('canvas').getContext('2d')
+    if (pen) pen.font = font
+    ascent = Math.round(pen?.measureText('').fontBoundingBoxAscent ?? 0)
+    ascents.set(font, ascent)
+  }
+  return ascent
+}
+
+const key = new PluginKey<DecorationSet>('tabs')
+
+export const Tabs = Extension.create({
+  name: 'tabs',
+  addProseMirrorPlugins: () => [
+    new Plugin<DecorationSet>({
+      key,
+      state: {
+        init: () => DecorationSet.empty,
+        apply: (tr, set) => tr.getMeta(key) ?? (tr.docChanged ? moveDecorations(set, tr) : set),
+      },
+      props: { decorations: state => key.getState(state) },
+      view: ({ dom }) => {
+        const forget = () => {
+          looksFor = ''
+          ascents.clear()
+        }
+        const { fonts } = dom.ownerDocument
+        fonts?.addEventListener('loadingdone', forget)
+        return { destroy: () => fonts?.removeEventListener('loadingdone', forget) }
+      },
+    }),
+  ],
+})
+
+const nameOf = ({ from, spec }: Decoration) => `${from} ${spec.key}`
+
+function placeTabs(view: EditorView, width: number): void {
+  const shown = key.getState(view.state)
+  const blocks = tabbedBlocks(view.state.doc)
+  if (!shown || (!blocks.length && shown === DecorationSet.empty)) return
+  const { fontFamily, fontSize } = getComputedStyle(view.dom)
+  const now = [width, fontFamily, fontSize].join()
+  if (now !== looksFor) looks = new WeakMap()
+  looksFor = now
+  const unknown = blocks.filter(({ node }) => !looks.has(node))
+  if (unknown.length) measure(view, unknown)
+  const next = blocks.flatMap(({ node, pos }) =>
+    tabsIn(node).flatMap(({ offset }, i) => {
+      const look = looks.get(node)?.[i]
+      const from = pos + 1 + offset
+      return look ? [Decoration.inline(from, from + 1, { ...look }, { key: look.style })] : []
+    }),
+  )
+  const names = new Set(shown.find().map(nameOf))
+  if (next.length === names.size && next.every(tab => names.has(nameOf(tab)))) return
+  const set = DecorationSet.create(view.state.doc, next)
+  view.dispatch(view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
+}
+
+export const tabs: PageContributor = {
+  name: 'tabs',
+  before: (view, layout) => placeTabs(view, pageBox(layout).textW),
+}
