@@ -1,13 +1,15 @@
 // The text of the file with what was changed here: blocks that are as they were keep their elements.
 import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
-import { textOf } from '../../looks'
+import { isRtl, textOf } from '../../looks'
 import { allNamed, child } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import { paragraphSettings } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { type Comparison, type Line, Unpatchable } from './compare'
 import { changedSettings, without } from './looks'
+import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
 
@@ -15,6 +17,13 @@ import { TextPatch } from './paragraph'
 interface Block {
   unit: Unit
   lines: Line[]
+}
+
+/** Where new lines stand. */
+interface Place {
+  /** The blocks of the file around it, the nearest first. */
+  near: readonly Block[]
+  isInner: boolean
 }
 
 type Replaced = Map<XmlElement, XmlElement[]>
@@ -29,9 +38,10 @@ export class BlockPatch {
   constructor(
     private readonly sources: Sources,
     private readonly comparison: Comparison,
+    private readonly own: OwnBlocks,
     private readonly scope: Scope,
   ) {
-    this.text = new TextPatch(sources, comparison, scope)
+    this.text = new TextPatch(sources, comparison, own, scope)
   }
 
   /** The body, a cell or a box with its new content. */
@@ -46,6 +56,16 @@ export class BlockPatch {
     const places = new Places()
     let next = 0 // of the new lines
     let at = 0 // of the old ones
+    const matched = new Set(pairs.values())
+    const addUpTo = (end: number, i: number) => {
+      if (next === end) return
+      const place = { near: nearest(blocks, i), isInner: holder.local !== 'body' }
+      for (const lines of byTop(is.slice(next, end))) {
+        const isWhole = !is.some(({ top }, j) => top === lines[0].top && matched.has(j))
+        places.add(this.added(lines, isWhole, place))
+      }
+      next = end
+    }
     blocks.forEach((block, i) => {
       const start = pairs.get(at) ?? -1
       const isThere = start >= 0 && block.lines.every((_line, j) => pairs.get(at + j) === start + j)
@@ -54,13 +74,13 @@ export class BlockPatch {
         places.pass(block.unit.elements, removed(block))
         return
       }
-      for (; next < start; next++) places.add(this.added(is[next], nearest(blocks, i)))
+      addUpTo(start, i)
       next = start + block.lines.length
       const lines = is.slice(start, next)
       const isSame = lines.every(({ key }, j) => key === block.lines[j].key)
       places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines))
     })
-    for (; next < is.length; next++) places.add(this.added(is[next], nearest(blocks, blocks.length)))
+    addUpTo(is.length, blocks.length)
     return places.fill(holder)
   }
 
@@ -103,23 +123,43 @@ export class BlockPatch {
     after: readonly NodeJson[],
   ): XmlElement {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
-    const [was, is] = [before.find(isText), after.find(isText)]
+    const was = before.find(isText)
+    const is = withSide(after.find(isText), was)
     const given = child(element, 'pPr')
-    const settings =
-      was && is
-        ? changedSettings(given, paragraphSettings(was, this.scope), paragraphSettings(is, this.scope))
-        : given
+    const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
+    const changed = was && is ? changedSettings(given, old, now) : given
+    const settings = changed && old.pStyle !== now.pStyle ? this.withStyle(changed) : changed
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
   }
 
-  private added({ node, around }: Line, near: readonly Block[]): XmlElement[] {
-    if (node.type !== 'paragraph' && node.type !== 'heading') throw new Unpatchable(`a new ${node.type}`)
+  private withStyle(settings: XmlElement): XmlElement {
+    const children = elementsIn(settings).map(one => (one.local === 'pStyle' ? this.own.styled(one) : one))
+    return { ...settings, children }
+  }
+
+  /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
+  private added(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
+    const scope = { ...this.scope, isInner: place.isInner }
+    const models = lines.map(line => this.modelOf(line, place.near))
+    // A new numbered list counts for itself.
+    const isList = lines[0].top.type === 'orderedList'
+    if (isWhole && (isList || models.includes(undefined))) return this.own.write([lines[0].top], scope)
+    return lines.flatMap(({ node, around }, i) => {
+      const model = models[i]
+      if (model) return [this.paragraphLike(model, node)]
+      if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
+      // One more paragraph of an item, which stands after the one with the number.
+      const item = { type: 'listItem', content: [{ type: 'paragraph' }, node] }
+      return this.own.write([{ type: 'bulletList', content: [item] }], scope).slice(1)
+    })
+  }
+
+  private modelOf({ node, around }: Line, near: readonly Block[]): Block | undefined {
+    if (node.type !== 'paragraph' && node.type !== 'heading') return undefined
     const form = formOf(node, around)
     const isLike = (block: Block) =>
       isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
-    const model = near.find(isLike) ?? this.models.find(isLike)
-    if (!model) throw new Unpatchable(`the first ${form}`)
-    return [this.paragraphLike(model, node)]
+    return near.find(isLike) ?? this.models.find(isLike)
   }
 
   private paragraphLike({ unit, lines }: Block, node: NodeJson): XmlElement {
@@ -183,9 +223,8 @@ export class BlockPatch {
     model.content?.forEach((cell, i) => {
       const element = holders.get(cell)!
       const near = this.blocksOf(cell.content ?? [])
-      const content = this.comparison
-        .linesOf(row.content![i].content ?? [])
-        .flatMap(line => this.added(line, near))
+      const lines = this.comparison.linesOf(row.content![i].content ?? [])
+      const content = byTop(lines).flatMap(list => this.added(list, true, { near, isInner: true }))
       const properties = child(element, 'tcPr')
       places.set(element, [
         { ...element, children: [...(properties ? [without(properties, 'vMerge')] : []), ...content] },
@@ -208,6 +247,22 @@ export class BlockPatch {
     })
     return rebuilt(row, places)
   }
+}
+
+/** A line of digits or none runs like the one that it is made from. */
+function withSide(node: NodeJson | undefined, model: NodeJson | undefined): NodeJson | undefined {
+  if (!node || !model || ownSide(node.attrs?.dir, textOf(node))) return node
+  return { ...node, attrs: { ...node.attrs, dir: isRtl(model) ? 'rtl' : 'ltr' } }
+}
+
+/** Neighbours of one list or quotation together. */
+function byTop(lines: readonly Line[]): Line[][] {
+  const groups: Line[][] = []
+  for (const line of lines) {
+    if (groups.at(-1)?.[0].top === line.top) groups.at(-1)!.push(line)
+    else groups.push([line])
+  }
+  return groups
 }
 
 /** Those before a place and those after it in turn. */

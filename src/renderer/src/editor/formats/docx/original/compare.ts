@@ -22,6 +22,8 @@ export class Unpatchable extends Error {}
 export interface Line {
   node: NodeJson
   around: string
+  /** What stands outermost of them: the line itself when there is none. */
+  top: NodeJson
   key: string
 }
 
@@ -35,14 +37,15 @@ export class Comparison {
   /** Gives the number of a comment in the file; other comments have none. */
   constructor(private readonly commentOf: ReadonlyMap<string, number>) {}
 
-  linesOf(nodes: readonly NodeJson[], around = ''): Line[] {
+  linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson): Line[] {
     return nodes.flatMap(node => {
-      if (!HOLDERS.has(node.type)) return [{ node, around, key: `${around}>${this.keyOf(node)}` }]
+      if (!HOLDERS.has(node.type))
+        return [{ node, around, top: top ?? node, key: `${around}>${this.keyOf(node)}` }]
       const { checked, listStyle } = node.attrs ?? {}
       const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}`
-      if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own)
+      if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own, top ?? node)
       const [first, ...rest] = node.content ?? []
-      return [...(first ? this.linesOf([first], own) : []), ...this.linesOf(rest, `${own}*`)]
+      return [...(first ? this.linesOf([first], own, top) : []), ...this.linesOf(rest, `${own}*`, top)]
     })
   }
 

@@ -1,6 +1,8 @@
 // Saving into the Word file that a document came from: all that nobody changed goes back as it was.
 import {
   type Archive,
+  attribute,
+  elementsIn,
   elementXml,
   openWhole,
   PACKAGE_ROOT,
@@ -21,6 +23,7 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { Comparison, Unpatchable } from './compare'
 import { withNamespaces } from './looks'
+import { OwnBlocks } from './own'
 import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
@@ -48,20 +51,18 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
   const pack = new PackageWriter(ADDED)
-  const context = newContext(input, pack, ADDED)
+  const context = newContext(input, pack, { prefix: ADDED, last: lastNumber(file) })
   const setup = new SetupPatch(file, context)
   const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [])
   const comparison = new Comparison(comments.kept)
-  const patch = new BlockPatch(file.sources, comparison, {
-    context,
-    part: new TextPart(pack, main),
-    comments: comments.ranges,
-  })
+  const own = new OwnBlocks(file, context)
+  const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
+  const patch = new BlockPatch(file.sources, comparison, own, scope)
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const xml = elementXml(setup.text(comments.text(documentWith(file, body)), input.doc))
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
-  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts()]))
+  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts(), ...own.parts(xml)]))
   return pack.finish()
 }
 
@@ -80,6 +81,17 @@ function* picturesIn({ type, attrs, content = [] }: NodeJson): Iterable<Uint8Arr
 }
 
 const ADDED = 'added'
+
+/** Of all lists and notes. */
+function lastNumber({ part }: FileWithSources): number {
+  const elements = ['numbering', 'footnotes', 'endnotes'].flatMap(kind => elementsIn(part(kind) ?? NO_PART))
+  const numbers = elements.flatMap(one =>
+    ['numId', 'abstractNumId', 'id'].map(name => Number(attribute(one, name))),
+  )
+  return Math.max(1, ...numbers.filter(Boolean))
+}
+
+const NO_PART: XmlElement = { name: '', local: '', attributes: {}, children: [] }
 
 /** The editor ends every text with a paragraph, which the file may not have. */
 function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson['content'] {

@@ -128,3 +128,19 @@ test('a comment on a word of it is added, and goes again', async () => {
   expect(again.xml).not.toContain('comment')
   expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
 })
+
+test('blocks that the file has none like come with the styles, lists and notes that they need', async () => {
+  const text = (words: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+  const item = { type: 'listItem', content: [text('Keys')] }
+  const note = { kind: 'footnote', content: JSON.stringify({ type: 'doc', content: [text('By post')] }) }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), doc => {
+    doc.content.push({ type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: 'Annex' }] })
+    doc.content.push({ type: 'orderedList', content: [item] }, text('Signed twice'))
+    doc.content[2].content!.push({ type: 'noteRef', attrs: note })
+  })
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  const { content } = (await readDocx(bytes)).content
+  const types = ['paragraph', 'table', 'paragraph', 'heading', 'orderedList', 'paragraph']
+  expect(content.map(({ type }) => type)).toEqual(types)
+  expect(JSON.stringify(content[2])).toContain('By post')
+})

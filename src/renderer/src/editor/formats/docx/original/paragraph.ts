@@ -7,9 +7,11 @@ import { child, isOn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { inlineRuns, marksOf } from '../write/inline'
-import { type Comparison, Unpatchable } from './compare'
+import { runOptions } from '../write/props'
+import type { Comparison } from './compare'
 import { changedLook, elementsFrom, ownLook, without } from './looks'
 import { matches } from './matches'
+import type { OwnBlocks } from './own'
 
 /** Elements of a paragraph that hold others with text. */
 const INSIDE = new Set(
@@ -53,6 +55,7 @@ export class TextPatch {
   constructor(
     private readonly sources: Sources,
     private readonly comparison: Comparison,
+    private readonly own: OwnBlocks,
     private readonly scope: Scope,
   ) {}
 
@@ -178,12 +181,22 @@ export class TextPatch {
   ): readonly XmlElement[] {
     const run = chain.at(-1)
     if (run?.local !== 'r') return chain
-    return [...chain.slice(0, -1), withProperties(run, changedLook(propertiesOf(run), before, after, base))]
+    const properties = this.withStyle(changedLook(propertiesOf(run), before, after, base), before, after)
+    return [...chain.slice(0, -1), withProperties(run, properties)]
+  }
+
+  /** Links and code have styles, which the file may have under other ids. */
+  private withStyle(
+    properties: XmlElement | undefined,
+    before: readonly MarkJson[],
+    after: readonly MarkJson[],
+  ): XmlElement | undefined {
+    const isNew = runOptions(after).rStyle !== runOptions(before).rStyle
+    return properties && isNew ? this.own.styled(properties) : properties
   }
 
   /** In the place of the text beside it, and with its look but for what was set otherwise. */
   private addTyped(out: Output, piece: NodeJson, model: Model | null, { base }: Unit): void {
-    if (piece.type === 'noteRef') throw new Unpatchable('a new note')
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
       this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
@@ -196,15 +209,19 @@ export class TextPatch {
         isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(model ? textIn(model.leaf.element) : '')
       const isLike = model && run && hasRtlLetters(text) === isRtl
       const properties = isLike
-        ? changedLook(propertiesOf(run), model.marks, marks, base)
-        : ownLook(marks, base)
+        ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
+        : this.withStyle(ownLook(marks, base), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, text, former))
     }
-    const styled = (element: XmlElement): XmlElement =>
-      element.local === 'r'
-        ? look(element)
-        : { ...element, children: element.children.map(one => (typeof one === 'string' ? one : styled(one))) }
+    const styled = (element: XmlElement): XmlElement => {
+      if (piece.type === 'noteRef') return this.own.styled(element)
+      if (element.local === 'r') return look(element)
+      return {
+        ...element,
+        children: element.children.map(one => (typeof one === 'string' ? one : styled(one))),
+      }
+    }
     const plain = isInside ? { ...piece, marks: marks.filter(({ type }) => !WRAPPING.includes(type)) } : piece
     const chain = isInside
       ? model.leaf.chain.filter(({ local }) => local !== 'r' && local !== 'fldSimple')

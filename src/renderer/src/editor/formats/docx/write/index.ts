@@ -46,19 +46,26 @@ const CORE_RELATIONSHIP =
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
 
-const FIRST_ADDED = 500_000
+/** A file that the content is put into: names and numbers keep apart from its own. */
+export interface OtherFile {
+  prefix: string
+  /** The highest number of its lists and notes. */
+  last: number
+}
 
-/** `prefix` keeps names and numbers apart from those of a file that the content is put into. */
-export function newContext(input: SaveInput, pack: PackageWriter, prefix = ''): DocxWriteContext {
+const FIRST_ADDED = 500_000 // of objects, bookmarks and the like
+
+export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherFile): DocxWriteContext {
+  const { prefix = '', last = 0 } = other ?? {}
   const width = textWidth(input.layout) * 15
   const context: DocxWriteContext = {
     input,
     threads: threadsIn(input.doc, input.comments ?? []),
     pack,
     prefix,
-    ids: newCounters(prefix ? FIRST_ADDED : 0),
-    numbering: new Numbering(),
-    notes: new Notes(pack),
+    ids: newCounters(other ? FIRST_ADDED : 0),
+    numbering: new Numbering(last),
+    notes: new Notes(pack, last),
     media: new Media(pack, prefix),
     decoded: new Map(),
     textTwips: width,

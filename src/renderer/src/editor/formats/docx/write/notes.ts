@@ -17,7 +17,11 @@ export class Notes {
   private readonly parts: Record<NoteKind, TextPart>
   context!: DocxWriteContext
 
-  constructor(private readonly pack: PackageWriter) {
+  /** `before` is the highest number of another file's notes that these stand beside. */
+  constructor(
+    private readonly pack: PackageWriter,
+    private readonly before = 0,
+  ) {
     this.parts = {
       footnote: new TextPart(pack, `${WORD}footnotes.xml`),
       endnote: new TextPart(pack, `${WORD}endnotes.xml`),
@@ -27,7 +31,8 @@ export class Notes {
   /** Writes the note's text into its part and gives the run that refers to it. */
   reference(kind: NoteKind, content: unknown, form: RunForm): string {
     const list = this.notes[kind]
-    const id = list.push('') // the place is taken before the text is written
+    const place = list.push('') // taken before the text is written
+    const id = this.before + place
     // The blank belongs to the number: it stands in the same run, apart from the note's own text.
     const label = runXml(`<w:${kind}Ref/><w:t xml:space="preserve"> </w:t>`, {
       props: { rStyle: value(NOTE_STYLES[kind]) },
@@ -40,7 +45,7 @@ export class Notes {
       { context: this.context, part: this.parts[kind], isInner: true, noteOf: kind },
       label,
     )
-    list[id - 1] = `<w:${kind} w:id="${id}">${text}</w:${kind}>`
+    list[place - 1] = `<w:${kind} w:id="${id}">${text}</w:${kind}>`
     const props = { ...form.props, rStyle: value(NOTE_STYLES[kind]) }
     return runXml(`<w:${kind}Reference w:id="${id}"/>`, { ...form, props })
   }
@@ -53,17 +58,26 @@ export class Notes {
   }
 
   finish(): void {
-    for (const kind of this.kinds()) {
-      const lines = SEPARATORS.map(
-        (name, i) =>
-          `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr><w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +
-          `</w:pPr><w:r><w:${name}/></w:r></w:p></w:${kind}>`,
-      )
-      const root = `w:${kind}s`
-      const xml = `<${root} ${ROOT_ATTRIBUTES}>${lines.join('')}${this.notes[kind].join('')}</${root}>`
-      this.pack.addXml(this.parts[kind].name, xml, wordType(`${kind}s`))
-      this.pack.relate(MAIN_PART, `${kind}s`, `${kind}s.xml`)
-    }
+    for (const kind of this.kinds()) this.add(kind, this.partXml(kind))
+  }
+
+  add(kind: NoteKind, xml: string): void {
+    this.pack.addXml(this.parts[kind].name, xml, wordType(`${kind}s`))
+    this.pack.relate(MAIN_PART, `${kind}s`, `${kind}s.xml`)
+  }
+
+  textsOf(kind: NoteKind): string {
+    return this.notes[kind].join('')
+  }
+
+  partXml(kind: NoteKind): string {
+    const lines = SEPARATORS.map(
+      (name, i) =>
+        `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr><w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +
+        `</w:pPr><w:r><w:${name}/></w:r></w:p></w:${kind}>`,
+    )
+    const root = `w:${kind}s`
+    return `<${root} ${ROOT_ATTRIBUTES}>${lines.join('')}${this.textsOf(kind)}</${root}>`
   }
 
   private kinds(): NoteKind[] {

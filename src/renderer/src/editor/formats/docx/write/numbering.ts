@@ -26,6 +26,9 @@ export class Numbering {
   /** Bulleted lists of one style share the first ones. */
   private readonly instances: Instance[] = BULLET_KEYS.map((_, definition) => ({ definition }))
 
+  /** `before` is the highest number of another file's lists that these stand beside. */
+  constructor(private readonly before = 0) {}
+
   private readonly headings: { format: string; text: string }[] = []
   private headingList = 0
 
@@ -41,7 +44,7 @@ export class Numbering {
       const definition = this.keys.push(HEADINGS) - 1
       this.headingList = this.instances.push({ definition })
     }
-    return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.headingList}"/>`
+    return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.before + this.headingList}"/>`
   }
 
   private headingLevels(): string {
@@ -56,10 +59,10 @@ export class Numbering {
 
   bullets(style: unknown, level: number, isOwn: boolean): number {
     const definition = Math.max(0, BULLET_KEYS.indexOf(String(style)))
-    if (!isOwn || !level) return definition + 1
+    if (!isOwn || !level) return this.before + definition + 1
     const same = (one: Instance) => one.isOwn && one.definition === definition && one.level === level
     const known = this.instances.findIndex(same)
-    return known < 0 ? this.instances.push({ definition, level, isOwn }) : known + 1
+    return this.before + (known < 0 ? this.instances.push({ definition, level, isOwn }) : known + 1)
   }
 
   /** A list of its own that counts from `start` on its level. */
@@ -67,13 +70,18 @@ export class Numbering {
     const key = `numbers-${style}`
     const known = this.keys.indexOf(key)
     const definition = known < 0 ? this.keys.push(key) - 1 : known
-    return this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
+    return this.before + this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
+  }
+
+  /** Definitions count from 0 where they stand alone. */
+  private get first(): number {
+    return this.before && this.before + 1
   }
 
   toXml(): string {
     const definitions = this.keys.map(
       (key, i) =>
-        `<w:abstractNum w:abstractNumId="${i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
+        `<w:abstractNum w:abstractNumId="${this.first + i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
         `<w:name w:val="qv-${key}"/>${key === HEADINGS ? this.headingLevels() : LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
     )
     const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
@@ -81,7 +89,7 @@ export class Numbering {
         (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
         (isOwn ? levelXml(this.keys[definition], level, 0) : '')
       const override = changes && `<w:lvlOverride w:ilvl="${level}">${changes}</w:lvlOverride>`
-      return `<w:num w:numId="${i + 1}"><w:abstractNumId w:val="${definition}"/>${override}</w:num>`
+      return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
     })
     return definitions.join('') + instances.join('')
   }

@@ -1,0 +1,161 @@
+// Blocks that the file has none like: in this program's form, with the styles, lists and notes that they need of the
+// file. A style goes by its name: where the file has one, its look holds.
+import {
+  attribute,
+  childrenNamed,
+  elementsIn,
+  elementXml,
+  parseXml,
+  XML_HEAD,
+  type XmlElement,
+} from '../../../../office'
+import { designOf } from '../../../design'
+import type { NodeJson } from '../../../schema/json'
+import type { FileWithSources } from '../read'
+import { valueIn } from '../read/elements'
+import { blocksXml } from '../write/blocks'
+import {
+  type DocxWriteContext,
+  MAIN_PART,
+  ROOT_ATTRIBUTES,
+  type Scope,
+  WORD,
+  wordType,
+} from '../write/context'
+import { wordStyles } from '../write/styles'
+import { elementsFrom, withNamespaces } from './looks'
+
+const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
+/** Of a table's cells, as the editor shows them: a file's own tables have others. */
+const PADDING = { t: 3, b: 3, l: 7, r: 7 }
+const KINDS = ['footnote', 'endnote'] as const
+
+export class OwnBlocks {
+  private readonly styles: ReadonlyMap<string, XmlElement>
+  /** Ids in the file by those here. */
+  private readonly ids = new Map<string, string>()
+  private readonly added: XmlElement[] = []
+
+  constructor(
+    private readonly file: FileWithSources,
+    private readonly context: DocxWriteContext,
+  ) {
+    const { layout } = context.input
+    const root = parseXml(wordStyles(designOf(layout), layout.namedStyles ?? []))
+    this.styles = new Map(childrenNamed(root, 'style').map(style => [attribute(style, 'styleId'), style]))
+  }
+
+  write(nodes: readonly NodeJson[], scope: Scope): XmlElement[] {
+    return elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(element => this.styled(element))
+  }
+
+  /** The same with the ids that the styles have in the file. */
+  styled(element: XmlElement): XmlElement {
+    if (STYLES.includes(element.local))
+      return { ...element, attributes: { 'w:val': this.idOf(attribute(element, 'val')) } }
+    if (!element.children.length) return element
+    return {
+      ...element,
+      children: element.children.map(one => (typeof one === 'string' ? one : this.styled(one))),
+    }
+  }
+
+  private idOf(id: string): string {
+    const known = this.ids.get(id)
+    if (known) return known
+    const style = this.styles.get(id)
+    if (!style) return id
+    const { styles } = this.file.reading
+    const [type, name] = [attribute(style, 'type'), valueIn(style, 'name').toLowerCase()]
+    const same = [...styles.styles].find(([, one]) => one.type === type && one.name === name)?.[0]
+    const own =
+      same ??
+      (id === 'Normal' && styles.defaultPara
+        ? styles.defaultPara
+        : styles.styles.has(id)
+          ? `added-${id}`
+          : id)
+    this.ids.set(id, own)
+    if (own === same || own === styles.defaultPara) return own
+    const copy = this.styled(style)
+    const { 'w:default': _default, ...attributes } = copy.attributes
+    this.added.push({ ...copy, attributes: { ...attributes, 'w:styleId': own } })
+    return own
+  }
+
+  /** The parts that got more; `xml` is the text as it is now. */
+  parts(xml: string): [part: string, xml: string][] {
+    const notes = KINDS.flatMap(kind => this.notesPart(kind, xml)) // which have styles too
+    return [...notes, ...this.listsPart(xml), ...this.stylesPart()]
+  }
+
+  private stylesPart(): [string, string][] {
+    const root = this.file.part('styles')
+    if (!this.added.length) return []
+    if (!root) return this.newPart('styles', this.added)
+    return [[this.file.nameOf('styles'), partWith(root, [...elementsIn(root), ...this.added])]]
+  }
+
+  private listsPart(xml: string): [string, string][] {
+    const own = elementsFrom(this.context.numbering.toXml())
+    const lists = own.filter(
+      one => one.local === 'num' && xml.includes(`<w:numId w:val="${attribute(one, 'numId')}"/>`),
+    )
+    if (!lists.length) return []
+    const root = this.file.part('numbering')
+    const used = new Set(lists.map(list => valueIn(list, 'abstractNumId')))
+    const definitions = own.filter(one => used.has(attribute(one, 'abstractNumId')))
+    if (!root) return this.newPart('numbering', [...definitions, ...lists])
+    const there = elementsIn(root)
+    const isList = ({ local }: XmlElement) => local === 'num' || local === 'numIdMacAtCleanup'
+    const all = [
+      ...there.filter(one => !isList(one)),
+      ...definitions,
+      ...there.filter(({ local }) => local === 'num'),
+      ...lists,
+    ]
+    return [
+      [
+        this.file.nameOf('numbering'),
+        partWith(root, [...all, ...there.filter(({ local }) => local === 'numIdMacAtCleanup')]),
+      ],
+    ]
+  }
+
+  private newPart(kind: string, children: readonly XmlElement[]): [] {
+    const xml = children.map(elementXml).join('')
+    this.context.pack.addXml(
+      `${WORD}${kind}.xml`,
+      `<w:${kind} ${ROOT_ATTRIBUTES}>${xml}</w:${kind}>`,
+      wordType(kind),
+    )
+    this.context.pack.relate(MAIN_PART, kind, `${kind}.xml`)
+    return []
+  }
+
+  /** Without those that nothing refers to any more. */
+  private notesPart(kind: (typeof KINDS)[number], xml: string): [string, string][] {
+    const root = this.file.part(`${kind}s`)
+    const { notes } = this.context
+    if (!root) {
+      if (notes.textsOf(kind)) notes.add(kind, elementXml(this.styled(parseXml(notes.partXml(kind)))))
+      return []
+    }
+    const there = elementsIn(root)
+    const isUsed = (note: XmlElement) =>
+      !['', 'normal'].includes(attribute(note, 'type')) ||
+      new RegExp(`<w:${kind}Reference [^>]*w:id="${attribute(note, 'id')}"`).test(xml)
+    const kept = there.filter(isUsed)
+    const added = elementsFrom(notes.textsOf(kind)).map(note => this.styled(note))
+    if (kept.length === there.length && !added.length) return []
+    return [[this.file.nameOf(`${kind}s`), partWith(root, [...kept, ...added])]]
+  }
+}
+
+const partWith = (root: XmlElement, children: XmlElement[]) =>
+  XML_HEAD + elementXml(withNamespaces({ ...root, children }))
+
+const withPadding = (node: NodeJson): NodeJson =>
+  node.type === 'table'
+    ? { ...node, attrs: { ...node.attrs, cellPad: node.attrs?.cellPad ?? PADDING } }
+    : node
