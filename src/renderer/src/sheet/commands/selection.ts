@@ -2,8 +2,12 @@
 
 import type { SheetSelection } from '../grid/props'
 import { cellCount, sameRange } from '../model/address'
+import { continueLines } from '../model/newRecords'
+import { shiftCells } from '../model/positions'
+import { actionAllowed } from '../model/protection'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
-import { isFilled } from '../model/regions'
+import { isFilled, storedIn } from '../model/regions'
+import { dataRows } from '../model/tables'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { toolState } from './toolState'
@@ -119,12 +123,35 @@ const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 /** Where the latest run of Tabs began, and the cell that it has come to. */
 const tabRun = toolState<{ sheet?: Sheet; start: number; at?: CellPosition }>(() => ({ start: 0 }))
 
+/** Tab in the last cell of a table begins its next record, above the totals. */
+function beginRecord(ctl: SheetController): boolean {
+  const { book, sheet, sel } = ctl
+  const { r, c } = sel.active
+  const table = sheet.tableAt(r, c)?.[1]
+  if (!table || r !== dataRows(table).bottom || c !== table.range.right || r === MAX_ROWS - 1) return false
+  const next = { ...table.range, top: r + 1, bottom: r + 1 }
+  if (table.totals || storedIn(sheet, next).some(([, , cell]) => isFilled(cell))) {
+    const shift = { axis: 'rows', at: r + 1, count: 1 } as const
+    const insert = () => {
+      const isDone = shiftCells(book, sheet, shift.axis, shift.at, shift.count)
+      if (isDone) continueLines(book, sheet, shift, r)
+      return isDone
+    }
+    if (!actionAllowed(sheet, 'insertRows')) return false
+    if (!ctl.apply('insertRows', () => book.transact(insert))) return false
+    ctl.selectCell(r + 1, next.left)
+    ctl.recordStep({ kind: 'insert', what: 'rows' })
+  } else ctl.selectCell(r + 1, next.left)
+  return true
+}
+
 /** Enter and Tab: round inside a selection of several cells, else one step on. A merged area is one cell. */
 export function moveActive(ctl: SheetController, move: KeyMove): void {
   const { sheet, sel } = ctl
   const direction =
     move in KEY_DIRECTIONS ? KEY_DIRECTIONS[move as keyof typeof KEY_DIRECTIONS] : (move as Direction)
   if (isOneCell(sheet, sel.range)) {
+    if (move === 'tab' && beginRecord(ctl)) return
     const { active } = sel
     const run = tabRun.get(ctl)
     const goesOn = run.sheet === sheet && run.at?.r === active.r && run.at.c === active.c

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { moveActive } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
@@ -305,4 +306,26 @@ test('the copy of a sheet has its own table, which grows', () => {
     12,
   ])
   select('A1')
+})
+
+test('Tab in the last cell of a table begins a record, which the totals count', async () => {
+  const { ctl, cmd, sheet, calc, select, active, table } = await sales()
+  const last = () => `D${table().range.bottom + 1}`
+  select(last())
+  moveActive(ctl, 'tab')
+  expect([active(), rangeName(table().range)]).toEqual(['A6', 'A1:D5'])
+  select('A2')
+  cmd.ins.tableTotals()
+  select('D5')
+  moveActive(ctl, 'tab')
+  expect([active(), rangeName(table().range)]).toEqual(['A6', 'A1:D7'])
+  for (const text of ['x3', '', '50']) {
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('tab')
+  }
+  expect([sheet.cell(5, 2)?.v, calc.value(sheet, 6, 2)]).toEqual([50, 10 + 20 + 30 + 40 + 50])
+  cmd.undo()
+  cmd.undo()
+  cmd.undo()
+  expect(rangeName(table().range)).toBe('A1:D6')
 })
