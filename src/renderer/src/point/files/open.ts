@@ -37,6 +37,8 @@ export const isTooLarge = (error: unknown): boolean =>
 export const leftOutNote = (warnings: readonly string[]): string =>
   trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.', warnings.map(tr).join(COMMA))
 
+const DIFFERING = 'هذه العناصر تظهر هنا بشكل مختلف، وتعود إلى الملف كما هي: {0}.'
+
 export const openPresentationFile = (
   store: DocStore,
   file: OpenedFile,
@@ -49,8 +51,16 @@ export const openPresentationFile = (
     always: extensionOf(file.name) === 'ppsx' ? { startShow: true } : {},
     async read() {
       try {
-        const { warnings, ...seed } = await whileReading(readPresentationFile(file.name, file.data))
-        return { seed, leftOut: warnings, notes: warnings.length ? [leftOutNote(warnings)] : [] }
+        const {
+          warnings,
+          differing = [],
+          ...seed
+        } = await whileReading(readPresentationFile(file.name, file.data))
+        const notes = [
+          ...(warnings.length ? [leftOutNote(warnings)] : []),
+          ...(differing.length ? [trWith(DIFFERING, differing.map(tr).join(COMMA))] : []),
+        ]
+        return { seed, leftOut: warnings, notes }
       } catch (error) {
         console.warn('[open presentation]', error)
         const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)

@@ -10,6 +10,7 @@ export interface OpenedDeck {
   deck: DeckData
   carried?: Carried
   warnings: string[] // Arabic names of what was left out
+  differing?: string[] // and of what shows here otherwise, but goes back as it came
   headroom?: ReadonlyMap<string, number> // still to be given to `shrinkToFit`
 }
 

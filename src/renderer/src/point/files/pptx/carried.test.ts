@@ -83,10 +83,11 @@ test('an embedded object shows the picture that its file has of it, and goes bac
 
 test('a picture that cannot be shown is named, keeps its place and goes back', async () => {
   const emf = new Uint8Array([1, 0, 0, 0])
-  const { deck, carried, losses } = await unpackPptx(
+  const { deck, carried, losses, differing } = await unpackPptx(
     pptxOf({ objects: picture(), related: { pic: ['image', 'a.emf'] }, parts: { 'ppt/a.emf': emf } }),
   )
-  expect([losses, deck.slides[0].els]).toMatchObject([
+  expect([losses, differing, deck.slides[0].els]).toMatchObject([
+    [],
     [LOSSES.pictureFormat],
     [{ kind: 'image', x: 100, w: 400 }],
   ])

@@ -16,7 +16,12 @@ import { insertSlides } from './newSlides'
 
 const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
   family: 'insert',
-  Dialog: function ReuseSlidesDialog({ controller, data: { name, deck, warnings }, onClose }) {
+  Dialog: function ReuseSlidesDialog({
+    controller,
+    data: { name, deck, warnings, differing = [] },
+    onClose,
+  }) {
+    const leftOut = [...warnings, ...differing] // what goes back into its own file does not come along
     const all = deck.slides.map((_slide, i) => i)
     const [picked, setPicked] = useState(all)
     const theme = resolveTheme(deck.theme, deck.look)
@@ -38,7 +43,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
         onSubmit={submit}
         onClose={onClose}
       >
-        {warnings.length > 0 && <p className="hint">{leftOutNote(warnings)}</p>}
+        {leftOut.length > 0 && <p className="hint">{leftOutNote(leftOut)}</p>}
         <div className="dialog-tools">
           <b dir="auto">{name}</b>
           <button type="button" className="btn" onClick={() => setPicked(all)}>

@@ -21,11 +21,12 @@ import { all, attr, child, children, first, flag, type Node, num, prefixed } fro
 import type { DeckScope } from './scope'
 import { readShows } from './show'
 import { readSlide, templateOf } from './slide'
-import { LOSSES, type Part, relatedPart, Source } from './source'
+import { LOSSES, type Loss, type Part, RETURNING, relatedPart, Source } from './source'
 
 export interface ReadDeck {
   deck: DeckData
   losses: string[] // interface texts, not yet translated
+  differing: string[] // of what shows here otherwise and goes back as it came
   carried?: Carried
   headroom: Map<string, number> // the height that an element's words must fit, which only a page can see to
 }
@@ -167,5 +168,9 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   })!
   scope.carrying.keepMasters(presentation, size, colorNames([...scope.templates.values()][0]))
   const carried = scope.carrying.finish(source)
-  return { deck, carried, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
+  const returns = (loss: Loss) => !!carried && RETURNING.has(loss)
+  const lossNames = (returning: boolean) => [
+    ...new Set([...source.losses].filter(loss => returns(loss) === returning).map(loss => LOSSES[loss])),
+  ]
+  return { deck, carried, losses: lossNames(false), differing: lossNames(true), headroom: scope.headroom }
 }

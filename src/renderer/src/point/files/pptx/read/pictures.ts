@@ -9,6 +9,7 @@ import { type Frame, frameOf, type Mapping, rounded } from './frames'
 import { attr, child, contentOf, first, flag, lookUp, type Node, nearest, num, prefixed } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
+import type { Loss } from './source'
 import { findPh, phOf } from './template'
 
 /** What is cut away at each side, as shares of the whole. */
@@ -26,12 +27,13 @@ const TYPES: Record<string, string> = {
 export function sourceOf(
   fill: Node,
   { source, part }: Pick<SlideScope, 'source' | 'part'>,
+  loss: Loss = 'pictureFormat',
 ): string | undefined {
   const embedded = prefixed(first(fill, 'blip'), 'embed') ?? prefixed(first(fill, 'svgBlip'), 'embed')
   const picture = part.related.get(embedded ?? '')
   if (!picture || picture.external) return void source.losses.add('absentPicture')
   const type = lookUp(TYPES, picture.target.split('.').at(-1)!.toLowerCase())
-  return type ? source.address(picture.target, type) : void source.losses.add('pictureFormat')
+  return type ? source.address(picture.target, type) : void source.losses.add(loss)
 }
 
 /** A crop below zero leaves room beside the picture: the frame closes in by that much. */
@@ -71,8 +73,13 @@ export function standIn(
   return { src: dataUrl('image/svg+xml', new TextEncoder().encode(svg)), picture: picture.target }
 }
 
-export function pictureOf(fill: Node, frame: Frame, scope: SlideScope): SlideElement | undefined {
-  const src = sourceOf(fill, scope)
+export function pictureOf(
+  fill: Node,
+  frame: Frame,
+  scope: SlideScope,
+  loss?: Loss,
+): SlideElement | undefined {
+  const src = sourceOf(fill, scope, loss)
   if (!src) {
     scope.roughAreas.push(frame)
     return undefined
@@ -118,7 +125,9 @@ export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideSc
       { id: newId(), kind: recording.kind, ...frame, ...look, ...recording, poster, shape: roundOf(object) },
     ]
   }
-  const el = (!clip || prefixed(first(fill, 'blip'), 'embed')) && pictureOf(fill, frame, scope)
+  const el =
+    (!clip || prefixed(first(fill, 'blip'), 'embed')) &&
+    pictureOf(fill, frame, scope, clip || scope.isArtwork ? undefined : 'framedPicture')
   if (el) return [Object.assign(el, look, recording)]
   const unseen = clip ? undefined : standIn(fill, frame, scope, look.alt)
   if (!unseen) return []

@@ -23,6 +23,7 @@ export const LOSSES = {
   design: 'قوالب الملف الأصلي',
   linked: 'روابط إلى ملفات أخرى',
   pictureFormat: 'صور بصيغة غير مدعومة',
+  framedPicture: 'صور بصيغة غير مدعومة',
   absentPicture: 'صور غير مضمّنة في الملف',
   largeMedia: 'صور أو أصوات أكبر من أن يحملها العرض',
   pictureBackground: 'صور الخلفية',
@@ -36,6 +37,9 @@ export const LOSSES = {
   largeTable: 'أطراف الجداول الكبيرة جدًا',
 }
 export type Loss = keyof typeof LOSSES
+
+/** These only show otherwise: the deck carries what the file holds of them. */
+export const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'framedPicture', 'clipFormat'])
 
 const MB = 2 ** 20
 const MOST_UNPACKED = 500 * MB
