@@ -116,6 +116,22 @@ test.each(['Chromium', 'LibreOffice'] as const)(
   },
 )
 
+test('all that is selected is copied, also from pages that are not drawn', async () => {
+  const words = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine']
+  const path = await makePdf('nine.pdf', async doc => {
+    const font = await doc.embedFont(StandardFonts.Helvetica)
+    for (const word of words) doc.addPage().drawText(word, { x: 50, y: 100, size: 24, font })
+  })
+  await openPdf(program, page, path)
+  await page.getByRole('button', { name: 'قراءة', exact: true }).click()
+  await page.locator('.pdf-read-layer > p').first().waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await page.getByText('تم نسخ النص').waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(words.join('\n'))
+  await leavePdf(page)
+})
+
 async function makePdf(name: string, fill: (doc: PDFDocument) => Promise<void> | void): Promise<string> {
   const doc = await PDFDocument.create()
   await fill(doc)

@@ -19,6 +19,7 @@ test.each([
   ['the rows of a table', ['abc', 'def', 'ghi'], 'abcdefghi', 'abcdefghi'],
   ['a foot that was drawn first', ['T', ' a', 'b', ' F'], 'FTab', 'TabF'],
   ['a cell that was drawn last', ['abc', 'def', 'ghi'], 'abcdfghie', 'abcdefghi'],
+  ['two cells that were drawn last', ['abc', 'def', 'ghi', 'jk'], 'abdefghjkci', 'abcdefghijk'],
   ['a corrected line of a column', ['T', 'ad', 'be', 'cf'], 'Tacdefb', 'Tabcdef'],
 ])('%s', (_name, rows, drawn, read) => {
   expect(page(rows, drawn)).toBe(read)

@@ -42,9 +42,10 @@ export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): 
     const around = passages.find(other => contains(other, passage))
     const below = passages.findIndex(other => isAbove(passage, other) && sharesWidth(passage, other))
     // Several with nothing below them are the next column.
-    const isColumn = (line: Line) =>
-      run.length > 1 && !around!.lines.some(other => isAbove(line, other) && sharesWidth(line, other))
-    if (around) for (const line of run) insert(around.lines, line, isColumn(line))
+    const isColumn =
+      run.length > 1 &&
+      !around?.lines.some(other => run.some(line => isAbove(line, other) && sharesWidth(line, other)))
+    if (around) for (const line of run) insert(around.lines, line, isColumn)
     else passages.splice(below < 0 ? passages.length : below, 0, passage)
   }
   return passages.flatMap(passage => passage.lines)

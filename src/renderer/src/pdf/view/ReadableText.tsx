@@ -1,14 +1,12 @@
 // The page's words, unseen, to select and copy: line by line as they are read.
 
 import { type PDFPageProxy, TextLayer } from 'pdfjs-dist'
-import { type ClipboardEvent, useEffect, useMemo, useRef } from 'react'
-import type { PageContent, TextBlock } from '../model/analysis'
-import { RTL_LETTER } from '../model/arabic'
-import { withTablesRead } from '../model/cells'
-import { editOf, type PdfEdit, type TextEdit } from '../model/edits'
-import { type Box, holds, type Matrix, multiply, type PageBox, toPdfRect } from '../model/geometry'
+import { useEffect, useMemo, useRef } from 'react'
+import type { PageContent, Word } from '../model/analysis'
+import type { PdfEdit } from '../model/edits'
+import { holds, type Matrix, multiply, type PageBox } from '../model/geometry'
 import { fontStack } from '../model/overlay'
-import { inReadingOrder, isBeside, wrappedLines } from '../model/readingOrder'
+import { type ReadableLine, readableLines } from '../model/readableText'
 import { textStyle } from './boxStyle'
 import { familyHere } from './fontName'
 
@@ -20,99 +18,54 @@ interface ReadableTextProps {
   zoom: number
 }
 
-type ReadLine = (TextBlock | TextEdit) & { drawn: number; color: string; cell?: Box }
-
 const SAME_PLACE = 0.5
-/** Arabic letter mark: what follows it is laid out as after an Arabic letter. */
-const AFTER_ARABIC = '\u061c'
-/** Browsers part a word at a line's end by a hyphen of its own kind. */
-const UNTYPED = new RegExp(`${AFTER_ARABIC}|\u2010 `, 'g')
-const PARTED = /[\p{L}\p{N}]-$/u
-const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
-
-/** What is copied is the text alone: its look here is that of a transparent layer. */
-function copyText(event: ClipboardEvent): void {
-  const text = String(getSelection())
-  if (!text) return
-  event.clipboardData.setData('text/plain', text.replace(UNTYPED, '').replace(/\s+$/, ''))
-  event.preventDefault()
-}
 
 export function ReadableText({ page, box, content, edits, zoom }: ReadableTextProps) {
-  const [lines, parts] = useMemo(() => {
-    const families = new Map(content.texts.map(({ family }) => [family, family]))
-    for (const name of families.keys()) families.set(name, familyHere(name))
-    const color = 'transparent'
-    const own = content.texts.map((block): ReadLine => {
-      const edit = editOf(edits, 'text', page.pageNumber - 1, toPdfRect(box, block))
-      if (edit) return { ...edit, drawn: block.drawn, cell: block.cell, color }
-      return { ...block, family: families.get(block.family)!, color }
-    })
-    const added = edits.filter((edit): edit is TextEdit => edit.kind === 'text' && !edit.cover)
-    const all = [...own, ...added.map((edit): ReadLine => ({ ...edit, drawn: Infinity, color }))]
-    const read = withTablesRead(inReadingOrder(all))
-    return [read.map(([line]) => line), read.map(([, after]) => after)]
-  }, [page, box, content, edits])
-  const isWrapped = useMemo(
-    () => wrappedLines(lines).map((goesOn, i) => (parts[i] ? parts[i] === ' ' : goesOn)),
-    [lines, parts],
+  const lines = useMemo(
+    () => readableLines(page.pageNumber - 1, box, content, edits),
+    [page, box, content, edits],
   )
-  /** Whether the line goes on from Arabic words. */
-  const isAfterArabic = (i: number): boolean => {
-    const letter = isWrapped[i - 1] && LAST_LETTER.exec(lines[i - 1]!.text)
-    return letter ? RTL_LETTER.test(letter[0]) : !!isWrapped[i - 1] && isAfterArabic(i - 1)
-  }
-  const after = (i: number) => {
-    if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
-    if (parts[i]) return parts[i]
-    return lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n'
-  }
   return (
-    <div onCopy={copyText}>
+    <>
       <OtherText page={page} content={content} zoom={zoom} />
       <div
         className="pdf-read-layer"
         style={{ width: box.width, height: box.height, transform: `scale(${zoom})` }}
       >
-        {lines.map((line, i) => (
+        {lines.map(({ line, mark, words, after }) => (
           <p
             key={'id' in line ? line.id : line.key}
             dir={line.rtl ? 'rtl' : 'ltr'}
             translate="no"
-            style={textStyle(line, box.width)}
+            style={textStyle({ ...line, color: 'transparent' }, box.width)}
           >
-            {'words' in line ? <Words line={line} isAfterArabic={isAfterArabic(i)} /> : line.text}
-            {after(i)}
+            {mark}
+            {words ? <Words line={line} words={words} /> : line.text}
+            {after}
           </p>
         ))}
       </div>
-    </div>
+    </>
   )
 }
 
 let ruler: OffscreenCanvasRenderingContext2D | null = null
 
 /** The font here is not quite the page's own: each word is made as wide as the one that it stands over. */
-function Words({ line, isAfterArabic }: { line: TextBlock; isAfterArabic: boolean }) {
+function Words({ line, words }: Pick<ReadableLine, 'line'> & { words: readonly Word[] }) {
+  const family = useMemo(() => familyHere(line.family), [line.family])
   ruler ??= new OffscreenCanvas(1, 1).getContext('2d')
-  if (ruler) ruler.font = `${line.bold ? 700 : 400} ${line.size}px ${fontStack(line.family)}`
-  const other = isAfterArabic ? line.wordsAfterArabic : undefined
-  const words = (other ?? line.words).map(({ text, w }, i) => {
+  if (ruler) ruler.font = `${line.bold ? 700 : 400} ${line.size}px ${fontStack(family)}`
+  return words.map(({ text, w }, i) => {
     const width = ruler?.measureText(text).width || w
     const fit = text === ' ' ? { letterSpacing: w - width } : { fontSize: (line.size * w) / width }
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: words have nothing but their place
-      <span key={i} style={fit}>
+      <span key={i} style={{ fontFamily: fontStack(family), ...fit }}>
         {text}
       </span>
     )
   })
-  return (
-    <>
-      {other && AFTER_ARABIC}
-      {words}
-    </>
-  )
 }
 
 interface TextItem {

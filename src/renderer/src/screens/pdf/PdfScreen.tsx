@@ -17,6 +17,7 @@ import {
   pickImage,
   SignatureDialog,
   type StampPicture,
+  selectedText,
   stampBox,
   startHistory,
   work,
@@ -272,6 +273,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     'Ctrl+Z': undo,
     'Ctrl+Y': redo,
     'Ctrl+Shift+Z': redo,
+    // The browser would stop at the last page that is drawn.
+    ...(mode === 'read' && { 'Ctrl+A': () => getSelection()?.selectAllChildren(workspace.current!) }),
   }
   const onKey = (event: KeyboardEvent) => {
     if (document.querySelector('[aria-modal="true"]')) return
@@ -290,18 +293,38 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const clip = clipOf(clipboardData)
     void addPicture(async () => (await picturesIn(clip))[0])
   }
-  const heard = useRef({ onKey, onPaste })
+  const onCopy = (event: ClipboardEvent) => {
+    const isField = event.target instanceof HTMLElement && 'value' in event.target
+    const text =
+      isField || mode !== 'read' || !shown ? null : selectedText(workspace.current!, { ...shown, editsOf })
+    if (text === null) return
+    event.preventDefault()
+    if (typeof text === 'string') return event.clipboardData?.setData('text/plain', text)
+    toast('جارٍ نسخ النص…')
+    const copyAll = async () => navigator.clipboard.writeText(await text)
+    copyAll().then(
+      () => toast('تم نسخ النص'),
+      error => {
+        console.error('[pdf]', error)
+        toast('تعذّر النسخ')
+      },
+    )
+  }
+  const heard = useRef({ onKey, onPaste, onCopy })
   useEffect(() => {
-    heard.current = { onKey, onPaste }
+    heard.current = { onKey, onPaste, onCopy }
   })
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => heard.current.onKey(event)
     const onPaste = (event: ClipboardEvent) => heard.current.onPaste(event)
+    const onCopy = (event: ClipboardEvent) => heard.current.onCopy(event)
     window.addEventListener('keydown', onKey)
     window.addEventListener('paste', onPaste)
+    window.addEventListener('copy', onCopy)
     return () => {
       window.removeEventListener('keydown', onKey)
       window.removeEventListener('paste', onPaste)
+      window.removeEventListener('copy', onCopy)
     }
   }, [])
 

@@ -1,0 +1,62 @@
+// A page's text as it is read and copied: its lines in order, and what stands between them.
+
+import type { PageContent, TextBlock, Word } from './analysis'
+import { RTL_LETTER } from './arabic'
+import { withTablesRead } from './cells'
+import { editOf, type PdfEdit, type TextEdit } from './edits'
+import { type Box, type PageBox, toPdfRect } from './geometry'
+import { inReadingOrder, isBeside, wrappedLines } from './readingOrder'
+
+export interface ReadableLine {
+  line: TextBlock | TextEdit
+  mark: string // an unseen one, which is not copied
+  words: readonly Word[] | null // null for a line that was typed here
+  after: string
+}
+
+/** Arabic letter mark: what follows it is laid out as after an Arabic letter. */
+const AFTER_ARABIC = '\u061c'
+/** Browsers part a word at a line's end by a hyphen of its own kind. */
+const UNTYPED = new RegExp(`${AFTER_ARABIC}|\u2010 `, 'g')
+const PARTED = /[\p{L}\p{N}]-$/u
+const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
+
+/** What was typed, of the text that the page shows to be selected. */
+export const typedText = (text: string) => text.replace(UNTYPED, '').replace(/\s+$/, '')
+
+export function readableLines(
+  index: number,
+  box: PageBox,
+  { texts }: PageContent,
+  edits: readonly PdfEdit[],
+): ReadableLine[] {
+  const own = texts.map((block): (TextBlock | TextEdit) & { drawn: number; cell?: Box } => {
+    const edit = editOf(edits, 'text', index, toPdfRect(box, block))
+    return edit ? { ...edit, drawn: block.drawn, cell: block.cell } : block
+  })
+  const added = edits.filter((edit): edit is TextEdit => edit.kind === 'text' && !edit.cover)
+  const read = withTablesRead(
+    inReadingOrder([...own, ...added.map(edit => ({ ...edit, drawn: Number.POSITIVE_INFINITY }))]),
+  )
+  const lines = read.map(([line]) => line)
+  const isWrapped = wrappedLines(lines).map((goesOn, i) => (read[i]![1] ? read[i]![1] === ' ' : goesOn))
+  const between = (i: number) => {
+    if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
+    return read[i]![1] ?? (lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n')
+  }
+  let isArabic = false // the paragraph so far, where the line goes on from one
+  return lines.map((line, i) => {
+    const other = isArabic && 'wordsAfterArabic' in line ? line.wordsAfterArabic : undefined
+    const letter = LAST_LETTER.exec(line.text)
+    isArabic = !!isWrapped[i] && (letter ? RTL_LETTER.test(letter[0]) : isArabic)
+    const words = other ?? ('words' in line ? line.words : null)
+    return { line, mark: other ? AFTER_ARABIC : '', words, after: between(i) }
+  })
+}
+
+export const textOfLines = (lines: readonly ReadableLine[]) =>
+  typedText(
+    lines
+      .flatMap(({ line, words, after }) => [...(words?.map(word => word.text) ?? [line.text]), after])
+      .join(''),
+  )
