@@ -58,6 +58,17 @@ function tabSize({ tabStops, indent }: Record<string, any>) {
   return size > 0 ? { style: `tab-size: ${size}px` } : {}
 }
 
+/** Lines with Arabic letters have a height of their own, which gives way to this one. */
+const exactLine = (key: string) => ({
+  ...text('data-exact-line')(key),
+  renderHTML: (attrs: Record<string, any>) => {
+    if (!attrs.exactLine) return {}
+    const [points, factor] = String(attrs.exactLine).split('/').map(Number)
+    const isExact = points > 0 && factor === attrs.lineHeight
+    return { 'data-exact-line': attrs.exactLine, ...(isExact && { style: `--line-height: ${points}pt` }) }
+  },
+})
+
 function paragraphAttributes() {
   const table = {
     ...direction(),
@@ -69,7 +80,7 @@ function paragraphAttributes() {
       spaceAfter: cssLength('margin-bottom'),
       lineHeight: lineFactor,
       // "14/1.27": lines 14 points high, as long as `lineHeight` is 1.27.
-      exactLine: text('data-exact-line'),
+      exactLine,
       gen: text('data-gen'),
       caption: text('data-caption'),
       namedStyle: text('data-nstyle'),

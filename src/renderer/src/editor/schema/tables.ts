@@ -2,7 +2,7 @@
 import { getStyleProperty } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { attributes, flag, readNumber, style, text, unwritten } from './html'
+import { attributes, flag, number, readNumber, style, text, unwritten } from './html'
 
 /** One border of a cell: the CSS line style or "none", the width in points, the colour. */
 export interface CellBorder {
@@ -129,6 +129,7 @@ export const RichTable = Table.extend({
         bandedRows: onByDefault('data-brows'),
         bandedColumns: flag('data-bcols', '1'),
         tableAlign: text('data-talign'),
+        tableIndent: number('data-tindent'), // px, at the side where its rows start
         fit: text('data-fit'),
         cellPad: unwritten(),
         labelSheet: flag('data-labels', '1'),

@@ -56,6 +56,8 @@ export class RichTableView extends TableView {
       this.table.style.minWidth = ''
     }
     setOrRemove(this.dom, 'data-talign', attrs.tableAlign || null)
+    this.table.style.marginInlineStart = attrs.tableIndent ? `${attrs.tableIndent}px` : ''
+    this.table.style.maxWidth = attrs.tableIndent ? `calc(100% - ${attrs.tableIndent}px)` : ''
     setOrRemove(this.dom, 'data-labels', attrs.labelSheet ? '1' : null)
     for (const [side, variable] of Object.entries(PADDING)) {
       const space = attrs.cellPad?.[side]

@@ -60,8 +60,8 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
   const isParagraph = node.type === 'paragraph' || node.type === 'heading'
   const place = isParagraph ? found.push(null) - 1 : -1
   const content = node.content?.flatMap(child => prepared(child, numbers, found))
-  const stops = isParagraph ? (node.attrs?.stops as TabStop[] | undefined) : undefined
-  if (!stops || !content?.some(({ text }) => text?.includes('\t')))
+  const stops = isParagraph ? ((node.attrs?.stops ?? []) as TabStop[]).filter(({ at }) => at > 0) : []
+  if (!stops.length || !content?.some(({ text }) => text?.includes('\t')))
     return [{ ...node, ...(content && { content }) }]
   const pieces: NodeJson[][] = [[]]
   for (const child of content) {
@@ -80,7 +80,7 @@ interface Numbers {
   pages: string
 }
 
-function drawn(schema: Schema, part: string, numbers: Numbers): HTMLElement {
+function drawn(schema: Schema, part: string, numbers: Numbers, { left }: PageBox): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const found: (Stretches | null)[] = []
@@ -94,6 +94,10 @@ function drawn(schema: Schema, part: string, numbers: Numbers): HTMLElement {
     root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6').forEach((line, i) => {
       if (found[i]) addStretches(line, found[i], append)
     })
+    for (const picture of root.querySelectorAll<HTMLElement>('img[data-pos-x]')) {
+      picture.style.position = 'absolute'
+      picture.style.left = `${Number(picture.dataset.posX) - left}px`
+    }
   } catch (error) {
     console.warn('[letterhead]', part, error)
   }
@@ -122,11 +126,7 @@ function addStretches(
 }
 
 /** Before the room of the pages is worked out; `pageAt` is that of the pages so far. */
-export function measureLetterhead(
-  { dom, state }: EditorView,
-  { textW }: PageBox,
-  pageAt: Pass['pageAt'],
-): void {
+export function measureLetterhead({ dom, state }: EditorView, box: PageBox, pageAt: Pass['pageAt']): void {
   const shown = letterhead()
   if (shown) placeSections(shown, state.doc, pageAt)
   const unknown = shown?.parts.filter(part => !shown.heights.has(part)) ?? []
@@ -136,9 +136,9 @@ export function measureLetterhead(
   place.contentEditable = 'false'
   place.inert = true
   place.classList.add('pw-note-measure')
-  const bands = unknown.map(part => drawn(state.schema, part, { page: '1', pages: '1' }))
+  const bands = unknown.map(part => drawn(state.schema, part, { page: '1', pages: '1' }, box))
   for (const band of bands) {
-    band.style.width = `${textW}px`
+    band.style.width = `${box.textW}px`
     place.append(band)
   }
   dom.parentElement.append(place)
@@ -172,7 +172,7 @@ export function letterheadBand(
       element.style.height = `${height}px`
       element.style.paddingInline = `${box.left}px ${box.right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part) element.append(drawn(schema, part, numbers))
+      if (part) element.append(drawn(schema, part, numbers, box))
       element.append(...layers)
       return element
     },

@@ -37,7 +37,7 @@ export const setTableOption = (editor: Editor, option: TableOption, on: boolean)
   })
 
 export const setTableAlign = (editor: Editor, tableAlign: Horizontal | null): boolean =>
-  setTableAttrs(editor, { tableAlign })
+  setTableAttrs(editor, { tableAlign, tableIndent: null })
 
 export const setCellPadding = (editor: Editor, cellPad: CellPadding): boolean =>
   setTableAttrs(editor, { cellPad })

@@ -557,7 +557,7 @@ function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[]):
   if (bidi) return { dir: 'rtl' }
   const text = content.map(textOf).join('')
   // The border of an empty line shows where it starts.
-  return startsRtl(text) || (border && !text) ? { dir: 'ltr' } : {}
+  return startsRtl(text) || (border && border !== 'none' && !text) ? { dir: 'ltr' } : {}
 }
 
 /** Word's sides follow the paragraph: "left" is where its lines start. */
@@ -571,7 +571,8 @@ const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
   distribute: ['justify', 'justify'],
 }
 
-const SINGLE_LINE = 1.2 // times its letters
+/** Times its letters; Arabic ones stand higher. */
+const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
 
 function paragraphAttrs(
   para: ParaProps,
@@ -590,7 +591,8 @@ function paragraphAttrs(
     if (value !== undefined) attrs[name] = value
   }
   set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
-  const height = para.exact || ((para.least ?? 0) > SINGLE_LINE * largest && para.least)
+  const height =
+    para.exact || ((para.least ?? 0) > SINGLE_LINE[para.bidi ? 'rtl' : 'ltr'] * largest && para.least)
   if (height) {
     const factor = hundredths(height / largest)
     set('lineHeight', factor)
@@ -607,8 +609,10 @@ function paragraphAttrs(
   set('noWidow', para.noWidow || undefined)
   set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
   set('shading', para.shading)
-  set('border', para.border)
-  set('borderLine', para.border && para.borderLine)
+  if (para.border !== 'none') {
+    set('border', para.border)
+    set('borderLine', para.border && para.borderLine)
+  }
   // No document keeps them, but its pages show headers by them.
   if (inBand) set('stops', para.stops)
   return attrs

@@ -44,7 +44,7 @@ export interface RunProps {
 
 export interface ParaProps {
   shading?: string
-  border?: 'box' | 'bottom' | 'top'
+  border?: 'box' | 'bottom' | 'top' | 'none'
   borderLine?: string // "1.5 #c55a11"
   jc?: string
   bidi?: boolean
@@ -63,6 +63,8 @@ export interface ParaProps {
   textIndent?: number
   indentEnd?: number
   stops?: TabStop[]
+  /** Where stops of the styles below are taken away. */
+  cleared?: number[]
   tabLeader?: string // of the last tab stop
   numId?: string
   ilvl?: number
@@ -204,7 +206,7 @@ function borderOf(pBdr: XmlElement): ParaProps['border'] {
     side => !['', 'none', 'nil'].includes(valueIn(pBdr, side)) || undefined,
   )
   if (top && bottom && left && right) return 'box'
-  return bottom ? 'bottom' : top && 'top'
+  return bottom ? 'bottom' : top ? 'top' : 'none'
 }
 
 /** How wide in points and in what colour; nothing for the thin black one. */
@@ -268,10 +270,11 @@ const PARA_READERS: Record<string, ParaReader> = {
     }
   },
   tabs: element => {
-    const stops = childrenNamed(element, 'tab').filter(
-      tab => !['clear', 'num'].includes(attribute(tab, 'val')),
-    )
+    const tabs = childrenNamed(element, 'tab')
+    const isCleared = (tab: XmlElement) => attribute(tab, 'val') === 'clear'
+    const stops = tabs.filter(tab => !isCleared(tab) && attribute(tab, 'val') !== 'num')
     return {
+      cleared: tabs.filter(isCleared).map(tab => pixels(attribute(tab, 'pos')) ?? 0),
       stops: stops.map(stop => ({
         at: hundredths(pixels(attribute(stop, 'pos')) ?? 0),
         align: lookUp(STOP_SIDES, attribute(stop, 'val')) ?? 'left',
@@ -297,8 +300,15 @@ export function readParaProps(pPr: Element): ParaProps {
   return props
 }
 
-/** Sets what the upper record has. */
-export function layOver<Props extends object>(lower: Props, upper: Props): Props {
+/** Sets what the upper record has. Tab stops join those below. */
+export function layOver<Props extends RunProps | ParaProps>(lower: Props, upper: Props): Props {
+  const stops = 'stops' in upper && 'stops' in lower ? joinedStops(lower, upper) : undefined
   for (const key in upper) if (upper[key] !== undefined) lower[key] = upper[key]
-  return lower
+  return stops ? Object.assign(lower, { stops }) : lower
+}
+
+function joinedStops({ stops: below = [] }: ParaProps, { stops = [], cleared = [] }: ParaProps): TabStop[] {
+  const places = [...cleared, ...stops.map(({ at }) => at)]
+  const kept = below.filter(({ at }) => !places.some(place => Math.abs(place - at) < 1))
+  return [...kept, ...stops].sort((a, b) => a.at - b.at)
 }

@@ -255,6 +255,36 @@ test('references go on showing what they showed, or stay as those words', async 
   ])
 })
 
+test('tab stops and borders of a style go on but for those that a paragraph takes away', async () => {
+  const tab = (kind: string, at: number) => `<w:tab w:val="${kind}" w:pos="${at}"/>`
+  const styles =
+    `<w:styles><w:style w:type="paragraph" w:styleId="S"><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="12" w:color="C55A11"/>` +
+    `</w:pBdr><w:tabs>${tab('center', 4500)}${tab('right', 9000)}</w:tabs></w:pPr></w:style></w:styles>`
+  const line = (own: string) => p('<w:r><w:t>a</w:t><w:tab/></w:r>', `<w:pStyle w:val="S"/>${own}`)
+  const cleared = `<w:tabs>${tab('clear', 4500)}${tab('left', 1500)}</w:tabs>`
+  const { content } = await read(line('') + line(`<w:pBdr><w:bottom w:val="none"/></w:pBdr>${cleared}`), {
+    'styles.xml': styles,
+  })
+  const looks = content.content.map(({ attrs = {} }) => [attrs.tabStops, attrs.border, attrs.borderLine])
+  expect(looks).toEqual([
+    ['300 center;600 right', 'bottom', '1.5 #C55A11'],
+    ['100 left;600 right', undefined, undefined],
+  ])
+})
+
+test('a table keeps its indent, and cells their usual distances where nothing is said', async () => {
+  const { content } = await read(
+    tableOf('a', '<w:tblInd w:w="720" w:type="dxa"/>') +
+      tableOf('b', '<w:jc w:val="center"/><w:tblInd w:w="720"/>'),
+  )
+  const looks = content.content.map(({ attrs = {} }) => [attrs.tableIndent, attrs.cellPad])
+  const cellPad = { t: 0, b: 0, l: 7.7, r: 7.7 }
+  expect(looks).toEqual([
+    [48, cellPad],
+    [undefined, cellPad],
+  ])
+})
+
 test('letters shown as capitals stay as they were typed', async () => {
   const { content, warnings } = await read(
     p(r('Ab', '<w:caps/>') + r('Cd', '<w:smallCaps/>') + r('Ef', '<w:caps w:val="0"/>')),

@@ -64,17 +64,10 @@ export class TableStyle {
     return child(this.chain.at(-1), name)
   }
 
-  /** An element of the table's properties: its own, or that of the nearest style which has it. */
-  find(name: string): Element {
-    return (
-      child(this.table, name) ??
-      child(
-        child(
-          this.chain.findLast(style => child(child(style, 'tblPr'), name)),
-          'tblPr',
-        ),
-        name,
-      )
+  /** That element of the table's properties, then those of its styles, the nearest first. */
+  all(name: string): Element[] {
+    return [this.table, ...this.chain.toReversed().map(style => child(style, 'tblPr'))].map(one =>
+      child(one, name),
     )
   }
 
@@ -145,11 +138,18 @@ export class TableStyle {
   }
 }
 
-/** Inner distances of the cells, in px. */
-export function cellPadding(margins: Element): Record<'t' | 'b' | 'l' | 'r', number> {
-  const side = (...names: string[]) => {
-    const element = names.map(name => child(margins, name)).find(found => found)
-    return Math.round(((numberOf(attribute(element, 'w')) ?? 0) / 15) * 10) / 10
+const USUAL_SIDE = 115 // twips, where no style says anything
+
+/** Inner distances of the cells, in px: each from the first of the elements that has it. */
+export function cellPadding(margins: readonly Element[]): Record<'t' | 'b' | 'l' | 'r', number> {
+  const side = (usual: number, ...names: string[]) => {
+    const element = margins.flatMap(one => names.map(name => child(one, name))).find(found => found)
+    return Math.round(((numberOf(attribute(element, 'w')) ?? usual) / 15) * 10) / 10
   }
-  return { t: side('top'), b: side('bottom'), l: side('left', 'start'), r: side('right', 'end') }
+  return {
+    t: side(0, 'top'),
+    b: side(0, 'bottom'),
+    l: side(USUAL_SIDE, 'left', 'start'),
+    r: side(USUAL_SIDE, 'right', 'end'),
+  }
 }

@@ -27,6 +27,8 @@ interface Row {
 /** What rows and cells may be wrapped in. */
 const WRAPPERS = ['sdt', 'sdtContent', 'customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo']
 const MOST_COLUMNS = 200
+const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
+const MOST_INDENT = 300
 
 function wrapped(element: XmlElement, local: string): XmlElement[] {
   return elementsIn(element).flatMap(one =>
@@ -37,7 +39,8 @@ function wrapped(element: XmlElement, local: string): XmlElement[] {
 /** Null for a table without a cell. */
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
-  const widths = gridWidths(table, reading.textWidth)
+  const tableIndent = indentOf(properties)
+  const widths = gridWidths(table, reading.textWidth - (tableIndent ?? 0))
   const rows = wrapped(table, 'tr').map(readRow)
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
@@ -57,14 +60,35 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     return [node]
   })
   if (!content.length) return null
-  const side = valueIn(properties, 'jc')
+  // A table beside the text stands alone here, at its side.
+  const side = valueIn(properties, 'jc') || placedSide(child(properties, 'tblpPr'), rtl)
   const tableAlign = lookUp(SIDES_OF_TABLES, side)?.[rtl ? 1 : 0]
   const node = {
     type: 'table',
-    ...withAttrs({ tableAlign, dir: rtl ? 'rtl' : 'ltr', cellPad: paddingOf(properties, style) }),
+    ...withAttrs({
+      tableAlign,
+      tableIndent,
+      dir: rtl ? 'rtl' : 'ltr',
+      cellPad: paddingOf(properties, style),
+    }),
     content,
   }
   return reading.isOwn ? withOwnLook(node, properties) : node
+}
+
+/** A table that is moved to a side has none, and none here hangs out into the margin. */
+function indentOf(properties: Element): number | undefined {
+  const indent = child(properties, 'tblInd')
+  const isLength = !['pct', 'auto', 'nil'].includes(attribute(indent, 'type'))
+  const px = isLength ? Math.round(pixels(attribute(indent, 'w')) ?? 0) : 0
+  const isFree = ['', 'left', 'start'].includes(valueIn(properties, 'jc')) && !child(properties, 'tblpPr')
+  return isFree && px > LEAST_INDENT ? Math.min(px, MOST_INDENT) : undefined
+}
+
+/** On the paper, whichever way the table runs. */
+function placedSide(place: Element, rtl: boolean): string {
+  const side = attribute(place, 'tblpXSpec')
+  return rtl && (side === 'left' || side === 'right') ? { left: 'right', right: 'left' }[side] : side
 }
 
 /** Word's sides follow the table: "left" is where its rows start. */
@@ -206,7 +230,7 @@ const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
 function paddingOf(properties: Element, style: TableStyle | undefined): object | undefined {
   const own = child(properties, 'tblCellMar')
   if (!style && !own) return undefined
-  const padding = cellPadding(own ?? style?.find('tblCellMar'))
+  const padding = cellPadding(style?.all('tblCellMar') ?? [own])
   return JSON.stringify(padding) === JSON.stringify(OWN_PADDING) ? undefined : padding
 }
 

@@ -59,6 +59,7 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     rtl ? '<w:bidiVisual/>' : '',
     width,
     attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
+    attrs.tableIndent ? `<w:tblInd w:w="${twips(attrs.tableIndent)}" w:type="dxa"/>` : '',
     layout && `<w:tblLayout w:type="${layout}"/>`,
     attrs.cellPad ? cellMargins(attrs.cellPad) : '',
     lookXml(table),
