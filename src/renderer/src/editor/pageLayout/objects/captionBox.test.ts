@@ -2,7 +2,8 @@
 import { expect, test } from 'vitest'
 import type { NodeJson } from '../../schema'
 import { openEditor } from '../../testing/clients'
-import { setWrap } from '.'
+import { DEFAULT_LAYOUT } from '../model'
+import { setPosition, setWrap } from '.'
 
 const picture: NodeJson = {
   type: 'paragraph',
@@ -34,3 +35,32 @@ test.each<[string, NodeJson[], string[]]>([
   expect(doc.nodeAt(selection.from)?.type.name).toBe('image')
   editor.destroy()
 })
+
+test.each<[string, NodeJson[]]>([
+  ['below', [line('a'), picture, line('شكل', 'شكل'), line('b')]],
+  ['above', [line('a'), line('شكل', 'شكل'), picture, line('b')]],
+])(
+  'a picture that is given a place takes the caption %s it along, and back into its line',
+  (_name, content) => {
+    const editor = openEditor({ type: 'doc', content })
+    let at = 0
+    editor.state.doc.descendants((node, pos) => {
+      if (node.type.name === 'image') at = pos
+    })
+    editor.commands.setNodeSelection(at)
+    const selected = () => editor.state.doc.nodeAt(editor.state.selection.from)?.type.name
+    const boxes = () => editor.state.doc.children.filter(({ type }) => type.name === 'textBox')
+    setPosition(editor, DEFAULT_LAYOUT, 'top-right')
+    expect([boxes().map(box => [box.attrs.float, box.textContent]), selected()]).toEqual([
+      [['right', 'شكل']],
+      'image',
+    ])
+    setPosition(editor, DEFAULT_LAYOUT, 'top-left')
+    expect([boxes().map(({ attrs }) => attrs.float), selected()]).toEqual([['left'], 'image'])
+    setWrap(editor, 'inline')
+    expect([boxes(), selected(), editor.state.doc.childCount]).toEqual([[], 'image', 4])
+    setPosition(editor, DEFAULT_LAYOUT, 'top-center')
+    expect([boxes(), selected(), editor.state.doc.childCount]).toEqual([[], 'image', 4])
+    editor.destroy()
+  },
+)

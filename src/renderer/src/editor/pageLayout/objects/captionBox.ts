@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { NodeSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, type Transaction } from '@tiptap/pm/state'
 
 const BOX_EDGES = 26 // px: the padding and the lines of a text box
 const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }
@@ -24,20 +24,71 @@ export function captionBox({ picture, width, caption, isAbove, float }: Captione
   return nodes.textBox.create({ ...look, float }, isAbove ? [caption, line] : [line, caption])
 }
 
-/** For the selected picture, when it stands alone in its line, above or below its caption. */
-export function boxCaptioned({ view, state }: Editor, float: 'left' | 'right'): Transaction | null {
-  const { selection, doc, tr } = state
-  if (!(selection instanceof NodeSelection) || selection.$from.depth !== 1) return null
-  const { node: picture, $from, from } = selection
-  const index = $from.index(0)
-  const isCaption = (at: number) => Boolean(doc.maybeChild(at)?.attrs.caption)
-  const isAbove = !isCaption(index + 1)
-  const frame = view.nodeDOM(from)
-  if ($from.parent.childCount > 1 || (isAbove && !isCaption(index - 1)) || !(frame instanceof HTMLElement))
-    return null
-  const caption = doc.child(isAbove ? index - 1 : index + 1)
-  const box = captionBox({ picture, width: frame.offsetWidth, caption, isAbove, float })
-  const start = $from.before() - (isAbove ? caption.nodeSize : 0)
-  tr.replaceWith(start, start + $from.parent.nodeSize + caption.nodeSize, box)
-  return tr.setSelection(NodeSelection.create(tr.doc, start + 2 + (isAbove ? caption.nodeSize : 0)))
+/** A picture with its caption in the text: two lines, or the box that holds both. */
+interface Found {
+  from: number
+  to: number
+  picture: PmNode
+  caption: PmNode
+  isAbove: boolean
+  isBoxed: boolean
+}
+
+/** The selected picture, when it stands alone in its line, above or below its caption. */
+export function captionedPicture({ selection }: EditorState): Found | null {
+  const { $from } = selection
+  if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
+  const { node: picture } = selection
+  const isBoxed = $from.depth === 2 && $from.node(1).type.name === 'textBox' && $from.node(1).childCount === 2
+  if ($from.parent.childCount > 1 || ($from.depth !== 1 && !isBoxed)) return null
+  const holder = $from.node(isBoxed ? 1 : 0)
+  const index = $from.index(isBoxed ? 1 : 0)
+  const captionAt = (at: number) => {
+    const line = holder.maybeChild(at)
+    return line?.attrs.caption ? line : null
+  }
+  const below = captionAt(index + 1)
+  const caption = below ?? captionAt(index - 1)
+  if (!caption) return null
+  const found = { picture, caption, isAbove: !below, isBoxed }
+  if (isBoxed) return { ...found, from: $from.before(1), to: $from.after(1) }
+  const from = $from.before() - (below ? 0 : caption.nodeSize)
+  return { ...found, from, to: from + $from.parent.nodeSize + caption.nodeSize }
+}
+
+/** The selected picture and its caption go to `at`, a place between blocks: beside the text, or between its lines. */
+export function moveCaptioned(
+  { view, state }: Editor,
+  side: 'left' | 'center' | 'right',
+  at?: number,
+): Transaction | null {
+  const found = captionedPicture(state)
+  const frame = view.nodeDOM(state.selection.from)
+  if (!found || !(frame instanceof HTMLElement)) return null
+  const { from, to, picture, caption, isAbove } = found
+  const { tr, schema } = state
+  const centred = (line: PmNode) =>
+    line.type.create({ ...line.attrs, textAlign: 'center' }, line.content, line.marks)
+  const line = schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
+    picture.type.create({ ...picture.attrs, ...IN_LINE }, null, picture.marks),
+  ])
+  const lines = isAbove ? [caption, line] : [line, caption]
+  const content =
+    side === 'center'
+      ? lines.map(centred)
+      : [captionBox({ picture, width: frame.offsetWidth, caption, isAbove, float: side })]
+  tr.delete(from, to)
+  const start = tr.mapping.map(at ?? from)
+  tr.insert(start, content)
+  const edges = side === 'center' ? 1 : 2
+  return tr.setSelection(NodeSelection.create(tr.doc, start + edges + (isAbove ? caption.nodeSize : 0)))
+}
+
+/** Out of their box, back between the lines. */
+export function unboxCaptioned({ state }: Editor): Transaction | null {
+  const found = captionedPicture(state)
+  if (!found?.isBoxed) return null
+  const { from, to } = found
+  const tr = state.tr.replaceWith(from, to, state.doc.nodeAt(from)!.content)
+  return tr.setSelection(NodeSelection.create(tr.doc, state.selection.from - 1))
 }

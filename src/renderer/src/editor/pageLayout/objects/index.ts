@@ -12,6 +12,7 @@ export {
   alignObjects,
   bringForward,
   canFloat,
+  isBoxed,
   listObjects,
   nextZ,
   type ObjectEntry,

@@ -8,9 +8,9 @@ import { drawingOf, setImageAttrs } from '../../insert'
 import { pageAt, pagesOf } from '../../positions'
 import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
-import { type DocLayout, effectiveLayout, pageBox } from '../model'
+import { type DocLayout, effectiveLayout, type PageBox, pageBox } from '../model'
 import { isPositioned } from '../model/spots'
-import { boxCaptioned } from './captionBox'
+import { captionedPicture, moveCaptioned, unboxCaptioned } from './captionBox'
 import { pickedPositions } from './picks'
 
 export const WRAP_KINDS = [
@@ -73,6 +73,9 @@ const selectedPicture = (editor: Editor) => pictureAt(editor, editor.state.selec
 export const canFloat = (editor: Editor): boolean =>
   selectedPicture(editor) !== null && editor.state.selection.$from.depth === 1
 
+/** Whether the selected picture stands beside the text in a box, together with its caption. */
+export const isBoxed = (editor: Editor): boolean => captionedPicture(editor.state)?.isBoxed ?? false
+
 const placedPictures = (editor: Editor) =>
   placesOf(editor.state.doc, 'image').filter(({ node }) => isPositioned(node.attrs))
 
@@ -94,6 +97,11 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
   const picture = selectedPicture(editor)
   if (!picture) return false
   const { attrs } = picture
+  const unboxed = kind === 'inline' && unboxCaptioned(editor)
+  if (unboxed) {
+    editor.view.dispatch(unboxed.scrollIntoView())
+    return true
+  }
   if (kind === 'inline')
     return arrange(editor, { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null })
   if (kind === 'behind' || kind === 'front') {
@@ -107,7 +115,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
     })
   }
   const side = attrs.wrap === 'left' || attrs.wrap === 'right' ? attrs.wrap : sideOfText(editor)
-  const boxed = kind !== 'topBottom' && wrapOf(attrs) === 'inline' && boxCaptioned(editor, side)
+  const boxed = kind !== 'topBottom' && wrapOf(attrs) === 'inline' && moveCaptioned(editor, side)
   if (boxed) {
     editor.view.dispatch(boxed.scrollIntoView())
     return true
@@ -131,6 +139,31 @@ export type Vertical = 'top' | 'middle' | 'bottom'
 export type Horizontal = 'left' | 'center' | 'right'
 export type SpotPreset = `${Vertical}-${Horizontal}`
 
+/**
+ * Where a captioned picture begins to stand at a height of its page: text runs on pages, so this lies between the blocks
+ * that are there.
+ */
+function placeAt(editor: Editor, { contentH, top }: PageBox, share: number): number | undefined {
+  const found = captionedPicture(editor.state)
+  const frame = editor.view.nodeDOM(editor.state.selection.from)
+  if (!found || !(frame instanceof HTMLElement)) return
+  const page = pageAt(editor, found.from)
+  const corner = editor.view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect().top ?? 0
+  const wanted = top + (contentH - frame.offsetHeight) * share
+  let nearest: { pos: number; distance: number } | undefined
+  editor.state.doc.forEach((_block, pos) => {
+    const element = editor.view.nodeDOM(pos)
+    const isOwn = pos >= found.from && pos < found.to
+    if (isOwn || !(element instanceof HTMLElement) || pageAt(editor, pos) !== page) return
+    const y = (element.getBoundingClientRect().top - corner) / zoomOf(editor.view)
+    // What stood under its lines moves up when they go.
+    const height = found.isBoxed || pos < found.from ? 0 : frame.offsetHeight
+    const distance = Math.abs(y - height - wanted)
+    if (!nearest || distance < nearest.distance) nearest = { pos, distance }
+  })
+  return nearest?.pos
+}
+
 /** Places the selected picture at one of nine spots between the margins. */
 export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPreset): boolean {
   const picture = selectedPicture(editor)
@@ -139,9 +172,15 @@ export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPrese
   const rect = attrs.width && attrs.height ? null : pageRect(editor, editor.state.selection.from)
   const w = attrs.width || rect?.w || UNKNOWN_SIDE
   const h = attrs.height || rect?.h || UNKNOWN_SIDE
-  const { left, top, textW, contentH } = pageBox(effectiveLayout(layout))
+  const box = pageBox(effectiveLayout(layout))
+  const { left, top, textW, contentH } = box
   const [vertical, horizontal] = preset.split('-') as [Vertical, Horizontal]
   const share = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
+  const moved = moveCaptioned(editor, horizontal, placeAt(editor, box, share[vertical]))
+  if (moved) {
+    editor.view.dispatch(moved.scrollIntoView())
+    return true
+  }
   return arrange(editor, {
     posX: Math.round(left + (textW - w) * share[horizontal]),
     posY: Math.round(top + (contentH - h) * share[vertical]),
@@ -211,6 +250,12 @@ export function alignObjects(
   how: Alignment,
   to: 'page' | 'margin' | 'selected',
 ): void {
+  const isSideways = how === 'left' || how === 'center' || how === 'right'
+  const moved = isSideways && !pickedPositions(editor).length && moveCaptioned(editor, how)
+  if (moved) {
+    editor.view.dispatch(moved.scrollIntoView())
+    return
+  }
   const pictures = chosenPictures(editor)
   if (!pictures.length) return
   const rects = pictures.map(({ rect }) => ({ ...rect }))

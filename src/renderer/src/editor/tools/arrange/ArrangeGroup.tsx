@@ -13,6 +13,7 @@ import {
   bringForward,
   canFloat,
   groupObjects,
+  isBoxed,
   isPositioned,
   pickedPositions,
   rotateObject,
@@ -67,8 +68,9 @@ const TURNS = [
 function readSelection(editor: Editor) {
   const attrs = selectedImage(editor)?.attrs
   return {
-    wrap: attrs ? wrapOf(attrs) : null, // null: no picture is selected
+    wrap: attrs ? (isBoxed(editor) ? 'square' : wrapOf(attrs)) : null, // null: no picture is selected
     floats: canFloat(editor),
+    boxed: isBoxed(editor),
     picks: pickedPositions(editor).length,
     grouped: !!attrs && drawingOf(attrs)?.kind === 'group',
     layered: !!attrs && isPositioned(attrs),
@@ -121,7 +123,7 @@ const small = (name: IconName) => <Icon name={name} size={18} />
 
 export function ArrangeGroup({ editor, actions }: EditorContext) {
   const [alignTo, setAlignTo] = useState<(typeof REFERENCES)[number]['value']>('margin')
-  const { wrap, floats, picks, grouped, layered } = useFollow(editor, readSelection)
+  const { wrap, floats, boxed, picks, grouped, layered } = useFollow(editor, readSelection)
 
   const wraps = WRAP_KINDS.filter(({ id }) => floats || id === 'inline').map(({ id, ...words }) => ({
     ...words,
@@ -168,7 +170,7 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
 
   return (
     <Group title="ترتيب">
-      <Popover large icon={<Icon name="position" />} label="الموضع" disabled={!floats}>
+      <Popover large icon={<Icon name="position" />} label="الموضع" disabled={!floats && !boxed}>
         {close => <PositionMenu editor={editor} actions={actions} close={close} />}
       </Popover>
       <ActionMenu large icon="wrap" label="التفاف النص" disabled={!wrap} rows={() => wraps} />
@@ -188,7 +190,12 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
         onClick={() => actions.showPanel('selection')}
       />
       <div className="rb-col">
-        <ActionMenu icon="objects-center" label="محاذاة" disabled={!floats && !picks} rows={() => aligns} />
+        <ActionMenu
+          icon="objects-center"
+          label="محاذاة"
+          disabled={!floats && !boxed && !picks}
+          rows={() => aligns}
+        />
         <ActionMenu icon="group" label="تجميع" disabled={picks < 2 && !grouped} rows={() => groups} />
         <ActionMenu icon="rotate-right" label="تدوير" disabled={!wrap} rows={() => turns} />
       </div>
