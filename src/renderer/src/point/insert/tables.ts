@@ -43,6 +43,13 @@ const GRID_CHANGES = {
 /** Behind the rows under a header, in a table of that colour. */
 export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
 
+/** Of the whole, for each of `count` columns or rows: what the table says, else all alike. */
+export function sharesOf(measures: readonly number[] | undefined, count: number): number[] {
+  const each = measures?.length === count ? measures : Array.from({ length: count }, () => 1)
+  const whole = each.reduce((sum, measure) => sum + measure, 0)
+  return each.map(measure => measure / whole)
+}
+
 export const columnCount = (rows: readonly string[][]): number => Math.max(1, ...rows.map(row => row.length))
 
 export function tableEl(rows: number, columns: number, stageW: number): NewElement {
@@ -70,8 +77,11 @@ export function fillTable(
   const rows = Array.from({ length: Math.min(MOST_ROWS, Math.max(old.length, height)) }, (_, r) =>
     Array.from({ length: columns }, (_, c) => cells[r - row]?.[c - col]?.text ?? old[r]?.[c] ?? ''),
   )
-  const { widths, ...others } = { ...table }
-  const kept = widths && columns === columnCount(old) ? { widths } : {}
+  const { widths, heights, ...others } = { ...table }
+  const kept = {
+    ...(widths && columns === columnCount(old) && { widths }),
+    ...(heights && rows.length === old.length && { heights }),
+  }
   return {
     patch: {
       table: { ...others, ...kept, rows },
@@ -97,7 +107,7 @@ export function changeTable(
   const at = cellWithin(padded, cell)
   const rows = GRID_CHANGES[change](padded, at, '')
   if (!rows[0]?.length) return undefined
-  const { widths: _, looks, ...others } = table
+  const { widths: _widths, heights: _heights, looks, ...others } = table
   const grown =
     looks &&
     padded.map((line, row) =>

@@ -80,6 +80,7 @@ const cleanTable = recordWith<SlideTable>(
     color,
     looks: listOf(listOf(cellLook)),
     widths: listOf(within(0.001, 1e9)),
+    heights: listOf(within(0.001, 1e9)),
   },
   ['rows'],
 )

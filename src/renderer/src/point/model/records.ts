@@ -60,6 +60,7 @@ export interface SlideTable {
   color?: string
   looks?: CellLook[][] // in the places of `rows`
   widths?: number[] // relative; counts only with one for each column
+  heights?: number[] // likewise of the rows, at least
 }
 
 /** From before slides had lists of animations. */

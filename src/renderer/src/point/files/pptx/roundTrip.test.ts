@@ -135,6 +135,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     banded: false,
     color: '#2e75b6',
   }
+  const heights = [238_125, 714_375] // as files count
   const joined: SlideTable = {
     rows: [
       ['عنوان', ''],
@@ -182,7 +183,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
     { kind: 'table', table, w: 400, h: 120, size: 20 },
     { kind: 'table', table: joined },
-    { kind: 'table', table: { ...table, header: false } },
+    { kind: 'table', table: { ...table, header: false, heights }, h: 100 },
   ] as const
   const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))
   const [slide] = (await again({ slides: [slideOf('a', els)] }, rtl)).slides

@@ -2,7 +2,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { columnCount, coverOf, joinedCells, rowTint } from '../../insert'
+import { columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../insert'
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, type SlideElement } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
@@ -21,12 +21,20 @@ interface TableViewProps {
 }
 
 export function TableView({ el, theme, cell }: TableViewProps) {
-  const { rows = [], header = true, banded = true, color = theme.accent, widths, looks } = el.table ?? {}
+  const {
+    rows = [],
+    header = true,
+    banded = true,
+    color = theme.accent,
+    widths,
+    heights,
+    looks,
+  } = el.table ?? {}
   const dir = deckDir(use(SlideContext))
   const joined = joinedCells(looks)
   const columns = columnCount(rows)
-  const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
-  const whole = shares.reduce((sum, share) => sum + share)
+  const shares = sharesOf(widths, columns)
+  const rowShares = sharesOf(heights, rows.length)
   // The rows are nearly white under every theme.
   const ink = el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT)
 
@@ -40,12 +48,12 @@ export function TableView({ el, theme, cell }: TableViewProps) {
     <table className="slide-table" lang={el.lang} style={textStyle({ ...el, cols: undefined }, theme, dir)}>
       <colgroup>
         {shares.map((share, col) => (
-          <col key={col} style={{ width: `${(100 * share) / whole}%` }} />
+          <col key={col} style={{ width: `${100 * share}%` }} />
         ))}
       </colgroup>
       <tbody>
         {rows.map((texts, row) => (
-          <tr key={row} style={{ ...rowLook(row), height: `${100 / rows.length}%` }}>
+          <tr key={row} style={{ ...rowLook(row), height: `${100 * rowShares[row]}%` }}>
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
               const { fill, color, bold, align, ...span } = looks?.[row]?.[col] ?? {}

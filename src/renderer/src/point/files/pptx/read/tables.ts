@@ -4,6 +4,7 @@ import { withoutGaps } from '../../../../../../common/cleaning'
 import { textIn, type XmlElement } from '../../../../office'
 import {
   type CellLook,
+  inkOn,
   MOST_COLUMNS,
   MOST_ROWS,
   type SlideElement,
@@ -28,6 +29,13 @@ const isRightToLeft = (table: XmlElement) => {
 /** Without a colour or a line. One with lines alone gets coloured rows: the tables of a deck have no lines. */
 const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
 
+/** The colour of the header in a style that the file explains. */
+function headerOf(id: string, { source, look }: SlideScope): string | undefined {
+  const style = all(source.shared(STYLES).root, 'tblStyle').find(each => attr(each, 'styleId') === id)
+  return fillIn(child(style, 'firstRow', 'tcStyle', 'fill'), look)?.color
+}
+
+const STYLES = 'ppt/tableStyles.xml'
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
 /** What the cell itself says. */
@@ -35,10 +43,11 @@ function lookOf(cell: XmlElement, { look }: SlideScope): CellLook {
   const words = first(child(cell, 'txBody'), 'rPr')
   const fill = fillIn(child(cell, 'tcPr'), look)
   const color = fillIn(words, look)?.color
+  const hasFill = fill?.color && fill.color !== 'none'
   const [cols = 1, rows = 1] = [num(cell, 'gridSpan'), num(cell, 'rowSpan')]
   return withoutGaps<CellLook>({
     fill: fill?.color,
-    color: color && opaque(color),
+    color: color ? opaque(color) : hasFill ? inkOn(opaque(fill.color!)) : undefined,
     bold: flag(words, 'b'),
     align: lookUp(ALIGNS, attr(first(child(cell, 'txBody'), 'pPr'), 'algn')),
     cols: cols > 1 ? cols : undefined,
@@ -73,12 +82,13 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const style = child(properties, 'tableStyleId')
   const isPlain = !!style && textIn(style) === NO_STYLE
   const header = !isPlain && !!flag(properties, 'firstRow')
-  const styled = style && schemeColor('accent1', look)
+  const styled = style && (headerOf(textIn(style), scope) ?? schemeColor('accent1', look))
   const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
   const widths = children(child(table, 'tblGrid'), 'gridCol').map(column => num(column, 'w') ?? 0)
   // Some programs leave the frame's size as it was before the rows and columns were made.
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
-  const h = children(table, 'tr').reduce((sum, row) => sum + (num(row, 'h') ?? 0), 0) * mapping.sy
+  const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
+  const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
   const size = (num(first(table, 'rPr'), 'sz') ?? 1800) / 100
   return {
     kind: 'table',
@@ -95,6 +105,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
       looks,
       widths: new Set(widths).size > 1 ? widths : undefined,
+      heights: new Set(heights).size > 1 ? heights : undefined,
     },
   } satisfies Partial<SlideElement>
 }

@@ -1,7 +1,7 @@
 // Tables.
 
 import { tag } from '../../../../office'
-import { columnCount, coverOf, joinedCells, rowTint } from '../../../insert/tables'
+import { columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../../insert/tables'
 import { DARK_TEXT, inkOn, isDark, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
@@ -13,11 +13,11 @@ const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor:
 
 export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
-  const { rows = [], header = true, banded = true, color, widths, looks } = el.table ?? {}
+  const { rows = [], header = true, banded = true, color, widths, heights, looks } = el.table ?? {}
   const joined = joinedCells(looks)
   const columns = Math.max(1, columnCount(rows))
-  const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
-  const whole = shares.reduce((sum, share) => sum + share)
+  const shares = sharesOf(widths, columns)
+  const rowShares = sharesOf(heights, Math.max(1, rows.length))
   const accent = `#${hex(color, theme.accent)}`
   // The rows are light under every theme.
   const body = { ...el, color: el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT) }
@@ -45,12 +45,12 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
       const text = `<a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>`
       return tag('a:tc', attributes, text + tag('a:tcPr', CELL, BORDERS + paint))
     })
-    return tag('a:tr', { h: emu(el.h / Math.max(1, rows.length)) }, cells.join(''))
+    return tag('a:tr', { h: emu(el.h * rowShares[row]) }, cells.join(''))
   }
 
   const table = [
     tag('a:tblPr', { rtl: runsRightToLeft(slide, el), firstRow: header, bandRow: banded }),
-    tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu((el.w * share) / whole) })).join('')),
+    tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu(el.w * share) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
   const isOwn = !!looks || !!color
