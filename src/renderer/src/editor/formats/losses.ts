@@ -38,6 +38,10 @@ const losesSetups: Feature = (input, _kinds, extension) => {
 const hasHidden = ({ attrs, content = [] }: NodeJson): boolean =>
   Boolean(attrs?.hidden) || content.some(hasHidden)
 
+/** A page of its own length has no places for pictures. */
+const hasPlaced = ({ type, attrs, content = [] }: NodeJson): boolean =>
+  (type === 'image' && typeof attrs?.posX === 'number') || content.some(hasPlaced)
+
 /** Other word processors' files draw plain lines there. */
 const hasArtBorder: Feature = ({ layout }) => Boolean(cleanDesign(layout).pageBorder?.art)
 
@@ -67,6 +71,7 @@ const FEATURES = {
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
   الصور: (_input, kinds) => kinds.has('image'),
+  'التفاف النص': ({ doc }) => hasPlaced(doc),
 } satisfies Record<string, Feature>
 
 type FeatureName = keyof typeof FEATURES
@@ -103,7 +108,12 @@ const LOST: Record<string, readonly FeatureName[]> = {
   dotx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
   odt: RICH,
   rtf: RICH,
-  html: [...PLAIN, 'الرأس والتذييل'],
+  html: [
+    ...PLAIN.filter(name => name !== 'مربع نص' && name !== 'لون الصفحة'),
+    'تأثيرات التعبئة',
+    'التفاف النص',
+    'الرأس والتذييل',
+  ],
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
 

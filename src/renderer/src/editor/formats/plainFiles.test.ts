@@ -183,10 +183,16 @@ test('RTF: the same', () => {
 test('web pages: escaped title, paper and the sides of lists and tables', () => {
   const list = node('bulletList', {}, item(p('عربي')))
   const html = new TextDecoder().decode(
-    writeHtml(input(list, node('table', {}, row(cell('a')))), generateHTML),
+    writeHtml(
+      input(list, node('table', {}, row(cell('a'))), node('tableOfContents', { levels: 1 })),
+      generateHTML,
+    ),
   )
   expect(html).toContain('<title>a &lt;b&gt;</title>')
   expect(html).toContain('@page { size: 794px 1123px; margin: 96px 96px 96px 96px }')
   expect(html).toMatch(/<ul[^>]* dir="rtl"/)
   expect(html).toMatch(/<table[^>]* dir="ltr"/)
+  // For readers that know no style sheets.
+  expect(html).toContain('<table width="100%"')
+  expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
 })

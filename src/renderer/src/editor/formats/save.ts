@@ -11,7 +11,7 @@ import type { OnLost, SaveInput, Written } from './records'
 import { RTF_KEEPS } from './rtf'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
-import { writeHtml } from './webPage'
+import { HTML_KEEPS, writeHtml } from './webPage'
 import { fieldsAsText, withoutHidden } from './withoutFields'
 import { writeDodo, writeOdt, writeRtf, writeWord } from './writers'
 
@@ -26,7 +26,7 @@ async function plainForm(input: SaveInput, kept: readonly string[] = []): Promis
   return { ...input, doc }
 }
 
-/** For files of other word processors, which hold pictures as they stand. */
+/** For files that hold pictures only as they stand. */
 async function richForm(input: SaveInput, kept: readonly string[]): Promise<SaveInput> {
   const plain = await plainForm(input, kept)
   return { ...plain, doc: await turnPictures(plain.doc) }
@@ -38,7 +38,7 @@ const WRITERS: Record<string, Writer> = {
   dotx: input => writeWord('dotx', input),
   rtf: async input => writeRtf(await richForm(input, RTF_KEEPS)),
   odt: async input => writeOdt(await richForm(input, ODT_KEEPS)),
-  html: async input => writeHtml(await plainForm(input)),
+  html: async input => writeHtml(await richForm(input, HTML_KEEPS)),
   txt: async input => writeTxt(await plainForm(input)),
 }
 

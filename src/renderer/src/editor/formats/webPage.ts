@@ -10,6 +10,48 @@ import { formOfLevel } from './numbers'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 
+/** What such a page holds of a document's plain form as it is. */
+export const HTML_KEEPS = ['bookmark', 'leaderTab', 'textBox'] as const
+
+/** How the document's own attributes look: the editor has them in its style sheets. */
+const LOOKS = [
+  '[data-border="box"] { border: 1px solid #000; padding: 4pt }',
+  '[data-border="top"] { border-top: 1px solid #000; padding-top: 4pt }',
+  '[data-border="bottom"] { border-bottom: 1px solid #000; padding-bottom: 4pt }',
+  '[data-drop-cap]::first-letter { float: inline-start; padding-inline: 0.06em; font-size: calc(var(--drop-lines, 3) * 1.15em); font-weight: bold; line-height: 1 }',
+  '[data-drop-cap] { display: flow-root }',
+  '[data-drop-cap="margin"]::first-letter { margin-inline-start: -1.1em }',
+  '[data-effect="shadow"] { text-shadow: 0.07em 0.07em 0.1em rgb(0 0 0 / 45%) }',
+  '[data-effect="outline"] { -webkit-text-fill-color: transparent; -webkit-text-stroke: 0.03em currentColor }',
+  '[data-effect="glow"] { text-shadow: 0 0 0.35em #f2c14e }',
+  'code, pre { direction: ltr; font-family: Consolas, monospace; font-size: 0.92em }',
+  'pre { margin: 8pt 0; padding: 8px 12px; background: #f2f2f2; text-align: left; white-space: pre-wrap }',
+  'li > p { margin: 0 }',
+  'ol ol { list-style: lower-alpha }',
+  'ol ol ol, [data-list-style="alpha"] ol { list-style: lower-roman }',
+  '[data-list-style="arabic"] ol { list-style: arabic-indic }',
+  ...Object.entries({ disc: 'disc', circle: 'circle', square: 'square', check: '"✓  "', arrow: '"➤  "' }).map(
+    ([name, mark]) => `ul[data-list-style="${name}"] { list-style: ${mark} }`,
+  ),
+  '[data-list-style="multilevel"], [data-list-style="multilevel"] ol { counter-reset: multilevel; list-style: none }',
+  '[data-list-style="multilevel"] li { counter-increment: multilevel }',
+  '[data-list-style="multilevel"] li::marker { content: counters(multilevel, ".") ". " !important }',
+  'p:has(> .leader-tab) { display: flex; align-items: baseline }',
+  '.leader-tab { flex: 1 0 24px; margin-inline: 4px; border-bottom: 1px none }',
+  ...['dot:dotted', 'dash:dashed', 'line:solid'].map(look => {
+    const [name, line] = look.split(':')
+    return `.leader-tab.${name} { border-bottom-style: ${line} }`
+  }),
+  '.text-box { border: 1px solid; border-radius: 4px; padding: 8px 12px; margin: 8px 0; max-width: 100% }',
+  'img[data-wrap="left"], .text-box[data-float="left"] { float: left; margin-right: 12px }',
+  'img[data-wrap="right"], .text-box[data-float="right"] { float: right; margin-left: 12px }',
+  'img[data-wrap-type="topBottom"] { display: block; margin: 0 auto }',
+  '[data-borderless] { border: none }',
+  '[data-dir="down"] { writing-mode: vertical-rl }',
+  '[data-dir="up"] { writing-mode: sideways-lr }',
+  'table[data-talign="center"] { margin-inline: auto }',
+]
+
 /** A task's box stands beside its text. */
 const TASK_RULES = [
   'ul[data-type="taskList"] { list-style: none; padding: 0 }',
@@ -63,12 +105,14 @@ export function writeHtml(
       `font-family: Calibri, 'Segoe UI', Arial, sans-serif; font-size: 11pt; line-height: 1.15 }`,
     'p { margin: 0 0 8pt }',
     'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
-    'table { width: 100%; border-collapse: collapse }',
-    'td, th { border: 1px solid #8b949e; padding: 3px 7px; vertical-align: top }',
+    'table { width: 100%; margin: 6px 0; border: none; border-collapse: collapse }',
+    'td, th { border: 1px solid #000; padding: 3px 7px; text-align: start; vertical-align: top }',
     'td p, th p { margin: 0 }',
     'img { max-width: 100%; height: auto }',
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
+    ...LOOKS,
+    ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
     ...listRules(doc),
     designCss(designOf(layout), 'body'),
@@ -85,7 +129,9 @@ export function writeHtml(
     '</head>',
     '<body>',
     withoutForbidden(
-      render(withDirections(expandToc(doc, toc), home), [...schemaExtensions(), QuoteDirection]),
+      withPlainLooks(
+        render(withDirections(expandToc(doc, toc, true), home), [...schemaExtensions(), QuoteDirection]),
+      ),
     ),
     '</body>',
     '</html>',
@@ -93,6 +139,15 @@ export function writeHtml(
   ]
   return new TextEncoder().encode(page.join('\n'))
 }
+
+/** Word processors pass over much of a page's style sheet, and take these attributes instead. */
+const withPlainLooks = (html: string): string =>
+  html
+    .replace(/<table(?=[^>]*? style="width: (\d+)px)?/g, (_start, width) => {
+      return `<table width="${width ?? '100%'}" border="1" cellspacing="0"`
+    })
+    .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
+    .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
 
 /** The editor finds the side of a quotation anew each time; a page needs it written down. */
 export const QuoteDirection = Extension.create({

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { tabStopsOf } from '../../schema/tabStops'
-import { CODE_FONT, hexColor, isRtl, runStyle, textOf } from '../looks'
+import { CODE_FONT, hexColor, isRtl, runStyle, startsRtl, textOf } from '../looks'
 import { type DecodedPictures, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
@@ -131,9 +131,10 @@ export class OdtBody {
     this.start = start
     this.frames += frame
     const isBeside = attrs.float === 'left' || attrs.float === 'right'
+    const dir = startsRtl(content.map(textOf).join('')) ? 'rtl' : 'ltr'
     return isBeside && next && /^(paragraph|heading)$/.test(next.type)
       ? ''
-      : this.paragraph({ type: 'paragraph' })
+      : this.paragraph({ type: 'paragraph', attrs: { dir } })
   }
 
   private takeStart(): string {
