@@ -2,7 +2,7 @@
 // back when it is saved as such a file again.
 
 import type * as Y from 'yjs'
-import { type Archive, type ArchiveEntry, openArchive, signOf, writeArchive } from './archive'
+import { type Archive, type ArchiveEntry, openArchive, writeArchive } from './archive'
 import {
   isPacked,
   PACKAGE_ROOT,
@@ -122,7 +122,7 @@ export function gatherWhole(archive: Archive, { kinds, held, changed, about }: L
 /** The carried package, with parts that the document holds in their places; `missing` stands for those that it lost. */
 export function openWhole(
   carried: Uint8Array,
-  contents: () => Iterable<Uint8Array>,
+  contentOf: (sign: string) => Uint8Array | undefined,
   missing: Uint8Array,
 ): { archive: Archive; about: unknown } {
   const archive = openArchive(carried, MOST_UNPACKED)
@@ -130,8 +130,7 @@ export function openWhole(
   const { about } = notes
   const signs = new Map(Object.entries((notes.signs ?? {}) as Record<string, string>))
   if (!signs.size) return { archive, about }
-  const bySign = new Map([...contents()].map(content => [signOf(content), content]))
-  const heldAt = (name: string) => bySign.get(signs.get(name)!) ?? missing
+  const heldAt = (name: string) => contentOf(signs.get(name)!) ?? missing
   const whole: Archive = {
     names: [...archive.names, ...signs.keys()],
     has: name => signs.has(name) || archive.has(name),

@@ -57,7 +57,8 @@ async function written(
   const embedded = await embedPictures(input.doc, PICTURES[kind])
   const doc = input.carried?.original ? withFormerPictures(embedded, shown) : embedded
   const ready = { ...input, layout, doc }
-  const isHeavy = isOneOfMany || isLong(ready.doc)
+  // Into the file that a document came from: that is read once more.
+  const isHeavy = isOneOfMany || ready.carried?.original !== undefined || isLong(ready.doc)
   return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : write(kind, ready)
 }
 

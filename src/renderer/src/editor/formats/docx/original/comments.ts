@@ -13,6 +13,7 @@ import type { FileWithSources } from '../read'
 import { addComments, CommentRanges, commentParts } from '../write/comments'
 import type { DocxWriteContext } from '../write/context'
 import { elementsFrom, withNamespaces } from './looks'
+import type { OwnBlocks } from './own'
 
 /** Of the numbers that new comments get. */
 const FIRST = 500_000
@@ -74,7 +75,7 @@ export class CommentPatch {
   }
 
   /** The parts that are no longer as they were. */
-  parts(): [part: string, xml: string][] {
+  parts(own: OwnBlocks): [part: string, xml: string][] {
     if (!this.gone.size && !this.added.length) return []
     const { nameOf, part } = this.file
     const [comments, extended] = [part('comments'), part('commentsExtended')]
@@ -82,15 +83,21 @@ export class CommentPatch {
       addComments(this.context.pack, this.added, FIRST)
       return []
     }
-    const own = commentParts(this.added, FIRST)
+    const added = commentParts(this.added, FIRST)
     const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
     const withMore = (root: XmlElement, children: readonly XmlElement[], more: string) =>
-      XML_HEAD + elementXml(withNamespaces({ ...root, children: [...children, ...elementsFrom(more)] }))
+      XML_HEAD +
+      elementXml(
+        withNamespaces({
+          ...root,
+          children: [...children, ...elementsFrom(more).map(one => own.styled(one))],
+        }),
+      )
     return [
-      [nameOf('comments'), withMore(comments, kept, own.comments)],
+      [nameOf('comments'), withMore(comments, kept, added.comments)],
       ...(extended
         ? [
-            [nameOf('commentsExtended'), withMore(extended, elementsIn(extended), own.ties)] as [
+            [nameOf('commentsExtended'), withMore(extended, elementsIn(extended), added.ties)] as [
               string,
               string,
             ],

@@ -30,12 +30,14 @@ export interface Line {
 const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote'])
 
 export class Comparison {
-  private readonly pictures = new Map<string, number>()
   private readonly known = new WeakMap<NodeJson, string>()
   private readonly standards = new Map<string, Attrs>()
 
-  /** Gives the number of a comment in the file; other comments have none. */
-  constructor(private readonly commentOf: ReadonlyMap<string, number>) {}
+  /** The first gives the number of a comment in the file, which others have none of; the second tells pictures apart. */
+  constructor(
+    private readonly commentOf: ReadonlyMap<string, number>,
+    private readonly signOf: (address: string) => string,
+  ) {}
 
   linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson): Line[] {
     return nodes.flatMap(node => {
@@ -111,9 +113,7 @@ export class Comparison {
     if (name === 'setup') return value.slice(value.lastIndexOf('-'))
     if (name === 'gen') return value.replace(/"id":"[^"]*"/, '')
     if (!value.startsWith('data:')) return /^#[\da-f]{6}$/i.test(value) ? value.toUpperCase() : value
-    const number = this.pictures.get(value) ?? this.pictures.size
-    this.pictures.set(value, number)
-    return `#${number}`
+    return this.signOf(value)
   }
 
   private standardsOf(type: string): Attrs {

@@ -11,12 +11,13 @@ import {
   readContentTypes,
   readDataUrl,
   relationshipsOf,
+  signOf,
   type XmlElement,
 } from '../../../../office'
-import type { DocumentJson, NodeJson } from '../../../schema/json'
+import type { DocumentJson } from '../../../schema/json'
 import { textOf } from '../../looks'
 import type { SaveInput, Written } from '../../records'
-import { type FileWithSources, readDocx, readWithSources } from '../read'
+import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, wordType } from '../write/context'
 import { BlockPatch } from './blocks'
@@ -24,6 +25,7 @@ import { CommentPatch } from './comments'
 import { Comparison, Unpatchable } from './compare'
 import { withNamespaces } from './looks'
 import { OwnBlocks } from './own'
+import { Pictures } from './pictures'
 import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
@@ -33,9 +35,7 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   const { original } = input.carried ?? {}
   if (original) {
     try {
-      const bytes = await patchedFile(original, input, kind)
-      if (await holds(bytes, input.doc)) return { bytes, isOriginal: true }
-      console.warn('[docx] the changed file reads otherwise')
+      return { bytes: await patchedFile(original, input, kind), isOriginal: true }
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
       else console.info('[docx] written anew:', error.message)
@@ -45,8 +45,9 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
 }
 
 async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {
-  const { archive, about } = openWhole(original, () => picturesIn(input.doc), MISSING)
-  const file = await readWithSources(archive)
+  const pictures = new Pictures(input.doc)
+  const { archive, about } = openWhole(original, sign => pictures.withSign(sign), MISSING)
+  const file = await readOnce(original, archive)
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
@@ -54,31 +55,32 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
   const context = newContext(input, pack, { prefix: ADDED, last: lastNumber(file) })
   const setup = new SetupPatch(file, context)
   const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [])
-  const comparison = new Comparison(comments.kept)
+  const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
   const own = new OwnBlocks(file, context)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
   const patch = new BlockPatch(file.sources, comparison, own, scope)
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
-  const xml = elementXml(setup.text(comments.text(documentWith(file, body)), input.doc))
+  const document = setup.text(comments.text(documentWith(file, body)), input.doc)
+  const again = await readAgain(file, document)
+  if (wordsOf(again) !== wordsOf(input.doc)) throw new Error('the changed file reads otherwise')
+  const xml = elementXml(document)
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
-  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts(), ...own.parts(xml)]))
+  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts(own), ...own.parts(xml)]))
   return pack.finish()
+}
+
+/** The last one read: whoever saves a long text often is not to wait for its file each time. */
+let last: { sign: string; file: FileWithSources } | undefined
+
+async function readOnce(original: Uint8Array, archive: Archive): Promise<FileWithSources> {
+  const sign = signOf(original)
+  if (last?.sign !== sign) last = { sign, file: await readWithSources(archive) }
+  return last.file
 }
 
 /** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */
 const MISSING = readDataUrl('data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=')!.bytes
-
-function* picturesIn({ type, attrs, content = [] }: NodeJson): Iterable<Uint8Array> {
-  if (type === 'image') {
-    const { src, original } = attrs?.was ?? attrs ?? {}
-    for (const address of [src, original]) {
-      const picture = typeof address === 'string' ? readDataUrl(address) : null
-      if (picture) yield picture.bytes
-    }
-  }
-  for (const child of content) yield* picturesIn(child)
-}
 
 const ADDED = 'added'
 
@@ -130,10 +132,5 @@ function putBack(
 const documentWith = ({ document, body }: FileWithSources, now: XmlElement): XmlElement =>
   withNamespaces({ ...document, children: document.children.map(one => (one === body ? now : one)) })
 
-const words = (doc: DocumentJson) => doc.content.map(textOf).join('').replace(/\s+/g, '')
-
-/** Whether the file gives the document back. */
-async function holds(bytes: Uint8Array, doc: DocumentJson): Promise<boolean> {
-  const { content } = await readDocx(bytes)
-  return words(content) === words(doc)
-}
+/** Whatever went wrong: no word of the document gets lost. */
+const wordsOf = (doc: DocumentJson) => doc.content.map(textOf).join('').replace(/\s+/g, '')

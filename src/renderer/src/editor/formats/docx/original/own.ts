@@ -142,9 +142,10 @@ export class OwnBlocks {
       return []
     }
     const there = elementsIn(root)
+    const references = xml.matchAll(new RegExp(`<w:${kind}Reference [^>]*?w:id="([^"]*)"`, 'g'))
+    const used = new Set([...references].map(([, id]) => id))
     const isUsed = (note: XmlElement) =>
-      !['', 'normal'].includes(attribute(note, 'type')) ||
-      new RegExp(`<w:${kind}Reference [^>]*w:id="${attribute(note, 'id')}"`).test(xml)
+      !['', 'normal'].includes(attribute(note, 'type')) || used.has(attribute(note, 'id'))
     const kept = there.filter(isUsed)
     const added = elementsFrom(notes.textsOf(kind)).map(note => this.styled(note))
     if (kept.length === there.length && !added.length) return []

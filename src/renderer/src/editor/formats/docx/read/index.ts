@@ -122,11 +122,17 @@ export interface FileWithSources extends WordFile {
   sources: Sources
 }
 
-/** For a file that is written again: also tells what each part of the document came from. */
+/** The document that another text of the file makes, but for its pictures. */
+export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
+  const again = { ...file, document, body: bodyOf(document) ?? file.body }
+  return readText(again, prepare(again, () => '').reading)
+}
+
+/** For a file that is written again: also tells what each part of the document came from. Pictures have signs for addresses. */
 export async function readWithSources(archive: Archive): Promise<FileWithSources> {
   const file = openFile(archive)
   const sources = new Sources()
-  const { reading, threads } = prepare(file, embedded)
+  const { reading, threads } = prepare(file, (_picture, part) => archive.signOf(part))
   reading.sources = sources
   const content = await readText(file, reading)
   const layout = sanitizeLayout(layoutOf(file, reading))
@@ -185,7 +191,13 @@ function openFile(archive: Archive): WordFile {
   const relationships = readRelationships(archive, main)
   const own = [...relationships.values()]
   const nameOf = (kind: string) => nameIn(archive, [...own, ...top], kind)
-  return { archive, document, body, relationships, nameOf, part: kind => parsed(archive, nameOf(kind)) }
+  const parts = new Map<string, Element>()
+  const part = (kind: string) => {
+    const name = nameOf(kind)
+    if (!parts.has(name)) parts.set(name, parsed(archive, name))
+    return parts.get(name)
+  }
+  return { archive, document, body, relationships, nameOf, part }
 }
 
 /** Files that a program has put together may have several: they follow each other, on the page setup of the last. */
