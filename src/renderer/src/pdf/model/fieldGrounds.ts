@@ -33,7 +33,10 @@ function hasValue(context: PDFContext, field: PDFDict): boolean {
   return !!value && !/^(\(\)|<>|<feff>)$/i.test(String(value))
 }
 
-const touches = (a: PdfRect, b: PdfRect) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
+const PLAY = 2 // a label's box may reach into the field beside it
+
+const liesOver = (a: PdfRect, b: PdfRect) =>
+  a[0] + PLAY < b[2] && b[0] + PLAY < a[2] && a[1] + PLAY < b[3] && b[1] + PLAY < a[3]
 
 /** From the look's own box to where the field stands. */
 function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y1]: PdfRect): Matrix {
@@ -44,33 +47,49 @@ function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y1]: Pdf
   return multiply([1, 0, 0, 1, -left, -bottom], [(x1 - x0) / w, 0, 0, (y1 - y0) / h, x0, y0])
 }
 
+function dropColors(context: PDFContext, field: PDFDict): void {
+  const colors = dictIn(context, field, 'MK')
+  if (colors) field.set(key('MK'), copyOf(colors, GROUND_COLORS))
+}
+
+/** Takes the background out of the field's look. Answers it, and where it stands. */
+function lowered(context: PDFContext, field: PDFDict, rect: PdfRect): [ground: PDFRef, place: Matrix] | null {
+  const look = lookOf(context, field)
+  if (!look) {
+    dropColors(context, field) // readers would make a look of them
+    return null
+  }
+  const text = toLatin1(decodeStream(look.stream))
+  const own = text.includes(OWN_TEXT) ? text.indexOf(OWN_TEXT) : text.length
+  const ground = text.slice(0, own)
+  const isFilled = look.state ? look.state !== 'Off' : hasValue(context, field)
+  if (!FILLS.test(ground) || (own === text.length && isFilled)) return null
+  const shape = copyOf(look.stream.dict, CODING)
+  shape.set(key('Subtype'), key('Form'))
+  setLook(context, field, look, compressed(context, text.slice(own), shape))
+  dropColors(context, field)
+  return [compressed(context, ground, shape), placeOf(context, look.stream, rect)]
+}
+
 /** Everything looks as before; `places` are those of the new things. */
 export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: readonly PdfRect[]): void {
-  const lowered: [PDFRef, Matrix][] = []
+  const grounds: [PDFRef, Matrix][] = []
   for (const entry of arrayIn(context, page, 'Annots')?.asArray() ?? []) {
     const field = asDict(context, entry)
     const corners = numbersIn(context, field, 'Rect')
     if (!field || corners?.length !== 4 || nameOf(context, field.get(key('Subtype'))) !== 'Widget') continue
     const rect = boundsUnder(IDENTITY, corners as unknown as PdfRect)
-    if (!places.some(place => touches(place, rect))) continue
-    const look = lookOf(context, field)
-    if (look) {
-      const text = toLatin1(decodeStream(look.stream))
-      const own = text.includes(OWN_TEXT) ? text.indexOf(OWN_TEXT) : text.length
-      const ground = text.slice(0, own)
-      const isFilled = look.state ? look.state !== 'Off' : hasValue(context, field)
-      if (!FILLS.test(ground) || (own === text.length && isFilled)) continue
-      const shape = copyOf(look.stream.dict, CODING)
-      shape.set(key('Subtype'), key('Form'))
-      lowered.push([compressed(context, ground, shape), placeOf(context, look.stream, rect)])
-      setLook(context, field, look, compressed(context, text.slice(own), shape))
+    if (!places.some(place => liesOver(place, rect))) continue
+    try {
+      const found = lowered(context, field, rect)
+      if (found) grounds.push(found)
+    } catch (error) {
+      console.warn('[pdf] a field keeps its background:', error)
     }
-    const colors = dictIn(context, field, 'MK')
-    if (colors) field.set(key('MK'), copyOf(colors, GROUND_COLORS))
   }
-  if (!lowered.length) return
+  if (!grounds.length) return
   drawOver(context, page, resources =>
-    lowered
+    grounds
       .map(([form, place]) => {
         const name = resources.add('XObject', 'QV', 'F', form)
         return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
