@@ -11,7 +11,7 @@ import {
   type SlideTable,
   WHITE,
 } from '../../../model'
-import { opaque, schemeColor } from './colors'
+import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame, Mapping } from './frames'
 import { standsOut } from './ground'
@@ -32,7 +32,8 @@ const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
 /** The colour of the header in a style that the file explains. */
 function headerOf(id: string, { source, look }: SlideScope): string | undefined {
   const style = all(source.shared(STYLES).root, 'tblStyle').find(each => attr(each, 'styleId') === id)
-  return fillIn(child(style, 'firstRow', 'tcStyle', 'fill'), look)?.color
+  const cells = child(style, 'firstRow', 'tcStyle')
+  return fillIn(child(cells, 'fill'), look)?.color ?? colorIn(child(cells, 'fillRef'), look)
 }
 
 const STYLES = 'ppt/tableStyles.xml'
@@ -85,7 +86,8 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const styled = style && (headerOf(textIn(style), scope) ?? schemeColor('accent1', look))
   const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
   const widths = children(child(table, 'tblGrid'), 'gridCol').map(column => num(column, 'w') ?? 0)
-  // Some programs leave the frame's size as it was before the rows and columns were made.
+  // Some programs leave the frame's size as it was before the rows and columns were made, or give it the height that
+  // the words take.
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
   const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
@@ -93,7 +95,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,
-    h: h > frame.h + 1 ? Math.round(h) : frame.h,
+    h: Math.abs(h - frame.h) > 1 && h ? Math.round(h) : frame.h,
     size: Math.round(size * fit.scale * 10) / 10,
     // Without one, the order of the columns would turn round with the language of the interface.
     dir: flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr',
