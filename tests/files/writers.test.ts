@@ -56,7 +56,11 @@ const PHRASES = [
 ]
 
 /** What LibreOffice leaves out when it turns such a file into text: frames, and the boxes of tasks. */
-const NOT_AS_TEXT: Record<string, string[]> = { docx: ['نص داخل مربع'], html: ['☑'] }
+const NOT_AS_TEXT: Record<string, string[]> = {
+  docx: ['نص داخل مربع'],
+  odt: ['نص داخل مربع'],
+  html: ['☑'],
+}
 
 test.each(KINDS)('%s: all words in their order', kind => {
   const text = texts[`${kind}.${kind}`]
@@ -86,7 +90,7 @@ test('docx: revisions by author, comments with replies, notes, bookmarks, sides'
   expect(xml).toMatch(/text:note-class="endnote"[\s\S]*?An endnote/)
   expect(xml).toContain('text:name="place"')
   expect(xml).toContain('xlink:href="#place"')
-  expect(xml.match(/ترويسة كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
+  expect(xml.match(/ترويسة <text:title>كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
 })
 
 test('a long document, which a worker writes, is whole', () => {

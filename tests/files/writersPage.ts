@@ -1,11 +1,12 @@
 // Writing files inside a page: with its canvas, its fetch and its worker.
 
 import { controlsAsText } from '../../src/renderer/src/editor/developer/model/controls'
+import { ODT_KEEPS } from '../../src/renderer/src/editor/formats/odt'
+import { RTF_KEEPS } from '../../src/renderer/src/editor/formats/rtf'
 import { EVERYTHING, node, p } from '../../src/renderer/src/editor/formats/testing/everything'
-import { writeHtml } from '../../src/renderer/src/editor/formats/webPage'
+import { HTML_KEEPS, writeHtml } from '../../src/renderer/src/editor/formats/webPage'
 import { fieldsAsText } from '../../src/renderer/src/editor/formats/withoutFields'
 import * as writers from '../../src/renderer/src/editor/formats/writers'
-import { flatBands } from '../../src/renderer/src/editor/pageLayout/model'
 import { acceptedDoc } from '../../src/renderer/src/editor/review/resolve'
 import type { DocumentJson } from '../../src/renderer/src/editor/schema'
 import { toBase64 } from '../../src/renderer/src/office'
@@ -20,6 +21,8 @@ const WRITERS = {
   html: async (input: typeof EVERYTHING) => writeHtml(input),
 }
 
+const KEEPS: Record<string, readonly string[]> = { odt: ODT_KEEPS, rtf: RTF_KEEPS, html: HTML_KEEPS }
+
 /** The document with everything in it, a drawing, and as many more paragraphs: above some 2,000 a worker writes. */
 export async function write(kind: keyof typeof WRITERS, more: number, withDropCap = true): Promise<string> {
   const paragraphs = Array.from({ length: more }, (_, i) => p(`فقرة ${i} `.repeat(20)))
@@ -29,12 +32,6 @@ export async function write(kind: keyof typeof WRITERS, more: number, withDropCa
     content: [p(node('image', { src: DRAWING, alt: 'رسم' })), ...blocks, ...paragraphs],
   } as DocumentJson
   const isPlain = kind !== 'docx' && kind !== 'dodo'
-  const input = isPlain
-    ? {
-        ...EVERYTHING,
-        doc: controlsAsText(fieldsAsText(acceptedDoc(doc))),
-        layout: flatBands(EVERYTHING.layout, EVERYTHING.title),
-      }
-    : { ...EVERYTHING, doc }
-  return toBase64(await WRITERS[kind](input))
+  const input = isPlain ? controlsAsText(fieldsAsText(acceptedDoc(doc), KEEPS[kind])) : doc
+  return toBase64(await WRITERS[kind]({ ...EVERYTHING, doc: input }))
 }

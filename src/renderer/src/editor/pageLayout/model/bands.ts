@@ -92,14 +92,3 @@ export function bandRoom(layout: Partial<DocLayout>, kind: BandKind): number {
 }
 
 export const todayInBands = (): string => new Date().toLocaleDateString('ar')
-
-/** The layout with header and footer as one line each. */
-export function flatBands(layout: DocLayout, title: string): DocLayout {
-  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
-  const line = (kind: BandKind) => {
-    const { left, center, right } = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
-    const slots = [right, center, left].filter(Boolean)
-    return (english && !hasRtlLetters(slots.join('')) ? slots.reverse() : slots).join(BETWEEN)
-  }
-  return { ...layout, header: line('header'), footer: line('footer') }
-}

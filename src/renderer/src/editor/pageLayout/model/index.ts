@@ -3,7 +3,6 @@ export {
   type BandKind,
   type BandValues,
   bandParts,
-  flatBands,
   PAGE_OF_PAGES,
   pageNumberText,
   todayInBands,

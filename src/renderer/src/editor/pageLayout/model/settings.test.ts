@@ -7,7 +7,6 @@ import {
   DEFAULT_LAYOUT,
   type DocLayout,
   effectiveLayout,
-  flatBands,
   nearestPageSize,
   ONE_COLUMN,
   pageBox,
@@ -131,9 +130,6 @@ test('bands hold their texts, the values and the number', () => {
   expect(bandParts(layout, 'footer', 3, 9, values).center).toBe('Report — 3')
   expect(bandParts(layout, 'footer', 1, 9, values).center).toBe('')
   expect(bandParts(layout, 'header', 3, 9, values).center).toContain('$1')
-  expect(flatBands(layoutWith({ headerRight: 'A', headerLeft: 'B', pageNumbers: true }), '').header).toBe(
-    'A — B',
-  )
 })
 
 test('columns keep within the text', () => {
