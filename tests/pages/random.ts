@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
 
-export const KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns'] as const
+export const KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns', 'boxes'] as const
 export type Kind = (typeof KINDS)[number]
 
 const WRAPS = ['square', 'tight', 'topBottom', 'front', 'behind']
@@ -107,5 +107,17 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
     if (kind < 0.95) return { do: 'remove', at: below(1000) }
     return { do: 'undo' }
   }
-  return { content, layout, steps: Array.from({ length: 6 }, step) }
+  const steps = Array.from({ length: 6 }, step)
+  if (kinds.includes('boxes')) addBoxes(content, numbers(~seed), () => paragraph(words(12), attrs))
+  return { content, layout, steps }
+}
+
+/** In every third document text boxes stand beside the text. */
+function addBoxes(content: NodeJson[], random: () => number, line: () => NodeJson): void {
+  if (random() > 0.33) return
+  for (let i = 0; i < 3; i++) {
+    const [float, width] = [random() < 0.5 ? 'left' : 'right', 120 + Math.floor(random() * 200)]
+    const box = { type: 'textBox', attrs: { float, width }, content: [line(), line()] }
+    content.splice(Math.floor(random() * content.length), 0, box)
+  }
 }

@@ -24,6 +24,7 @@ interface Spot {
   block: Block
   gap: number
   height: number
+  end: number
   hang: number
   inset?: readonly [number, number]
   cuts?: CutInfo | null
@@ -65,13 +66,14 @@ export class Surroundings {
 
   /** Lays out a page from `start` on; answers how each of its blocks stands there. */
   lay(start: PageStart, most = Number.POSITIVE_INFINITY): (item: FlowItem) => FlowItem | undefined {
-    const first = this.indexOf.get(start.item.pos)!
-    const { from, y, gap, room, column } = start
+    const first = this.indexOf.get((start.boxes?.[0] ?? start.item).pos)!
+    const { from, y, gap, margin, room, column } = start
     const { textW, contentH } = this.box
     const key = JSON.stringify([
       from,
       y,
       gap,
+      margin,
       column,
       room.stretches,
       room.inset,
@@ -99,7 +101,8 @@ export class Surroundings {
   }
 
   private itemAt({ item, mayBeCut }: Entry, spot: Spot, from?: number): FlowItem {
-    if (item.hidden || item.floating) return item
+    if (item.hidden) return item
+    if (item.floating) return { ...item, end: spot.end + item.mb }
     const { gap, height, hang, inset, block } = spot
     const prepare = () => {
       this.show(block.copy!.place)
@@ -156,8 +159,9 @@ export class Surroundings {
     // Never of height 0: margins would reach through it.
     // Under a block with which the page begins, the margins meet through the floats.
     const under = column ? undefined : room.after
-    const above = make('pw-above', Math.max(0.01, under ? y : y + gap))
-    const margin = under ? under.height - y : from === undefined ? -item.mt : 0
+    const isMet = under || start.boxes?.length
+    const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap))
+    const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
     above.style.marginBottom = `${margin}px`
     if (room.after) {
       const floats = make('page-widget', 0)
@@ -170,7 +174,7 @@ export class Surroundings {
     const top = root.getBoundingClientRect().top + BAND * zoom
     const spots: Spot[] = []
     const count = Math.min(this.entries.length, first + most)
-    let bottom = 0 // of what stands already
+    let bottom = y // of what stands already
     while (first + spots.length < count && bottom < contentH) {
       const blocks: Block[] = []
       for (let height = bottom; height < contentH + MORE && first + spots.length + blocks.length < count; ) {
@@ -199,9 +203,8 @@ export class Surroundings {
         const at = (box.top - top) / zoom
         const low =
           Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
-        const last = spots.length ? bottom : y
         const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
-        spots.push({ entry, block, gap: at - last, height, hang: low, inset })
+        spots.push({ entry, block, gap: at - bottom, height, end: at + height, hang: low, inset })
         if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height
       }
     }

@@ -8,7 +8,7 @@ import type { CutInfo, FlowItem } from '../model/flow'
 import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { readPictures } from './beside'
-import { copyBlock, HiddenPlace } from './copies'
+import { copyBlock, HiddenPlace, PLACED } from './copies'
 import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts } from './cuts'
 import {
   blockElements,
@@ -140,7 +140,8 @@ export class BlockMeasures {
   }
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
-    return !holdsPlaced(node) && !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
+    if (holdsPlaced(node) || element.querySelector(PLACED)) return false
+    return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
 
   /** A copy that stands alone, to read from. */
@@ -296,7 +297,8 @@ function positionsOf(doc: PmNode): number[] {
 }
 
 /** What the lines of other blocks run around. */
-const FLOATS = '.pw-exclusion, .img-wrap-left, .img-wrap-right'
+const FLOATS =
+  '.pw-exclusion, .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
 /** Shading and borders of a block would run on between its columns. */
 const withoutGround = (info: CutInfo | null) =>

@@ -14,6 +14,14 @@ export interface Copy {
   from: number // where its text begins, counted from the block
 }
 
+/** A picture that has just come back into the text looks so until the pages are drawn anew. */
+export const PLACED = '[data-object-placed]'
+
+function takeBack(picture: HTMLElement): void {
+  for (const name of ['position', 'top', 'left', 'position-anchor', 'z-index'])
+    picture.style.removeProperty(name)
+}
+
 /** As wide as the text, under the same style rules; `clear` takes it off the page and leaves it as it is. */
 export class HiddenPlace {
   readonly root: HTMLElement
@@ -57,6 +65,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     if (!(copy instanceof Element)) return
     if (parent === node && isPlaced(inner)) gone.push(copy)
     else elementAt.set(1 + offset, copy)
+    if (copy instanceof HTMLElement && copy.matches(PLACED) && !isPlaced(inner)) takeBack(copy)
   })
   for (const part of gone) part.remove()
   for (const picture of shown.querySelectorAll('img')) {

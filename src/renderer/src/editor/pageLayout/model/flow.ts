@@ -112,6 +112,8 @@ export interface FlowItem {
   /** A tracked block that the chosen display leaves out. */
   hidden?: boolean
   floating: boolean
+  /** How far down on its page a floating block reaches, where it was measured in its place. */
+  end?: number
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
@@ -150,9 +152,12 @@ export interface PlacedPictures {
 
 export interface PageStart {
   item: FlowItem
+  /** Text boxes that stand beside it. */
+  boxes?: readonly FlowItem[]
   from?: number // the page begins inside it
   y: number // the height used above it
   gap: number // from there to the block
+  margin?: number // of what stands above, which meets that of the block through its text boxes
   column?: ColumnBox
   room: PageRoom
 }

@@ -86,17 +86,15 @@ export function stretchesAbove(stretches: readonly Stretch[], height: number): S
     .map(stretch => ({ ...stretch, bottom: Math.min(height, stretch.bottom) }))
 }
 
-/** Nothing has room beside or between them from just under a height on. */
-export function closedUnder(
-  stretches: readonly Stretch[],
-  height: number,
-  textW: number,
-): readonly Stretch[] {
-  const top = height + 1
-  const bottom = stretchesEnd(stretches)
-  return top < bottom
-    ? [...stretchesAbove(stretches, top), { top, bottom, left: textW, right: 0 }]
-    : stretches
+/** Nothing has room beside or between those that begin under a height. */
+export const closedUnder = (stretches: readonly Stretch[], height: number, textW: number): Stretch[] =>
+  stretches.map(stretch => (stretch.top < height ? stretch : { ...stretch, left: textW, right: 0 }))
+
+/** How much is free over the whole width from a height down to the next picture; 0 where none follows. */
+export function freeUnder(stretches: readonly Stretch[], height: number): number {
+  const at = stretches.findIndex(({ top, bottom }) => top <= height && bottom > height)
+  const { left, right, bottom } = stretches[at] ?? { left: 1, right: 1, bottom: 0 }
+  return left || right ? 0 : bottom - height
 }
 
 export const stretchesEnd = (stretches: readonly Stretch[]): number => stretches.at(-1)?.bottom ?? 0
@@ -107,6 +105,8 @@ export interface PageRoom {
   /** In the text block with which the page begins: how far its text stands in from the page's own, left and right. */
   inset?: readonly [number, number]
   start?: number // where the page begins in that block
+  /** Free height between the last line of the page and a picture under it, and where the page ends in the text. */
+  rest?: { pos: number; height: number }
   /** After the table or list with which the page begins: what is left of that, and where it ends. */
   after?: { pos: number; height: number; isCovered: boolean }
 }

@@ -21,7 +21,15 @@ import type {
   SplitInfo,
 } from './flow'
 import { NoteCutter } from './longNotes'
-import { closedUnder, type PageRoom, type Stretch, stretchesEnd, stretchesOf, stretchesUnder } from './rooms'
+import {
+  closedUnder,
+  freeUnder,
+  type PageRoom,
+  type Stretch,
+  stretchesEnd,
+  stretchesOf,
+  stretchesUnder,
+} from './rooms'
 import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
@@ -464,12 +472,20 @@ class Flow {
     const known = this.around?.(item)
     if (known) return known
     const { pictures } = this.options
+    const isTop = this.isBare || this.first
+    const start = {
+      item,
+      boxes: this.floats,
+      y: this.isBare && !this.first ? 0 : this.y,
+      gap: this.first ? this.firstGap(item) : isTop ? 0 : Math.max(this.prevMargin, item.mt),
+      margin: isTop ? 0 : this.prevMargin,
+    }
     if (this.holders.get(this.page)?.length) {
       this.room ??= { stretches: this.stretches() }
       this.rooms.set(this.page, this.room)
-      const isTop = this.isBare || this.first
-      const gap = this.first ? this.firstGap(item) : isTop ? 0 : Math.max(this.prevMargin, item.mt)
-      this.around = pictures?.lay({ item, y: this.isBare && !this.first ? 0 : this.y, gap, room: this.room })
+      this.around = pictures?.lay({ ...start, room: this.room })
+    } else if (this.floats.length) {
+      this.around = pictures?.lay({ ...start, room: { stretches: [] } })
     } else if (this.hanging && !this.isBare) {
       this.around = pictures?.lay({
         ...this.hanging,
@@ -566,13 +582,19 @@ class Flow {
     this.hanging = undefined
   }
 
-  private floatsHeight(): number {
-    return this.floats.reduce((sum, { hidden, mt, height, mb }) => sum + (hidden ? 0 : mt + height + mb), 0)
+  /** How far text boxes reach down that begin at `y`, or under the placed pictures of the page. */
+  private boxesEnd(y: number): number {
+    let end = y
+    for (const box of this.floats) {
+      const { hidden, mt, height, mb } = box
+      if (!hidden) end = Math.max(end + mt + height + mb, this.around?.(box)?.end ?? 0)
+    }
+    return end
   }
 
   private placeFloats(): void {
     if (!this.floats.length) return
-    this.floatsEnd = Math.max(this.floatsEnd, this.y + this.floatsHeight())
+    this.floatsEnd = Math.max(this.floatsEnd, this.boxesEnd(this.y))
     for (const item of this.floats) this.place(item)
     this.floats = []
   }
@@ -602,7 +624,6 @@ class Flow {
     }
     let item = this.shown(items[at])
     const { contentH } = this.options
-    const beside = this.floatsHeight()
     const { attrs } = item.node
     const isTall = this.isTall(item)
     const firstGap = this.firstGap(item)
@@ -610,20 +631,23 @@ class Flow {
     const taken = this.noteHeight() + this.owedRoom()
     const bottom = contentH - taken - this.roomFor(item.notes)
     const free = bottom - this.y - gap - item.height
-    const besideEnd = Math.max(this.y + gap + beside, this.picturesEnd(item, this.y + gap))
+    const boxesEnd = this.boxesEnd(this.y + gap)
+    const besideEnd = Math.max(boxesEnd, this.picturesEnd(item, this.y + gap))
     const floatsFit = Math.max(besideEnd, this.floatsEnd) <= bottom + ROUNDING
     const isForced = !this.first && (this.force || Boolean(attrs.pageBreakBefore) || this.mustWait(items, at))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
     const fits =
-      (isFlat && !beside) || (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
+      (isFlat && !this.floats.length) ||
+      (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
     const isFull = !this.first && this.y > 0 && !fits
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
       const cuts = isTall ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
       const room = contentH - this.y - gap - taken
-      const plan = cuts && room > beside ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
+      const plan =
+        cuts && boxesEnd < contentH - taken ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
       if (plan && cuts) {
         this.y += gap
         this.placeFloats()
@@ -753,10 +777,12 @@ class Flow {
       const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
-      if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before)
+      if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before, at)
       this.page++
+      const hadBoxes = this.around !== undefined
       const isAround =
         this.room !== undefined ||
+        hadBoxes ||
         this.holders.has(this.page) ||
         item.hang > 0 ||
         Boolean(item.pictures?.length)
@@ -795,9 +821,14 @@ class Flow {
   }
 
   /** A page's end inside text is drawn under the pictures, also where it would fit between them and the last line. */
-  private closeRoom(room: PageRoom, textEnd: number): void {
-    const stretches = closedUnder(room.stretches, textEnd - (room.after?.height ?? 0), this.options.textW)
-    this.rooms.set(this.page, { ...room, stretches })
+  private closeRoom(room: PageRoom, textEnd: number, pos: number): void {
+    const height = textEnd - (room.after?.height ?? 0)
+    const stretches = closedUnder(room.stretches, height, this.options.textW)
+    this.rooms.set(this.page, {
+      ...room,
+      stretches,
+      rest: { pos, height: freeUnder(room.stretches, height) },
+    })
   }
 
   /** The lines of a paragraph are others on a page with placed pictures: what is left of it is measured there. */

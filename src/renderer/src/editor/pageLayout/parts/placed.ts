@@ -125,6 +125,25 @@ function floatsInText({ flow, box }: Pass): Decoration[] {
   })
 }
 
+const LEAST_END = 60 // px: no page's end finds room in less
+
+/** A page's end inside text would stand between the last line and a picture further down, if it found room there. */
+function closedRests({ flow }: Pass): Decoration[] {
+  return [...flow.rooms.values()].flatMap(({ rest }) => {
+    if (!rest || rest.height < LEAST_END) return []
+    const height = rest.height - 1
+    const draw = () => {
+      const closed = document.createElement('span')
+      closed.className = 'pw-joint pw-closed'
+      closed.contentEditable = 'false'
+      closed.style.height = `${height}px`
+      return closed
+    }
+    const options = { side: -1.7, marks: [], ignoreSelection: true, stopEvent: () => true }
+    return Decoration.widget(rest.pos, draw, { ...options, key: `closed|${height}` })
+  })
+}
+
 export const placedPictures: PageContributor = {
   name: 'placedPictures',
   onPage: ({ view, box, pageAt }) => {
@@ -160,5 +179,5 @@ export const placedPictures: PageContributor = {
           style: spotOf(object),
         }),
       )
-      .concat(floatsInText(pass)),
+      .concat(floatsInText(pass), closedRests(pass)),
 }

@@ -123,12 +123,14 @@ function connect(a: Y.Doc, b: Y.Doc): void {
     })
 }
 
-/** Once no pass has come for a while. */
+/** Once no pass has come for a while. Frames tell of new heights, and come late on a busy machine. */
 export async function settled(at = 0): Promise<number> {
   const one = opened[at]
   for (let quiet = 0, passes = -1; quiet < 3; ) {
+    await nextPaint()
     await new Promise(resolve => setTimeout(resolve, 50))
-    if (one.passes === passes && passes > 0) quiet++
+    const isLoading = [...one.editor.view.dom.querySelectorAll('img')].some(({ complete }) => !complete)
+    if (one.passes === passes && passes > 0 && !isLoading) quiet++
     else quiet = 0
     passes = one.passes
   }
