@@ -184,16 +184,15 @@ test('a column selected whole means its list, and whole records unless the user 
     [],
     ['total', 4],
   ])
-  const sorted = async (what: string) => {
+  const sorted = async (what: string, rows: string[]) => {
     answers.push({ what })
     ctl.selectRange(parseRange('B:B')!)
     cmd.sort(false)
-    await new Promise(resolve => setTimeout(resolve))
-    return typedIn(sheet).map(row => row.join(' '))
+    await expect.poll(() => typedIn(sheet).map(row => row.join(' '))).toEqual(rows)
   }
-  expect(await sorted('whole')).toEqual(['Shop ', ' ', 'item price', 'ink 1', 'pen 3', ' ', 'total 4'])
+  await sorted('whole', ['Shop ', ' ', 'item price', 'ink 1', 'pen 3', ' ', 'total 4'])
   cmd.undo()
-  expect(await sorted('selected')).toEqual(['Shop ', ' ', 'item price', 'pen 1', 'ink 3', ' ', 'total 4'])
+  await sorted('selected', ['Shop ', ' ', 'item price', 'pen 1', 'ink 3', ' ', 'total 4'])
 })
 
 test.each<[string, Typed[][], number]>([
@@ -224,11 +223,12 @@ test.each<[string, Typed[][], number]>([
   expect(sheet.field('filter')?.range.bottom).toBe(bottom)
 })
 
-test('sorting leaves the total under the list, and knows running sums for records', () => {
+test('sorting leaves the total under the list, and knows running sums for records', async () => {
   const { sheet, cmd, select } = open([...LIST, ['Total', '=SUM(B2:B4)']])
   select('B2')
   cmd.sort(true)
-  expect(typedIn(sheet).map(([, price]) => price)).toEqual(['price', 3, 2, 1, '=SUM(B2:B4)'])
+  const prices = () => typedIn(sheet).map(([, price]) => price)
+  await expect.poll(prices).toEqual(['price', 3, 2, 1, '=SUM(B2:B4)'])
 
   const running = open([['n', 'so far'], ...[2, 3, 4, 5, 6].map(r => [r, `=SUM(A$2:A${r})`])])
   const before = open([['n', 'before'], [1, 0], ...[3, 4, 5, 6].map(r => [r, `=SUM(A$2:A${r - 1})`])])
