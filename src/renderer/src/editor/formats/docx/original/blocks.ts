@@ -3,7 +3,7 @@ import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
-import { allNamed, child } from '../read/elements'
+import { allNamed, child, valueIn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import { paragraphSettings } from '../write/blocks'
 import type { Scope } from '../write/context'
@@ -40,6 +40,7 @@ export class BlockPatch {
     private readonly comparison: Comparison,
     private readonly own: OwnBlocks,
     private readonly scope: Scope,
+    private readonly hasOtherHeadings: boolean,
   ) {
     this.text = new TextPatch(sources, comparison, own, scope)
   }
@@ -77,7 +78,7 @@ export class BlockPatch {
       addUpTo(start, i)
       next = start + block.lines.length
       const lines = is.slice(start, next)
-      const isSame = lines.every(({ key }, j) => key === block.lines[j].key)
+      const isSame = lines.every(({ key, node }, j) => key === block.lines[j].key && !this.isOutdated(node))
       places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines))
     })
     addUpTo(is.length, blocks.length)
@@ -99,6 +100,7 @@ export class BlockPatch {
     const [element, ...others] = block.unit.elements
     const [before, after] = [block.lines, lines].map(list => list.map(({ node }) => node))
     if (!element) throw new Unpatchable('text from nowhere')
+    if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
     if (element.local === 'tbl') return [this.table(element, before[0], after[0])]
     const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, after)
@@ -114,6 +116,29 @@ export class BlockPatch {
     })
     const paragraph = this.paragraph(element, content, before, after)
     return [boxes.size ? withBoxes(paragraph, boxes) : paragraph]
+  }
+
+  /** The file keeps the lines of its contents; with other headings they are no longer true. */
+  private isOutdated({ type }: NodeJson): boolean {
+    return type === 'tableOfContents' && this.hasOtherHeadings
+  }
+
+  /** New lines in the looks of those that were there, each of its level. */
+  private contents({ elements }: Unit, nodes: readonly NodeJson[]): XmlElement[] {
+    const levels = this.scope.context.input.toc.map(({ level }) => level)
+    const depth = Number(nodes.find(({ type }) => type === 'tableOfContents')?.attrs?.levels) || 3
+    const shown = levels.filter(level => level <= depth)
+    const lines = this.own.write(nodes, this.scope)
+    return lines.map((line, i) => {
+      const level = lines.length === shown.length ? shown[i] : 0
+      const model = elements.find(
+        one => this.own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
+      )
+      const settings = model && child(model, 'pPr')
+      if (!settings) return line
+      const content = elementsIn(line).filter(({ local }) => local !== 'pPr')
+      return { ...line, children: [without(settings, 'sectPr'), ...content] }
+    })
   }
 
   private paragraph(

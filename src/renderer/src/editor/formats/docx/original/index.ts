@@ -14,7 +14,7 @@ import {
   signOf,
   type XmlElement,
 } from '../../../../office'
-import type { DocumentJson } from '../../../schema/json'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../looks'
 import type { SaveInput, Written } from '../../records'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
@@ -58,7 +58,13 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
   const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
   const own = new OwnBlocks(file, context)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
-  const patch = new BlockPatch(file.sources, comparison, own, scope)
+  const patch = new BlockPatch(
+    file.sources,
+    comparison,
+    own,
+    scope,
+    headingsIn(file.content) !== headingsIn(input.doc),
+  )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(comments.text(documentWith(file, body)), input.doc)
   const again = await readAgain(file, document)
@@ -83,6 +89,11 @@ async function readOnce(original: Uint8Array, archive: Archive): Promise<FileWit
 const MISSING = readDataUrl('data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=')!.bytes
 
 const ADDED = 'added'
+
+const headingsIn = ({ type, attrs, content = [] }: NodeJson): string =>
+  type === 'heading'
+    ? `${attrs?.level ?? 1}${content.map(textOf).join('')}\n`
+    : content.map(headingsIn).join('')
 
 /** Of all lists and notes. */
 function lastNumber({ part }: FileWithSources): number {

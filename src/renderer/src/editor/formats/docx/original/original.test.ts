@@ -4,7 +4,7 @@ import { openArchive, PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
-import type { CommentThread } from '../../records'
+import type { CommentThread, TocEntry } from '../../records'
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
@@ -34,7 +34,9 @@ function wordFile(...blocks: string[]): Uint8Array {
   part(
     'styles',
     `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>
-    <w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:pPr><w:spacing w:after="77"/></w:pPr></w:style></w:styles>`,
+    <w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:pPr><w:spacing w:after="77"/></w:pPr></w:style>
+    <w:style w:type="paragraph" w:styleId="TOC1"><w:name w:val="toc 1"/></w:style>
+    <w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`,
   )
   return writer.finish()
 }
@@ -45,6 +47,7 @@ async function changed(
   change: (doc: DocumentJson) => unknown,
   layout = {},
   comments?: CommentThread[],
+  toc: TocEntry[] = [],
 ) {
   const { content, ...parsed } = await readDocx(file)
   change(content)
@@ -55,7 +58,7 @@ async function changed(
     doc: content,
     layout: settings,
     title: '',
-    toc: [],
+    toc,
   })
   return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
 }
@@ -143,4 +146,17 @@ test('blocks that the file has none like come with the styles, lists and notes t
   const types = ['paragraph', 'table', 'paragraph', 'heading', 'orderedList', 'paragraph']
   expect(content.map(({ type }) => type)).toEqual(types)
   expect(JSON.stringify(content[2])).toContain('By post')
+})
+
+test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
+  const line = p(`${code}${words('Terms 4')}${mark('end')}`, '<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
+  const file = wordFile(line, p(words('Terms'), '<w:pStyle w:val="Heading1"/>'), TABLE)
+  const toc = [{ level: 1, text: 'Conditions', page: 4 }]
+  const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], toc)
+  expect(xml).not.toContain('Terms')
+  expect(xml.match(/Conditions/g)).toHaveLength(2)
+  expect(xml).toContain('<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
+  expect((await changed(file, asItIs)).xml).toContain('Terms 4')
 })

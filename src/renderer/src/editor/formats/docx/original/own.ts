@@ -60,6 +60,11 @@ export class OwnBlocks {
     }
   }
 
+  /** Of a style of the file, in lower case. */
+  nameOf(id: string): string | undefined {
+    return this.file.reading.styles.styles.get(id)?.name
+  }
+
   private idOf(id: string): string {
     const known = this.ids.get(id)
     if (known) return known
