@@ -88,6 +88,7 @@ class BlockReader {
   private readonly out: NodeJson[] = []
   /** The outermost first. */
   private lists: OpenList[] = []
+  private topLevel = 0 // that of the outermost list in the file
   private dropCap: DropCap | null = null
   /** The last block, when it may be the title of contents. */
   private tocTitle: NodeJson | null = null
@@ -265,6 +266,7 @@ class BlockReader {
           number: 1,
           headingForm: '',
           isShown: true,
+          isMultilevel: false,
           styleIn: () => null,
         }
         this.pushListItem(place, {
@@ -287,7 +289,11 @@ class BlockReader {
     }
   }
 
-  private pushListItem(info: ListInfo, item: NodeJson): void {
+  /** What goes on below a level that stands before other text begins a list of its own: nothing is there to hold it. */
+  private pushListItem(given: ListInfo, item: NodeJson): void {
+    if (given.level < this.topLevel) this.lists = []
+    if (!this.lists.length) this.topLevel = this.reading.isOwn || given.isMultilevel ? 0 : given.level
+    const info = { ...given, level: given.level - this.topLevel }
     const { level, kind, numId, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)
     const inner = this.lists[level]
@@ -305,7 +311,7 @@ class BlockReader {
   private openList({ level, kind, numId, number, styleIn }: ListInfo): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
-    const listStyle = isOwn ? styleIn(around?.style ?? null) : null
+    const listStyle = isOwn ? styleIn(around?.style ?? null, level) : null
     const attrs = {
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),

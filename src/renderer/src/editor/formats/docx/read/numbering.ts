@@ -1,6 +1,7 @@
 // NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
 
 import { attribute, childrenNamed } from '../../../../office'
+import { numberText } from '../../../schema/numberText'
 import { NUMBERS, numberForm } from '../../numbers'
 import { BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
@@ -95,8 +96,10 @@ export interface ListInfo {
   isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
   number: number
-  /** The list style of the document's own that a list with this mark has under one with the style `around`. */
-  styleIn: (around: string | null) => string | null
+  /** It repeats the numbers of the levels above. */
+  isMultilevel: boolean
+  /** The list style of the document's own that a list with this mark has, `depth` lists deep, under one with the style `around`. */
+  styleIn: (around: string | null, depth: number) => string | null
 }
 
 /** Counts the numbered paragraphs of a document in their order. */
@@ -112,18 +115,30 @@ export class ListCounter {
     const level = Math.min(LAST_LEVEL, Math.max(0, ilvl ?? levelOfStyle(list, styleId)))
     const at = list?.levels.get(level)
     const isBullet = at !== undefined && (at.format === 'bullet' || at.format === 'none')
+    const number = isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1)
     return {
       numId,
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
-      headingForm: isBullet || !at ? '' : headingForm(list, level, at),
+      headingForm: isBullet || !at ? '' : headingForm(list, level, this.withStarts(at.text, list, level)),
       isShown: !at || isBullet || isShown(at),
-      number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
+      number,
+      isMultilevel: /%1.*%2/.test(at?.text ?? ''),
       styleIn: isBullet
-        ? around => bulletStyle(at.text, level, around)
-        : around => numberStyle(list, at?.format ?? 'decimal', level, around),
+        ? (around, depth) => bulletStyle(at.text, depth, around)
+        : (around, depth) => numberStyle(list, at?.format ?? 'decimal', level, depth, around),
     }
+  }
+
+  /** A level above that has not come yet shows its first number, which the headings on screen cannot count. */
+  private withStarts(text: string, list: Numbered | undefined, level: number): string {
+    const counts = this.counts.get(list?.definition ?? '') ?? []
+    return text.replace(/%(\d)/g, (place, digit) => {
+      const above = Number(digit) - 1
+      const { format = 'decimal', start = 1 } = list?.levels.get(above) ?? {}
+      return above < level && counts[above] === undefined ? numberText(format, start) : place
+    })
   }
 
   private count(numId: string, list: Numbered | undefined, level: number, start: number): number {
@@ -176,6 +191,7 @@ function numberStyle(
   list: Numbered | undefined,
   format: string,
   level: number,
+  depth: number,
   around: string | null,
 ): string | null {
   const inherited = Object.hasOwn(NUMBERS, around ?? '') ? String(around) : 'decimal'
@@ -187,14 +203,14 @@ function numberStyle(
   const formats = NUMBERS[inherited]
   const [, before, after] = LABEL.exec(text) ?? ['', '', '.']
   const isUsual = !before && after === '.'
-  if (isUsual && inherited !== 'multilevel' && formats[level % formats.length] === format) return null
+  if (isUsual && inherited !== 'multilevel' && formats[depth % formats.length] === format) return null
   const own = Object.keys(NUMBERS).find(style => style !== 'multilevel' && NUMBERS[style][0] === format)
   const form = `${before}${format}${after}`
   return isUsual && own ? own : numberForm(form) ? form : (own ?? null)
 }
 
 /** "1|decimal,lowerLetter|%1.%2)": the level, the formats down to it, and what it shows. */
-const headingForm = (list: Numbered | undefined, level: number, { text }: Level) =>
+const headingForm = (list: Numbered | undefined, level: number, text: string) =>
   [level, Array.from({ length: level + 1 }, (_, i) => list?.levels.get(i)?.format ?? 'decimal'), text].join(
     '|',
   )

@@ -311,6 +311,13 @@ test.each([
   expect(warnings).toEqual(expected)
 })
 
+test('a list that goes on below its first level after other text has no empty item above it', async () => {
+  expect(await shortOf(item('a') + p(r('b')) + item('c', 1, 1) + item('d', 1, 2) + item('e'))).toBe(
+    'orderedList(listItem(paragraph(a))) | paragraph(b) | ' +
+      'orderedList(listItem(paragraph(c) orderedList(listItem(paragraph(d))))) | orderedList 2(listItem(paragraph(e)))',
+  )
+})
+
 test('a list runs as its paragraphs do, not by its first letter', async () => {
   const rtlItem = item('OCR').replace('<w:numPr>', '<w:bidi/><w:numPr>')
   expect(await shortOf(`${rtlItem}${p(r('a'))}${item('1')}`, { 'numbering.xml': numbering })).toBe(
@@ -505,6 +512,6 @@ describe('hostile files', () => {
     expect(JSON.stringify((await read(nested)).content)).toContain('deep')
     const spans = `<w:tbl><w:tr><w:tc><w:tcPr><w:gridSpan w:val="1e9"/></w:tcPr>${p('')}</w:tc></w:tr></w:tbl>`
     expect(await shortOf(spans)).toBe('table ltr(tableRow(tableCell ×200(paragraph)))')
-    expect((await shortOf(item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
+    expect((await shortOf(item('a') + item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
   })
 })
