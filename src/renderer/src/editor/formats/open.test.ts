@@ -1,12 +1,16 @@
+import { generateHTML } from '@tiptap/html'
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
 import { writeArchive } from '../../office'
 import { isLocked } from '../../office/archive'
 import { formatNumber, xlsxTables } from '../../office/workbookRows'
-import type { NodeJson } from '../schema'
+import { DEFAULT_LAYOUT } from '../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../schema'
 import { tableFromText } from '../table/model/fromText'
 import { dropRemoteImages, openErrorMessage, parse } from './open'
+import { node, p } from './testing/everything'
 import { readTxt } from './textReading'
+import { writeHtml } from './webPage'
 import { readHtml } from './webPageReading'
 import { xlsxDocument } from './workbookTables'
 
@@ -27,9 +31,19 @@ describe('text files', () => {
     expect(lines(readTxt(data))).toEqual(expected)
   })
 
+  const inert = (html: string) =>
+    new new Window().DOMParser().parseFromString(html, 'text/html').body as unknown as Node
+
+  test('a web page of this program gives back tabs, blanks and boxes, and nothing between its blocks', () => {
+    const content = [p('a\tb  c '), node('textBox', { float: 'left' }, p('in')), p('d')]
+    const doc = { type: 'doc', content } as DocumentJson
+    const page = writeHtml({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }, generateHTML)
+    const read = readHtml(page, inert)
+    expect(read.content.map(({ type }) => type)).toEqual(['paragraph', 'textBox', 'paragraph'])
+    expect(lines(read)[0]).toBe('a\tb  c ')
+  })
+
   test('a web page takes the encoding that it declares, and loads no picture from elsewhere', () => {
-    const inert = (html: string) =>
-      new new Window().DOMParser().parseFromString(html, 'text/html').body as unknown as Node
     const png = 'data:image/png;base64,AAAA'
     const page = bytes(
       `<meta charset="windows-1251"><p>`,

@@ -10,6 +10,9 @@ import { formOfLevel } from './numbers'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 
+/** Tells a page of this program, whose blanks and tabs all count. */
+export const OWN_PAGE = '<meta name="generator" content="Quorvel">'
+
 /** What such a page holds of a document's plain form as it is. */
 export const HTML_KEEPS = ['bookmark', 'leaderTab', 'textBox'] as const
 
@@ -26,6 +29,7 @@ const LOOKS = [
   '[data-effect="glow"] { text-shadow: 0 0 0.35em #f2c14e }',
   'code, pre { direction: ltr; font-family: Consolas, monospace; font-size: 0.92em }',
   'pre { margin: 8pt 0; padding: 8px 12px; background: #f2f2f2; text-align: left; white-space: pre-wrap }',
+  'p, h1, h2, h3, h4, h5, h6 { white-space: pre-wrap; tab-size: 48px }',
   'li > p { margin: 0 }',
   'ol ol { list-style: lower-alpha }',
   'ol ol ol, [data-list-style="alpha"] ol { list-style: lower-roman }',
@@ -122,6 +126,7 @@ export function writeHtml(
     `<html lang="${home === 'ltr' && !startsRtl(textOf(doc)) ? 'en' : 'ar'}">`,
     '<head>',
     '<meta charset="utf-8">',
+    OWN_PAGE,
     `<title>${escapeXml(title)}</title>`,
     '<style>',
     ...rules,
