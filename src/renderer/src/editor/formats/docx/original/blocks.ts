@@ -12,6 +12,8 @@ import { changedSettings, without } from './looks'
 import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
+import { Places, type Replaced } from './places'
+import { TablePatch } from './tables'
 
 /** Lines of the document that came from the same elements. */
 interface Block {
@@ -24,14 +26,15 @@ interface Place {
   /** The blocks of the file around it, the nearest first. */
   near: readonly Block[]
   isInner: boolean
+  /** What comes after them. */
+  next?: NodeJson
 }
-
-type Replaced = Map<XmlElement, XmlElement[]>
 
 const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
 
 export class BlockPatch {
   private readonly text: TextPatch
+  private readonly tables: TablePatch
   /** Paragraphs of the file, for new ones to be like. */
   private readonly models: Block[] = []
 
@@ -43,6 +46,13 @@ export class BlockPatch {
     private readonly hasOtherHeadings: boolean,
   ) {
     this.text = new TextPatch(sources, comparison, own, scope)
+    this.tables = new TablePatch(sources, comparison, {
+      holder: (...change) => this.holder(...change),
+      like: (model, content) => {
+        const place = { near: this.blocksOf(model), isInner: true }
+        return byTop(comparison.linesOf(content)).flatMap(lines => this.added(lines, true, place))
+      },
+    })
   }
 
   /** The body, a cell or a box with its new content. */
@@ -58,13 +68,16 @@ export class BlockPatch {
     let next = 0 // of the new lines
     let at = 0 // of the old ones
     const matched = new Set(pairs.values())
+    const isInner = holder.local !== 'body'
     const addUpTo = (end: number, i: number) => {
       if (next === end) return
-      const place = { near: nearest(blocks, i), isInner: holder.local !== 'body' }
-      for (const lines of byTop(is.slice(next, end))) {
-        const isWhole = !is.some(({ top }, j) => top === lines[0].top && matched.has(j))
-        places.add(this.added(lines, isWhole, place))
-      }
+      const near = nearest(blocks, i)
+      const groups = byTop(is.slice(next, end))
+      groups.forEach((lines, j) => {
+        const isWhole = !is.some(({ top }, k) => top === lines[0].top && matched.has(k))
+        const following = groups[j + 1]?.[0].top ?? is[end]?.top
+        places.add(this.added(lines, isWhole, { near, isInner, next: following }))
+      })
       next = end
     }
     blocks.forEach((block, i) => {
@@ -79,7 +92,7 @@ export class BlockPatch {
       next = start + block.lines.length
       const lines = is.slice(start, next)
       const isSame = lines.every(({ key, node }, j) => key === block.lines[j].key && !this.isOutdated(node))
-      places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines))
+      places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines, isInner))
     })
     addUpTo(is.length, blocks.length)
     return places.fill(holder)
@@ -96,13 +109,13 @@ export class BlockPatch {
     return blocks
   }
 
-  private changed(block: Block, lines: readonly Line[]): XmlElement[] {
+  private changed(block: Block, lines: readonly Line[], isInner: boolean): XmlElement[] {
     const [element, ...others] = block.unit.elements
     const [before, after] = [block.lines, lines].map(list => list.map(({ node }) => node))
     if (!element) throw new Unpatchable('text from nowhere')
     if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
-    if (element.local === 'tbl') return [this.table(element, before[0], after[0])]
+    if (element.local === 'tbl') return this.table(element, before[0], after[0], isInner)
     const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, after)
     if (!content) throw new Unpatchable('text from nowhere')
     const boxes: Replaced = new Map()
@@ -141,6 +154,17 @@ export class BlockPatch {
     })
   }
 
+  /** One with other columns or another look is a new table. */
+  private table(table: XmlElement, before: NodeJson, after: NodeJson, isInner: boolean): XmlElement[] {
+    try {
+      return [this.tables.changed(table, before, after)]
+    } catch (error) {
+      if (!(error instanceof Unpatchable) || allNamed(table, 'commentReference').length) throw error
+      const [own] = this.own.write([after], { ...this.scope, isInner })
+      return [own] // the file has a paragraph after it where it needs one
+    }
+  }
+
   private paragraph(
     element: XmlElement,
     content: readonly XmlElement[],
@@ -168,11 +192,13 @@ export class BlockPatch {
     const models = lines.map(line => this.modelOf(line, place.near))
     // A new numbered list counts for itself.
     const isList = lines[0].top.type === 'orderedList'
-    if (isWhole && (isList || models.includes(undefined))) return this.own.write([lines[0].top], scope)
+    if (isWhole && (isList || models.includes(undefined)))
+      return this.own.write([lines[0].top], scope, place.next)
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
       if (model) return [this.paragraphLike(model, node)]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
+      if (node.type === 'table') return this.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
       const item = { type: 'listItem', content: [{ type: 'paragraph' }, node] }
       return this.own.write([{ type: 'bulletList', content: [item] }], scope).slice(1)
@@ -198,79 +224,6 @@ export class BlockPatch {
       children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
     }
     return this.paragraph(plain, content, before, [node])
-  }
-
-  private table(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
-    const { comparison } = this
-    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another table')
-    const rows = (node: NodeJson) =>
-      (node.content ?? []).map(row => ({
-        key: comparison.keyOf(row),
-        form: String(row.content?.length),
-        text: textOf(row),
-      }))
-    const [was, is] = [before.content ?? [], after.content ?? []]
-    const pairs = pairing(rows(before), rows(after))
-    const places = new Places()
-    let next = 0
-    was.forEach((row, i) => {
-      const element = this.sources.holders.get(row)
-      const at = pairs.get(i) ?? -1
-      if (!element) throw new Unpatchable('a row from nowhere')
-      if (at < 0) {
-        places.pass([element], [])
-        return
-      }
-      for (; next < at; next++) places.add([this.rowLike(was, i, is[next])])
-      next = at + 1
-      const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
-      places.pass([element], isSame ? undefined : [this.row(element, row, is[at])])
-    })
-    for (; next < is.length; next++) places.add([this.rowLike(was, was.length, is[next])])
-    return places.fill(table)
-  }
-
-  /** A new row, made like the nearest one with such cells. */
-  private rowLike(rows: readonly NodeJson[], at: number, row: NodeJson): XmlElement {
-    const { holders } = this.sources
-    const shells = (node: NodeJson) => (node.content ?? []).map(cell => this.comparison.shellOf(cell)).join()
-    const candidates = rows
-      .map((node, i) => ({ node, distance: Math.abs(i - at) + (shells(node) === shells(row) ? 0 : 1000) }))
-      .filter(
-        ({ node }) =>
-          node.content?.length === row.content?.length && node.content?.every(cell => holders.has(cell)),
-      )
-      .sort((a, b) => a.distance - b.distance)
-    const model = candidates[0]?.node
-    if (!model || row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1))
-      throw new Unpatchable('a new kind of row')
-    const places: Replaced = new Map()
-    model.content?.forEach((cell, i) => {
-      const element = holders.get(cell)!
-      const near = this.blocksOf(cell.content ?? [])
-      const lines = this.comparison.linesOf(row.content![i].content ?? [])
-      const content = byTop(lines).flatMap(list => this.added(list, true, { near, isInner: true }))
-      const properties = child(element, 'tcPr')
-      places.set(element, [
-        { ...element, children: [...(properties ? [without(properties, 'vMerge')] : []), ...content] },
-      ])
-    })
-    return { ...rebuilt(holders.get(model)!, places), attributes: {} }
-  }
-
-  private row(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
-    const { comparison } = this
-    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another row')
-    const places: Replaced = new Map()
-    before.content?.forEach((cell, i) => {
-      const now = after.content![i]
-      if (comparison.keyOf(cell) === comparison.keyOf(now)) return
-      const element = this.sources.holders.get(cell)
-      if (!element || comparison.shellOf(cell) !== comparison.shellOf(now))
-        throw new Unpatchable('another cell')
-      places.set(element, [this.holder(element, cell.content ?? [], now.content ?? [])])
-    })
-    return rebuilt(row, places)
   }
 }
 
@@ -309,32 +262,6 @@ const comparable = ({ node, around, key }: Line): Comparable => ({
   text: textOf(node),
 })
 
-/** What stands at the places of the old elements. New ones follow those before them. */
-class Places {
-  private readonly replaced: Replaced = new Map()
-  private readonly first: XmlElement[] = []
-  private last: XmlElement | undefined
-
-  add(elements: readonly XmlElement[]): void {
-    if (this.last) this.replaced.get(this.last)!.push(...elements)
-    else this.first.push(...elements)
-  }
-
-  /** Goes on to the next old elements, which stay unless others are given for them. */
-  pass(elements: readonly XmlElement[], now?: readonly XmlElement[]): void {
-    for (const element of elements) {
-      const own = now ? (element === elements[0] ? now : []) : [element]
-      this.replaced.set(element, this.last ? [...own] : [...this.first, ...own])
-      this.last = element
-    }
-  }
-
-  fill(holder: XmlElement): XmlElement {
-    if (!this.last) throw new Unpatchable('an empty holder')
-    return rebuilt(holder, this.replaced)
-  }
-}
-
 const EDGES: Record<string, string> = {
   bookmarkStart: 'bookmarkEnd',
   permStart: 'permEnd',
@@ -357,30 +284,6 @@ function removed({ unit: { elements } }: Block): XmlElement[] {
     return [...without(ends, starts), ...without(starts, ends)]
   })
 }
-
-/** The holder with other elements at their places, also inside what wraps them. */
-function rebuilt(holder: XmlElement, places: Replaced): XmlElement {
-  let isChanged = false
-  const children = holder.children.flatMap((one): (XmlElement | string)[] => {
-    if (typeof one === 'string') return [one]
-    const now = places.get(one) ?? (one.local === 'p' || one.local === 'tbl' ? [one] : [rebuilt(one, places)])
-    isChanged ||= now.length !== 1 || now[0] !== one
-    return now
-  })
-  if (!isChanged) return holder
-  // Word would put the bound value back in the place of the words.
-  return withoutBinding({ ...holder, children })
-}
-
-export const withoutBinding = (holder: XmlElement): XmlElement =>
-  holder.local === 'sdt'
-    ? {
-        ...holder,
-        children: elementsIn(holder).map(one =>
-          one.local === 'sdtPr' ? without(one, 'dataBinding', 'showingPlcHdr') : one,
-        ),
-      }
-    : holder
 
 /** A box is told twice, for newer and for older programs: the older form would still have the old words. */
 function withBoxes(element: XmlElement, boxes: Replaced): XmlElement {

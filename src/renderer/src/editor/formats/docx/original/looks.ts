@@ -28,6 +28,13 @@ const PARAGRAPH_ORDER =
   snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment
   textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange`.split(/\s+/)
 
+export const CELL_ORDER =
+  `cnfStyle tcW gridSpan hMerge vMerge tcBorders shd noWrap tcMar textDirection tcFitText vAlign hideMark headers
+  cellIns cellDel cellMerge tcPrChange`.split(/\s+/)
+export const ROW_ORDER =
+  `cnfStyle divId gridBefore gridAfter wBefore wAfter cantSplit trHeight tblHeader tblCellSpacing jc hidden ins del
+  trPrChange`.split(/\s+/)
+
 /** What says the same in other words, and goes when the first is set. */
 const RIVALS: Record<string, readonly string[]> = {
   ascii: ['asciiTheme'],
@@ -94,6 +101,18 @@ export function withNamespaces(root: XmlElement): XmlElement {
   for (const [prefix, uri] of Object.entries(NAMESPACES)) attributes[`xmlns:${prefix}`] ??= uri
   const passedOver = new Set([...(attributes['mc:Ignorable'] ?? '').split(/\s+/), 'w14', 'w15'])
   return { ...root, attributes: { ...attributes, 'mc:Ignorable': [...passedOver].filter(Boolean).join(' ') } }
+}
+
+/** Other elements in the places of those with their names; what the order does not know stands behind the rest. */
+export function withElements(
+  holder: XmlElement,
+  elements: Record<string, string>,
+  order: readonly string[],
+): XmlElement {
+  const kept = elementsIn(holder).filter(({ local }) => !(local in elements))
+  const place = ({ local }: XmlElement) => (order.includes(local) ? order.indexOf(local) : order.length)
+  const all = [...kept, ...Object.values(elements).flatMap(elementsFrom)]
+  return { ...holder, children: all.sort((a, b) => place(a) - place(b)) }
 }
 
 export const elementsFrom = (xml: string): XmlElement[] => elementsIn(parseXml(`<x>${xml}</x>`))

@@ -90,6 +90,31 @@ test('one amount of a table is changed, and nothing else of it', async () => {
   expect(xml.match(/<w:kern w:val="28"\/>/g)!.length).toBeGreaterThan(1)
 })
 
+test('a shaded cell, a new row and a new column change the table alone', async () => {
+  const file = wordFile(CLAUSE, TABLE, p(words('Signed')))
+  const cellsOf = (doc: DocumentJson, row = 0) => doc.content[1].content![row].content!
+  const shaded = await changed(file, doc => {
+    cellsOf(doc)[0].attrs = { ...cellsOf(doc)[0].attrs, backgroundColor: '#fde68a' }
+  })
+  expect(shaded.xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(shaded.xml.match(/w:fill="FDE68A"\/><w:tcMar>/gi)).toHaveLength(1)
+
+  const longer = await changed(shaded.bytes, doc => {
+    const plain = cellsOf(doc).map(one => ({ ...one, attrs: { ...one.attrs, backgroundColor: null } }))
+    doc.content[1].content!.push({ type: 'tableRow', content: plain })
+  })
+  const { content } = await readDocx(longer.bytes)
+  expect([0, 1].map(row => cellsOf(content, row)[0].attrs?.backgroundColor)).toEqual(['#FDE68A', undefined])
+
+  const wider = await changed(file, doc => cellsOf(doc).push({ ...cellsOf(doc)[0] }))
+  expect(wider.xml).toContain('w:pos="6400"')
+  expect((await readDocx(wider.bytes)).content.content.map(({ type }) => type)).toEqual([
+    'paragraph',
+    'table',
+    'paragraph',
+  ])
+})
+
 test('a new paragraph is like the one before it, a deleted one is gone', async () => {
   const { bytes, xml } = await changed(wordFile(p(words('Terms')), CLAUSE, CONTROL), doc => {
     doc.content.splice(2, 0, { ...doc.content[1], content: [{ type: 'text', text: 'Water is included.' }] })

@@ -13,7 +13,7 @@ import { designOf } from '../../../design'
 import type { NodeJson } from '../../../schema/json'
 import type { FileWithSources } from '../read'
 import { valueIn } from '../read/elements'
-import { blocksXml } from '../write/blocks'
+import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
   MAIN_PART,
@@ -45,8 +45,11 @@ export class OwnBlocks {
     this.styles = new Map(childrenNamed(root, 'style').map(style => [attribute(style, 'styleId'), style]))
   }
 
-  write(nodes: readonly NodeJson[], scope: Scope): XmlElement[] {
-    return elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(element => this.styled(element))
+  /** `next` is what stands after them. */
+  write(nodes: readonly NodeJson[], scope: Scope, next?: NodeJson): XmlElement[] {
+    const elements = elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(one => this.styled(one))
+    const last = nodes.at(-1)!
+    return needsSpacer(last, undefined) && !needsSpacer(last, next) ? elements.slice(0, -1) : elements
   }
 
   /** The same with the ids that the styles have in the file. */

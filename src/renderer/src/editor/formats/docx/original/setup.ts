@@ -1,5 +1,5 @@
 // The settings that were changed here, written into the file's own: the others stay as they were.
-import { elementsIn, elementXml, parseXml, XML_HEAD, type XmlElement } from '../../../../office'
+import { elementXml, parseXml, XML_HEAD, type XmlElement } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
@@ -12,7 +12,7 @@ import { noteSettingsXml } from '../write/notes'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
 import { Unpatchable } from './compare'
-import { elementsFrom } from './looks'
+import { withElements } from './looks'
 
 type Field = keyof DocLayout
 
@@ -145,18 +145,6 @@ function changedColumns(old: readonly Section[], now: readonly Section[], i: num
   if (old.length !== now.length) return []
   const isSame = JSON.stringify(old[i].columns) === JSON.stringify(now[i].columns)
   return [...(isSame ? [] : ['cols']), ...(old[i].kind === now[i].kind ? [] : ['type'])]
-}
-
-/** Other elements in the places of those with their names; what the order does not know stands behind the rest. */
-function withElements(
-  holder: XmlElement,
-  elements: Record<string, string>,
-  order: readonly string[],
-): XmlElement {
-  const kept = elementsIn(holder).filter(({ local }) => !(local in elements))
-  const place = ({ local }: XmlElement) => (order.includes(local) ? order.indexOf(local) : order.length)
-  const all = [...kept, ...Object.values(elements).flatMap(elementsFrom)]
-  return { ...holder, children: all.sort((a, b) => place(a) - place(b)) }
 }
 
 export function withReplaced(element: XmlElement, replaced: ReadonlyMap<XmlElement, XmlElement>): XmlElement {

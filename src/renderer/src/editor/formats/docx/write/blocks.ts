@@ -54,8 +54,7 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
         sectPr: isLast && isText(node) && node.content?.length ? sectPr : undefined,
       }),
     )
-    // Two tables would grow together, and a cell, a note and a page must end in a paragraph.
-    if (!endsInParagraph(node) && (isLast || !startsWithParagraph(nodes[i + 1]))) out.push(spacer(node))
+    if (needsSpacer(node, nodes[i + 1])) out.push(spacer(node))
   })
   const last = nodes.at(-1)
   if (sectPr && !(last && isText(last) && last.content?.length)) out.push(sectionEnd(sectPr))
@@ -72,8 +71,11 @@ function isPageEnd(nodes: readonly NodeJson[], i: number): boolean {
 }
 
 const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
-const endsInParagraph = ({ type }: NodeJson) => type !== 'table' && type !== 'controlBlock'
-const startsWithParagraph = ({ type }: NodeJson) => type !== 'table' && type !== 'controlBlock'
+const isParagraph = ({ type }: NodeJson) => type !== 'table' && type !== 'controlBlock'
+
+/** Two tables would grow together, and a cell, a note and a page must end in a paragraph. */
+export const needsSpacer = (node: NodeJson, next: NodeJson | undefined) =>
+  !isParagraph(node) && !(next && isParagraph(next))
 
 const THIN = 'w:before="0" w:after="0" w:line="20" w:lineRule="exact"'
 

@@ -122,16 +122,8 @@ function cellAbove(rows: readonly GridCell[][], row: number, column: number): Gr
 }
 
 function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
-  const { attrs = {}, content = [] } = row
-  const height = content[0]?.attrs?.cellHeight
-  const rule = content[0]?.attrs?.heightRule === 'atLeast' ? 'atLeast' : 'exact'
-  const isHead = attrs.repeatHeader || (content.length > 0 && content.every(isHeaderCell))
-  const properties = [
-    attrs.noBreak ? '<w:cantSplit/>' : '',
-    height ? `<w:trHeight w:val="${twips(height)}" w:hRule="${rule}"/>` : '',
-    isHead ? '<w:tblHeader/>' : '',
-    attrs.trackBlock ? blockRevisionXml(scope.context, attrs.trackBlock) : '',
-  ].join('')
+  const revision = row.attrs?.trackBlock ? blockRevisionXml(scope.context, row.attrs.trackBlock) : ''
+  const properties = Object.values(rowElements(row)).join('') + revision
 
   const cells = grid.rows[r].map(place => {
     const { column } = place
@@ -143,6 +135,18 @@ function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
     return cellXml(place, origin?.cell, { span, width, look: grid.lookOf(r, column), rtl: grid.rtl }, scope)
   })
   return `<w:tr>${properties && `<w:trPr>${properties}</w:trPr>`}${cells.join('')}</w:tr>`
+}
+
+/** A row's own settings, each as the element that says it; '' for the usual one. */
+export function rowElements({ attrs = {}, content = [] }: NodeJson): Record<string, string> {
+  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
+  const rule = heightRule === 'atLeast' ? heightRule : 'exact'
+  const isHead = attrs.repeatHeader || (content.length > 0 && content.every(isHeaderCell))
+  return {
+    cantSplit: attrs.noBreak ? '<w:cantSplit/>' : '',
+    trHeight: cellHeight ? `<w:trHeight w:val="${twips(cellHeight)}" w:hRule="${rule}"/>` : '',
+    tblHeader: isHead ? '<w:tblHeader/>' : '',
+  }
 }
 
 interface CellForm {
@@ -159,22 +163,35 @@ function cellXml(
   scope: Scope,
 ): string {
   const { attrs = {}, content = [] } = cell ?? {}
-  const shade = hexColor(attrs.backgroundColor) ?? hexColor(look?.fill)
   const merge = place.covered ? '<w:vMerge/>' : place.rows > 1 ? '<w:vMerge w:val="restart"/>' : ''
-  const vertical = { middle: 'center', bottom: 'bottom' }[String(attrs.verticalAlign)] ?? 'top'
   const properties = [
     `<w:tcW w:w="${width}" w:type="dxa"/>`,
     span > 1 ? `<w:gridSpan w:val="${span}"/>` : '',
     merge,
-    cellBorders(attrs, look, rtl),
-    shade ? `<w:shd ${fill(shade)}/>` : '',
-    attrs.textDir ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>` : '',
-    attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
+    ...Object.values(cellElements(attrs, look, rtl)),
   ].join('')
   const own = look ? lookProps(look) : cell?.type === 'tableHeader' && BOLD
   const inner = { ...scope, isInner: true, look: { ...scope.look, ...own } }
   const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
+}
+
+/** A cell's own look, each setting as the element that says it; '' for what its table gives it. */
+export function cellElements(
+  attrs: Record<string, any>,
+  look: CellLook | null,
+  rtl: boolean, // the table
+): Record<string, string> {
+  const shade = hexColor(attrs.backgroundColor) ?? hexColor(look?.fill)
+  const vertical = { middle: 'center', bottom: 'bottom' }[String(attrs.verticalAlign)] ?? 'top'
+  return {
+    tcBorders: cellBorders(attrs, look, rtl),
+    shd: shade ? `<w:shd ${fill(shade)}/>` : '',
+    textDirection: attrs.textDir
+      ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>`
+      : '',
+    vAlign: attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
+  }
 }
 
 function lookProps(look: CellLook): Props {

@@ -1,0 +1,147 @@
+// A table of the file in which cells, rows or their looks were changed: the others stay as they were.
+import { elementsIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import type { CellBorders } from '../../../schema/tables'
+import { runsRtl, textOf } from '../../looks'
+import { child } from '../read/elements'
+import type { Sources } from '../read/sources'
+import { cellElements, rowElements } from '../write/tables'
+import { type Comparison, Unpatchable } from './compare'
+import { CELL_ORDER, ROW_ORDER, withElements, without } from './looks'
+import { pairing } from './pairing'
+import { Places, type Replaced, rebuilt } from './places'
+
+/** Who knows how to write what stands in cells. */
+interface CellContents {
+  holder: (cell: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]) => XmlElement
+  /** New content, in the looks of what stands in another cell. */
+  like: (model: readonly NodeJson[], content: readonly NodeJson[]) => XmlElement[]
+}
+
+const LINE = { s: 'solid', w: 0.5, c: '#000000' }
+/** What the editor draws where a cell says nothing. */
+const GRID: CellBorders = { top: LINE, bottom: LINE, left: LINE, right: LINE }
+/** The usual settings spelled out, since the file's table may have a style that gives others. */
+const USUAL: Record<string, string> = {
+  shd: '<w:shd w:val="clear" w:color="auto" w:fill="auto"/>',
+  textDirection: '<w:textDirection w:val="lrTb"/>',
+  vAlign: '<w:vAlign w:val="top"/>',
+}
+const CELL_LOOKS = 'backgroundColor borders borderless verticalAlign textDir cellHeight heightRule'.split(' ')
+
+export class TablePatch {
+  constructor(
+    private readonly sources: Sources,
+    private readonly comparison: Comparison,
+    private readonly contents: CellContents,
+  ) {}
+
+  changed(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+    const { comparison } = this
+    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another table')
+    const rtl = runsRtl(after)
+    const rows = (node: NodeJson) =>
+      (node.content ?? []).map(row => ({
+        key: comparison.keyOf(row),
+        form: String(row.content?.length),
+        text: textOf(row),
+      }))
+    const [was, is] = [before.content ?? [], after.content ?? []]
+    const pairs = pairing(rows(before), rows(after))
+    const places = new Places()
+    let next = 0
+    was.forEach((row, i) => {
+      const element = this.sources.holders.get(row)
+      const at = pairs.get(i) ?? -1
+      if (!element) throw new Unpatchable('a row from nowhere')
+      if (at < 0) {
+        places.pass([element], [])
+        return
+      }
+      for (; next < at; next++) places.add([this.added(was, i, is[next], rtl)])
+      next = at + 1
+      const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
+      places.pass([element], isSame ? undefined : [this.row(element, row, is[at], rtl)])
+    })
+    for (; next < is.length; next++) places.add([this.added(was, was.length, is[next], rtl)])
+    return places.fill(table)
+  }
+
+  /** A new row, made like the nearest one with such cells. */
+  private added(rows: readonly NodeJson[], at: number, row: NodeJson, rtl: boolean): XmlElement {
+    const { holders } = this.sources
+    const shells = (node: NodeJson) => (node.content ?? []).map(cell => this.comparison.shellOf(cell)).join()
+    const [model] = rows
+      .map((node, i) => ({ node, distance: Math.abs(i - at) + (shells(node) === shells(row) ? 0 : 1000) }))
+      .filter(({ node }) => this.isLike(node, row) && node.content?.every(cell => holders.has(cell)))
+      .sort((a, b) => a.distance - b.distance)
+      .map(({ node }) => node)
+    if (!model) throw new Unpatchable('a new kind of row')
+    const places: Replaced = new Map()
+    model.content?.forEach((cell, i) => {
+      const element = holders.get(cell)!
+      const now = row.content![i]
+      const properties = cellProperties(element, cell, now, rtl)
+      const content = this.contents.like(cell.content ?? [], now.content ?? [])
+      places.set(element, [
+        { ...element, children: [...(properties ? [without(properties, 'vMerge')] : []), ...content] },
+      ])
+    })
+    const element = rebuilt(holders.get(model)!, places)
+    return { ...withRowProperties(element, model, row), attributes: {} }
+  }
+
+  private row(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
+    const { comparison } = this
+    if (!this.isLike(before, after)) throw new Unpatchable('another row')
+    const places: Replaced = new Map()
+    before.content?.forEach((cell, i) => {
+      const now = after.content![i]
+      if (comparison.keyOf(cell) === comparison.keyOf(now)) return
+      const element = this.sources.holders.get(cell)
+      if (!element) throw new Unpatchable('a cell from nowhere')
+      const holder = this.contents.holder(element, cell.content ?? [], now.content ?? [])
+      const properties = cellProperties(element, cell, now, rtl)
+      const content = elementsIn(holder).filter(({ local }) => local !== 'tcPr')
+      places.set(element, [{ ...holder, children: [...(properties ? [properties] : []), ...content] }])
+    })
+    return withRowProperties(rebuilt(row, places), before, after)
+  }
+
+  /** Whether their cells stand in the same columns. Whose row is tracked is not written into a row that is there. */
+  private isLike(one: NodeJson, other: NodeJson): boolean {
+    const shapeOf = ({ attrs, content = [] }: NodeJson) =>
+      [
+        JSON.stringify(attrs?.trackBlock ?? null),
+        ...content.map(cell => this.comparison.shellOf({ ...cell, attrs: withoutLooks(cell.attrs) })),
+      ].join()
+    return shapeOf(one) === shapeOf(other)
+  }
+}
+
+const withoutLooks = (attrs: Record<string, any> = {}) =>
+  Object.fromEntries(Object.entries(attrs).filter(([name]) => !CELL_LOOKS.includes(name)))
+
+function cellProperties(cell: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean) {
+  const given = child(cell, 'tcPr')
+  const [was, is] = [before, after].map(({ attrs = {} }) =>
+    cellElements({ ...attrs, borders: { ...GRID, ...attrs.borders } }, null, rtl),
+  )
+  const names = Object.keys(is).filter(name => was[name] !== is[name])
+  if (!names.length) return given
+  const empty: XmlElement = { name: 'w:tcPr', local: 'tcPr', attributes: {}, children: [] }
+  const changes = Object.fromEntries(names.map(name => [name, is[name] || USUAL[name]]))
+  return withElements(given ?? empty, changes, CELL_ORDER)
+}
+
+function withRowProperties(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+  const [was, is] = [before, after].map(rowElements)
+  const changes = Object.fromEntries(Object.entries(is).filter(([name, xml]) => xml !== was[name]))
+  if (!Object.keys(changes).length) return row
+  const given = child(row, 'trPr')
+  const empty: XmlElement = { name: 'w:trPr', local: 'trPr', attributes: {}, children: [] }
+  const properties = withElements(given ?? empty, changes, ROW_ORDER)
+  if (given) return { ...row, children: row.children.map(one => (one === given ? properties : one)) }
+  const at = row.children.findIndex(one => typeof one !== 'string' && one.local !== 'tblPrEx')
+  return { ...row, children: row.children.toSpliced(at, 0, properties) }
+}
