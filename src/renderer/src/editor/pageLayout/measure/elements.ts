@@ -55,9 +55,17 @@ const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
 
 const hasBlocks = (element: Element) => /^(UL|OL|LI|DIV|BLOCKQUOTE|SECTION)$/.test(element.tagName)
 
-/** Whether page ends inside a block may change its lines. Those between rows are rows of their own and do not. */
+/**
+ * Whether page ends inside a block may change its height. Those between rows are rows of their own and do not, unless
+ * the line there belongs to one of its rows alone: half of it is lost.
+ */
 export function hasTurns(element: Element): boolean {
-  return element.querySelector(`.${TURN}:not(.${ROW_TURN}), .${COLUMN_TURN}`) !== null
+  if (element.querySelector(`.${TURN}:not(.${ROW_TURN}), .${COLUMN_TURN}`)) return true
+  const turn = element.querySelector(`.${ROW_TURN}.pw-start`)
+  const below = turn?.nextElementSibling?.firstElementChild
+  const above = turn?.previousElementSibling?.previousElementSibling?.firstElementChild
+  if (!above || !below) return false
+  return getComputedStyle(above).borderBottomWidth !== getComputedStyle(below).borderTopWidth
 }
 
 /** Screen height of the page ends between the rows of a block, as far as they stand above `y`. */

@@ -1037,7 +1037,12 @@ class Flow {
   private inColumn(item: FlowItem, column: ColumnBox, y: number): FlowItem | undefined {
     this.room ??= { stretches: this.stretches() }
     this.rooms.set(this.page, this.room)
-    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.room })(item)
+    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.wholeRoom() })(item)
+  }
+
+  /** Columns are measured from the top of the page, also where that begins inside a block of its own. */
+  private wholeRoom(): PageRoom {
+    return { stretches: this.stretches() }
   }
 
   private fillAround(
@@ -1085,7 +1090,7 @@ class Flow {
         y: top,
         gap: 0,
         column,
-        room: this.room!,
+        room: this.wholeRoom(),
       })
       let height = 0
       let endsPage = false
