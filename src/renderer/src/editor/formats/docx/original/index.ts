@@ -47,7 +47,7 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
 async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {
   const pictures = new Pictures(input.doc)
   const { archive, about } = openWhole(original, sign => pictures.withSign(sign), MISSING)
-  const file = await readOnce(original, archive)
+  const file = await readOnce(original, archive, pictures)
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
@@ -79,10 +79,16 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
 /** The last one read: whoever saves a long text often is not to wait for its file each time. */
 let last: { sign: string; file: FileWithSources } | undefined
 
-async function readOnce(original: Uint8Array, archive: Archive): Promise<FileWithSources> {
+async function readOnce(
+  original: Uint8Array,
+  archive: Archive,
+  pictures: Pictures,
+): Promise<FileWithSources> {
   const sign = signOf(original)
-  if (last?.sign !== sign) last = { sign, file: await readWithSources(archive) }
-  return last.file
+  if (last?.sign === sign) return last.file
+  const file = await readWithSources(archive)
+  if (!pictures.lacksAny) last = { sign, file } // an undone deletion finds its picture in it
+  return file
 }
 
 /** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */

@@ -8,7 +8,8 @@ import type { CommentThread, TocEntry } from '../../records'
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
-const NAMES = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const OFFICE = 'http://schemas.openxmlformats.org'
+const NAMES = `xmlns:w="${OFFICE}/wordprocessingml/2006/main" xmlns:r="${OFFICE}/officeDocument/2006/relationships"`
 const words = (text: string, look = '') =>
   `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`
 const p = (content: string, settings = '') => `<w:p><w:pPr>${settings}</w:pPr>${content}</w:p>`
@@ -21,6 +22,11 @@ const CONTROL = `<w:sdt><w:sdtPr><w:tag w:val="tenant"/></w:sdtPr><w:sdtContent>
 const cell = (text: string) =>
   `<w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/><w:tcMar><w:left w:w="300" w:type="dxa"/></w:tcMar></w:tcPr>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc>`
 const TABLE = `<w:tbl><w:tblPr><w:tblCaption w:val="Costs"/></w:tblPr><w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="3000"/></w:tblGrid><w:tr>${cell('Deposit')}${cell('2,400')}</w:tr></w:tbl>`
+const PLAN = p(
+  '<w:r><w:drawing><inline><extent cx="900000" cy="900000"/><blip r:embed="rIdPlan"/></inline></w:drawing></w:r>',
+)
+/** Too large to be kept twice: the document holds it. */
+const PICTURE = Uint8Array.from({ length: 70_000 }, (_, i) => [0x89, 0x50, 0x4e, 0x47][i] ?? (i * i) % 251)
 const SECTION = '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr>'
 
 function wordFile(...blocks: string[]): Uint8Array {
@@ -30,6 +36,8 @@ function wordFile(...blocks: string[]): Uint8Array {
     writer.addXml(`word/${name}.xml`, xml, `${name}+xml`)
     if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`)
   }
+  writer.addPart('word/plan.png', PICTURE, 'image/png')
+  writer.relate('word/document.xml', 'image', 'plan.png', { id: 'rIdPlan' })
   part('document', `<w:document ${NAMES}><w:body>${blocks.join('')}${SECTION}</w:body></w:document>`)
   part(
     'styles',
@@ -113,6 +121,14 @@ test('a shaded cell, a new row and a new column change the table alone', async (
     'table',
     'paragraph',
   ])
+})
+
+test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
+  const file = wordFile(PLAN, CLAUSE)
+  const saved = async (change: (doc: DocumentJson) => unknown) =>
+    openArchive((await changed(file, change)).bytes).bytes('word/plan.png')
+  expect(await saved(doc => doc.content.shift())).toBeUndefined()
+  for (const change of [asItIs, asItIs]) expect(await saved(change)).toEqual(PICTURE)
 })
 
 test('a new paragraph is like the one before it, a deleted one is gone', async () => {

@@ -5,6 +5,8 @@ import type { NodeJson } from '../../../schema/json'
 export class Pictures {
   private readonly signs = new Map<string, string>() // by address
   private bySign: Map<string, Uint8Array> | undefined
+  /** Whether one was asked for that the document no longer has. */
+  lacksAny = false
 
   constructor(private readonly doc: NodeJson) {}
 
@@ -22,18 +24,16 @@ export class Pictures {
       this.bySign = new Map()
       this.collect(this.doc, this.bySign)
     }
-    return this.bySign.get(sign)
+    const bytes = this.bySign.get(sign)
+    this.lacksAny ||= !bytes
+    return bytes
   }
 
   private collect({ type, attrs, content = [] }: NodeJson, found: Map<string, Uint8Array>): void {
     const { src, original } = (type === 'image' && (attrs?.was ?? attrs)) || {}
     for (const address of [src, original]) {
-      if (typeof address !== 'string' || this.signs.has(address)) continue
-      const bytes = readDataUrl(address)?.bytes
-      if (!bytes) continue
-      const sign = signOf(bytes)
-      this.signs.set(address, sign)
-      found.set(sign, bytes)
+      const bytes = typeof address === 'string' && readDataUrl(address)?.bytes
+      if (bytes) found.set(this.signOf(address), bytes)
     }
     for (const child of content) this.collect(child, found)
   }
