@@ -72,7 +72,7 @@ async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): 
   const xml = elementXml(document)
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
-  putBack(pack, archive, xml, new Map([...setup.settings(), ...comments.parts(own), ...own.parts(xml)]))
+  putBack(pack, archive, xml, new Map([...setup.parts(), ...comments.parts(own), ...own.parts(xml)]))
   return pack.finish()
 }
 

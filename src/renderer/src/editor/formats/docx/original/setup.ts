@@ -6,6 +6,7 @@ import type { DocumentJson } from '../../../schema/json'
 import { type Section, sectionsOf } from '../../sections'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
+import { addProperties, coreXml } from '../write'
 import { ownBands } from '../write/bands'
 import { type DocxWriteContext, MAIN_PART } from '../write/context'
 import { noteSettingsXml } from '../write/notes'
@@ -36,7 +37,7 @@ const KNOWN = new Set<string>([
   ...BAND_FIELDS,
   ...Object.values(SETUP_FIELDS).flat(),
   ...Object.values(SETTINGS).flat(),
-  ...['columns', 'notes'],
+  ...['columns', 'notes', 'properties'],
 ])
 /** They travel in parts of their own. */
 const ELSEWHERE = ['sensitivity', 'importedSources', 'citationStyle']
@@ -121,8 +122,17 @@ export class SetupPatch {
     }).join('')
   }
 
-  /** The settings part; nothing when it stays as it was. */
-  settings(): [part: string, xml: string][] {
+  /** The parts with what holds for the whole file, where they are no longer as they were. */
+  parts(): [part: string, xml: string][] {
+    const { layout, title } = this.context.input
+    const core = this.file.nameOf('core-properties')
+    if (!this.changed.has('properties')) return this.settings()
+    if (this.file.archive.has(core)) return [...this.settings(), [core, XML_HEAD + coreXml(layout, title)]]
+    addProperties(this.context.pack, layout, title)
+    return this.settings()
+  }
+
+  private settings(): [part: string, xml: string][] {
     const names = Object.keys(SETTINGS).filter(name => SETTINGS[name].some(field => this.changed.has(field)))
     const root = this.file.part('settings')
     if (!names.length) return []

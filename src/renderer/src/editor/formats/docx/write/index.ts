@@ -83,7 +83,6 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   context.carried = openCarriedPages(input)
   const part = new TextPart(pack, MAIN_PART)
   pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
-  pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
 
   const design = designOf(layout)
   const doc = withStyleAlignment(withDirections(input.doc, input.home), layout.namedStyles ?? [])
@@ -121,11 +120,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   context.notes.finish()
   addComments(pack, context.threads)
   addSourcesPart(pack, layout)
-  pack.addXml(
-    'docProps/core.xml',
-    coreXml(layout, title),
-    'application/vnd.openxmlformats-package.core-properties+xml',
-  )
+  addProperties(pack, layout, title)
   return pack.finish()
 }
 
@@ -160,7 +155,13 @@ function backgroundXml({ input, media }: DocxWriteContext, part: TextPart): stri
   return pageFillXml({ color: digits ? `#${digits}` : null, fill, pictureId })
 }
 
-function coreXml({ properties }: DocLayout, title: string): string {
+export function addProperties(pack: PackageWriter, layout: DocLayout, title: string): void {
+  const type = 'application/vnd.openxmlformats-package.core-properties+xml'
+  pack.addXml('docProps/core.xml', coreXml(layout, title), type)
+  pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
+}
+
+export function coreXml({ properties }: DocLayout, title: string): string {
   const { author = '', subject, keywords, comments, category, status } = properties ?? {}
   const name = author || NO_AUTHOR
   const now = `${new Date().toISOString().slice(0, 19)}Z`
