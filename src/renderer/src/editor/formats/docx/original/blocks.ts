@@ -1,14 +1,15 @@
 // The text of the file with what was changed here: blocks that are as they were keep their elements.
-import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
 import { allNamed, child, valueIn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
-import { paragraphSettings } from '../write/blocks'
+import type { BaseLook } from '../read/styles'
+import { markXml, paragraphSettings } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { type Comparison, type Line, Unpatchable } from './compare'
-import { changedSettings, without } from './looks'
+import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './looks'
 import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
@@ -30,6 +31,7 @@ interface Place {
   next?: NodeJson
 }
 
+const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
 const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
 
 export class BlockPatch {
@@ -127,7 +129,7 @@ export class BlockPatch {
         throw new Unpatchable('a box')
       boxes.set(box, [this.holder(box, node.content ?? [], after[i].content ?? [])])
     })
-    const paragraph = this.paragraph(element, content, before, after)
+    const paragraph = this.paragraph(element, content, before, after, block.unit.base)
     return [boxes.size ? withBoxes(paragraph, boxes) : paragraph]
   }
 
@@ -170,15 +172,30 @@ export class BlockPatch {
     content: readonly XmlElement[],
     before: readonly NodeJson[],
     after: readonly NodeJson[],
+    base: BaseLook,
   ): XmlElement {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = before.find(isText)
     const is = withSide(after.find(isText), was)
     const given = child(element, 'pPr')
     const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
-    const changed = was && is ? changedSettings(given, old, now) : given
-    const settings = changed && old.pStyle !== now.pStyle ? this.withStyle(changed) : changed
+    const changed = was && is ? changedSettings(given, old, now, base) : given
+    const styled = changed && old.pStyle !== now.pStyle ? this.withStyle(changed) : changed
+    const settings = was && is ? this.withMark(styled, was, is) : styled
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
+  }
+
+  /** Who inserted or deleted the end of the paragraph, and the look of an empty one, stand at its mark. */
+  private withMark(settings: XmlElement | undefined, was: NodeJson, is: NodeJson): XmlElement | undefined {
+    const isSame = (name: string) => (was.attrs?.[name] ?? null) === (is.attrs?.[name] ?? null)
+    const isNewLook = !is.content?.length && !isSame('emptyLook')
+    if (isSame('trackBlock') && !isNewLook) return settings
+    const own = elementsFrom(markXml(this.scope, is))
+    const given = child(settings, 'rPr')
+    const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
+    const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
+    const holder = settings ?? { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
+    return withElements(holder, { rPr: own.length + kept.length ? mark : '' }, PARAGRAPH_ORDER)
   }
 
   private withStyle(settings: XmlElement): XmlElement {
@@ -223,7 +240,7 @@ export class BlockPatch {
       attributes: {},
       children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
     }
-    return this.paragraph(plain, content, before, [node])
+    return this.paragraph(plain, content, before, [node], unit.base)
   }
 }
 

@@ -2,9 +2,11 @@
 import { elementsIn, parseXml, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import type { BaseLook } from '../read/styles'
+import { twips } from '../write/blocks'
 import { NAMESPACES } from '../write/context'
 import {
   BOLD,
+  fill,
   fonts,
   ITALIC,
   NOT_BOLD,
@@ -22,7 +24,7 @@ const RUN_ORDER =
   `rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish
   webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang
   eastAsianLayout specVanish oMath rPrChange`.split(/\s+/)
-const PARAGRAPH_ORDER =
+export const PARAGRAPH_ORDER =
   `pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs
   suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd
   snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment
@@ -84,11 +86,57 @@ export function changedLook(
   return result && is.shd !== was.shd ? without(result, 'highlight') : result
 }
 
-export const changedSettings = (
+/** The properties of a paragraph that had some settings and now has others. */
+export function changedSettings(
   properties: XmlElement | undefined,
   before: Props,
   after: Props,
-): XmlElement | undefined => changed(properties, 'w:pPr', before, after, paragraphProps, PARAGRAPH_ORDER)
+  base: BaseLook,
+): XmlElement | undefined {
+  const plain = plainSettings(base)
+  const spelled = (props: Props, others: Props) => {
+    const result = { ...props }
+    for (const name of Object.keys({ ...props, ...others })) {
+      if (DISTANCES.includes(name)) result[name] = withUsual(props[name], plain[name])
+      else if (name in plain) result[name] ??= plain[name]
+    }
+    return result
+  }
+  const [was, is] = [spelled(before, after), spelled(after, before)]
+  return changed(properties, 'w:pPr', was, is, paragraphProps, PARAGRAPH_ORDER)
+}
+
+const DISTANCES = ['spacing', 'ind']
+const NO_LINES = ['top', 'left', 'bottom', 'right']
+  .map(side => `<w:${side} w:val="none" w:sz="0" w:space="0" w:color="auto"/>`)
+  .join('')
+
+/** A paragraph without settings, spelled out: below it lie the file's own styles. */
+const plainSettings = ({ before = 0, after = 0, line = 1 }: BaseLook): Props => ({
+  keepNext: value('0'),
+  keepLines: value('0'),
+  pageBreakBefore: value('0'),
+  widowControl: value('1'),
+  numPr: '<w:numId w:val="0"/>',
+  suppressLineNumbers: value('0'),
+  pBdr: NO_LINES,
+  shd: fill('auto'),
+  bidi: value('0'),
+  spacing: `w:before="${twips(before)}" w:after="${twips(after)}" w:line="${Math.round(line * 240)}" w:lineRule="auto"`,
+  ind: 'w:start="0" w:end="0" w:hanging="0"',
+  jc: value('left'),
+})
+
+/** Attributes as text, with the usual ones for those that are not given. */
+function withUsual(given = '', usual: string): string {
+  const attributesOf = (text: string) => [...text.matchAll(/w:(\w+)="[^"]*"/g)]
+  const names = attributesOf(given).flatMap(([, name]) => [name, ...(RIVALS[name] ?? [])])
+  const others = attributesOf(usual).filter(([, name]) => !names.includes(name))
+  return [...attributesOf(given), ...others]
+    .map(([text]) => text)
+    .sort()
+    .join(' ')
+}
 
 export const without = (holder: XmlElement, ...names: string[]): XmlElement => ({
   ...holder,

@@ -131,6 +131,17 @@ test('a large picture is in the file each time, also after it was deleted and br
   for (const change of [asItIs, asItIs]) expect(await saved(change)).toEqual(PICTURE)
 })
 
+test('settings that a style gives are taken away, and a deleted end of a paragraph stays tracked', async () => {
+  const deleted = JSON.stringify({ kind: 'del', author: 'Layla', date: '2026-03-01T10:00:00Z' })
+  const { bytes } = await changed(wordFile(CLAUSE, p(words('Signed'))), ({ content }) => {
+    expect(content[0].attrs?.spaceAfter).toBe(5)
+    content[0].attrs = { ...content[0].attrs, spaceAfter: null, trackBlock: deleted }
+  })
+  const [clause] = (await readDocx(bytes)).content.content
+  expect(clause.attrs?.spaceAfter ?? 0).toBe(0)
+  expect(clause.attrs?.trackBlock).toBe(deleted)
+})
+
 test('a new paragraph is like the one before it, a deleted one is gone', async () => {
   const { bytes, xml } = await changed(wordFile(p(words('Terms')), CLAUSE, CONTROL), doc => {
     doc.content.splice(2, 0, { ...doc.content[1], content: [{ type: 'text', text: 'Water is included.' }] })

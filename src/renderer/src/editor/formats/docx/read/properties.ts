@@ -265,7 +265,7 @@ const PARA_READERS: Record<string, ParaReader> = {
     const firstLine = pixels(attribute(element, 'firstLine'))
     return {
       indent: pixels(attribute(element, 'start') || attribute(element, 'left')),
-      textIndent: hanging ? -hanging : firstLine,
+      textIndent: hanging === undefined ? firstLine : 0 - hanging,
       indentEnd: pixels(attribute(element, 'end') || attribute(element, 'right')),
     }
   },

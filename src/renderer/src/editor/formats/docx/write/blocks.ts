@@ -147,10 +147,15 @@ function emptyLookXml(attrs: Attrs = {}): string {
   return runProps({ ...look, ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
 }
 
-/** A finished paragraph; its mark carries the node's revision. */
-function paragraph({ context }: Scope, { attrs, content }: NodeJson, props: Props, runs: string): string {
+/** What the paragraph's mark says: the node's revision and, without text, how high the line is. */
+export function markXml({ context }: Scope, { attrs, content }: NodeJson): string {
   const revision = attrs?.trackBlock ? blockRevisionXml(context, attrs.trackBlock) : ''
-  const rPr = revision + (content?.length ? '' : emptyLookXml(attrs))
+  return revision + (content?.length ? '' : emptyLookXml(attrs))
+}
+
+/** A finished paragraph. */
+function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): string {
+  const rPr = markXml(scope, node)
   const properties = paragraphProps(rPr ? { ...props, rPr } : props)
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
