@@ -91,6 +91,7 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
   return trWith(message, isolate(nameOfPath(name)))
 }
 
+const DIFFERING = 'هذه العناصر لا تظهر هنا، أو تظهر بشكل مختلف، وتعود إلى ملف Word كما هي: {0}.'
 const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.'
 
 export const openDocument = (
@@ -103,9 +104,13 @@ export const openDocument = (
     ...{ store, onOpen, notify, kind: 'word' },
     async read() {
       try {
-        const { warnings, ...seed } = await whileReading(parseDocument(file.name, file.data))
-        const names = warnings.map(tr).join(COMMA)
-        return { seed, leftOut: warnings, notes: names ? [trWith(LEFT_OUT, names)] : [] }
+        const { warnings, differing = [], ...seed } = await whileReading(parseDocument(file.name, file.data))
+        const note = (text: string, names: string[]) =>
+          names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
+        const notes = seed.carried?.original
+          ? note(DIFFERING, [...warnings, ...differing])
+          : [...note(LEFT_OUT, warnings), ...note(DIFFERING, differing)]
+        return { seed, leftOut: warnings, notes }
       } catch (error) {
         console.error('[open]', error)
         await notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))

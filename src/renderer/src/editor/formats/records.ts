@@ -39,6 +39,8 @@ export interface ParsedDocument {
   layout: Partial<DocLayout> // only what the file sets, clean
   /** Arabic names of what the file held and the document does not. */
   warnings: string[]
+  /** And of what shows here otherwise, but goes back into every Word file. */
+  differing?: string[]
   comments?: CommentThread[]
   carried?: Carried
 }

@@ -6,6 +6,7 @@ import { lostIn } from '../losses'
 import type { ParsedDocument } from '../records'
 import { PICTURE } from '../testing/everything'
 import { readDocx } from './read'
+import { LIMITS } from './read/limits'
 import { docxBytes } from './write'
 
 const NAMES = [
@@ -108,7 +109,7 @@ function sectionsOf(file: Uint8Array): string[] {
 
 test('each section has its own again, and so has the file after it', async () => {
   const opened = await readDocx(report())
-  expect(opened.warnings).toEqual([])
+  expect([opened.warnings, opened.differing]).toEqual([[], [LIMITS.otherPaper]])
   const first = save(opened)
   const [preface, chapter, appendix] = sectionsOf(first)
   expect(preface).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')

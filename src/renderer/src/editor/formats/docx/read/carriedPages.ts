@@ -173,6 +173,7 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     skipped,
     limits,
   })
-  if (skipped.shapes || limits.has('pictureKinds')) reading.limits.add('bandShapes')
+  if (skipped.shapes || limits.has('pictureKinds') || limits.has('boxPlaces'))
+    reading.limits.add('bandShapes')
   return blocks
 }

@@ -28,6 +28,8 @@ export interface Box {
 export interface DrawnObject {
   boxes: Box[]
   picture: NodeJson | null
+  /** Lines and shapes without text that stand in one group with them, and are not shown. */
+  others: number
 }
 
 /** For the note on what is missing: a picture of a kind that cannot be shown, and no shape. */
@@ -39,7 +41,8 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
   if (firstBelow(element, 'contentPart')) {
     const ink = firstBelow(fallback, 'drawing')
     const picture = ink ? imageNode(ink, reading) : null
-    if (picture) return { boxes: [], picture: { ...picture, attrs: { ...picture.attrs, ink: true } } }
+    if (picture)
+      return { boxes: [], picture: { ...picture, attrs: { ...picture.attrs, ink: true } }, others: 0 }
   }
   // A choice is the same drawing told twice: in the newer form, and in the older one for older programs.
   const forms = element.local === 'AlternateContent' ? [child(element, 'Choice'), fallback] : [element]
@@ -50,10 +53,17 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
     const isSame = found.length === spelled.length
     const boxes = found.map((box, i) => (isSame ? { ...box, attrs: spelled[i].attrs } : box))
     const picture = pictureOf(form, boxes.length > 0, reading)
-    if (boxes.length || picture) return { boxes, picture }
+    if (boxes.length || picture) return { boxes, picture, others: plainShapes(form) }
   }
-  return { boxes: [], picture: null }
+  return { boxes: [], picture: null, others: 0 }
 }
+
+const SHAPES = ['wsp', 'shape', 'rect', 'roundrect', 'oval', 'line', 'polyline', 'arc', 'curve']
+
+const plainShapes = (form: Element): number =>
+  ['wgp', 'group'].some(name => firstBelow(form, name))
+    ? allNamed(form, ...SHAPES).filter(shape => !firstBelow(shape, 'txbxContent') && !isPicture(shape)).length
+    : 0
 
 function boxesIn(form: Element): Box[] {
   const boxes: Box[] = []

@@ -42,7 +42,7 @@ import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, pixels } from './elements'
 import { Headings } from './headings'
-import { LIMITS } from './limits'
+import { LIMITS, type Limit } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
 import { PointComments } from './pointComments'
@@ -96,7 +96,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   return {
     content: doc,
     layout,
-    warnings: warningsOf(reading),
+    ...warningsOf(reading, Boolean(pages)),
     comments: threads,
     ...(carried && { carried }),
   }
@@ -361,7 +361,6 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
     isUsual && sections.length
       ? carryPages({ ...file, parsed: byName }, reading, sections, layout)
       : { carried: undefined, isCarried: undefined }
-  if (carried) reading.limits.delete('otherPaper')
   for (const name of ['header', 'footer'] as const) {
     if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name, reading), name, reading)
   }
@@ -444,10 +443,12 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 }
 
 /** Arabic, in words that the interface table knows with their number. */
-function warningsOf({ skipped: { shapes, names }, limits }: Reading): string[] {
-  return [
-    ...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []),
-    ...names,
-    ...[...limits].map(limit => LIMITS[limit]),
-  ]
+function warningsOf({ skipped: { shapes, names }, limits }: Reading, hasPages: boolean) {
+  const isKept = (limit: Limit) => limit === 'bandShapes' || (limit === 'otherPaper' && hasPages)
+  const named = (kept: boolean) =>
+    [...limits].filter(limit => isKept(limit) === kept).map(limit => LIMITS[limit])
+  return {
+    warnings: [...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []), ...names, ...named(false)],
+    differing: named(true),
+  }
 }

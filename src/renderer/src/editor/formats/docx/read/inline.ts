@@ -284,8 +284,9 @@ class InlineReader {
 
   readObject(element: XmlElement): void {
     if (this.isSilent) return
-    const { boxes, picture } = drawnObject(element, this.reading)
+    const { boxes, picture, others } = drawnObject(element, this.reading)
     this.boxes.push(...boxes)
+    this.reading.skipped.shapes += others
     if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
     if (picture) this.add(picture, this.objectMarks())
     else if (!boxes.length && isPicture(element)) this.reading.limits.add('pictureKinds')

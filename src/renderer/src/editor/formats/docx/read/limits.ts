@@ -9,7 +9,7 @@ export const LIMITS = {
   numberForms: 'بعض أشكال أرقام القوائم',
   noteMarks: 'العلامات الخاصة للحواشي',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
-  bandShapes: 'أشكال الرأس والتذييل (تبقى في الملف)',
+  bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',
 }
 

@@ -387,6 +387,12 @@ test.each([
   [p(r('a', '<w:vanish/>')), [LIMITS.hiddenText]],
   [p('<w:r><w:footnoteReference w:customMarkFollows="1" w:id="1"/></w:r>'), [LIMITS.noteMarks]],
   [p(`<w:r><w:pict><w:txbxContent>${p(r('a'))}</w:txbxContent></w:pict></w:r>`), [LIMITS.boxPlaces]],
+  [
+    p(
+      `<w:r><w:pict><v:group><v:line/><v:oval/><v:oval><w:txbxContent>${p(r('1'))}</w:txbxContent></v:oval></v:group></w:pict></w:r>`,
+    ),
+    ['أشكال أو مربعات نص (2)', LIMITS.boxPlaces],
+  ],
 ])('a limit is named where the file meets it: %#', async (body, expected) => {
   expect((await read(body)).warnings).toEqual(expected)
 })
