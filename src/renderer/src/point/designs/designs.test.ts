@@ -142,6 +142,19 @@ test('another theme leaves no words that cannot be read, and all others their co
   ])
 })
 
+test('a word that another theme swallows takes its colour, not the one that the others have from their box', () => {
+  const text = textOf([{ text: 'Sales', color: '#102040' }, 'more'])
+  const grid = { rows: [['a']], bare: true, line: '#202020', looks: [[{ color: '#202020' }]] }
+  const deck = deckWith([
+    slideOf('a', [el('a', { color: '#ff4040', text }), el('t', { kind: 'table', table: grid })]),
+  ])
+  restyle(deck, () => deck.setTheme(DARK.id))
+  const [box, { table }] = deck.slide('a')!.els
+  const [first, second] = box.text!.content!.map(({ content }) => content![0].marks?.[0].attrs?.color)
+  expect([box.color, first, second]).toEqual([undefined, undefined, '#ff4040'])
+  expect(table).toEqual({ rows: [['a']], bare: true, looks: [[{}]] })
+})
+
 test.each<[string, Partial<SlideElement>]>([
   ['a band', { fill: '#c00000' }],
   ['a picture', { kind: 'image', src: 'data:,' }],

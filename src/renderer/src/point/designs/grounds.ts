@@ -69,7 +69,8 @@ export function restyle(deck: Deck, change: () => void): void {
     change()
     const after = grounds()
     for (const { id, els } of deck.all())
-      for (const [i, { color, text }] of onGround(els, after.get(id), before.get(id)).entries())
-        if (color !== els[i].color || text !== els[i].text) deck.updateEl(id, els[i].id, { color, text })
+      for (const [i, { color, text, table }] of onGround(els, after.get(id), before.get(id)).entries())
+        if (color !== els[i].color || text !== els[i].text || table !== els[i].table)
+          deck.updateEl(id, els[i].id, { color, text, table })
   })
 }

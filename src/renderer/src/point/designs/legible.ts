@@ -2,7 +2,7 @@
 // run may name the colour that suited the file's own background.
 
 import { contrast } from '../../themes'
-import { type Box, mapMarks, type NewElement, type RichText, type TextMark } from '../model'
+import { type Box, mapMarks, type NewElement, type RichText, type SlideTable, type TextMark } from '../model'
 
 const LEAST_CONTRAST = 4.5 // by WCAG
 const LEAST_ON_PICTURE = 2 // where words stood on a picture, and could be read
@@ -18,6 +18,13 @@ export const covers = (area: Box & Pick<NewElement, 'fill'>, { x, y, w, h }: Box
 const groundOf = (el: NewElement, els: readonly NewElement[], bg: string): string =>
   els.findLast(area => area.deco && covers(area, el))?.fill ?? bg
 
+const withColor = (text: RichText, color: string): RichText =>
+  mapMarks(text, marks => {
+    const style = marks.find(({ type }) => type === 'textStyle')
+    if (style?.attrs?.color) return marks
+    return [...marks.filter(mark => mark !== style), { type: 'textStyle', attrs: { ...style?.attrs, color } }]
+  })
+
 /** The same text when no run has such a colour. */
 function withoutColors(text: RichText, isOut: (color?: string) => boolean): RichText {
   let isSame = true
@@ -32,6 +39,24 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
   return isSame ? text : plain
 }
 
+/** The same table when nothing has such a colour. Cells with a fill are read on that. */
+function withoutTableColors(table: SlideTable, isOut: (color?: string) => boolean): SlideTable {
+  const { line, looks, ...others } = table
+  let isSame = !isOut(line)
+  const plain = looks?.map(row =>
+    row.map(look => {
+      if (look.fill && look.fill !== 'none') return look
+      const text = look.text && withoutColors(look.text, isOut)
+      if (text === look.text && !isOut(look.color)) return look
+      isSame = false
+      const { color, ...kept } = look
+      return { ...kept, ...(!isOut(color) && color && { color }), ...(text && { text }) }
+    }),
+  )
+  if (isSame) return table
+  return { ...others, ...(line && !isOut(line) && { line }), ...(plain && { looks: plain }) }
+}
+
 /** `before` are the elements as they stood on the background `bgBefore`, if it was no picture. A colour that the design gave stays. */
 export function legible<El extends NewElement>(
   els: readonly El[],
@@ -43,14 +68,15 @@ export function legible<El extends NewElement>(
     bgBefore ? Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2) : LEAST_ON_PICTURE
   const colors = new Map(before.map(({ id, color }) => [id, color]))
   return els.map(el => {
-    if (el.kind !== 'text' || (el.fill && el.fill !== 'none')) return el
+    if ((el.kind !== 'text' && !el.table?.bare) || (el.fill && el.fill !== 'none')) return el
     const ground = groundOf(el, els, bg)
     const fades = (color = '') => HEX.test(color) && contrast(color, ground) < least(color)
     const isOwn = el.color === colors.get(el.id)
-    return {
-      ...el,
-      color: isOwn && fades(el.color) ? undefined : el.color,
-      text: el.text && withoutColors(el.text, fades),
-    }
+    const color = isOwn && fades(el.color) ? undefined : el.color
+    const text = el.text && withoutColors(el.text, fades)
+    // Words that lose their colour take the theme's, not the one that others have from the box.
+    if (isOwn && color && text && text !== el.text)
+      return { ...el, color: undefined, text: withoutColors(withColor(el.text!, color), fades) }
+    return { ...el, color, text, ...(el.table && { table: withoutTableColors(el.table, fades) }) }
   })
 }

@@ -12,18 +12,20 @@ import {
   zoomEls,
 } from '.'
 
-const TABLE = el('t', { kind: 'table', h: 92, table: { rows: [['a', 'b'], ['c']], widths: [1, 2] } })
+const MEASURES = { widths: [1, 2], heights: [10, 30] }
+const TABLE = el('t', { kind: 'table', h: 80, table: { rows: [['a', 'b'], ['c']], ...MEASURES } })
 const FIRST = { row: 0, col: 0 }
 
-test.each<[TableChange, Cell | undefined, string, number]>([
-  ['rowAbove', FIRST, ',|a,b|c,', 138],
-  ['rowBelow', undefined, 'a,b|c,|,', 138],
-  ['colAfter', FIRST, 'a,,b|c,,', 92],
-  ['delRow', { row: 9, col: 9 }, 'a,b', 46],
-  ['delCol', FIRST, 'b|', 92],
-])('%s at %o', (change, cell, rows, h) => {
-  const patch = changeTable(TABLE, change, cell)!
-  expect([patch.table!.rows.join('|'), patch.h, patch.table!.widths]).toEqual([rows, h, undefined])
+test.each<[TableChange, Cell | undefined, string, number, object?]>([
+  ['rowAbove', FIRST, ',|a,b|c,', 100, { heights: [10, 10, 30] }],
+  ['rowBelow', undefined, 'a,b|c,|,', 140, { heights: [10, 30, 30] }],
+  ['colAfter', FIRST, 'a,,b|c,,', 80, { widths: [1, 1, 2] }],
+  ['delRow', { row: 9, col: 9 }, 'a,b', 20, { heights: [10] }],
+  ['delCol', FIRST, 'b|', 80, { widths: [2] }],
+])('%s at %o leaves the others as wide and high as they were', (change, cell, rows, h, measures) => {
+  const { table, ...patch } = changeTable(TABLE, change, cell)!
+  expect([table!.rows.join('|'), patch]).toEqual([rows, { h }])
+  expect(table).toMatchObject({ ...MEASURES, ...measures })
 })
 
 test.each<[TableChange, Cell, object[]]>([

@@ -10,6 +10,7 @@ import {
   type NewElement,
   type NewSlide,
   newId,
+  type RichText,
   SLIDE_LINK,
   type SlideData,
   STAGE_H,
@@ -114,6 +115,7 @@ export function reusedSlides(slides: readonly SlideData[], design?: FileDesign):
     if (!href.startsWith(SLIDE_LINK)) return mark
     return { ...mark, attrs: { href: SLIDE_LINK + followed(href.slice(SLIDE_LINK.length)) } }
   }
+  const followedText = (text: RichText) => mapMarks(text, marks => marks.map(followedMark))
   return slides.map(slide => ({
     ...slide,
     id: ids.get(slide.id),
@@ -123,7 +125,15 @@ export function reusedSlides(slides: readonly SlideData[], design?: FileDesign):
     els: slide.els.map(el => ({
       ...el,
       ...withoutFileLook(el, layoutOf(slide)),
-      text: el.text && mapMarks(el.text, marks => marks.map(followedMark)),
+      text: el.text && followedText(el.text),
+      table: el.table?.looks
+        ? {
+            ...el.table,
+            looks: el.table.looks.map(row =>
+              row.map(look => (look.text ? { ...look, text: followedText(look.text) } : look)),
+            ),
+          }
+        : el.table,
       target: followed(el.target),
       action: el.action?.slide ? { ...el.action, slide: followed(el.action.slide) } : el.action,
     })),

@@ -8,6 +8,9 @@ import {
   MOST_ROWS,
   mix,
   type NewElement,
+  plainText,
+  type RichText,
+  retyped,
   type SlideElement,
   type SlideTable,
   STAGE_H,
@@ -43,10 +46,12 @@ const GRID_CHANGES = {
 /** Behind the rows under a header, in a table of that colour. */
 export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
 
+const sumOf = (measures: readonly number[]) => measures.reduce((sum, measure) => sum + measure, 0)
+
 /** Of the whole, for each of `count` columns or rows: what the table says, else all alike. */
 export function sharesOf(measures: readonly number[] | undefined, count: number): number[] {
   const each = measures?.length === count ? measures : Array.from({ length: count }, () => 1)
-  const whole = each.reduce((sum, measure) => sum + measure, 0)
+  const whole = sumOf(each)
   return each.map(measure => measure / whole)
 }
 
@@ -65,6 +70,10 @@ export function cellWithin(rows: readonly string[][], cell: Cell = { row: Infini
   return { row: Math.min(cell.row, rows.length - 1), col: Math.min(cell.col, columnCount(rows) - 1) }
 }
 
+/** What comes behind them is as wide or high as they are in the middle. */
+const grownMeasures = (measures: number[], count: number): number[] =>
+  Array.from({ length: count }, (_, i) => measures[i] ?? sumOf(measures) / measures.length)
+
 /** Copied cells laid over those of a table, which grows with them. Not whole: there were more than a table can have. */
 export function fillTable(
   { table, h }: Pick<SlideElement, 'table' | 'h'>,
@@ -79,8 +88,8 @@ export function fillTable(
   )
   const { widths, heights, ...others } = { ...table }
   const kept = {
-    ...(widths && columns === columnCount(old) && { widths }),
-    ...(heights && rows.length === old.length && { heights }),
+    ...(widths && { widths: grownMeasures(widths, columns) }),
+    ...(heights && { heights: grownMeasures(heights, rows.length) }),
   }
   return {
     patch: {
@@ -107,14 +116,40 @@ export function changeTable(
   const at = cellWithin(padded, cell)
   const rows = GRID_CHANGES[change](padded, at, '')
   if (!rows[0]?.length) return undefined
-  const { widths: _widths, heights: _heights, looks, ...others } = table
+  const { widths, heights, looks, ...others } = table
+  const measures = {
+    ...(widths?.length === columns && { widths: changedMeasures(widths, 'col', change, at) }),
+    ...(heights?.length === padded.length && { heights: changedMeasures(heights, 'row', change, at) }),
+  }
+  const growth = measures.heights ? sumOf(measures.heights) / sumOf(heights!) : rows.length / padded.length
   const grown =
     looks &&
     padded.map((line, row) =>
       line.map((_text, col) => grownLook(looks[row]?.[col] ?? {}, { row, col }, change, at)),
     )
   const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, {}) }
-  return { table: { ...others, ...moved, rows }, h: Math.round((h / padded.length) * rows.length) }
+  return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth) }
+}
+
+const isOfRows = (change: keyof typeof GRID_CHANGES) => /row/i.test(change)
+
+/** A new row is as high as the one beside it, and a new column as wide. */
+function changedMeasures(
+  measures: number[],
+  place: keyof Cell,
+  change: keyof typeof GRID_CHANGES,
+  at: Cell,
+): number[] {
+  if (isOfRows(change) !== (place === 'row')) return measures
+  const grid = place === 'row' ? measures.map(measure => [measure]) : [measures]
+  return GRID_CHANGES[change](grid, at, measures[at[place]]).flat()
+}
+
+/** The words of a cell with the looks of single ones; none where all look alike. What was typed looks like its neighbours. */
+export function cellText({ text }: CellLook = {}, words: string): RichText | undefined {
+  if (!text || !words) return undefined
+  const before = plainText(text)
+  return words === before ? text : retyped(text, before, words)
 }
 
 /** Cells that are one; its place is that of the first. */
@@ -141,8 +176,7 @@ export const coverOf = (joined: readonly JoinedCells[], row: number, col: number
 
 /** Joined cells grow and shrink with a row or a column inside them. `first` is the place of the cell with this look. */
 function grownLook(look: CellLook, first: Cell, change: keyof typeof GRID_CHANGES, at: Cell): CellLook {
-  const isRow = change === 'rowAbove' || change === 'rowBelow' || change === 'delRow'
-  const [place, span] = isRow ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+  const [place, span] = isOfRows(change) ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
   const line = at[place] + (change === 'rowBelow' || change === 'colAfter' ? 1 : 0)
   const count = look[span] ?? 1
   const isInside = line > first[place] && line < first[place] + count

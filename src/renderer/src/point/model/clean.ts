@@ -70,6 +70,7 @@ const cellLook = recordWith<CellLook>({
   align: among('left', 'center', 'right', 'justify'),
   cols: within(1, MOST_COLUMNS),
   rows: within(1, MOST_ROWS),
+  text: cleanText,
 })
 
 const cleanTable = recordWith<SlideTable>(
@@ -78,6 +79,8 @@ const cleanTable = recordWith<SlideTable>(
     header: flag,
     banded: flag,
     color,
+    bare: flag,
+    line: color,
     looks: listOf(listOf(cellLook)),
     widths: listOf(within(0.001, 1e9)),
     heights: listOf(within(0.001, 1e9)),

@@ -51,6 +51,7 @@ export interface CellLook {
   align?: 'left' | 'center' | 'right' | 'justify'
   cols?: number // that it covers, with the cells in them
   rows?: number
+  text?: RichText // its words when single ones had looks of their own; the words themselves are those of the table
 }
 
 export interface SlideTable {
@@ -58,6 +59,8 @@ export interface SlideTable {
   header?: boolean // on unless false
   banded?: boolean // on unless false
   color?: string
+  bare?: boolean // its rows have no colours but for the header, bands and fills of their own, and its lines are seen
+  line?: string // their colour where it is not that of the text; or "none"
   looks?: CellLook[][] // in the places of `rows`
   widths?: number[] // relative; counts only with one for each column
   heights?: number[] // likewise of the rows, at least

@@ -5,6 +5,7 @@ import {
   type Deck,
   type FieldKind,
   type NewElement,
+  plainText,
   type SlideData,
   type SlideHeaderFooter,
   STAGE_H,
@@ -42,8 +43,8 @@ export function fieldEls(settings: SlideHeaderFooter, layout: string, stageW: nu
 const isAtEdge = ({ y, h }: Box) => Math.abs(y + h / 2 - STAGE_H / 2) > STAGE_H / 3
 
 /**
- * In a deck whose header and footer were never set here, as in an opened file: those of the nearest slide of the same
- * layout, the slides before it first; without one, those of the nearest that is no title slide.
+ * In a deck whose header and footer were never set here, as in an opened file: what at least half of the slides of the
+ * same layout have, as it is on the nearest, the slides before it first. Without such slides, of all but title slides.
  */
 export function fieldsBeside(
   slides: readonly SlideData[],
@@ -51,10 +52,18 @@ export function fieldsBeside(
   { layout, fileLayout }: Pick<SlideData, 'layout' | 'fileLayout'>,
 ): NewElement[] {
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
-  const like = nearest.find(slide => slide.layout === layout && slide.fileLayout === fileLayout)
-  const other = layout === 'title' ? undefined : nearest.find(slide => slide.layout !== 'title')
-  const fields = (like ?? other)?.els.filter(el => el.field && isAtEdge(el)) ?? []
-  return fields.map(({ id: _id, z: _z, ...field }) => field)
+  const alike = nearest.filter(slide => slide.layout === layout && slide.fileLayout === fileLayout)
+  const others = layout === 'title' ? [] : nearest.filter(slide => slide.layout !== 'title')
+  const peers = alike.length ? alike : others
+  const fields = peers.flatMap(({ els }) => els.filter(el => el.field && isAtEdge(el)))
+  // A footer with other words, such as the source of one slide's figures, is another one.
+  const words = fields.map(({ field, text }) => `${field} ${plainText(text)}`)
+  const counts = new Map<string, number>()
+  for (const each of words) counts.set(each, (counts.get(each) ?? 0) + 1)
+  const usual = fields.filter((_field, i) => 2 * counts.get(words[i])! >= peers.length)
+  return usual
+    .filter(({ field }, i) => usual.findIndex(each => each.field === field) === i)
+    .map(({ id: _id, z: _z, ...field }) => field)
 }
 
 /** To one slide, or without one to all, and then to new slides too. */

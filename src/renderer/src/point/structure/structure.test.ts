@@ -155,3 +155,13 @@ test('a new slide of an opened deck has the footer and number of its other slide
   ])
   expect(fieldsOf(addLayoutSlide(deck, 'title'))).toEqual([])
 })
+
+test('a new slide has the footer that most others have, not the source under one of them', () => {
+  const footer = (words: string) => [el('f', { field: 'footer', y: 660, text: textOf([words]) })]
+  const slides = ['2026', '2026', 'Source: WHO', ''].map((words, i) =>
+    slideOf(`s${i}`, words ? footer(words) : [], { layout: 'titleOnly' }),
+  )
+  const deck = deckWith(slides)
+  const { els } = deck.slide(addLayoutSlide(deck, 'titleOnly', 3))!
+  expect(els.filter(({ field }) => field).map(({ text }) => plainText(text))).toEqual(['2026'])
+})

@@ -146,6 +146,10 @@ test.each([true, false])('objects keep their places and looks, written right to 
       [{ color: '#c00000' }, { bold: true }],
     ],
   }
+  const words = textOf(['أولاً', 'ثانيًا'], true)
+  const marks = [{ type: 'link', attrs: { href: 'https://example.com/' } }, { type: 'underline' }]
+  words.content!.push({ type: 'paragraph', content: [{ type: 'text', text: 'هنا', marks }] })
+  const worded: SlideTable = { rows: [[plainText(words), 'ب']], looks: [[{ text: words }, {}]] }
   const objects = [
     {
       kind: 'text',
@@ -183,6 +187,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
     { kind: 'table', table, w: 400, h: 120, size: 20 },
     { kind: 'table', table: joined },
+    { kind: 'table', table: { ...worded, bare: true, line: '#c00000', header: false, banded: false } },
     { kind: 'table', table: { ...table, header: false, heights }, h: 100 },
   ] as const
   const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))

@@ -2,11 +2,12 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../insert'
+import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../insert'
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, type SlideElement } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './looks'
+import { RichWords } from './TextLayer'
 
 const WEIGHTS = new Map<boolean | undefined, number>([
   [true, 700],
@@ -26,6 +27,8 @@ export function TableView({ el, theme, cell }: TableViewProps) {
     header = true,
     banded = true,
     color = theme.accent,
+    bare,
+    line = theme.text,
     widths,
     heights,
     looks,
@@ -35,13 +38,13 @@ export function TableView({ el, theme, cell }: TableViewProps) {
   const columns = columnCount(rows)
   const shares = sharesOf(widths, columns)
   const rowShares = sharesOf(heights, rows.length)
-  // The rows are nearly white under every theme.
+  // Coloured rows are nearly white under every theme.
   const ink = el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT)
 
   const rowLook = (row: number): CSSProperties => {
     if (header && row === 0) return { background: color, color: inkOn(color), fontWeight: 700 }
     const isBand = banded && row % 2 === (header ? 1 : 0)
-    return { background: rowTint(color, isBand), color: ink }
+    return bare && !isBand ? { color: el.color } : { background: rowTint(color, isBand), color: ink }
   }
 
   return (
@@ -57,11 +60,20 @@ export function TableView({ el, theme, cell }: TableViewProps) {
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
               const { fill, color, bold, align, ...span } = looks?.[row]?.[col] ?? {}
+              const words = cellText(looks?.[row]?.[col], text)
               if (coverOf(joined, row, col)) return null
-              const style = { background: fill, color, fontWeight: WEIGHTS.get(bold), textAlign: align }
+              const borderColor = bare ? (line === 'none' ? 'transparent' : line) : undefined
+              const style = {
+                background: fill,
+                borderColor,
+                color,
+                fontWeight: WEIGHTS.get(bold),
+                textAlign: align,
+              }
               return (
                 <td key={col} dir={cellDirection(text)} colSpan={span.cols} rowSpan={span.rows} style={style}>
-                  {cell ? cell(row, col, text) : text || <br />}
+                  {cell?.(row, col, text)}
+                  {words ? <RichWords text={words} /> : !cell && (text || <br />)}
                 </td>
               )
             })}

@@ -25,6 +25,10 @@ const fontsIn = ({ marks = [], content = [] }: RichText): string[] => [
 /** The window never follows a link. The show hears of the click all the same. */
 const stayHere = (event: MouseEvent) => (event.target as Element).closest('a') && event.preventDefault()
 
+export const RichWords = ({ text }: { text: RichText }) => (
+  <div onClick={stayHere} onAuxClick={stayHere} dangerouslySetInnerHTML={{ __html: textHtml(text) }} />
+)
+
 function SlideNumber() {
   return <p>{use(SlideContext).number ?? '‹#›'}</p>
 }
@@ -32,11 +36,7 @@ function SlideNumber() {
 function wordsOf({ field, fmt, text, ph }: SlideElement, prompts?: boolean): ReactNode {
   if (field === 'slidenum') return <SlideNumber />
   if (field === 'date' && fmt) return <p dir={directionOf(formatDate(fmt))}>{formatDate(fmt)}</p>
-  if (text && !isEmptyText(text)) {
-    return (
-      <div onClick={stayHere} onAuxClick={stayHere} dangerouslySetInnerHTML={{ __html: textHtml(text) }} />
-    )
-  }
+  if (text && !isEmptyText(text)) return <RichWords text={text} />
   return prompts && ph ? <p className="slide-prompt">{tr(PROMPTS[ph])}</p> : null
 }
 

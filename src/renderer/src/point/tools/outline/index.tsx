@@ -1,6 +1,6 @@
 // The outline: the title and the body of every slide as text to type in.
 
-import { memo, useCallback, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, memo, useCallback, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
@@ -90,6 +90,12 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
   )
 })
 
+/** Behind the last field there is nothing to type in. F6 leaves the pane. */
+function stayInLastField(event: KeyboardEvent<HTMLElement>): void {
+  const last = [...event.currentTarget.querySelectorAll('input, textarea')].at(-1)
+  if (event.key === 'Tab' && !event.shiftKey && event.target === last) event.preventDefault()
+}
+
 export function OutlinePane({ controller }: PointProps) {
   const { slides, state } = controller
   const onGo = useCallback(
@@ -112,6 +118,7 @@ export function OutlinePane({ controller }: PointProps) {
       className="slide-outline"
       data-region="pane"
       aria-label={tr('المخطط التفصيلي')}
+      onKeyDown={stayInLastField}
       style={{ width: state.listWidth + WIDER }}
     >
       {slides.map((slide, index) => (

@@ -64,6 +64,8 @@ export const tableCommands = (controller: Controller): TableCommands => ({
   tableColor(color) {
     const { deck, slide } = controller
     const el = selectedTable(controller)
-    if (slide && el?.table) deck.updateEl(slide.id, el.id, { table: { ...el.table, color } })
+    if (!slide || !el?.table) return
+    const { bare: _bare, line: _line, ...table } = el.table // rows without a colour would not show it
+    deck.updateEl(slide.id, el.id, { table: { ...table, color } })
   },
 })

@@ -61,6 +61,28 @@ function readyMade(geometry: Node, { w, h }: Frame) {
   return presetPath(attr(geometry, 'prst') ?? '', w, h, share)
 }
 
+/** How far a shape's corners lie outside its frame, such as the point of a callout or a line that goes round a box. */
+function overhang(data: string, { w, h }: Frame): Point {
+  const ends = [...data.matchAll(/[MLCA][^A-Z]*?(-?[\d.]+) (-?[\d.]+)(?=[A-Z]|$)/g)]
+  const beyond = (at: number, side: number) =>
+    ends.reduce((most, end) => Math.max(most, -Number(end[at]), Number(end[at]) - side), 0)
+  return [beyond(1, w), beyond(2, h)]
+}
+
+const ARROWHEAD = 3 // times the line's width
+const ENDS = { headEnd: 'marker-start', tailEnd: 'marker-end' }
+
+/** The arrowheads at the ends of an open line. */
+function endsOf(properties: Node): string {
+  const hasHead = (end: string) => !['none', undefined].includes(attr(child(properties, 'ln', end), 'type'))
+  return Object.entries(ENDS)
+    .map(([end, place]) => (hasHead(end) ? ` ${place}="url(#head)"` : ''))
+    .join('')
+}
+
+const arrowhead = (color: string) =>
+  `<marker id="head" viewBox="0 0 3 3" refX="2.5" refY="1.5" markerWidth="${ARROWHEAD}" markerHeight="${ARROWHEAD}" orient="auto-start-reverse"><path d="M0 0L3 1.5L0 3Z" fill="${color}"/></marker>`
+
 /** Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. */
 export function freeformOf(
   properties: Node,
@@ -69,8 +91,8 @@ export function freeformOf(
   source: Source,
 ): SlideElement | undefined {
   const { fill = 'none', line = 'none', lineW = 0 } = paint
-  const drawn = (data: string, isFilled: boolean, isStroked = true) =>
-    `<path d="${data}" fill="${isFilled ? fill : 'none'}" stroke="${isStroked ? line : 'none'}"/>`
+  const drawn = (data: string, isFilled: boolean, isStroked = true, ends = '') =>
+    `<path d="${data}" fill="${isFilled ? fill : 'none'}" stroke="${isStroked ? line : 'none'}"${ends}/>`
   const paths = children(child(properties, 'custGeom', 'pathLst')).map(path =>
     drawn(
       pathData(path, child(properties, 'xfrm', 'ext'), frame),
@@ -79,14 +101,27 @@ export function freeformOf(
     ),
   )
   const ready = readyMade(child(properties, 'prstGeom'), frame)
-  if (ready) paths.push(drawn(ready.data, !ready.isOpen))
+  const ends = ready?.isOpen ? endsOf(properties) : ''
+  const [overX, overY] = ready ? overhang(ready.data, frame) : [0, 0]
+  if (ready) paths.push(drawn(ready.data, !ready.isOpen, true, ends))
   if (!paths.length || !(paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
     return undefined
-  const [w, h] = [frame.w, frame.h].map(side => rounded(side + 2 * lineW))
-  const box = `width="${w}" height="${h}" viewBox="${-lineW} ${-lineW} ${w} ${h}" preserveAspectRatio="none"`
+  const margin = ends ? (lineW * ARROWHEAD) / 2 : lineW
+  const [left, top] = [overX, overY].map(over => rounded(over + margin))
+  const [w, h] = [rounded(frame.w + 2 * left), rounded(frame.h + 2 * top)]
+  const box = `width="${w}" height="${h}" viewBox="${-left} ${-top} ${w} ${h}" preserveAspectRatio="none"`
   const pen = `stroke-width="${lineW}" stroke-linejoin="round" fill-rule="evenodd"`
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${paths.join('')}</svg>`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${ends && arrowhead(line)}${paths.join('')}</svg>`
   const src = dataUrl('image/svg+xml', new TextEncoder().encode(svg))
   if (!source.takeRoom(src.length)) return undefined
-  return { id: newId(), kind: 'image', ...frame, x: frame.x - lineW, y: frame.y - lineW, w, h, src }
+  return {
+    id: newId(),
+    kind: 'image',
+    ...frame,
+    x: rounded(frame.x - left),
+    y: rounded(frame.y - top),
+    w,
+    h,
+    src,
+  }
 }

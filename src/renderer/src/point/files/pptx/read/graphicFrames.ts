@@ -33,6 +33,7 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
   const frame = frameOf(child(object, 'xfrm'), mapping)
   const el = frame && reader?.read(content, frame, scope, mapping)
   if (!el) scope.source.losses.add(reader?.loss ?? 'embedded')
-  if (el?.table && scope.carrying.isMade(scope.part.name)) Object.assign(el.table, notedLooks(object))
+  if (el?.table && scope.carrying.isMade(scope.part.name))
+    Object.assign(el.table, notedLooks(object, el.table))
   return el ? [{ id: newId(), ...frame, ...objectProps(object, scope), ...el }] : []
 }

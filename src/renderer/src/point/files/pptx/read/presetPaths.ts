@@ -177,10 +177,31 @@ const OUTLINES: Record<string, Outline> = {
   actionButtonHome: (w, h) => sign(w, h, [[0.5, 0], [1, 0.5], [0.85, 0.5], [0.85, 1], [0.15, 1], [0.15, 0.5], [0, 0.5]]),
 }
 
+const line = (...points: Point[]) => `M${points.map(point => point.join(' ')).join('L')}`
+
+/** From corner to corner in waves, each point the middle of its stretch. */
+function curved(...points: Point[]): string {
+  const steps = points.slice(1).map(([x, y], i) => {
+    const [fromX, fromY] = points[i]
+    const bends =
+      i % 2 ? [fromX, (fromY + y) / 2, (fromX + x) / 2, y] : [(fromX + x) / 2, fromY, x, (fromY + y) / 2]
+    return `C${[...bends, x, y].join(' ')}`
+  })
+  return `M${points[0].join(' ')}${steps.join('')}`
+}
+
 /** Lines, which are never filled. */
 // biome-ignore format: one shape, one line
 const OPEN: Record<string, Outline> = {
   arc: (w, h, share) => arc(w, h, degrees(share('adj1', 162)), degrees(share('adj2', 0))),
+  bentConnector2: (w, h) => line([0, 0], [w, 0], [w, h]),
+  bentConnector3: (w, h, share, x = w * share('adj1', 0.5)) => line([0, 0], [x, 0], [x, h], [w, h]),
+  bentConnector4: (w, h, share, x = w * share('adj1', 0.5), y = h * share('adj2', 0.5)) => line([0, 0], [x, 0], [x, y], [w, y], [w, h]),
+  bentConnector5: (w, h, share, x = w * share('adj1', 0.5), y = h * share('adj2', 0.5), z = w * share('adj3', 0.5)) => line([0, 0], [x, 0], [x, y], [z, y], [z, h], [w, h]),
+  curvedConnector2: (w, h) => curved([0, 0], [w, h]),
+  curvedConnector3: (w, h, share, x = w * share('adj1', 0.5)) => curved([0, 0], [x, h / 2], [w, h]),
+  curvedConnector4: (w, h, share, x = w * share('adj1', 0.5), y = h * share('adj2', 0.5)) => curved([0, 0], [x, y / 2], [(x + w) / 2, y], [w, h]),
+  curvedConnector5: (w, h, share, x = w * share('adj1', 0.5), y = h * share('adj2', 0.5), z = w * share('adj3', 0.5)) => curved([0, 0], [x, y / 2], [(x + z) / 2, y], [z, (y + h) / 2], [w, h]),
   leftBrace: brace(true), rightBrace: brace(false),
   leftBracket: (w, h, share, r = Math.min(w, h) * share('adj', 0.08333)) => `M${w} 0A${w} ${r} 0 0 0 0 ${r}V${h - r}A${w} ${r} 0 0 0 ${w} ${h}`,
   rightBracket: (w, h, share, r = Math.min(w, h) * share('adj', 0.08333)) => `M0 0A${w} ${r} 0 0 1 ${w} ${r}V${h - r}A${w} ${r} 0 0 1 0 ${h}`,

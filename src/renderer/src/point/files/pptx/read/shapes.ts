@@ -171,6 +171,10 @@ function divided(
 function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideElement[] {
   const outline = outlineOf([object], scope)
   if (outline && !outline.line) return [] // drawn with nothing
+  const properties = child(object, 'spPr')
+  const isBent = /^(bent|curved)/.test(attr(child(properties, 'prstGeom'), 'prst') ?? '')
+  const drawn = isBent && freeformOf(properties, frame, outline ?? {}, scope.source)
+  if (drawn) return [Object.assign(drawn, objectProps(object, scope))]
   return [
     {
       id: newId(),

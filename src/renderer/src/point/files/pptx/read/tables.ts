@@ -11,11 +11,12 @@ import {
   type SlideTable,
   WHITE,
 } from '../../../model'
+import { cellWordsOf } from './cellWords'
 import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame, Mapping } from './frames'
 import { standsOut } from './ground'
-import { all, attr, child, children, first, flag, lookUp, num } from './nodes'
+import { all, attr, child, children, first, flag, lookUp, type Node, num } from './nodes'
 import { ownOf } from './objectProps'
 import { plainTextOf } from './paragraphs'
 import type { SlideScope } from './scope'
@@ -26,47 +27,84 @@ const isRightToLeft = (table: XmlElement) => {
   return written.length > 0 && written.every(paragraph => flag(child(paragraph, 'pPr'), 'rtl'))
 }
 
-/** Without a colour or a line. One with lines alone gets coloured rows: the tables of a deck have no lines. */
+/** Files do not explain these two: without a colour or a line, and with lines alone. */
 const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
+const GRID = '{5940675A-B579-460E-94D1-54222C63F5DA}'
+const STYLES = 'ppt/tableStyles.xml'
 
-/** The colour of the header in a style that the file explains. */
-function headerOf(id: string, { source, look }: SlideScope): string | undefined {
-  const style = all(source.shared(STYLES).root, 'tblStyle').find(each => attr(each, 'styleId') === id)
-  const cells = child(style, 'firstRow', 'tcStyle')
-  return fillIn(child(cells, 'fill'), look)?.color ?? colorIn(child(cells, 'fillRef'), look)
+const styleOf = (id: string, { source }: SlideScope): Node =>
+  all(source.shared(STYLES).root, 'tblStyle').find(each => attr(each, 'styleId') === id)
+
+/** The colour of some of the cells in a style that the file explains. */
+function styleColor(style: Node, part: 'firstRow' | 'wholeTbl' | 'band1H', { look }: SlideScope) {
+  const cells = child(style, part, 'tcStyle')
+  const color = fillIn(child(cells, 'fill'), look)?.color ?? colorIn(child(cells, 'fillRef'), look)
+  return color === 'none' ? undefined : color
 }
 
-const STYLES = 'ppt/tableStyles.xml'
+/** Of a table whose rows have no colours. Undefined for the colour of the text. */
+function lineOf(table: XmlElement, id: string, style: Node, { look, theme }: SlideScope): string | undefined {
+  const lines = [
+    ...all(table, 'tcPr').flatMap(cell => ['lnB', 'lnT', 'lnL', 'lnR'].map(side => child(cell, side))),
+    ...all(child(style, 'wholeTbl', 'tcStyle', 'tcBdr'), 'ln'),
+  ]
+  const drawn = lines.map(line => fillIn(line, look)?.color).find(color => color && color !== 'none')
+  if (!drawn) return id === GRID ? undefined : 'none'
+  return opaque(drawn) === theme.text ? undefined : opaque(drawn)
+}
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
 /** What the cell itself says. */
-function lookOf(cell: XmlElement, { look }: SlideScope): CellLook {
+function lookOf(cell: XmlElement, size: number, isBare: boolean, scope: SlideScope): CellLook {
+  const { look, theme } = scope
   const words = first(child(cell, 'txBody'), 'rPr')
+  const { text, hasColors, hasWeights } = cellWordsOf(cell, size, scope) ?? {}
   const fill = fillIn(child(cell, 'tcPr'), look)
-  const color = fillIn(words, look)?.color
-  const hasFill = fill?.color && fill.color !== 'none'
+  const hasFill = !!fill?.color && fill.color !== 'none'
+  const written = hasColors ? undefined : fillIn(words, look)?.color
+  const isThemes = isBare && !hasFill && written === theme.text
+  const color = isThemes ? undefined : written
   const [cols = 1, rows = 1] = [num(cell, 'gridSpan'), num(cell, 'rowSpan')]
   return withoutGaps<CellLook>({
     fill: fill?.color,
     color: color ? opaque(color) : hasFill ? inkOn(opaque(fill.color!)) : undefined,
-    bold: flag(words, 'b'),
+    bold: hasWeights ? undefined : flag(words, 'b'),
     align: lookUp(ALIGNS, attr(first(child(cell, 'txBody'), 'pPr'), 'algn')),
     cols: cols > 1 ? cols : undefined,
     rows: rows > 1 ? rows : undefined,
+    text,
   })
 }
 
-function looksOf(table: XmlElement, scope: SlideScope): CellLook[][] | undefined {
-  const looks = children(table, 'tr').map(row => children(row, 'tc').map(cell => lookOf(cell, scope)))
+/** All cells of this program's files have colours, also those that say nothing of their own: it notes their looks. */
+function looksOf(
+  table: XmlElement,
+  size: number,
+  isBare: boolean,
+  scope: SlideScope,
+): CellLook[][] | undefined {
+  const isMade = scope.carrying.isMade(scope.part.name)
+  const looks = children(table, 'tr').map(row =>
+    children(row, 'tc').map(cell => {
+      const look = lookOf(cell, size, isBare, scope)
+      return isMade ? withoutGaps<CellLook>({ text: look.text }) : look
+    }),
+  )
   return looks.some(row => row.some(cell => Object.keys(cell).length)) ? looks : undefined
 }
 
-/** As this program noted them: all cells of its files have colours, also those that say nothing of their own. */
-export function notedLooks(object: XmlElement): Pick<SlideTable, 'looks' | 'color'> {
+/** The looks as this program noted them, with those of single words from the cells themselves. */
+export function notedLooks(
+  object: XmlElement,
+  { looks }: SlideTable,
+): Pick<SlideTable, 'looks' | 'color' | 'bare' | 'line'> {
   const own = ownOf(object)
-  const color = attr(own, 'color')
+  const [color, line] = [attr(own, 'color'), attr(own, 'line')]
+  const bare = flag(own, 'bare')
   try {
-    return { ...(color && { color }), looks: JSON.parse(attr(own, 'looks') ?? 'null') ?? undefined }
+    const noted: CellLook[][] | null = JSON.parse(attr(own, 'looks') ?? 'null')
+    const joined = noted?.map((row, r) => row.map((look, c) => ({ ...look, ...looks?.[r]?.[c] })))
+    return { ...(color && { color }), ...(bare && { bare }), ...(line && { line }), looks: joined ?? looks }
   } catch {
     return {}
   }
@@ -79,33 +117,42 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
     children(row, 'tc').map(cell => plainTextOf(child(cell, 'txBody'))),
   )
   if (rows.length > MOST_ROWS || rows.some(row => row.length > MOST_COLUMNS)) source.losses.add('largeTable')
-  const looks = scope.carrying.isMade(scope.part.name) ? undefined : looksOf(table, scope)
-  const style = child(properties, 'tableStyleId')
-  const isPlain = !!style && textIn(style) === NO_STYLE
-  const header = !isPlain && !!flag(properties, 'firstRow')
-  const styled = style && (headerOf(textIn(style), scope) ?? schemeColor('accent1', look))
-  const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
+  const named = child(properties, 'tableStyleId')
+  const id = named ? textIn(named) : ''
+  const style = styleOf(id, scope)
+  const isMade = scope.carrying.isMade(scope.part.name)
+  const isPlain = !isMade && ['', NO_STYLE, GRID].includes(id)
+  const isBare = isPlain || (!!style && !styleColor(style, 'wholeTbl', scope))
+  const header =
+    !isPlain && !!flag(properties, 'firstRow') && (!isBare || !!styleColor(style, 'firstRow', scope))
+  const banded =
+    !isPlain && !!flag(properties, 'bandRow') && (!isBare || !!styleColor(style, 'band1H', scope))
+  const styled = id && !isPlain && (styleColor(style, 'firstRow', scope) ?? schemeColor('accent1', look))
+  const own = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color
+  const fill = own && own !== 'none' ? own : styled
   const widths = children(child(table, 'tblGrid'), 'gridCol').map(column => num(column, 'w') ?? 0)
   // Some programs leave the frame's size as it was before the rows and columns were made, or give it the height that
   // the words take.
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
   const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
-  const size = (num(first(table, 'rPr'), 'sz') ?? 1800) / 100
+  const size = Math.round(((num(first(table, 'rPr'), 'sz') ?? 1800) / 10) * fit.scale) / 10
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,
     h: Math.abs(h - frame.h) > 1 && h ? Math.round(h) : frame.h,
-    size: Math.round(size * fit.scale * 10) / 10,
+    size,
     // Without one, the order of the columns would turn round with the language of the interface.
     dir: flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr',
     table: {
       rows,
       header: header ? undefined : false,
-      banded: !isPlain && flag(properties, 'bandRow') ? undefined : false,
+      banded: banded ? undefined : false,
       // A header's words are white.
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
-      looks,
+      bare: isBare || undefined,
+      line: isBare ? lineOf(table, id, style, scope) : undefined,
+      looks: looksOf(table, size, isBare, scope),
       widths: new Set(widths).size > 1 ? widths : undefined,
       heights: new Set(heights).size > 1 ? heights : undefined,
     },

@@ -1,39 +1,52 @@
 // Tables.
 
 import { tag } from '../../../../office'
-import { columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../../insert/tables'
+import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../../insert/tables'
 import { DARK_TEXT, inkOn, isDark, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
-import { emu, hex, outline, solidFill } from './paint'
+import { emu, hex, NO_FILL, outline, solidFill } from './paint'
 import { paragraphsXml, runsRightToLeft } from './text'
 
-const BORDERS = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB'].map(side => outline(WHITE, PX_PER_POINT, side)).join('')
+const SIDES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
 const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor: 'ctr' }
 
 export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
-  const { rows = [], header = true, banded = true, color, widths, heights, looks } = el.table ?? {}
+  const {
+    rows = [],
+    header = true,
+    banded = true,
+    color,
+    bare,
+    line = theme.text,
+    widths,
+    heights,
+    looks,
+  } = el.table ?? {}
   const joined = joinedCells(looks)
+  const borders = SIDES.map(side => outline(bare ? line : WHITE, PX_PER_POINT, side)).join('')
   const columns = Math.max(1, columnCount(rows))
   const shares = sharesOf(widths, columns)
   const rowShares = sharesOf(heights, Math.max(1, rows.length))
   const accent = `#${hex(color, theme.accent)}`
-  // The rows are light under every theme.
+  // Coloured rows are light under every theme.
   const body = { ...el, color: el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT) }
   const head = { ...el, color: inkOn(accent), bold: true }
 
   const rowXml = (texts: string[], row: number) => {
     const isHead = header && row === 0
     const isBand = banded && row % 2 === (header ? 1 : 0)
-    const fill = solidFill(isHead ? accent : rowTint(accent, isBand))
+    const isBare = bare && !isHead && !isBand
+    const fill = isBare ? NO_FILL : solidFill(isHead ? accent : rowTint(accent, isBand))
     const cells = shares.map((_share, col) => {
       const cover = coverOf(joined, row, col)
-      const { fill: own, cols, rows: span, ...look } = looks?.[row]?.[col] ?? {}
+      const { fill: own, cols, rows: span, text: _text, ...look } = looks?.[row]?.[col] ?? {}
+      const plain = texts[col] ?? ''
       const words = paragraphsXml(
         slide,
-        { ...(isHead ? head : body), ...look },
-        textOf((texts[col] ?? '').split('\n')),
+        { ...(isHead ? head : isBare ? el : body), ...look },
+        cellText(looks?.[row]?.[col], plain) ?? textOf(plain.split('\n')),
       )
       const attributes = {
         gridSpan: cols,
@@ -43,7 +56,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
       }
       const paint = own ? solidFill(own) : fill
       const text = `<a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>`
-      return tag('a:tc', attributes, text + tag('a:tcPr', CELL, BORDERS + paint))
+      return tag('a:tc', attributes, text + tag('a:tcPr', CELL, borders + paint))
     })
     return tag('a:tr', { h: emu(el.h * rowShares[row]) }, cells.join(''))
   }
@@ -53,7 +66,10 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu(el.w * share) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
-  const isOwn = !!looks || !!color
-  const own = isOwn ? { kind: 'table', looks: looks && JSON.stringify(looks), color } : undefined
+  const isOwn = !!looks || !!color || bare
+  const noted = looks?.map(row => row.map(({ text: _text, ...look }) => look))
+  const own = isOwn
+    ? { kind: 'table', looks: noted && JSON.stringify(noted), color, bare, line: el.table?.line }
+    : undefined
   return graphicFrame(slide, el, { ...identity, own }, TABLE, tag('a:tbl', {}, table.join('')))
 }
