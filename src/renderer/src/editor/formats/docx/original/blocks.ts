@@ -180,7 +180,7 @@ export class BlockPatch {
     const given = child(element, 'pPr')
     const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, now, base) : given
-    const styled = changed && old.pStyle !== now.pStyle ? this.withStyle(changed) : changed
+    const styled = changed && old.pStyle !== now.pStyle ? this.own.styled(changed) : changed
     const settings = was && is ? this.withMark(styled, was, is) : styled
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
   }
@@ -196,11 +196,6 @@ export class BlockPatch {
     const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
     const holder = settings ?? { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
     return withElements(holder, { rPr: own.length + kept.length ? mark : '' }, PARAGRAPH_ORDER)
-  }
-
-  private withStyle(settings: XmlElement): XmlElement {
-    const children = elementsIn(settings).map(one => (one.local === 'pStyle' ? this.own.styled(one) : one))
-    return { ...settings, children }
   }
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */

@@ -12,7 +12,7 @@ import {
 import { designOf } from '../../../design'
 import type { NodeJson } from '../../../schema/json'
 import type { FileWithSources } from '../read'
-import { valueIn } from '../read/elements'
+import { child, valueIn } from '../read/elements'
 import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
@@ -23,7 +23,7 @@ import {
   wordType,
 } from '../write/context'
 import { wordStyles } from '../write/styles'
-import { elementsFrom, withNamespaces } from './looks'
+import { elementsFrom, PARAGRAPH_ORDER, withElements, withNamespaces } from './looks'
 
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
 /** Of a table's cells, as the editor shows them: a file's own tables have others. */
@@ -57,10 +57,17 @@ export class OwnBlocks {
     if (STYLES.includes(element.local))
       return { ...element, attributes: { 'w:val': this.idOf(attribute(element, 'val')) } }
     if (!element.children.length) return element
-    return {
-      ...element,
-      children: element.children.map(one => (typeof one === 'string' ? one : this.styled(one))),
-    }
+    const children = element.children.map(one => (typeof one === 'string' ? one : this.styled(one)))
+    return this.unnumbered({ ...element, children })
+  }
+
+  /** A heading without a number here has none in the file either, whatever its style gives it. */
+  private unnumbered(settings: XmlElement): XmlElement {
+    if (settings.local !== 'pPr' || child(settings, 'numPr')) return settings
+    const style = this.file.reading.styles.resolve(valueIn(settings, 'pStyle'))
+    if (!style.para.numId) return settings
+    const none = '<w:numPr><w:numId w:val="0"/></w:numPr>'
+    return withElements(settings, { numPr: none }, PARAGRAPH_ORDER)
   }
 
   /** Of a style of the file, in lower case. */
