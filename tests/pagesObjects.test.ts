@@ -95,6 +95,33 @@ test('a drag moves a picture by as much as the pointer', async () => {
   expect((await pictures())[0].attrs).toMatchObject({ posX: 230, posY: 220 })
 })
 
+test('a drag takes a picture beside the text to another place in it, with its caption', async () => {
+  const lines = Array.from({ length: 12 }, (_, i) => paragraph(`${i} ${'كلمات كثيرة '.repeat(30)}`))
+  const caption = { type: 'paragraph', attrs: { caption: 'شكل' }, content: text('caption') }
+  await show([
+    ...lines.slice(0, 2),
+    { type: 'paragraph', content: [picture({})] },
+    caption,
+    ...lines.slice(2),
+  ])
+  await tool('selectObject', (await pictures())[0].pos)
+  await tool('setWrap', 'square')
+  await book.call('settled')
+  const box = (await book.source.page.locator('.text-box').boundingBox())!
+  const sixth = (await book.source.page.getByText(/^6 /).boundingBox())!
+  const { mouse } = book.source.page
+  await mouse.move(box.x + 50, box.y + 50)
+  await mouse.down()
+  const toSide = box.x > 600 ? -350 : 350
+  await mouse.move(box.x + 50 + toSide, sixth.y + 60, { steps: 5 })
+  await mouse.up()
+  const { content } = await book.call<{ content: NodeJson[] }>('json')
+  const at = content.findIndex(({ type }) => type === 'textBox')
+  expect(content[at + 1].content![0].text).toMatch(/^6 /)
+  expect(content[at].content).toMatchObject([{ content: [{ type: 'image' }] }, caption])
+  expect(content[at].attrs!.float).toBe(toSide < 0 ? 'left' : 'right')
+})
+
 test('ten pages hold their sheets while five pictures are dragged about', async () => {
   const wraps = [
     { posX: 100, posY: 300, wrapType: 'square' },

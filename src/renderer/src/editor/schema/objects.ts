@@ -42,6 +42,7 @@ export const TextBox = Node.create({
       'data-text-box': 'true',
       class: 'text-box',
       style:
+        `--width: ${textBoxWidth(node.attrs.width)}px; ` +
         `width: ${textBoxWidth(node.attrs.width)}px; ` +
         `background-color: ${drawnColor(node.attrs.fill, BOX.fill)}; ` +
         `border-color: ${drawnColor(node.attrs.border, BOX.border)}`,

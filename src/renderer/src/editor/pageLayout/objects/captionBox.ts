@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection, type Transaction } from '@tiptap/pm/state'
+import { pageAt } from '../../positions'
 
 const BOX_EDGES = 26 // px: the padding and the lines of a text box
 const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }
@@ -34,11 +35,14 @@ interface Found {
   isBoxed: boolean
 }
 
-/** The selected picture, when it stands alone in its line, above or below its caption. */
-export function captionedPicture({ selection }: EditorState): Found | null {
-  const { $from } = selection
-  if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
-  const { node: picture } = selection
+export const captionedPicture = ({ selection, doc }: EditorState): Found | null =>
+  selection instanceof NodeSelection ? captionedAt(doc, selection.from) : null
+
+/** A picture, when it stands alone in its line, above or below its caption. */
+export function captionedAt(doc: PmNode, pos: number): Found | null {
+  const $from = doc.resolve(pos)
+  const picture = $from.nodeAfter
+  if (picture?.type.name !== 'image') return null
   const isBoxed = $from.depth === 2 && $from.node(1).type.name === 'textBox' && $from.node(1).childCount === 2
   if ($from.parent.childCount > 1 || ($from.depth !== 1 && !isBoxed)) return null
   const holder = $from.node(isBoxed ? 1 : 0)
@@ -82,6 +86,37 @@ export function moveCaptioned(
   tr.insert(start, content)
   const edges = side === 'center' ? 1 : 2
   return tr.setSelection(NodeSelection.create(tr.doc, start + edges + (isAbove ? caption.nodeSize : 0)))
+}
+
+/**
+ * Where a captioned picture begins to stand at `y` screen px: text runs on pages, so this lies between the blocks that
+ * are there. `x` tells the column.
+ */
+export function placeBetween(
+  editor: Editor,
+  { from, to, isBoxed }: Found,
+  page: number,
+  y: number,
+  x?: number,
+): number | undefined {
+  const frame = editor.view.nodeDOM(editor.state.selection.from)
+  const own = frame instanceof HTMLElement ? frame.getBoundingClientRect().height : 0
+  let nearest: number | undefined
+  let least = Number.POSITIVE_INFINITY
+  editor.state.doc.forEach((_block, pos) => {
+    if ((pos >= from && pos < to) || pageAt(editor, pos) !== page) return
+    const element = editor.view.nodeDOM(pos)
+    if (!(element instanceof HTMLElement)) return
+    const { top, left, right } = element.getBoundingClientRect()
+    // What stood under its lines moves up when they go.
+    const height = isBoxed || pos < from ? 0 : own
+    const aside = x === undefined ? 0 : Math.max(0, left - x, x - right)
+    const distance = Math.abs(top - height - y) + aside
+    if (distance >= least) return
+    least = distance
+    nearest = pos
+  })
+  return nearest
 }
 
 /** Out of their box, back between the lines. */

@@ -1,11 +1,11 @@
-// Dragging a picture that has left its line to another spot on its page.
+// Dragging a picture that has left its line to another spot on its page, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
 import { findPosition, keepPosition } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
-import { pageRect, spotOf, wrapOf } from './place'
+import { captionedAt } from './captionBox'
+import { dropCaptioned, pageRect, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
 
@@ -15,6 +15,17 @@ interface Grip {
   /** Where it is shown, in page px. */
   left: number
   top: number
+  isBoxed?: boolean
+}
+
+/** A picture in one box with its caption: both are dragged. */
+function boxedGrip({ view }: Editor, target: Element): Grip | null {
+  const box = target.closest<HTMLElement>('.text-box')
+  const picture = box && target.closest('img')
+  if (!picture) return null
+  const near = view.posAtDOM(picture, 0, -1)
+  const pos = [near, near - 1].find(at => at >= 0 && captionedAt(view.state.doc, at)?.isBoxed)
+  return pos === undefined ? null : { frame: box, pos, left: 0, top: 0, isBoxed: true }
 }
 
 /** None for pictures in a line, which are dragged to another place in the text. */
@@ -23,7 +34,7 @@ function gripOf(editor: Editor, event: Event): Grip | null {
   const frame = (event.target as Element).closest?.<HTMLElement>(
     '[data-object-placed], .img-wrap-left, .img-wrap-right',
   )
-  if (!frame) return null
+  if (!frame) return boxedGrip(editor, event.target as Element)
   const after = view.posAtDOM(frame, 0, -1)
   const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
   if (pos === undefined) return null
@@ -52,17 +63,20 @@ export const objectDrag = (editor: Editor) =>
           const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
           const grip = isPlain && !onHandle && view.editable ? gripOf(editor, event) : null
-          if (grip) follow(view, grip, event)
+          if (grip) follow(editor, grip, event)
           return false // the editor still selects the picture
         },
       },
     },
   })
 
-function follow(view: EditorView, { frame, pos, left, top }: Grip, press: MouseEvent): void {
+function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press: MouseEvent): void {
+  const { view } = editor
   const kept = keepPosition(view.state, pos)
   const zoom = zoomOf(view)
   let isDragged = false
+  // An animation, because the editor would draw a box anew whose style changes.
+  let shown: Animation | undefined
 
   const shiftOf = ({ clientX, clientY }: MouseEvent) => ({
     x: (clientX - press.clientX) / zoom,
@@ -76,16 +90,24 @@ function follow(view: EditorView, { frame, pos, left, top }: Grip, press: MouseE
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
     isDragged ||= distance >= THRESHOLD
     const { x, y } = shiftOf(event)
-    if (isDragged) frame.style.translate = `${x}px ${y}px`
+    if (!isDragged) return
+    shown?.cancel()
+    shown = frame.animate({ translate: [`${x}px ${y}px`] }, { duration: 0, fill: 'forwards' })
   }
   const release = (event: MouseEvent) => {
     window.removeEventListener('mousemove', move)
     window.removeEventListener('mouseup', release)
-    frame.style.translate = ''
-    if (!isDragged || view.isDestroyed) return
+    const dropped = frame.getBoundingClientRect()
+    shown?.cancel()
+    if (!isDragged || view.isDestroyed || !frame.isConnected) return
     const at = findPosition(view.state, kept)
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
+    if (isBoxed) {
+      editor.commands.setNodeSelection(at)
+      dropCaptioned(editor, dropped)
+      return
+    }
     const { x, y } = shiftOf(event)
     const { attrs, marks } = node
     const spot = { posX: Math.round(left + x), posY: Math.round(top + y) }

@@ -10,7 +10,7 @@ import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
 import { type DocLayout, effectiveLayout, type PageBox, pageBox } from '../model'
 import { isPositioned } from '../model/spots'
-import { captionedPicture, moveCaptioned, unboxCaptioned } from './captionBox'
+import { captionedPicture, moveCaptioned, placeBetween, unboxCaptioned } from './captionBox'
 import { pickedPositions } from './picks'
 
 export const WRAP_KINDS = [
@@ -139,10 +139,7 @@ export type Vertical = 'top' | 'middle' | 'bottom'
 export type Horizontal = 'left' | 'center' | 'right'
 export type SpotPreset = `${Vertical}-${Horizontal}`
 
-/**
- * Where a captioned picture begins to stand at a height of its page: text runs on pages, so this lies between the blocks
- * that are there.
- */
+/** The place of a captioned picture in the text that comes nearest to a height of its page. */
 function placeAt(editor: Editor, { contentH, top }: PageBox, share: number): number | undefined {
   const found = captionedPicture(editor.state)
   const frame = editor.view.nodeDOM(editor.state.selection.from)
@@ -150,18 +147,21 @@ function placeAt(editor: Editor, { contentH, top }: PageBox, share: number): num
   const page = pageAt(editor, found.from)
   const corner = editor.view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect().top ?? 0
   const wanted = top + (contentH - frame.offsetHeight) * share
-  let nearest: { pos: number; distance: number } | undefined
-  editor.state.doc.forEach((_block, pos) => {
-    const element = editor.view.nodeDOM(pos)
-    const isOwn = pos >= found.from && pos < found.to
-    if (isOwn || !(element instanceof HTMLElement) || pageAt(editor, pos) !== page) return
-    const y = (element.getBoundingClientRect().top - corner) / zoomOf(editor.view)
-    // What stood under its lines moves up when they go.
-    const height = found.isBoxed || pos < found.from ? 0 : frame.offsetHeight
-    const distance = Math.abs(y - height - wanted)
-    if (!nearest || distance < nearest.distance) nearest = { pos, distance }
-  })
-  return nearest?.pos
+  return placeBetween(editor, found, page, corner + wanted * zoomOf(editor.view))
+}
+
+/** The selected picture was let go with its caption, their box at `left` and `top` on the screen. */
+export function dropCaptioned(editor: Editor, { left, top, width }: DOMRect): void {
+  const { view, state } = editor
+  const found = captionedPicture(state)
+  if (!found) return
+  const headers = [...view.dom.querySelectorAll('.pw-header')]
+  const page = headers.findLastIndex(header => header.getBoundingClientRect().top <= top) + 1
+  const text = view.dom.getBoundingClientRect()
+  const middle = left + width / 2
+  const side = middle < (text.left + text.right) / 2 ? 'left' : 'right'
+  const moved = moveCaptioned(editor, side, placeBetween(editor, found, Math.max(1, page), top, middle))
+  if (moved) view.dispatch(moved)
 }
 
 /** Places the selected picture at one of nine spots between the margins. */
