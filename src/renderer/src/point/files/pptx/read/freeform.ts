@@ -2,6 +2,7 @@
 
 import { dataUrl, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
+import { shapeNote } from '../drawnShapes'
 import { PER_DEGREE, WHOLE } from '../units'
 import { type Frame, rounded } from './frames'
 import { all, attr, child, children, flag, lookUp, type Node, num } from './nodes'
@@ -70,15 +71,12 @@ function overhang(data: string, { w, h }: Frame): Point {
 }
 
 const ARROWHEAD = 3 // times the line's width
-const ENDS = { headEnd: 'marker-start', tailEnd: 'marker-end' }
 
-/** The arrowheads at the ends of an open line. */
-function endsOf(properties: Node): string {
-  const hasHead = (end: string) => !['none', undefined].includes(attr(child(properties, 'ln', end), 'type'))
-  return Object.entries(ENDS)
-    .map(([end, place]) => (hasHead(end) ? ` ${place}="url(#head)"` : ''))
-    .join('')
-}
+const hasArrowhead = (properties: Node, end: 'headEnd' | 'tailEnd') =>
+  !['none', undefined].includes(attr(child(properties, 'ln', end), 'type'))
+
+export const hasArrowheads = (properties: Node): boolean =>
+  hasArrowhead(properties, 'headEnd') || hasArrowhead(properties, 'tailEnd')
 
 const arrowhead = (color: string) =>
   `<marker id="head" viewBox="0 0 3 3" refX="2.5" refY="1.5" markerWidth="${ARROWHEAD}" markerHeight="${ARROWHEAD}" orient="auto-start-reverse"><path d="M0 0L3 1.5L0 3Z" fill="${color}"/></marker>`
@@ -101,7 +99,9 @@ export function freeformOf(
     ),
   )
   const ready = readyMade(child(properties, 'prstGeom'), frame)
-  const ends = ready?.isOpen ? endsOf(properties) : ''
+  const head = !!ready?.isOpen && hasArrowhead(properties, 'headEnd')
+  const tail = !!ready?.isOpen && hasArrowhead(properties, 'tailEnd')
+  const ends = (head ? ' marker-start="url(#head)"' : '') + (tail ? ' marker-end="url(#head)"' : '')
   const [overX, overY] = ready ? overhang(ready.data, frame) : [0, 0]
   if (ready) paths.push(drawn(ready.data, !ready.isOpen, true, ends))
   if (!paths.length || !(paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
@@ -111,7 +111,13 @@ export function freeformOf(
   const [w, h] = [rounded(frame.w + 2 * left), rounded(frame.h + 2 * top)]
   const box = `width="${w}" height="${h}" viewBox="${-left} ${-top} ${w} ${h}" preserveAspectRatio="none"`
   const pen = `stroke-width="${lineW}" stroke-linejoin="round" fill-rule="evenodd"`
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${ends && arrowhead(line)}${paths.join('')}</svg>`
+  const geometry = child(properties, 'prstGeom') ?? child(properties, 'custGeom')
+  // Paths without a measure of their own fit one size only.
+  const isMeasured = children(child(geometry, 'pathLst')).every(path => num(path, 'w') && num(path, 'h'))
+  const look = { fill, line, lineW, head, tail, left: left / w, top: top / h }
+  const note = geometry && isMeasured ? shapeNote(geometry, look) : ''
+  const content = note + (ends && arrowhead(line)) + paths.join('')
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${content}</svg>`
   const src = dataUrl('image/svg+xml', new TextEncoder().encode(svg))
   if (!source.takeRoom(src.length)) return undefined
   return {

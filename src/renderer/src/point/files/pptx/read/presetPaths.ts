@@ -194,6 +194,7 @@ function curved(...points: Point[]): string {
 // biome-ignore format: one shape, one line
 const OPEN: Record<string, Outline> = {
   arc: (w, h, share) => arc(w, h, degrees(share('adj1', 162)), degrees(share('adj2', 0))),
+  line: (w, h) => line([0, 0], [w, h]), straightConnector1: (w, h) => line([0, 0], [w, h]),
   bentConnector2: (w, h) => line([0, 0], [w, 0], [w, h]),
   bentConnector3: (w, h, share, x = w * share('adj1', 0.5)) => line([0, 0], [x, 0], [x, h], [w, h]),
   bentConnector4: (w, h, share, x = w * share('adj1', 0.5), y = h * share('adj2', 0.5)) => line([0, 0], [x, 0], [x, y], [w, y], [w, h]),

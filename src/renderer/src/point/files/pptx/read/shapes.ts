@@ -14,7 +14,7 @@ import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
-import { freeformOf } from './freeform'
+import { freeformOf, hasArrowheads } from './freeform'
 import { type Ground, groundOf } from './ground'
 import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
@@ -172,8 +172,9 @@ function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideEleme
   const outline = outlineOf([object], scope)
   if (outline && !outline.line) return [] // drawn with nothing
   const properties = child(object, 'spPr')
-  const isBent = /^(bent|curved)/.test(attr(child(properties, 'prstGeom'), 'prst') ?? '')
-  const drawn = isBent && freeformOf(properties, frame, outline ?? {}, scope.source)
+  const isStraight = !/^(bent|curved)/.test(attr(child(properties, 'prstGeom'), 'prst') ?? '')
+  const drawn =
+    (!isStraight || hasArrowheads(properties)) && freeformOf(properties, frame, outline ?? {}, scope.source)
   if (drawn) return [Object.assign(drawn, objectProps(object, scope))]
   return [
     {

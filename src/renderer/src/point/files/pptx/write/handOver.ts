@@ -3,10 +3,10 @@
 import { nextTask } from '../../../../../../common/nextTask'
 import { fromBase64 } from '../../../../office'
 import type { DeckData, SlideElement } from '../../../model'
+import { SHORT_ADDRESS } from '../drawnShapes'
 import type { MediaData, PptxInput } from './context'
 
 const SLICE = 2 ** 18 // letters of Base64, in fours
-const SHORT = 2 ** 16 // an address that travels as it is
 const LONGEST_TURN_MS = 5
 
 function withAddresses(deck: DeckData, change: (src: string) => string): DeckData {
@@ -47,7 +47,7 @@ async function decode(src: string, pause: () => Promise<void>): Promise<MediaDat
 export async function handOver(deck: DeckData): Promise<Required<Pick<PptxInput, 'deck' | 'decoded'>>> {
   const keys = new Map<string, string>()
   withAddresses(deck, src => {
-    if (src.length > SHORT) keys.set(src, src)
+    if (src.length > SHORT_ADDRESS) keys.set(src, src)
     return src
   })
   let since = performance.now()

@@ -50,9 +50,10 @@ export function themeFill(color: string, names: Readonly<Record<string, string>>
 /** A slide's background as one colour. */
 export const solidOf = (bg: string | undefined, theme: DeckTheme): string => hex(bg, theme.bg)
 
-export function outline(color: string, px: number, name = 'a:ln'): string {
+/** `ends` are its arrowheads. */
+export function outline(color: string, px: number, name = 'a:ln', ends = ''): string {
   if (color === 'none' || !px) return tag(name, {}, NO_FILL)
-  return tag(name, { w: Math.min(WIDEST_LINE, points(px / PX_PER_POINT)) }, solidFill(color))
+  return tag(name, { w: Math.min(WIDEST_LINE, points(px / PX_PER_POINT)) }, solidFill(color) + ends)
 }
 
 export const glow = (color: string): string =>

@@ -20,6 +20,7 @@ import {
   textOf,
 } from '../../../model'
 import { isSoundFile, soundWav } from '../../../motion'
+import { drawnShapeOf } from '../drawnShapes'
 import { chartOf } from './chartData'
 import type { PptxInput } from './context'
 import { handOver } from './handOver'
@@ -100,7 +101,7 @@ async function redrawnPictures(els: SlideElement[]): Promise<Map<string, string>
   const boxes = new Map<string, Size>()
   for (const el of els) {
     const src = el[pictureField(el)]
-    if (!src) continue
+    if (!src || drawnShapeOf(el)) continue
     const { w = 0, h = 0 } = boxes.get(src) ?? {}
     boxes.set(src, { w: Math.max(w, el.w), h: Math.max(h, el.h) })
   }
@@ -138,7 +139,7 @@ export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'titl
   const redrawn = await redrawnPictures([...els, ...backdrops])
   const withPicture = (el: SlideElement) => {
     const png = redrawn.get(el[pictureField(el)] ?? '')
-    return png ? { ...el, [pictureField(el)]: png } : el
+    return png && !drawnShapeOf(el) ? { ...el, [pictureField(el)]: png } : el
   }
   const hasMedia =
     els.some(({ kind }) => kind === 'media' || kind === 'camera') || slides.some(slide => slide.narration)

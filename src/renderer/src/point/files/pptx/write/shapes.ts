@@ -11,6 +11,7 @@ import {
   textOf,
   WHITE,
 } from '../../../model'
+import { drawnShapeOf } from '../drawnShapes'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import type { Identity, SlideContext } from './context'
@@ -122,6 +123,29 @@ export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identi
   ]
   const body = hasWords || el.ph ? bodyXml(el, (isNumber ? slideNumberXml : paragraphsXml)(slide, el)) : ''
   return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${look.join('')}</p:spPr>${body}</p:sp>`
+}
+
+const arrowhead = (name: 'a:headEnd' | 'a:tailEnd', isThere?: boolean) =>
+  isThere ? tag(name, { type: 'triangle' }) : ''
+
+/** A shape that the deck shows as a picture. */
+export function drawnShapeXml(slide: SlideContext, el: SlideElement, identity: Identity): string | undefined {
+  const shape = drawnShapeOf(el)
+  if (!shape) return undefined
+  const [left, top] = [el.w * shape.left, el.h * shape.top]
+  const frame = { ...el, x: el.x + left, y: el.y + top, w: el.w - 2 * left, h: el.h - 2 * top }
+  const ends = arrowhead('a:headEnd', shape.head) + arrowhead('a:tailEnd', shape.tail)
+  const look = [
+    transform(frame),
+    shape.geometry,
+    shape.fill === 'none' ? NO_FILL : solidFill(shape.fill),
+    outline(shape.line, shape.lineW, 'a:ln', ends),
+    effectsXml(el, slide.file.theme),
+  ].join('')
+  const name = nameXml(identity, el, linkOf(slide, el))
+  return /Connector\d"/.test(shape.geometry)
+    ? `<p:cxnSp><p:nvCxnSpPr>${name}<p:cNvCxnSpPr/><p:nvPr/></p:nvCxnSpPr><p:spPr>${look}</p:spPr></p:cxnSp>`
+    : `<p:sp><p:nvSpPr>${name}<p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>${look}</p:spPr></p:sp>`
 }
 
 /** A box in the colour of its slide, with that slide's title. */

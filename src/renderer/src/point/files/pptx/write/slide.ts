@@ -23,7 +23,7 @@ import { mediaXml, picturePart, pictureXml } from './media'
 import { NAMESPACES, partType } from './namespaces'
 import { shapeTree } from './objects'
 import { solidFill } from './paint'
-import { shapeXml, zoomXml } from './shapes'
+import { drawnShapeXml, shapeXml, zoomXml } from './shapes'
 import { tableXml } from './table'
 import { timingXml } from './timing'
 import { transitionXml } from './transition'
@@ -71,7 +71,10 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   const add = (el: SlideElement, name: string, more?: Partial<Identity>) => {
     const id = objects.length + 2
     const identity = { id, name, ...more }
-    const xml = carriedXml(slide, el, identity) ?? WRITERS[el.kind](slide, el, identity)
+    const xml =
+      carriedXml(slide, el, identity) ??
+      drawnShapeXml(slide, el, identity) ??
+      WRITERS[el.kind](slide, el, identity)
     if (xml) objects.push(xml)
     return xml && String(id)
   }
