@@ -14,17 +14,20 @@ test.each([
   ['a straight arrow', preset('straightConnector1') + line(ARROW), /<p:cxnSp>.*straightConnector1.*tailEnd/],
   ['a shape that a deck has not', preset('cloud') + solid('00AA00') + line(), /<p:sp>.*"cloud".*00AA00/],
   ['a freely drawn shape', CUSTOM + line(), /<p:sp>.*custGeom.*C00000/],
-])('%s is drawn as a picture, stands where it stood, and goes back as a shape', async (_name, look, expected) => {
-  const place = xfrm(100, 50, 200, 80, 'flipV="1"')
-  const read = (data: Uint8Array) => unpackPptx(data, async src => src)
-  const { deck } = await read(pptxOf({ objects: shape(place + look) }))
-  const [el] = deck.slides[0].els
-  expect(el.kind).toBe('image')
-  const { bytes, lost } = packPptx({ deck, title: '', rtl: false })
-  const slide = openArchive(bytes).text('ppt/slides/slide1.xml')
-  expect(lost).toEqual([])
-  expect(slide).toMatch(expected)
-  expect(slide).toContain('<a:off x="952500" y="476250"/><a:ext cx="1905000" cy="762000"/>')
-  const { id: _id, z: _z, name: _named, ...same } = el
-  expect((await read(bytes)).deck.slides[0].els[0]).toMatchObject(same)
-})
+])(
+  '%s is drawn as a picture, stands where it stood, and goes back as a shape',
+  async (_name, look, expected) => {
+    const place = xfrm(100, 50, 200, 80, 'flipV="1"')
+    const read = (data: Uint8Array) => unpackPptx(data, async src => src)
+    const { deck } = await read(pptxOf({ objects: shape(place + look) }))
+    const [el] = deck.slides[0].els
+    expect(el.kind).toBe('image')
+    const { bytes, lost } = packPptx({ deck, title: '', rtl: false })
+    const slide = openArchive(bytes).text('ppt/slides/slide1.xml')
+    expect(lost).toEqual([])
+    expect(slide).toMatch(expected)
+    expect(slide).toContain('<a:off x="952500" y="476250"/><a:ext cx="1905000" cy="762000"/>')
+    const { id: _id, z: _z, name: _named, ...same } = el
+    expect((await read(bytes)).deck.slides[0].els[0]).toMatchObject(same)
+  },
+)

@@ -31,15 +31,16 @@ export interface CellWords {
   hasWeights: boolean
 }
 
-/** Nothing where all words look alike. `size` is that of the table's text, in points on the stage. */
+/** Nothing where all words look alike and have the table's size. `size` is that of the table's text, in points on the stage. */
 export function cellWordsOf(cell: XmlElement, size: number, scope: SlideScope): CellWords | undefined {
   const body = child(cell, 'txBody')
   const heritage = { ...HERITAGE, lists: [child(body, 'lstStyle')], ground: GROUND }
   const paragraphs = paragraphsOf(body, heritage, scope)
   const runs = paragraphs.flatMap(each => each.runs).filter(({ text }) => text.trim())
   if (!runs.length) return undefined
-  const differs = (key: 'color' | 'size' | 'bold') => runs.some(run => run[key] !== runs[0][key])
-  const [colors, sizes, weights] = [differs('color'), differs('size'), differs('bold')]
+  const differs = (key: 'color' | 'bold') => runs.some(run => run[key] !== runs[0][key])
+  const [colors, weights] = [differs('color'), differs('bold')]
+  const sizes = runs.some(run => run.size !== size)
   const plain = opaque(schemeColor('tx1', scope.look) ?? BLACK)
   /** What all words share is the cell's. */
   const apart = (run: Run): Run => {

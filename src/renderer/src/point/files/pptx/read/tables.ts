@@ -110,6 +110,16 @@ export function notedLooks(
   }
 }
 
+/** That of most of its words, in hundredths of a point. */
+function usualSize(table: XmlElement): number {
+  const counts = new Map<number, number>()
+  for (const run of all(table, 'r')) {
+    const size = num(child(run, 'rPr'), 'sz') ?? 1800
+    counts.set(size, (counts.get(size) ?? 0) + 1)
+  }
+  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [1800, 0])[0]
+}
+
 export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, mapping: Mapping) {
   const { source, look, fit, theme } = scope
   const properties = child(table, 'tblPr')
@@ -136,7 +146,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
   const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
-  const size = Math.round(((num(first(table, 'rPr'), 'sz') ?? 1800) / 10) * fit.scale) / 10
+  const size = Math.round((usualSize(table) / 10) * fit.scale) / 10
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,

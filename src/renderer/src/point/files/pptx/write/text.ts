@@ -128,7 +128,9 @@ function paragraphProperties(
   const children = [
     lineHeight ? tag('a:lnSpc', {}, tag('a:spcPct', { val: Math.round(lineHeight * WHOLE) })) : '',
     slide.layout && '<a:spcBef><a:spcPts val="0"/></a:spcBef>', // or its master's
-    list && tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
+    list &&
+      el.kind !== 'table' &&
+      tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
     bulletXml(list),
   ]
   return tag('a:pPr', attributes, children.join(''))
