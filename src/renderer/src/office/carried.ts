@@ -29,6 +29,8 @@ export interface Carried {
   original?: Uint8Array
 }
 
+export type CarriedWhole = Required<Omit<Carried, 'anchors'>>
+
 /** The folder of carried parts in a written file: no name of ours can meet one of theirs. */
 const FOLDER = 'carried/'
 const MOST_BYTES = 32 * 2 ** 20 // packed
@@ -75,7 +77,7 @@ export function gatherParts(
 export interface LeftOut {
   /** Kinds of relationships: what only they lead to stays behind. */
   kinds: readonly string[]
-  /** Parts that the document itself holds: `openWhole` takes them from there. */
+  /** Parts that the document itself holds, or the parts that are carried beside it: `openWhole` takes them from there. */
   held: readonly string[]
   /** Parts that go in another form. */
   changed: ReadonlyMap<string, string>
@@ -119,18 +121,28 @@ export function gatherWhole(archive: Archive, { kinds, held, changed, about }: L
   return parts.length > MOST_BYTES ? null : parts
 }
 
-/** The carried package, with parts that the document holds in their places; `missing` stands for those that it lost. */
+/** The names of the same contents in another archive, by their signs. */
+export const namesBySign = (archive: Archive | null): Map<string, string> =>
+  new Map(archive?.names.map(name => [archive.signOf(name), name]))
+
+/** The carried package, with what is held elsewhere in its place; `missing` stands for what the document lost. */
 export function openWhole(
-  carried: Uint8Array,
+  { parts, original }: CarriedWhole,
   contentOf: (sign: string) => Uint8Array | undefined,
   missing: Uint8Array,
 ): { archive: Archive; about: unknown } {
-  const archive = openArchive(carried, MOST_UNPACKED)
+  const archive = openArchive(original, MOST_UNPACKED)
   const notes = JSON.parse(archive.text(NOTES) ?? '{}')
   const { about } = notes
   const signs = new Map(Object.entries((notes.signs ?? {}) as Record<string, string>))
   if (!signs.size) return { archive, about }
-  const heldAt = (name: string) => contentOf(signs.get(name)!) ?? missing
+  const beside = openParts({ parts })
+  const besideNames = namesBySign(beside)
+  const heldAt = (name: string) => {
+    const sign = signs.get(name)!
+    const other = besideNames.get(sign)
+    return (other ? beside?.bytes(other) : contentOf(sign)) ?? missing
+  }
   const whole: Archive = {
     names: [...archive.names, ...signs.keys()],
     has: name => signs.has(name) || archive.has(name),

@@ -2,6 +2,7 @@
 import {
   type Archive,
   attribute,
+  type CarriedWhole,
   elementsIn,
   elementXml,
   openWhole,
@@ -32,10 +33,10 @@ type Kind = 'document' | 'template'
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
 export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Written> {
-  const { original } = input.carried ?? {}
-  if (original) {
+  const { parts, original } = input.carried ?? {}
+  if (parts && original) {
     try {
-      return { bytes: await patchedFile(original, input, kind), isOriginal: true }
+      return { bytes: await patchedFile({ parts, original }, input, kind), isOriginal: true }
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
       else console.info('[docx] written anew:', error.message)
@@ -44,10 +45,10 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   return { bytes: docxBytes(input, kind) }
 }
 
-async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {
+async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind): Promise<Uint8Array> {
   const pictures = new Pictures(input.doc)
-  const { archive, about } = openWhole(original, sign => pictures.withSign(sign), MISSING)
-  const file = await readOnce(original, archive, pictures)
+  const { archive, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const file = await readOnce(carried.original, archive, pictures)
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')

@@ -25,8 +25,11 @@ const TABLE = `<w:tbl><w:tblPr><w:tblCaption w:val="Costs"/></w:tblPr><w:tblGrid
 const PLAN = p(
   '<w:r><w:drawing><inline><extent cx="900000" cy="900000"/><blip r:embed="rIdPlan"/></inline></w:drawing></w:r>',
 )
-/** Too large to be kept twice: the document holds it. */
-const PICTURE = Uint8Array.from({ length: 70_000 }, (_, i) => [0x89, 0x50, 0x4e, 0x47][i] ?? (i * i) % 251)
+/** Too large to be kept twice, and it cannot be packed. */
+const PICTURE = Uint8Array.from(
+  { length: 70_000 },
+  (_, i) => [0x89, 0x50, 0x4e, 0x47][i] ?? Math.sin(i) * 1e6,
+)
 const SECTION = '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr>'
 
 function wordFile(...blocks: string[]): Uint8Array {
@@ -34,10 +37,13 @@ function wordFile(...blocks: string[]): Uint8Array {
   writer.relate(PACKAGE_ROOT, 'officeDocument', 'word/document.xml')
   const part = (name: string, xml: string) => {
     writer.addXml(`word/${name}.xml`, xml, `${name}+xml`)
-    if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`)
+    const id = `rId${name[0].toUpperCase()}${name.slice(1)}`
+    if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`, { id })
   }
   writer.addPart('word/plan.png', PICTURE, 'image/png')
-  writer.relate('word/document.xml', 'image', 'plan.png', { id: 'rIdPlan' })
+  for (const name of ['document', 'header'])
+    writer.relate(`word/${name}.xml`, 'image', 'plan.png', { id: 'rIdPlan' })
+  part('header', `<w:hdr ${NAMES}>${PLAN}</w:hdr>`)
   part('document', `<w:document ${NAMES}><w:body>${blocks.join('')}${SECTION}</w:body></w:document>`)
   part(
     'styles',
@@ -140,6 +146,15 @@ test('settings that a style gives are taken away, and a deleted end of a paragra
   const [clause] = (await readDocx(bytes)).content.content
   expect(clause.attrs?.spaceAfter ?? 0).toBe(0)
   expect(clause.attrs?.trackBlock).toBe(deleted)
+})
+
+test('a large picture of a letterhead is kept once', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const file = wordFile(p(words('Dear Layla'), section), CLAUSE)
+  const { parts, original } = (await readDocx(file)).carried!
+  expect(parts.length).toBeGreaterThan(original!.length)
+  const { bytes } = await changed(file, doc => replace(doc, 'Layla', 'Amira'))
+  expect(openArchive(bytes).bytes('word/plan.png')).toEqual(PICTURE)
 })
 
 test('a new paragraph is like the one before it, a deleted one is gone', async () => {

@@ -9,7 +9,9 @@ import {
   dataUrl,
   elementsIn,
   gatherWhole,
+  namesBySign,
   openArchive,
+  openParts,
   PACKAGE_ROOT,
   parseXml,
   type Relationship,
@@ -91,7 +93,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   const pages = pagesOf(file, reading, layout)
-  const original = reading.isOwn ? null : keptFile(file, reading, threads)
+  const original = reading.isOwn ? null : keptFile(file, reading, threads, pages)
   const carried = original ? { parts: writeArchive([]), anchors: null, ...pages, original } : pages
   return {
     content: doc,
@@ -370,13 +372,14 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
 /** Relationships to what no longer holds, such as signatures, and to what may do harm, such as remote templates. */
 const NOT_KEPT = ['thumbnail', 'origin', 'customXml', 'attachedTemplate', 'vbaProject']
 
-const LARGE = 2 ** 16 // bytes of a picture that is not to be stored a second time
+const LARGE = 2 ** 16 // bytes of a part that is not to be stored a second time
 
 /** Null for what is written anew in any case. */
 function keptFile(
   { archive, document, nameOf }: WordFile,
   { pictures }: Reading,
   threads: readonly CommentThread[],
+  pages: Carried | undefined,
 ): Uint8Array | null {
   if (document.attributes['xmlns:w'] !== WORD_NAMESPACE) return null
   const main = nameOf('officeDocument')
@@ -385,8 +388,12 @@ function keptFile(
   const ledTo = archive.names
     .filter(part => part !== main && archive.has(relationshipsPart(part)))
     .flatMap(part => [...readRelationships(archive, part).values()].map(({ target }) => target))
-  const held = [...pictures.known].flatMap(([part, { src, size }]) =>
-    src && size > LARGE && !ledTo.includes(part) ? [part] : [],
+  const inText = [...pictures.known].flatMap(([part, { src }]) =>
+    src && !ledTo.includes(part) ? [part] : [],
+  )
+  const inPages = namesBySign(openParts(pages))
+  const held = archive.names.filter(
+    part => archive.sizeOf(part) > LARGE && (inText.includes(part) || inPages.has(archive.signOf(part))),
   )
   const changed = new Map(xml ? [[settings, xml]] : [])
   return gatherWhole(archive, { kinds: NOT_KEPT, held, changed, about: threads.map(({ id }) => id) })
