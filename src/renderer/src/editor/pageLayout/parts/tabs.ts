@@ -56,6 +56,9 @@ interface Look {
 let looks = new WeakMap<PmNode, readonly Look[]>()
 let looksFor = ''
 
+/** What is hidden until the first pages are there has no width yet. */
+const isDrawn = (view: EditorView, pos: number) => (view.nodeDOM(pos) as HTMLElement | null)?.clientWidth
+
 function measure(view: EditorView, blocks: readonly TextBlock[]): void {
   const place = view.dom.cloneNode(false) as HTMLElement
   place.removeAttribute('id')
@@ -162,7 +165,7 @@ function placeTabs(view: EditorView, width: number): void {
   const now = [width, fontFamily, fontSize].join()
   if (now !== looksFor) looks = new WeakMap()
   looksFor = now
-  const unknown = blocks.filter(({ node }) => !looks.has(node))
+  const unknown = blocks.filter(({ node, pos }) => !looks.has(node) && isDrawn(view, pos))
   if (unknown.length) measure(view, unknown)
   const next = blocks.flatMap(({ node, pos }) =>
     tabsIn(node).flatMap(({ offset }, i) => {
