@@ -644,7 +644,8 @@ class Flow {
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
-      const cuts = isTall ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
+      const isOpen = isTall || this.isUnderOpener(items, at)
+      const cuts = isOpen ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
       const room = contentH - this.y - gap - taken
       const plan =
         cuts && boxesEnd < contentH - taken ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
@@ -682,6 +683,17 @@ class Flow {
     this.force = isBreak(item)
   }
 
+  private holdsPlaced({ pos }: FlowItem): boolean {
+    return this.options.pictures?.boxes.has(pos) ?? false
+  }
+
+  /** Whether placed pictures leave a block no room under the headings that open its page: none has more for them. */
+  private isUnderOpener(items: readonly FlowItem[], at: number): boolean {
+    if (!this.holdsPlaced(items[at])) return false
+    const opener = this.breaks.at(-1)?.pos ?? 0
+    return items.slice(heldStart(items, 0, at), at).some(({ pos }) => pos === opener)
+  }
+
   /** Whether a block belongs to a later page, or stays with one that does. */
   private mustWait(items: readonly FlowItem[], at: number): boolean {
     if (!this.notBefore.size) return false
@@ -710,7 +722,8 @@ class Flow {
       const isWhole = used + whole + pushed <= free
       const least = isWhole ? whole : this.beginning(next)
       used += least
-      if (used > most) return true // No page holds them together.
+      // No page holds them together, but for a paragraph that is cut under a heading.
+      if (used > most) return !this.holdsPlaced(next)
       if (pushed > 0 && !isWhole && least === whole) return false
     }
     return used <= free + ROUNDING
