@@ -63,6 +63,34 @@ test('a page ends right above or below a picture that stands between lines', asy
   }
 })
 
+test('a heading stays with a paragraph that its picture leaves too little room', async () => {
+  const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
+  const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))
+  const long = { type: 'paragraph', content: [across, ...text('paragraph '.repeat(400))] }
+  const { starts } = await show([...lines, { type: 'heading', content: text('Heading') }, long, ...lines])
+  expect(starts.filter(start => /^Heading paragraph/.test(start))).toHaveLength(1)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
+test('a picture beside the text stays there above a placed one', async () => {
+  const words = text('consideration '.repeat(60))
+  const beside = { type: 'paragraph', content: [picture({ wrap: 'right', wrapType: 'square' }), ...words] }
+  const holder = {
+    type: 'paragraph',
+    content: [picture({ posX: 150, posY: 750, wrapType: 'square' }), ...words],
+  }
+  await show([
+    paragraph('a line'),
+    beside,
+    holder,
+    ...Array.from({ length: 12 }, () => paragraph('more '.repeat(90))),
+  ])
+  const [{ page, y }, placed] = await pictures()
+  expect([page, placed.page, placed.y]).toEqual([1, 1, 750])
+  expect(y).toBeLessThan(160)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

@@ -469,6 +469,9 @@ class Flow {
 
   /** A block as it stands on the page, around the pictures there. */
   private shown(item: FlowItem): FlowItem {
+    const isAtTop = this.isBare && !this.first
+    const gap = this.first ? this.firstGap(item) : Math.max(this.prevMargin, item.mt)
+    if (this.endsAbovePlaced(item, isAtTop ? 0 : this.y + gap)) return item
     const known = this.around?.(item)
     if (known) return known
     const { pictures } = this.options
@@ -495,6 +498,28 @@ class Flow {
       })
     }
     return this.around?.(item) ?? item
+  }
+
+  /**
+   * Whether a block and the pictures beside its text end above the placed pictures of the page. The floats of those then
+   * follow the block, as the browser puts no float higher than one that comes before it.
+   */
+  private endsAbovePlaced(item: FlowItem, top: number): boolean {
+    if (!item.pictures?.length || !this.holders.get(this.page)?.length || this.floats.length) return false
+    if (this.room?.inset || this.room?.after?.isCovered || this.floatsEnd > top) return false
+    const end = top + item.height + item.mb
+    const placed = this.stretches().find(({ left, right }) => left + right > 0)
+    return placed !== undefined && end <= placed.top && this.picturesEnd(item, top) <= end
+  }
+
+  /** After such a block. */
+  private lowerRoom({ pos, node, mb, pictures }: FlowItem): void {
+    if (!pictures?.length || !this.holders.get(this.page)?.length) return
+    const height = this.y + mb
+    const stretches = stretchesUnder(this.stretches(), height)
+    this.room = { stretches, after: { pos: pos + node.nodeSize, height, isCovered: false } }
+    this.rooms.set(this.page, this.room)
+    this.around = undefined
   }
 
   /** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
@@ -679,6 +704,7 @@ class Flow {
     this.place(item)
     this.addNotes(item.notes)
     this.laid(item)
+    this.lowerRoom(item)
     if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
   }
@@ -714,7 +740,8 @@ class Flow {
     for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i++) {
       const follower: FlowItem | undefined = items[i + 1]
       if (!follower || follower.floating || follower.node.attrs.pageBreakBefore) break
-      const next = this.around?.(follower) ?? follower
+      const isAbove = this.endsAbovePlaced(follower, end + used + Math.max(items[i].mb, follower.mt))
+      const next = isAbove ? follower : (this.around?.(follower) ?? follower)
       used += next.gap ?? Math.max(items[i].mb, next.mt)
       const whole = next.height + next.hang + this.roomFor(next.notes)
       const top = end + used
