@@ -6,7 +6,7 @@ import { isRtl, textOf } from '../../looks'
 import { allNamed, child, valueIn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
-import { markXml, paragraphSettings } from '../write/blocks'
+import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { type Comparison, type Line, Unpatchable } from './compare'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './looks'
@@ -85,9 +85,15 @@ export class BlockPatch {
     blocks.forEach((block, i) => {
       const start = pairs.get(at) ?? -1
       const isThere = start >= 0 && block.lines.every((_line, j) => pairs.get(at + j) === start + j)
+      const section = block.lines.findIndex(({ node }) => node.type === 'sectionBreak')
+      const end = section < 0 ? undefined : pairs.get(at + section)
       at += block.lines.length
       if (!isThere) {
-        places.pass(block.unit.elements, removed(block))
+        // The end of a section stays when its last paragraph goes.
+        if (end !== undefined) addUpTo(end, i)
+        const rest = end === undefined ? [] : elementsFrom(sectionEnd(sectionOf(block)))
+        places.pass(block.unit.elements, [...removed(block), ...rest])
+        if (end !== undefined) next = end + 1
         return
       }
       addUpTo(start, i)
@@ -117,7 +123,7 @@ export class BlockPatch {
     if (!element) throw new Unpatchable('text from nowhere')
     if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
-    if (element.local === 'tbl') return this.table(element, before[0], after[0], isInner)
+    if (element.local === 'tbl') return this.table(block, before[0], after[0], isInner)
     const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, after)
     if (!content) throw new Unpatchable('text from nowhere')
     const boxes: Replaced = new Map()
@@ -157,13 +163,14 @@ export class BlockPatch {
   }
 
   /** One with other columns or another look is a new table. */
-  private table(table: XmlElement, before: NodeJson, after: NodeJson, isInner: boolean): XmlElement[] {
+  private table(block: Block, before: NodeJson, after: NodeJson, isInner: boolean): XmlElement[] {
+    const [table] = block.unit.elements
     try {
       return [this.tables.changed(table, before, after)]
     } catch (error) {
       if (!(error instanceof Unpatchable) || allNamed(table, 'commentReference').length) throw error
       const [own] = this.own.write([after], { ...this.scope, isInner })
-      return [own] // the file has a paragraph after it where it needs one
+      return [own, ...removed(block)] // the file has a paragraph after it where it needs one
     }
   }
 
@@ -200,6 +207,7 @@ export class BlockPatch {
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
   private added(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
+    if (lines[0].node.type === 'sectionBreak') throw new Unpatchable('a new section')
     const scope = { ...this.scope, isInner: place.isInner }
     const models = lines.map(line => this.modelOf(line, place.near))
     // A new numbered list counts for itself.
@@ -273,6 +281,9 @@ const comparable = ({ node, around, key }: Line): Comparable => ({
   form: formOf(node, around),
   text: textOf(node),
 })
+
+const sectionOf = ({ unit: { elements } }: Block) =>
+  elements.flatMap(one => allNamed(one, 'sectPr').map(elementXml)).join('')
 
 const EDGES: Record<string, string> = {
   bookmarkStart: 'bookmarkEnd',

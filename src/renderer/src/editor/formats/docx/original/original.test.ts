@@ -148,6 +148,20 @@ test('settings that a style gives are taken away, and a deleted end of a paragra
   expect(clause.attrs?.trackBlock).toBe(deleted)
 })
 
+test('a section ends where it did when its last paragraph is deleted, and a new one is there', async () => {
+  const section = '<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/></w:sectPr>'
+  const file = wordFile(CLAUSE, p(words('Across'), section), p(words('Upright')))
+  const typesOf = async (change: (doc: DocumentJson) => unknown) =>
+    (await readDocx((await changed(file, change)).bytes)).content.content.map(({ type }) => type)
+  expect(await typesOf(({ content }) => content.splice(1, 1))).toEqual([
+    'paragraph',
+    'sectionBreak',
+    'paragraph',
+  ])
+  const another = await typesOf(({ content }) => content.splice(1, 0, { ...content[2] }))
+  expect(another.filter(type => type === 'sectionBreak')).toHaveLength(2)
+})
+
 test('a large picture of a letterhead is kept once', async () => {
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
   const file = wordFile(p(words('Dear Layla'), section), CLAUSE)

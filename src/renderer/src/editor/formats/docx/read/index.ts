@@ -42,7 +42,7 @@ import { carryPages, nameSections, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
-import { allNamed, child, colorOf, type Element, pixels } from './elements'
+import { allNamed, child, colorOf, type Element, isOn, pixels } from './elements'
 import { Headings } from './headings'
 import { LIMITS, type Limit } from './limits'
 import { ListCounter, readNumbering } from './numbering'
@@ -243,9 +243,8 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const theme = readThemeFonts(themePart)
   const styles = readStyles(part('styles'), theme)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
-  const paragraphs = allNamed(body, 'p', 'bidi')
-  const bidi = paragraphs.filter(({ local }) => local === 'bidi').length
-  const mostlyRtl = 2 * bidi > Math.max(1, paragraphs.length - bidi)
+  const rtl = allNamed(body, 'bidi').filter(isOn).length
+  const mostlyRtl = 2 * rtl > Math.max(1, allNamed(body, 'p').length)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const isOwn = attribute(themePart, 'name') === OWN_THEME
   const { section, hasOthers } = mainPaper(body)

@@ -87,7 +87,7 @@ function spacer(node: NodeJson): string {
   return `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr>${runXml('', { props: sizes(2) })}</w:p>`
 }
 
-const sectionEnd = (sectPr: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${sectPr}</w:pPr></w:p>`
+export const sectionEnd = (sectPr: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${sectPr}</w:pPr></w:p>`
 
 /** Where the field of each generated table opens and closes. A bibliography's title stays outside. */
 function fieldEdges(nodes: readonly NodeJson[]): Map<NodeJson, { before?: string; after?: string }> {
