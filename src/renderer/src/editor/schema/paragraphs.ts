@@ -69,6 +69,17 @@ const exactLine = (key: string) => ({
   },
 })
 
+/** The box begins where the first line does, when that is before the others. */
+const border = (key: string) => ({
+  ...text('data-border')(key),
+  renderHTML: ({ border, indent, textIndent }: Record<string, any>) => {
+    if (!border) return {}
+    const hang = border === 'box' ? Math.max(0, -Number(textIndent)) : 0
+    const style = `--indent: ${Number(indent) || 0}px; --hang: ${hang}px`
+    return { 'data-border': border, ...(hang && { 'data-hangs': '', style }) }
+  },
+})
+
 function paragraphAttributes() {
   const table = {
     ...direction(),
@@ -89,7 +100,7 @@ function paragraphAttributes() {
       keepNext: choice('data-keep-next'),
       pageBreakBefore: flag('data-page-before', 'true', null),
       suppressLineNumbers: flag('data-no-line-numbers', 'true', null),
-      border: text('data-border'),
+      border,
       dropCap: text('data-drop-cap'),
     }),
     shading: {
