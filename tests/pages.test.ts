@@ -330,6 +330,21 @@ test('with facing margins, the rows of a table stand with their lines in the mar
   expect(first.map((right, i) => right - last[i])).toEqual([110, 110])
 })
 
+test('tabs of a long document reach their stops on its last page too', async () => {
+  const attrs = { dir: 'ltr', tabStops: '500 right dot' }
+  await openContent(
+    Array.from({ length: 400 }, () => ({ type: 'paragraph', attrs, content: text('One\t9') })),
+  )
+  const ends = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.tab-leader')].map(tab => {
+      const { right } = tab.getBoundingClientRect()
+      return Math.round(right - tab.parentElement!.getBoundingClientRect().left)
+    }),
+  )
+  expect(ends).toHaveLength(400)
+  expect(Math.min(...ends)).toBeGreaterThan(480)
+})
+
 test('a picture higher than its page is shown on one page', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="2000"></svg>'
   const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 300, height: 2000 }
