@@ -180,6 +180,25 @@ test('RTF: the same', () => {
     expect(file).toMatch(part)
 })
 
+test('tables in cells, and one that begins a document with a number of its own', () => {
+  const inner = node('table', {}, row(cell('deep')))
+  const outer = node('table', {}, row(node('tableCell', { colwidth: [200] }, inner)))
+  expect(rtf(outer)).toMatch(
+    /\\itap2.*deep.*\\nestcell\n\{\\\*\\nesttableprops\\trowd.*\\cellx2790\\nestrow\}.*\n\\pard\\plain\\intbl\\itap1\n\\cell\n\\row/,
+  )
+  const layout = { ...DEFAULT_LAYOUT, pageNumberStart: 5 }
+  const xml = openArchive(odtBytes({ ...input(outer), layout })).text('content.xml')!
+  expect(xml).toMatch(/style:family="table" style:master-page-name="Standard">[^>]* style:page-number="5"/)
+  expect(xml).toContain('style:width="139.50pt"') // the room that the cell leaves
+})
+
+test('unequal columns keep their widths, from the left in an ODT', () => {
+  const columns = { count: 2, equal: false, widths: [100, 300], spacings: [40], spacing: 40 }
+  const content = [p('عربي'), node('sectionBreak', { kind: 'continuous', columns: JSON.stringify(columns) })]
+  expect(rtf(...content)).toContain('\\colno1\\colw1500\\colsr600\\colno2\\colw4500')
+  expect(odt(...content)).toMatch(/column-count="2"><style:column style:rel-width="300\*".*rel-width="100\*"/)
+})
+
 test('web pages: escaped title, paper and the sides of lists and tables', () => {
   const list = node('bulletList', {}, item(p('عربي')))
   const html = new TextDecoder().decode(
@@ -194,5 +213,10 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   expect(html).toMatch(/<table[^>]* dir="ltr"/)
   // For readers that know no style sheets.
   expect(html).toContain('<table width="100%"')
+  const nested = node('orderedList', {}, item(p('عربي'), node('orderedList', {}, item(p('b')))))
+  const sized = node('table', {}, row(cell('a', { colwidth: [120] })))
+  const plain = new TextDecoder().decode(writeHtml(input(nested, sized), generateHTML))
+  expect(plain).toMatch(/<p align="right" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
+  expect(plain).toMatch(/<table width="120"/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
 })

@@ -5,9 +5,9 @@ import { designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
 import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
-import { startsRtl, textOf } from './looks'
+import { isRtl, startsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
-import { expandToc } from './plain'
+import { expandToc, type ListPlace, listPlace } from './plain'
 import type { SaveInput } from './records'
 
 /** Tells a page of this program, whose blanks and tabs all count. */
@@ -105,7 +105,7 @@ export function writeHtml(
   const { marginTop, marginRight, marginBottom, marginLeft } = layout
   const rules = [
     `@page { size: ${w}px ${h}px; margin: ${marginTop}px ${marginRight}px ${marginBottom}px ${marginLeft}px }`,
-    `body { max-width: ${w - marginLeft - marginRight}px; margin: 40px auto; padding: 0 16px; ` +
+    `body { max-width: ${w - marginLeft - marginRight}px; margin-block: 40px; margin-inline: auto; padding: 0 16px; ` +
       `font-family: Calibri, 'Segoe UI', Arial, sans-serif; font-size: 11pt; line-height: 1.15 }`,
     'p { margin: 0 0 8pt }',
     'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
@@ -135,7 +135,10 @@ export function writeHtml(
     '<body>',
     withoutForbidden(
       withPlainLooks(
-        render(withDirections(expandToc(doc, toc, true), home), [...schemaExtensions(), QuoteDirection]),
+        render(withPlainAttributes(withDirections(expandToc(doc, toc, true), home)), [
+          ...schemaExtensions(),
+          QuoteDirection,
+        ]),
       ),
     ),
     '</body>',
@@ -145,12 +148,35 @@ export function writeHtml(
   return new TextEncoder().encode(page.join('\n'))
 }
 
+const LIST_TYPES: Record<string, string> = {
+  lowerLetter: 'a',
+  upperLetter: 'A',
+  lowerRoman: 'i',
+  upperRoman: 'I',
+}
+
+/** Word processors know neither the side of "auto" nor the list marks of a style sheet. */
+function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPlace): Node {
+  const { type, attrs, content } = node
+  const place = type === 'orderedList' ? listPlace(node, around) : around
+  const mark = type === 'orderedList' && LIST_TYPES[formOfLevel(place?.style, place?.level ?? 0).format]
+  const isOpen = attrs?.dir === 'auto' && textOf(node).trim() !== ''
+  return {
+    ...node,
+    attrs: { ...attrs, ...(mark && { type: mark }), ...(isOpen && { dir: isRtl(node) ? 'rtl' : 'ltr' }) },
+    ...(content && { content: content.map(child => withPlainAttributes(child, place)) }),
+  }
+}
+
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string): string =>
   html
-    .replace(/<table(?=[^>]*? style="width: (\d+)px)?/g, (_start, width) => {
-      return `<table width="${width ?? '100%'}" border="1" cellspacing="0"`
+    .replace(/<table([^>]*)/g, (_start, attributes: string) => {
+      const width = / style="width: (\d+)px/.exec(attributes)?.[1] ?? '100%'
+      return `<table width="${width}" border="1" cellspacing="0" cellpadding="4"${attributes}`
     })
+    .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
+    .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")/g, '$& align="right"')
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
 

@@ -54,6 +54,8 @@ export class OdtBody {
   readonly pictures: OdtPicture[] = []
   /** The room for the text, in px. */
   width = 0
+  /** The page's width where pages run from right to left: places on them count from the right. */
+  rtlPage = 0
   /** What the next block begins on. */
   private start: '' | 'page' | 'column' = ''
   private readonly decoded: DecodedPictures = new Map()
@@ -143,18 +145,20 @@ export class OdtBody {
     return start && `fo:break-before="${start}"`
   }
 
-  /** The first paragraph tells the number of its page. */
-  private paragraphStyle(node: NodeJson, place: Place = {}): string {
-    const isFirst = this.firstPage > 0
-    const properties = joined([
-      paragraphProperties(node, place, this.heads),
-      isFirst && `style:page-number="${this.firstPage}"`,
-      this.takeStart(),
-    ])
+  /** The first paragraph or table tells the number of its page. */
+  private takePage(): { properties: string; own: string } {
+    const { firstPage } = this
     this.firstPage = 0
-    const own =
-      (place.isNote ? ` style:parent-style-name="${NOTE_STYLE}"` : '') +
-      (isFirst ? ' style:master-page-name="Standard"' : '')
+    return {
+      properties: joined([firstPage && `style:page-number="${firstPage}"`, this.takeStart()]),
+      own: firstPage ? ' style:master-page-name="Standard"' : '',
+    }
+  }
+
+  private paragraphStyle(node: NodeJson, place: Place = {}): string {
+    const page = this.takePage()
+    const properties = joined([paragraphProperties(node, place, this.heads), page.properties])
+    const own = (place.isNote ? ` style:parent-style-name="${NOTE_STYLE}"` : '') + page.own
     return this.styles.name('paragraph', properties, this.paragraphParts(node, place), own)
   }
 
@@ -238,11 +242,12 @@ export class OdtBody {
   private table(node: NodeJson): string {
     const before = this.frames ? this.paragraph({ type: 'paragraph' }) : ''
     const { styles, width } = this
-    const options = { styles, width, before: this.takeStart() }
-    return (
-      before +
-      tableXml(node, options, ({ content = [] }) => this.blocks(withoutSpace(content)) + this.restOfCell())
-    )
+    const text = tableXml(node, { styles, width, page: this.takePage() }, ({ content = [] }, room) => {
+      this.width = room
+      return this.blocks(withoutSpace(content)) + this.restOfCell()
+    })
+    this.width = width
+    return before + text
   }
 
   private restOfCell(): string {
@@ -313,7 +318,10 @@ export class OdtBody {
 
   private picture(attrs: Attrs): string {
     const picture = loadImage(attrs, this.decoded, this.width)
-    return picture ? pictureFrame(attrs, picture, this.address(picture), this.styles) : ''
+    if (!picture) return ''
+    const posX =
+      this.rtlPage && typeof attrs.posX === 'number' ? this.rtlPage - attrs.posX - picture.width : attrs.posX
+    return pictureFrame({ ...attrs, posX }, picture, this.address(picture), this.styles)
   }
 
   /** Adds a picture to the file. */

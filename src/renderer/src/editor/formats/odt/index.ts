@@ -1,6 +1,7 @@
 // OpenDocument text files.
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
+import { pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema/json'
 import { isRtl, textOf } from '../looks'
@@ -43,6 +44,7 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const rtl = mostlyRtl(ready.content)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
   const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
+  body.rtlPage = rtl ? pageDimensions(layout).w : 0
   const sections = sectionsOf(ready.content, layout)
     .map((section, i) => sectionXml(section, i, body, textWidth(layout)))
     .join('')
@@ -92,8 +94,9 @@ function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody,
   const text = body.section(nodes, isNewPage ? 'page' : '')
   if (count < 2 || !text) return text
   const rtl = mostlyRtl(nodes)
+  // They count from the left, whichever way the text runs.
   const shares = Array.from({ length: count }, (_, at) => {
-    const share = equal ? 1000 : Math.round(widths[at] ?? 1000)
+    const share = equal ? 1000 : Math.round(widths[rtl ? count - 1 - at : at] ?? 1000)
     const gap = (side: string, isEdge: boolean) => `fo:${side}-indent="${isEdge ? '0pt' : pt(spacing / 2)}"`
     return `<style:column style:rel-width="${share}*" ${gap('start', at === 0)} ${gap('end', at === count - 1)}/>`
   })
@@ -103,7 +106,7 @@ function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody,
   const style = body.styles.name(
     'section',
     joined([`style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`, 'text:dont-balance-text-columns="false"']),
-    `<style:columns fo:column-count="${count}" fo:column-gap="${pt(spacing)}">${separator}${shares.join('')}</style:columns>`,
+    `<style:columns fo:column-count="${count}"${equal ? ` fo:column-gap="${pt(spacing)}"` : ''}>${separator}${shares.join('')}</style:columns>`,
   )
   return `<text:section text:style-name="${style}" text:name="Section${i + 1}">${text}</text:section>`
 }

@@ -8,23 +8,23 @@ import { joined, type OdtStyles, pt } from './styles'
 const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
 const PADDING: CellPadding = { t: 3, b: 3, l: 7, r: 7 }
 
-/** `write` gives a cell's blocks; `width` is the room for the table, in px. */
+/** `write` gives a cell's blocks; `width` is the room for the table and `room` that in the cell, in px. */
 export function tableXml(
   table: NodeJson,
-  { styles, width, before = '' }: { styles: OdtStyles; width: number; before?: string },
-  write: (cell: NodeJson) => string,
+  { styles, width, page }: { styles: OdtStyles; width: number; page: { properties: string; own: string } },
+  write: (cell: NodeJson, room: number) => string,
 ): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
   const given = rows[0]?.flatMap(widthsOf) ?? []
   const isSized = given.length === columns && given.every(one => one > 0)
-  const total = isSized ? given.reduce((sum, one) => sum + one, 0) : width
+  const total = isSized ? sum(given) : width
   const widths = isSized ? given : new Array<number>(columns).fill(width / columns)
   const rtl = runsRtl(table)
   const padding: CellPadding = attrs.cellPad ?? PADDING
 
   const lines = rows.map((cells, r) => {
-    const places = cells.map(({ cell, covered, columns, rows }) => {
+    const places = cells.map(({ cell, covered, column, columns, rows }) => {
       if (covered) return '<table:covered-table-cell/>'
       const style = styles.name('table-cell', cellLook(cell, padding, rtl))
       const spans =
@@ -32,7 +32,7 @@ export function tableXml(
         (rows > 1 ? ` table:number-rows-spanned="${rows}"` : '')
       return (
         `<table:table-cell table:style-name="${style}" office:value-type="string"${spans}>` +
-        `${(cell && write(cell)) || '<text:p/>'}</table:table-cell>${'<table:covered-table-cell/>'.repeat(columns - 1)}`
+        `${(cell && write(cell, sum(widths.slice(column, column + columns)) - padding.l - padding.r)) || '<text:p/>'}</table:table-cell>${'<table:covered-table-cell/>'.repeat(columns - 1)}`
       )
     })
     return `<table:table-row table:style-name="${styles.name('table-row', rowLook(content[r]))}">${places.join('')}</table:table-row>`
@@ -42,10 +42,10 @@ export function tableXml(
   const look = joined([
     `style:width="${pt(total)}" table:align="${side}" style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
     'fo:margin-top="4.5pt" fo:margin-bottom="4.5pt" table:border-model="collapsing"',
-    before,
+    page.properties,
   ])
   return [
-    `<table:table table:style-name="${styles.name('table', look)}">`,
+    `<table:table table:style-name="${styles.name('table', look, '', page.own)}">`,
     ...widths.map(
       one =>
         `<table:table-column table:style-name="${styles.name('table-column', `style:column-width="${pt(one)}"`)}"/>`,
@@ -56,6 +56,8 @@ export function tableXml(
     '</table:table>',
   ].join('')
 }
+
+const sum = (lengths: readonly number[]) => lengths.reduce((all, one) => all + one, 0)
 
 function widthsOf({ cell, columns }: GridCell): number[] {
   const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []

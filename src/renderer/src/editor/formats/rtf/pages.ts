@@ -4,7 +4,9 @@ import { watermarkBox } from '../../pageLayout/draw/decor'
 import {
   type BandKind,
   bandParts,
+  type ColumnSettings,
   cleanLineNumbers,
+  columnGeometry,
   type DocLayout,
   PAGE_OF_PAGES,
   pageDimensions,
@@ -60,11 +62,20 @@ export function sectionRtf({ columns, kind }: Section, layout: DocLayout, rtl: b
     isFirst && pageNumberStart !== 1 ? `\\pgnstarts${pageNumberStart}\\pgnrestart` : '',
     pageNumberFormat === 'roman' ? '\\pgnlcrm' : '',
     isFirst && layout.firstPageDifferent ? '\\titlepg' : '',
-    columns.count > 1
-      ? `\\cols${columns.count}\\colsx${twips(columns.spacing)}${columns.line ? '\\linebetcol' : ''}`
-      : '',
+    columns.count > 1 ? columnsRtf(columns, textWidth(layout)) : '',
     mode === 'none' ? '' : `\\linemod${countBy}\\linex${twips(distance)}\\linestarts${start}${restart}`,
   ].join('')
+}
+
+function columnsRtf(columns: ColumnSettings, width: number): string {
+  const { count, equal, spacing, spacings, line } = columns
+  const own = equal
+    ? []
+    : columnGeometry(columns, width, false).map(({ w }, i) => {
+        const gap = i < count - 1 ? `\\colsr${twips(spacings[i] ?? spacing)}` : ''
+        return `\\colno${i + 1}\\colw${twips(w)}${gap}`
+      })
+  return `\\cols${count}\\colsx${twips(spacing)}${own.join('')}${line ? '\\linebetcol' : ''}`
 }
 
 const BORDER_LINES: Record<string, string> = {
@@ -155,7 +166,7 @@ function markRtf(layout: DocLayout): string {
     const picture = loadImage({ src: watermark.src })
     const shown = width * (watermark.scale ? watermark.scale / 100 : 1)
     const size = picture && { width: shown, height: (shown * picture.height) / picture.width }
-    return size ? pictureMark({ ...picture, ...size }, centred(size)) : ''
+    return size ? pictureMark({ ...picture, ...size }, centred(size), watermark.washout) : ''
   }
   const { text, font, size } = watermark
   const box = watermarkBox(text, font, watermark.layout === 'diagonal', width, height)

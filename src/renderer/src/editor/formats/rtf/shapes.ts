@@ -64,10 +64,13 @@ export function textMark(mark: TextWatermark, box: Box): string {
   )
 }
 
-export function pictureMark(picture: LoadedImage, box: Box): string {
+const WASHOUT = property('pictureContrast', 19661) + property('pictureBrightness', 22938)
+
+export function pictureMark(picture: LoadedImage, box: Box, isWashedOut: boolean): string {
   const properties =
     property('shapeType', 75) +
     property('pib', pictureRtf(picture)) +
+    (isWashedOut ? WASHOUT : '') +
     CENTERED +
     property('fBehindDocument', 1)
   return shape(box, '\\shpbxmargin\\shpbymargin\\shpwr3\\shpfblwtxt1', properties)

@@ -3,7 +3,7 @@ import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../looks'
 import { type GridCell, tableGrid } from '../plain'
-import { type RtfTables, twips } from './text'
+import { type RtfTables, TWIPS, twips } from './text'
 
 const SIDES = [
   ['top', 't'],
@@ -16,12 +16,19 @@ const MIRRORED = { top: 'top', left: 'right', bottom: 'bottom', right: 'left' } 
 const LINES: Record<string, string> = { dashed: '\\brdrdash', dotted: '\\brdrdot', double: '\\brdrdb' }
 const PADDING: CellPadding = { t: 3, b: 3, l: 7, r: 7 }
 
-/** `room` is what the table may take, in px; `write` gives a cell's text with its end. */
+interface Options {
+  tables: RtfTables
+  /** What the table may take, in px. */
+  room: number
+  /** In a cell of another one, where a row tells its look after its text. */
+  isNested: boolean
+}
+
+/** `write` gives the text of a cell with so much room. */
 export function tableRtf(
   table: NodeJson,
-  tables: RtfTables,
-  room: number,
-  write: (cell: NodeJson) => string,
+  { tables, room, isNested }: Options,
+  write: (content: readonly NodeJson[], room: number) => string,
 ): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
@@ -30,8 +37,9 @@ export function tableRtf(
   const even = Math.floor(twips(room) / columns)
   const widths = isSized ? given.map(twips) : new Array<number>(columns).fill(even)
   const rtl = runsRtl(table)
-  const padding = paddingRtf(attrs.cellPad ?? PADDING)
-  const side = { center: '\\trqc', [rtl ? 'left' : 'right']: '\\trqr' }[String(attrs.tableAlign)] ?? ''
+  const pad: CellPadding = attrs.cellPad ?? PADDING
+  // They name real sides, whichever way the row runs.
+  const side = { center: '\\trqc', right: '\\trqr' }[String(attrs.tableAlign ?? (rtl && 'right'))] ?? ''
   const edgeOf = (column: number) => widths.slice(0, column).reduce((sum, width) => sum + width, 0)
   const above = new Map<number, NodeJson>() // merged cells by their column
 
@@ -44,9 +52,15 @@ export function tableRtf(
         const merge = covered ? '\\clvmrg' : rows > 1 ? '\\clvmgf' : ''
         return `${merge}${origin ? cellRtf(origin, tables, rtl) : ''}${edge}`
       })
-      const contents = cells.map(({ cell }) => (cell ? write(cell) : '\\pard\\intbl\\cell '))
-      const row = `\\trowd${padding}${rtl ? '\\rtlrow' : '\\ltrrow'}${side}${rowRtf(content[r])}`
-      return `${row}${definitions.join('')}\n${contents.join('')}\\row\n`
+      const contents = cells.map(({ cell, column, columns }) => {
+        const width = (edgeOf(column + columns) - edgeOf(column)) / TWIPS
+        return `${write(cell?.content ?? [], width - pad.l - pad.r)}${isNested ? '\\nestcell' : '\\cell'}\n`
+      })
+      const row = `\\trowd${paddingRtf(pad)}${rtl ? '\\rtlrow' : '\\ltrrow'}${side}${rowRtf(content[r])}`
+      const look = `${row}${definitions.join('')}`
+      return isNested
+        ? `${contents.join('')}{\\*\\nesttableprops${look}\\nestrow}{\\nonesttables\\par}\n`
+        : `${look}\n${contents.join('')}\\row\n`
     })
     .join('')
 }

@@ -47,8 +47,8 @@ export class RtfWriter {
   private readonly decoded: DecodedPictures = new Map()
   /** In a note: runs without a size of their own are smaller. */
   private isNote = false
-  /** Nothing stands beside the text there. */
-  private isInCell = false
+  /** How many tables lie around the text. Nothing stands beside it there. */
+  private depth = 0
 
   constructor(
     private readonly design: Design,
@@ -62,10 +62,10 @@ export class RtfWriter {
   }
 
   blocks(nodes: readonly NodeJson[], level: number, list?: ListPlace, isQuote?: boolean): string {
-    return nodes.map(node => this.block(node, level, list, isQuote)).join('')
+    return nodes.map((node, i) => this.block(node, level, list, isQuote, nodes[i + 1])).join('')
   }
 
-  private block(node: NodeJson, level: number, list?: ListPlace, isQuote?: boolean): string {
+  private block(node: NodeJson, level: number, list?: ListPlace, isQuote?: boolean, next?: NodeJson): string {
     const { type, content = [] } = node
     switch (type) {
       case 'paragraph':
@@ -89,9 +89,9 @@ export class RtfWriter {
       case 'columnBreak':
         return '\\pard\\plain\\column\n'
       case 'table':
-        return `${tableRtf(node, this.tables, this.width, cell => this.cell(cell))}\\pard\\plain\n`
+        return this.table(node)
       case 'textBox':
-        return this.box(node)
+        return this.box(node, next)
       default:
         return ''
     }
@@ -99,7 +99,7 @@ export class RtfWriter {
 
   private paragraph(node: NodeJson, indent: Indent): string {
     const { content = [] } = node
-    const beside = this.isInCell ? [] : content.filter(standsBeside)
+    const beside = this.depth ? [] : content.filter(standsBeside)
     const text = { ...node, content: content.filter(child => !beside.includes(child)) }
     return `${beside.map(picture => this.besideText(picture)).join('')}${this.paragraphProperties(text, indent)} ${this.inline(text)}\\par\n`
   }
@@ -167,8 +167,8 @@ export class RtfWriter {
       .join('')
   }
 
-  /** One beside the text is a frame; one in it a table of one cell. */
-  private box({ attrs = {}, content = [] }: NodeJson): string {
+  /** One beside the text is a frame, which needs a paragraph after it; one in it a table of one cell. */
+  private box({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
     const { width = 240, float, fill = '#ffffff', border = '#5e6b78' } = attrs
     if (float !== 'left' && float !== 'right') {
       const line = border === 'transparent' ? { s: 'none' } : { s: 'solid', w: 0.75, c: border }
@@ -191,7 +191,10 @@ export class RtfWriter {
       ...lines,
       ground ? `\\cbpat${this.tables.color(ground)}` : '',
     ].join('')
-    return this.blocks(content.flatMap(withoutTables), 0).replaceAll('\\pard\\plain', `\\pard\\plain${frame}`)
+    const text = this.blocks(content.flatMap(withoutTables), 0)
+    const after =
+      next?.type === 'table' ? this.paragraph({ type: 'paragraph', attrs: { spaceAfter: 0 } }, {}) : ''
+    return text.replaceAll('\\pard\\plain', `\\pard\\plain${frame}`) + after
   }
 
   /** Shading, lines and breaks beside what the text's own place needs. */
@@ -237,14 +240,26 @@ export class RtfWriter {
     ].join('')
   }
 
-  /** A table inside a cell gives its words, a line for each of its cells: rows cannot stand in rows here. */
-  private cell(cell: NodeJson): string {
-    this.isInCell = true
-    const text = this.blocks(withoutSpace((cell.content ?? []).flatMap(withoutTables)), 0)
-      .replaceAll('\\pard\\plain', '\\pard\\plain\\intbl')
+  private table(node: NodeJson): string {
+    const { width } = this
+    this.depth++
+    const options = { tables: this.tables, room: width, isNested: this.depth > 1 }
+    const text = tableRtf(node, options, (content, room) => {
+      this.width = room
+      return this.cell(content)
+    })
+    this.depth--
+    this.width = width
+    return `${text}\\pard\\plain\n`
+  }
+
+  /** Paragraphs of a table in the cell already tell how deep they are. */
+  private cell(content: readonly NodeJson[]): string {
+    const place = `\\pard\\plain\\intbl\\itap${this.depth}`
+    const text = this.blocks(withoutSpace(content), 0)
+      .replace(/\\pard\\plain(?!\\intbl)/g, place)
       .replace(/\\par\n$/, '')
-    this.isInCell = false
-    return `${text || '\\pard\\plain\\intbl '}\\cell\n`
+    return text || `${place} `
   }
 
   private inline(node: NodeJson, base?: HeadingFacts): string {

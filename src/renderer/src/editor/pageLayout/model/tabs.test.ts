@@ -28,3 +28,9 @@ test.each([
   const ends = tabEnds(pieces, { ...line, stops: tabStopsOf(stops) })
   expect(ends.map(({ at }) => at)).toEqual(expected)
 })
+
+test('numbers stand with their decimal points under each other', () => {
+  const line = { ...plain, stops: tabStopsOf('300 decimal') }
+  expect(tabEnds([40, 50], line, [40, 30])[0].at).toBe(270)
+  expect(tabEnds([40, 20], line, [40, 10])[0].at).toBe(290)
+})

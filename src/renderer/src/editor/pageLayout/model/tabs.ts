@@ -19,14 +19,21 @@ export interface TabEnd {
   leader?: TabStop['leader']
 }
 
-/** `pieces` are the widths of what stands before, between and after the tabs. */
-export function tabEnds(pieces: readonly number[], line: TabLine): TabEnd[] {
+/**
+ * `pieces` are the widths of what stands before, between and after the tabs; `points` how far into each its decimal
+ * point lies.
+ */
+export function tabEnds(
+  pieces: readonly number[],
+  line: TabLine,
+  points: readonly number[] = pieces,
+): TabEnd[] {
   const start = line.indent + line.textIndent
   let x = start
   return pieces.slice(1).map((next, i) => {
     x += pieces[i]
     const stop = stopAfter(x, line)
-    const share = stop.align === 'center' ? next / 2 : stop.align === 'left' ? 0 : next
+    const share = { left: 0, center: next / 2, right: next, decimal: points[i + 1] }[stop.align]
     // What reaches to the very end of a line would often begin the next one.
     const end = stop.align === 'left' ? stop.at : Math.min(stop.at - share, line.width - next - 0.5)
     x = Math.max(end, x + LEAST)

@@ -86,26 +86,37 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   const range = document.createRange()
   range.setStart(copy, 0)
   const pieces: number[] = []
+  const points: number[] = []
   const baselines: number[] = []
+  const rtl = getComputedStyle(copy).direction === 'rtl'
+  let point: number | undefined // where the decimal point of the piece lies
   const endPiece = () => {
     const rects = [...range.getClientRects()].filter(rect => rect.width > 0)
-    const [left, right] = [rects.map(rect => rect.left), rects.map(rect => rect.right)]
-    pieces.push(rects.length ? (Math.max(...right) - Math.min(...left)) / zoom : 0)
+    const left = Math.min(...rects.map(rect => rect.left))
+    const right = Math.max(...rects.map(rect => rect.right))
+    const width = rects.length ? (right - left) / zoom : 0
+    pieces.push(width)
+    points.push(point === undefined ? width : (rtl ? right - point : point - left) / zoom)
+    point = undefined
   }
   while (letters.nextNode()) {
     const text = letters.currentNode as Text
+    let from = 0
     for (const { index } of text.data.matchAll(/\t/g)) {
+      point ??= decimalPoint(text, from, index)
       range.setEnd(text, index)
       endPiece()
-      range.setStart(text, index + 1)
+      from = index + 1
+      range.setStart(text, from)
       baselines.push(ascentOf(text.parentElement!))
     }
+    point ??= decimalPoint(text, from, text.length)
   }
   range.setEnd(copy, copy.childNodes.length)
   endPiece()
   const [indent, textIndent] = [Number(node.attrs.indent) || 0, Number(node.attrs.textIndent) || 0]
   const stops = tabStopsOf(node.attrs.tabStops)
-  const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room })
+  const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room }, points)
   return tabsIn(node).map(({ isUnderlined }, i) => {
     const { at, leader = isUnderlined && 'line' } = ends[i] ?? { at: 48 }
     const style = `tab-size: ${at}px`
@@ -113,6 +124,18 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
       ? { style: `${style}; --baseline: ${baselines[i]}px`, class: `tab-leader ${leader}` }
       : { style }
   })
+}
+
+const LAST_WHOLE_DIGIT = /\p{Nd}(?=[.٫]\p{Nd})|\p{Nd}(?![.,٫٬]?\p{Nd})/u
+
+/** Where the whole part of the first number ends on the screen: digits run from left to right in every line. */
+function decimalPoint(text: Text, from: number, to: number): number | undefined {
+  const digit = LAST_WHOLE_DIGIT.exec(text.data.slice(from, to))
+  if (!digit) return undefined
+  const range = document.createRange()
+  range.setStart(text, from + digit.index)
+  range.setEnd(text, from + digit.index + digit[0].length)
+  return range.getBoundingClientRect().right
 }
 
 const ascents = new Map<string, number>()

@@ -166,7 +166,9 @@ export function tableInstruction(spec: GeneratedTableSpec): string {
         .filter(Boolean)
         .join(' ')
     case 'authorities':
-      return `TOA \\h \\c "${spec.category || 1}"${spec.passim ? ' \\p' : ''}`
+      return ['TOA \\h', spec.category && `\\c "${spec.category}"`, spec.passim && '\\p']
+        .filter(Boolean)
+        .join(' ')
     case 'bibliography':
       return 'BIBLIOGRAPHY'
     default:

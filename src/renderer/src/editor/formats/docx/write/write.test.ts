@@ -6,7 +6,9 @@ import type { SaveInput } from '../../records'
 import { withCellLooks } from '../../tableLooks'
 import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
 import { readDocx } from '../read'
+import { tableSpecFor } from '../read/fields'
 import { docxBytes } from '.'
+import { tableInstruction } from './fields'
 
 const archiveOf = (
   content: NodeJson[],
@@ -175,6 +177,14 @@ test('fields: nested codes, Arabic dates, deleted codes', () => {
   const date = (format: string) => bodyOf(p(node('docField', { kind: 'date', format, cached: 'x' })))
   expect(date('ar-long').match(/w:val="ar-EG"/g)).toHaveLength(5)
   expect(date('en-long')).toContain('<w:fldSimple w:instr="DATE \\@ &quot;d MMMM yyyy&quot;">')
+  const ofEveryKind = {
+    kind: 'authorities',
+    category: 0,
+    passim: true,
+    leader: 'dot',
+    headings: true,
+  } as const
+  expect(tableSpecFor(tableInstruction({ id: '', ...ofEveryKind }))).toMatchObject(ofEveryKind)
   const deleted = {
     ...node('mergeField', { name: 'a' }),
     marks: [mark('deletion', { author: '', date: '' })],
