@@ -9,6 +9,7 @@ export interface RunStyle {
   underline?: boolean
   line?: string // the kind of underline; missing for a plain one
   effect?: string
+  letterCase?: string // "caps", "small", or "none" against that of a heading
   strike?: boolean
   sub?: boolean
   sup?: boolean
@@ -68,10 +69,11 @@ const MARK_STYLES: Record<string, MarkStyle> = {
   code: () => ({ code: true }),
   highlight: ({ color }) => ({ highlight: hexColor(color) ?? HIGHLIGHT }),
   link: ({ href }) => (FILE_LINK.test(String(href)) ? { href: String(href) } : {}),
-  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect }) => ({
+  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect, letterCase }) => ({
     ...(fontWeight && { bold: false }),
     ...(fontStyle && { italic: false }),
     ...(textEffect && { effect: String(textEffect) }),
+    ...(letterCase && { letterCase: String(letterCase) }),
     color: hexColor(color),
     font: firstFont(fontFamily),
     size: pointSize(fontSize),

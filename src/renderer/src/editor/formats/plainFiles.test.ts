@@ -192,6 +192,17 @@ test('tables in cells, and one that begins a document with a number of its own',
   expect(xml).toContain('style:width="139.50pt"') // the room that the cell leaves
 })
 
+test('capitals that letters are only shown in', () => {
+  const heading = node(
+    'heading',
+    { level: 1 },
+    text('a', mark('textStyle', { letterCase: 'caps' })),
+    text('b'),
+  )
+  expect(odt(heading)).toContain('fo:text-transform="uppercase"')
+  expect(rtf(heading).match(/\\caps/g)).toHaveLength(2) // for each direction
+})
+
 test('unequal columns keep their widths, from the left in an ODT', () => {
   const columns = { count: 2, equal: false, widths: [100, 300], spacings: [40], spacing: 40 }
   const content = [p('عربي'), node('sectionBreak', { kind: 'continuous', columns: JSON.stringify(columns) })]

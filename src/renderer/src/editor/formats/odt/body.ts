@@ -33,6 +33,11 @@ const EFFECTS: Record<string, string> = {
   outline: 'style:text-outline="true"',
 }
 
+const CASES: Record<string, string> = {
+  caps: 'fo:text-transform="uppercase"',
+  small: 'fo:font-variant="small-caps"',
+}
+
 type Attrs = Record<string, any>
 
 /** What a paragraph gets from where it stands. */
@@ -398,7 +403,7 @@ function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts
     style.sub && 'style:text-position="sub 58%"',
     style.sup && 'style:text-position="super 58%"',
     EFFECTS[style.effect ?? ''],
-    heading?.caps && 'fo:text-transform="uppercase"',
+    CASES[style.letterCase ?? (heading?.caps ? 'caps' : '')],
     color && `fo:color="#${color}"`,
     style.highlight && `fo:background-color="#${style.highlight}"`,
     font && fontFamily(font),

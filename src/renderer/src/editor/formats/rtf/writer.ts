@@ -28,6 +28,7 @@ const UNDERLINES: Record<string, string> = {
   wavy: '\\ulwave',
 }
 const EFFECTS: Record<string, string> = { shadow: '\\shad', outline: '\\outl' }
+const CASES: Record<string, string> = { caps: '\\caps', small: '\\scaps' }
 
 interface Indent {
   extra?: number // twips
@@ -354,7 +355,7 @@ export class RtfWriter {
       style.sub ? '\\sub' : '',
       style.sup ? '\\super' : '',
       EFFECTS[style.effect ?? ''] ?? '',
-      base?.caps ? '\\caps' : '',
+      CASES[style.letterCase ?? (base?.caps ? 'caps' : '')] ?? '',
       color ? `\\cf${this.tables.color(color)}` : '',
       style.highlight ? `\\chcbpat${this.tables.color(style.highlight)}` : '',
     ].join('')
