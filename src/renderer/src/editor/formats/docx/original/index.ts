@@ -69,7 +69,7 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(comments.text(documentWith(file, body)), input.doc)
   const again = await readAgain(file, document)
-  if (wordsOf(again) !== wordsOf(input.doc)) throw new Error('the changed file reads otherwise')
+  if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
   const xml = elementXml(document)
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout)
@@ -150,5 +150,13 @@ function putBack(
 const documentWith = ({ document, body }: FileWithSources, now: XmlElement): XmlElement =>
   withNamespaces({ ...document, children: document.children.map(one => (one === body ? now : one)) })
 
-/** Whatever went wrong: no word of the document gets lost. */
-const wordsOf = (doc: DocumentJson) => doc.content.map(textOf).join('').replace(/\s+/g, '')
+/** Whatever went wrong: no word, row or section of the document gets lost. */
+function contentOf(doc: DocumentJson): string {
+  const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
+  const visit = ({ type, content = [] }: NodeJson) => {
+    if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
+    content.forEach(visit)
+  }
+  visit(doc)
+  return doc.content.map(textOf).join('').replace(/\s+/g, '') + JSON.stringify(counts)
+}
