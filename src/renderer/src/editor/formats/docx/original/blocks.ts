@@ -157,7 +157,10 @@ export class BlockPatch {
       )
       const settings = model && child(model, 'pPr')
       if (!settings) return line
-      const content = elementsIn(line).filter(({ local }) => local !== 'pPr')
+      const isSpread = allNamed(without(model, 'pPr'), 'tab').length > 1
+      const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(
+        ({ local }) => local !== 'pPr',
+      )
       return { ...line, children: [without(settings, 'sectPr'), ...content] }
     })
   }
@@ -245,6 +248,12 @@ export class BlockPatch {
     }
     return this.paragraph(plain, content, before, [node], unit.base)
   }
+}
+
+/** A line of contents whose number stands at a tab stop of its own. */
+function withNumberApart(line: XmlElement): XmlElement {
+  const number = /(<w:t\b[^>]*>)([^<\s]*\p{N}[^<\s]*) /u
+  return elementsFrom(elementXml(line).replace(number, '$1$2</w:t><w:tab/>$1'))[0]
 }
 
 /** A line of digits or none runs like the one that it is made from. */

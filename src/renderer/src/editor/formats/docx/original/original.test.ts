@@ -232,12 +232,13 @@ test('blocks that the file has none like come with the styles, lists and notes t
 test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
-  const line = p(`${code}${words('Terms 4')}${mark('end')}`, '<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
+  const shown = ['1', 'Terms', '4'].map(text => words(text)).join('<w:r><w:tab/></w:r>')
+  const line = p(`${code}${shown}${mark('end')}`, '<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
   const file = wordFile(line, p(words('Terms'), '<w:pStyle w:val="Heading1"/>'), TABLE)
-  const toc = [{ level: 1, text: 'Conditions', page: 4 }]
+  const toc = [{ level: 1, text: '1 Conditions', page: 4 }]
   const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], toc)
   expect(xml).not.toContain('Terms')
   expect(xml.match(/Conditions/g)).toHaveLength(2)
-  expect(xml).toContain('<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
-  expect((await changed(file, asItIs)).xml).toContain('Terms 4')
+  expect(xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:ind w:left="99"\/>.*>1<\/w:t><w:tab\/><w:t/)
+  expect((await changed(file, asItIs)).xml.match(/Terms/g)).toHaveLength(2)
 })
