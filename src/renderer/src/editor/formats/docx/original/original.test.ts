@@ -162,6 +162,15 @@ test('a section ends where it did when its last paragraph is deleted, and a new 
   expect(another.filter(type => type === 'sectionBreak')).toHaveLength(2)
 })
 
+test('words of a text box are changed, and nothing around it', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Beside') + box)), doc =>
+    replace(doc, 'box', 'frame'),
+  )
+  expect(xml).toContain('frame')
+  expect(xml).toContain('w:pos="6400"')
+})
+
 test('a large picture of a letterhead is kept once', async () => {
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
   const file = wordFile(p(words('Dear Layla'), section), CLAUSE)

@@ -310,6 +310,7 @@ export class TextPatch {
   }
 
   private lengthBelow(element: XmlElement): number {
+    if (element.local === 'txbxContent') return 0 // paragraphs of their own
     return elementsIn(element).reduce(
       (sum, inner) => sum + this.lengthBelow(inner),
       this.sources.lengthOf(element),
