@@ -78,6 +78,7 @@ export class Surroundings {
       room.stretches,
       room.inset,
       room.after?.height,
+      room.after?.underBoxes,
       most,
       textW,
       contentH,
@@ -158,16 +159,18 @@ export class Surroundings {
     if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
     // Never of height 0: margins would reach through it.
     // Under a block with which the page begins, the margins meet through the floats.
-    const under = column ? undefined : room.after
+    const isUnderBoxes = room.after?.underBoxes
+    const under = column || isUnderBoxes ? undefined : room.after
     const isMet = under || start.boxes?.length
     const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap))
     const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
     above.style.marginBottom = `${margin}px`
-    if (room.after) {
+    const makeFloats = () => {
       const floats = make('page-widget', 0)
       floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(...floatsOf(room.stretches, textW, left, right, 'between'))
+      floats.append(...floatsOf(room.stretches, textW, left, right, isUnderBoxes ? 'underBoxes' : 'between'))
     }
+    if (room.after && !isUnderBoxes) makeFloats()
     this.show(place)
 
     const zoom = zoomOf(this.view)
@@ -192,6 +195,7 @@ export class Surroundings {
           }
         }
         if (column) standInColumn(block.element, entry.item, column)
+        if (isUnderBoxes && entry.item.pos === room.after?.pos) makeFloats()
         root.append(block.element)
         blocks.push(block)
         height += entry.item.height

@@ -107,6 +107,9 @@ export interface PageRoom {
   start?: number // where the page begins in that block
   /** Free height between the last line of the page and a picture under it, and where the page ends in the text. */
   rest?: { pos: number; height: number }
-  /** After the table or list with which the page begins: what is left of that, and where it ends. */
-  after?: { pos: number; height: number; isCovered: boolean }
+  /**
+   * After the table or list with which the page begins: what is left of that, and where it ends. Or between text boxes
+   * and the block beside which they stand.
+   */
+  after?: { pos: number; height: number; isCovered: boolean; underBoxes?: boolean }
 }

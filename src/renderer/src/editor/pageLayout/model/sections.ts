@@ -471,8 +471,10 @@ class Flow {
   private shown(item: FlowItem): FlowItem {
     const isAtTop = this.isBare && !this.first
     const gap = this.first ? this.firstGap(item) : Math.max(this.prevMargin, item.mt)
-    if (this.endsAbovePlaced(item, isAtTop ? 0 : this.y + gap)) return item
-    const known = this.around?.(item)
+    const top = isAtTop ? 0 : this.y + gap
+    if (this.endsAbovePlaced(item, top)) return item
+    const isUnderBoxes = this.boxesEndAbovePlaced(top + (isAtTop ? item.mt : 0))
+    const known = isUnderBoxes ? undefined : this.around?.(item)
     if (known) return known
     const { pictures } = this.options
     const isTop = this.isBare || this.first
@@ -484,7 +486,9 @@ class Flow {
       margin: isTop ? 0 : this.prevMargin,
     }
     if (this.holders.get(this.page)?.length) {
-      this.room ??= { stretches: this.stretches() }
+      this.room = isUnderBoxes
+        ? this.roomUnderBoxes(item, top)
+        : (this.room ?? { stretches: this.stretches() })
       this.rooms.set(this.page, this.room)
       this.around = pictures?.lay({ ...start, room: this.room })
     } else if (this.floats.length) {
@@ -510,6 +514,21 @@ class Flow {
     const end = top + item.height + item.mb
     const placed = this.stretches().find(({ left, right }) => left + right > 0)
     return placed !== undefined && end <= placed.top && this.picturesEnd(item, top) <= end
+  }
+
+  /** The same of the text boxes that wait for their block. */
+  private boxesEndAbovePlaced(top: number): boolean {
+    if (!this.floats.length || !this.holders.get(this.page)?.length) return false
+    if (this.room?.inset || this.room?.after?.isCovered || this.floatsEnd > this.y) return false
+    const end = this.floats.reduce((sum, { mt, height, mb }) => sum + mt + height + mb, top)
+    const placed = this.stretches().find(({ left, right }) => left + right > 0)
+    return placed !== undefined && end <= placed.top
+  }
+
+  private roomUnderBoxes({ pos, mt }: FlowItem, top: number): PageRoom {
+    const height = top || mt
+    const stretches = stretchesUnder(this.stretches(), height)
+    return { stretches, after: { pos, height, isCovered: false, underBoxes: true } }
   }
 
   /** After such a block. */
@@ -647,6 +666,7 @@ class Flow {
       this.floats.push(items[at])
       return
     }
+    const { room: roomBefore } = this
     let item = this.shown(items[at])
     const { contentH } = this.options
     const { attrs } = item.node
@@ -684,6 +704,10 @@ class Flow {
     const turns = isForced || isFull
     if (turns) {
       const [float] = this.floats
+      if (float && this.room?.after?.underBoxes) {
+        this.room = roomBefore ?? { stretches: this.stretches() }
+        this.rooms.set(this.page, this.room)
+      }
       this.newPage(float ? { pos: float.pos, mt: 0 } : item, contentH - this.y, this.prevMargin)
       item = this.shown(items[at])
       this.y = item.gap ?? (float ? item.mt : 0)

@@ -110,16 +110,17 @@ function floatsInText({ flow, box }: Pass): Decoration[] {
   return [...flow.rooms].flatMap(([page, { inset, after, start = 0 }]) => {
     if (!inset && !after) return []
     const stretches = aboveNotes(flow, box, page)
+    const place = inset ? 'inText' : after?.underBoxes ? 'underBoxes' : 'between'
     const [left, right] = inset ? [-inset[0], -inset[1]] : [box.left, box.right]
     const draw = () => {
       const floats = document.createElement(inset ? 'span' : 'div')
       floats.className = inset ? 'pw-floats' : 'pw-floats page-widget'
       floats.contentEditable = 'false'
       if (after) floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(...floatsOf(stretches, box.textW, left, right, inset ? 'inText' : 'between'))
+      floats.append(...floatsOf(stretches, box.textW, left, right, place))
       return floats
     }
-    const key = JSON.stringify(['floats', stretches, left, right])
+    const key = JSON.stringify(['floats', place, stretches, left, right])
     const options = { side: inset ? -0.9 : -1.1, key, ignoreSelection: true, stopEvent: () => true }
     return Decoration.widget(after?.pos ?? start, draw, inset ? { ...options, marks: [] } : options)
   })
