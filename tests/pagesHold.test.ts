@@ -9,7 +9,7 @@ const FIRST = Number(process.env.PAGES_SEED ?? 1)
 const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KINDS
 
 /** Documents that once went wrong, for those who set nothing. */
-const KNOWN = process.env.PAGES_DOCUMENTS ? [] : [135, 188, 220, 4020, 5001, 6053, 7046, 7164]
+const KNOWN = process.env.PAGES_DOCUMENTS ? [] : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321]
 
 /** Thousands of documents are tried several at a time. */
 const AT_ONCE = COUNT > 12 ? 4 : 1

@@ -78,7 +78,7 @@ export class Surroundings {
       room.stretches,
       room.inset,
       room.after?.height,
-      room.after?.underBoxes,
+      room.after?.underFloats,
       most,
       textW,
       contentH,
@@ -159,8 +159,8 @@ export class Surroundings {
     if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
     // Never of height 0: margins would reach through it.
     // Under a block with which the page begins, the margins meet through the floats.
-    const isUnderBoxes = room.after?.underBoxes
-    const under = column || isUnderBoxes ? undefined : room.after
+    const isUnderFloats = room.after?.underFloats
+    const under = column || isUnderFloats ? undefined : room.after
     const isMet = under || start.boxes?.length
     const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap))
     const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
@@ -168,9 +168,11 @@ export class Surroundings {
     const makeFloats = () => {
       const floats = make('page-widget', 0)
       floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(...floatsOf(room.stretches, textW, left, right, isUnderBoxes ? 'underBoxes' : 'between'))
+      floats.append(
+        ...floatsOf(room.stretches, textW, left, right, isUnderFloats ? 'underFloats' : 'between'),
+      )
     }
-    if (room.after && !isUnderBoxes) makeFloats()
+    if (room.after && !isUnderFloats) makeFloats()
     this.show(place)
 
     const zoom = zoomOf(this.view)
@@ -195,7 +197,7 @@ export class Surroundings {
           }
         }
         if (column) standInColumn(block.element, entry.item, column)
-        if (isUnderBoxes && entry.item.pos === room.after?.pos) makeFloats()
+        if (isUnderFloats && entry.item.pos === room.after?.pos) makeFloats()
         root.append(block.element)
         blocks.push(block)
         height += entry.item.height

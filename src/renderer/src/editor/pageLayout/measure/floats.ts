@@ -1,8 +1,11 @@
 // The floats that keep a page's text clear of its placed pictures.
 import type { Stretch } from '../model/rooms'
 
-/** Where on its page they stand: above its text, between two of its blocks, or inside the one with which it begins. */
-type Place = 'above' | 'between' | 'underBoxes' | 'inText'
+/**
+ * Where on its page they stand: above its text, between two of its blocks, there with other floats that reach down from
+ * above, or inside the block with which it begins.
+ */
+type Place = 'above' | 'between' | 'underFloats' | 'inText'
 
 /** `left` and `right` say how far what holds them reaches over the text, or is narrower than it. */
 export function floatsOf(
@@ -20,8 +23,8 @@ export function floatsOf(
     return element
   }
   const floats = stretches.flatMap((stretch, i) => {
-    // Text boxes stand in the free height above the first picture.
-    if (place === 'underBoxes' && !i) {
+    // The free height above the first picture, where those others have their places.
+    if (place === 'underFloats' && !i) {
       const thin = [float('left', 1, stretch.bottom), float('right', 1, stretch.bottom)]
       for (const { classList } of thin) classList.add('pw-thin')
       return thin
@@ -32,7 +35,7 @@ export function floatsOf(
     // A little narrower than its place: beside it there is still one at the right.
     return [float('left', textW + left + right - 1, height), float('right', 0, height)]
   })
-  if (place === 'between' || place === 'underBoxes') return floats // where margins meet through what has no height
+  if (place === 'between' || place === 'underFloats') return floats // where margins meet through what has no height
   // Pictures of earlier pages would make lines above the first picture of this one too short.
   const barrier = float('left', textW + left + right, 1)
   if (place === 'inText') return [barrier, ...floats]

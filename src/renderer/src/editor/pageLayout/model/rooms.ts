@@ -108,8 +108,8 @@ export interface PageRoom {
   /** Free height between the last line of the page and a picture under it, and where the page ends in the text. */
   rest?: { pos: number; height: number }
   /**
-   * After the table or list with which the page begins: what is left of that, and where it ends. Or between text boxes
-   * and the block beside which they stand.
+   * They stand after the table or list with which the page begins: what is left of that, and where it ends. Or after
+   * text boxes and pictures beside the text, which may reach into the free height below (`underFloats`).
    */
-  after?: { pos: number; height: number; isCovered: boolean; underBoxes?: boolean }
+  after?: { pos: number; height: number; isCovered: boolean; underFloats?: boolean }
 }

@@ -505,40 +505,47 @@ class Flow {
   }
 
   /**
-   * Whether a block and the pictures beside its text end above the placed pictures of the page. The floats of those then
-   * follow the block, as the browser puts no float higher than one that comes before it.
+   * The free height above the first placed picture of the page. The floats of those may follow what ends there, as the
+   * browser puts no float higher than one that comes before it; 0 where they may not.
    */
-  private endsAbovePlaced(item: FlowItem, top: number): boolean {
-    if (!item.pictures?.length || !this.holders.get(this.page)?.length || this.floats.length) return false
-    if (this.room?.inset || this.room?.after?.isCovered || this.floatsEnd > top) return false
-    const end = top + item.height + item.mb
-    const placed = this.stretches().find(({ left, right }) => left + right > 0)
-    return placed !== undefined && end <= placed.top && this.picturesEnd(item, top) <= end
+  private freeAbovePlaced(top: number): number {
+    if (!this.holders.get(this.page)?.length || this.floatsEnd > top) return 0
+    if (this.room?.inset || this.room?.after?.isCovered) return 0
+    return this.stretches().find(({ left, right }) => left + right > 0)?.top ?? 0
   }
 
-  /** The same of the text boxes that wait for their block. */
+  /** Whether a block with pictures beside its text ends there. */
+  private endsAbovePlaced(item: FlowItem, top: number): boolean {
+    if (!item.pictures?.length || this.floats.length) return false
+    const end = Math.max(top + item.height + item.mb, this.picturesEnd(item, top))
+    return end <= this.freeAbovePlaced(top)
+  }
+
+  /** Whether the text boxes that wait for their block do. */
   private boxesEndAbovePlaced(top: number): boolean {
-    if (!this.floats.length || !this.holders.get(this.page)?.length) return false
-    if (this.room?.inset || this.room?.after?.isCovered || this.floatsEnd > this.y) return false
+    if (!this.floats.length) return false
     const end = this.floats.reduce((sum, { mt, height, mb }) => sum + mt + height + mb, top)
-    const placed = this.stretches().find(({ left, right }) => left + right > 0)
-    return placed !== undefined && end <= placed.top
+    return end <= this.freeAbovePlaced(this.y)
   }
 
   private roomUnderBoxes({ pos, mt }: FlowItem, top: number): PageRoom {
     const height = top || mt
     const stretches = stretchesUnder(this.stretches(), height)
-    return { stretches, after: { pos, height, isCovered: false, underBoxes: true } }
+    return { stretches, after: { pos, height, isCovered: false, underFloats: true } }
   }
 
   /** After such a block. */
-  private lowerRoom({ pos, node, mb, pictures }: FlowItem): void {
+  private lowerRoom(item: FlowItem): void {
+    const { pos, node, mb, pictures } = item
     if (!pictures?.length || !this.holders.get(this.page)?.length) return
     const height = this.y + mb
     const stretches = stretchesUnder(this.stretches(), height)
-    this.room = { stretches, after: { pos: pos + node.nodeSize, height, isCovered: false } }
+    const underFloats = this.floatsEnd > height
+    this.room = { stretches, after: { pos: pos + node.nodeSize, height, isCovered: false, underFloats } }
     this.rooms.set(this.page, this.room)
-    this.around = undefined
+    // What follows runs around its pictures too.
+    const start = { item, y: Math.max(0, this.y - item.height), gap: 0, room: this.room }
+    this.around = underFloats ? this.options.pictures?.lay(start) : undefined
   }
 
   /** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
@@ -704,7 +711,7 @@ class Flow {
     const turns = isForced || isFull
     if (turns) {
       const [float] = this.floats
-      if (float && this.room?.after?.underBoxes) {
+      if (float && this.room?.after?.underFloats) {
         this.room = roomBefore ?? { stretches: this.stretches() }
         this.rooms.set(this.page, this.room)
       }

@@ -110,7 +110,7 @@ function floatsInText({ flow, box }: Pass): Decoration[] {
   return [...flow.rooms].flatMap(([page, { inset, after, start = 0 }]) => {
     if (!inset && !after) return []
     const stretches = aboveNotes(flow, box, page)
-    const place = inset ? 'inText' : after?.underBoxes ? 'underBoxes' : 'between'
+    const place = inset ? 'inText' : after?.underFloats ? 'underFloats' : 'between'
     const [left, right] = inset ? [-inset[0], -inset[1]] : [box.left, box.right]
     const draw = () => {
       const floats = document.createElement(inset ? 'span' : 'div')
