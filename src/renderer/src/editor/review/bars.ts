@@ -1,6 +1,6 @@
 // Change bars: the line beside every revised paragraph, and the sign of a revised paragraph mark.
-import type { Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { makeDecorations, remakeDecorations, sparseSet, type TextBlock } from '../positions'
 import { authorColor, type BlockRevision, readBlockRevision } from '../schema'
@@ -53,10 +53,13 @@ export function changeBarsPlugin(): Plugin {
   })
 }
 
-/** A line that is hidden could show no caret, so the one that holds it stays. */
-function caretLine({ doc, selection: { $head } }: EditorState): DecorationSet | null {
-  if (!$head.parent.isTextblock || !$head.parent.attrs.trackBlock) return null
-  return DecorationSet.create(doc, [Decoration.node($head.before(), $head.after(), { class: 'rev-caret' })])
+/** The paragraph with the caret stays in sight, also where its like are hidden; an arrow key leads to the one below. */
+function caretLines({ doc, selection: { $head } }: EditorState): DecorationSet | null {
+  if (!$head.parent.isTextblock) return null
+  const below = Selection.findFrom(doc.resolve($head.after()), 1, true)?.$head
+  const mark = ($place: ResolvedPos, caret: 'here' | 'below') =>
+    Decoration.node($place.before(), $place.after(), { 'data-caret': caret })
+  return DecorationSet.create(doc, [mark($head, 'here'), ...(below ? [mark(below, 'below')] : [])])
 }
 
-export const caretLinePlugin = (): Plugin => new Plugin({ props: { decorations: caretLine } })
+export const caretLinePlugin = (): Plugin => new Plugin({ props: { decorations: caretLines } })

@@ -9,7 +9,7 @@ const quoted = (text: string) => `"${CSS.escape(text)}"`
 function hiddenAuthorRules(author: string): string {
   const inline = author ? `[data-author=${quoted(author)}]` : ':is([data-author=""], :not([data-author]))'
   const block = `[data-track-block*=${quoted(`"author":${JSON.stringify(author)}`)}]`
-  const whole = `[data-whole="del"][data-whole-author=${quoted(author)}]:not(.rev-caret)`
+  const whole = `[data-whole="del"][data-whole-author=${quoted(author)}]:not([data-caret="here"])`
   const page = '.workspace .doc-content.ProseMirror:not(.rev-display-original)'
   return `${page} .rev-ins${inline} { color: inherit; font: inherit; text-decoration: none }
     ${page} .rev-format${inline} { border: none }
