@@ -49,8 +49,10 @@ test('a placed picture stands at its spot on its own page, and text keeps clear 
   expect(found.map(({ x, y }) => [x, y])).toEqual(found.map(() => [100, 300]))
   expect(new Set(found.map(({ page }) => page)).size).toBe(found.length)
   expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
-  const isCrossed = await book.call<boolean>('hasTextBehind', 0)
-  expect(isCrossed).toBe(false)
+  expect(await book.call('hasTextBehind', 0)).toBe(false)
+  long.splice(2, 0, withPictures(picture({ ...placed, rotate: 60 })))
+  await show(long)
+  expect(await book.call('hasTextBehind', 0)).toBe(false)
 })
 
 test('a page ends right above or below a picture that stands between lines', async () => {

@@ -12,7 +12,7 @@ export { setDocMeta } from './docFields'
 export { liveView } from './liveView'
 export * from './model/fields'
 export { LAYOUT_OPTIONS_EVENT } from './pictureFrame'
-export { drawingOf, setImageAttrs } from './pictures'
+export { drawingOf, setImageAttrs, turnedRoom } from './pictures'
 
 export const insertExtensions: Extensions = [
   DocumentClipboard,

@@ -1,5 +1,6 @@
 // Pictures that stand at a spot of their own on a page, and the room that the text leaves around them.
 import { Decoration, type EditorView } from '@tiptap/pm/view'
+import { turnedRoom } from '../../insert'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
 import { div } from '../draw/bands'
@@ -18,6 +19,8 @@ export interface PlacedObject {
   y: number
   w: number
   h: number
+  /** What it covers more on each side, because it is turned. */
+  turned: { x: number; y: number }
   z: number
   wrap: string
 }
@@ -51,14 +54,16 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
       const shown = element instanceof HTMLElement ? element : null
       return (name === 'width' ? shown?.offsetWidth : shown?.offsetHeight) || UNKNOWN_SIDE
     }
-    const h = side('height')
+    const [w, h] = [side('width'), side('height')]
+    const turned = turnedRoom({ ...attrs, width: w, height: h })
     objects.push({
       pos,
       page: pageAt($pos.before()),
       x: numberOf(attrs.posX),
-      y: onSheet(numberOf(attrs.posY), h, box),
-      w: side('width'),
+      y: onSheet(numberOf(attrs.posY) - turned.y, h + 2 * turned.y, box) + turned.y,
+      w,
       h,
+      turned,
       z: numberOf(attrs.z) || 1,
       wrap: attrs.wrapType || 'square',
     })
@@ -71,14 +76,14 @@ export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> 
   const { left, top, bottom, h } = box
   const boxes = new Map<number, Box[]>()
   const { doc } = view.state
-  for (const { pos, x, y, w, h: height, wrap } of placedObjects(view, box)) {
+  for (const { pos, x, y, w, h: height, turned, wrap } of placedObjects(view, box)) {
     if (wrap === 'behind' || wrap === 'front') continue
     const isAcross = wrap === 'topBottom'
     const room = {
-      left: isAcross ? Number.NEGATIVE_INFINITY : x - CLEAR - left,
-      right: isAcross ? Number.POSITIVE_INFINITY : x + w + CLEAR - left,
-      top: y - CLEAR - CLEAR_ABOVE - top,
-      bottom: Math.min(y + height + CLEAR, h - bottom - ABOVE_BOTTOM) - top,
+      left: isAcross ? Number.NEGATIVE_INFINITY : x - turned.x - CLEAR - left,
+      right: isAcross ? Number.POSITIVE_INFINITY : x + w + turned.x + CLEAR - left,
+      top: y - turned.y - CLEAR - CLEAR_ABOVE - top,
+      bottom: Math.min(y + height + turned.y + CLEAR, h - bottom - ABOVE_BOTTOM) - top,
     }
     const holder = doc.resolve(pos).before()
     boxes.set(holder, [...(boxes.get(holder) ?? []), room])
