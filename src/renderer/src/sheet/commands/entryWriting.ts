@@ -14,6 +14,7 @@ import { isFilled } from '../model/regions'
 import { formatOf, shownText } from '../model/shown'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
+import { tellDateOrder } from './dateNotice'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
 import { cellRange, span } from './selection'
@@ -135,12 +136,13 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       if (!isWritten || protection.refusals !== refusals) return
       takeDateFormat(ctl, sheet, r, c)
       if (text) growTables(book, sheet, r, c)
-      if (text && !isFilled(old)) growList(book, sheet, r, c)
+      if (text && !isFilled(old)) growList(book, sheet, cellRange(edit.sel.active))
       if (text.startsWith('=')) rememberFunctions(text)
     })
     // By now the formula has its result.
     if (text) widenFor(ctl, sheet, r, c)
   })
+  tellDateOrder(ctl, sheet, r, c, text)
 }
 
 /**

@@ -71,3 +71,34 @@ test('a table takes in the records that are pasted under it, but not their total
   growOver(book, sheet, pasteClip(book, CALC, copied, sheet, range('F9'))!)
   expect(end()).toBe('A1:D5')
 })
+
+test('records pasted under a list join its filter, the total below and the charts, but no other total does', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'price'],
+    ['pen', 2],
+    ['ink', 6],
+    [null],
+    [null],
+    [null, '=SUM(B2:B3)'],
+  ])
+  const chart = { type: 'column', range: 'A1:B3', parts: { headings: 'A1:B1', labels: 'A1:A3', leftOut: '' } }
+  const other = book.sheet(book.addSheet('Other'))!
+  for (const [on, prefix] of [
+    [sheet, ''],
+    [other, 'Sheet1!'],
+  ] as const) {
+    const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
+    on.objects.set('c', { ...object, chart: { ...chart, range: `${prefix}A1:B3` } } as never)
+  }
+  const paste = (text: string, r: number) =>
+    growOver(book, sheet, pasteText(book, sheet, text, { r, c: 0 }), true)
+  const charts = () => [sheet, other].map(on => on.objects.get('c')?.chart?.range)
+  paste('cap\t8\nbag\t4', 3)
+  expect([typedIn(sheet)[5][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
+  expect(sheet.objects.get('c')?.chart?.parts?.labels).toBe('A1:A5')
+
+  book.setCell(sheet, 5, 1, {})
+  book.setSheet(sheet.id, { filter: { range: range('A1:B5'), criteria: {} } })
+  paste('pad\t1\nall\t=SUM(B2:B6)', 5)
+  expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])
+})

@@ -4,7 +4,7 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { resizeTable } from './positions'
+import { growCharts, resizeTable } from './positions'
 import {
   type CellRange,
   type CellStyle,
@@ -101,27 +101,54 @@ export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): 
   }
 }
 
+/** The last row down to `bottom` that holds a record: a total, or another table, ends them. */
+function lastRecord(book: Workbook, sheet: Sheet, data: CellRange, bottom: number): number {
+  const isRecord = (r: number) =>
+    !hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) && !sheet.tableAt(r, data.left)
+  let last = data.bottom
+  while (last < bottom && isRecord(last + 1)) last++
+  return last
+}
+
 /** Rows of totals that are looked for under a list. */
 const MOST_TOTALS = 10
 
 /**
- * After something was written in an empty cell under a list that is no table: its row belongs to the list, so the filter
- * and the totals below take it in. The guard is not asked: none of it is an entry.
+ * After something was written in empty cells right under a list that is no table: their rows belong to the list, so the
+ * filter, the totals below and the charts take them in. The guard is not asked: none of it is an entry.
  */
-export function growList(book: Workbook, sheet: Sheet, r: number, c: number): void {
-  const { f = '' } = sheet.cell(r, c) ?? {}
+export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
+  const first = written.top
+  if (first === 0 || sheet.tableAt(first, written.left)) return
+  const filtered = growFilter(book, sheet, written)
+  const last = lastRecord(book, sheet, { ...written, top: 0, bottom: first - 1 }, written.bottom)
+  if (last < first) return
+  const summed = growTotals(sheet, { ...written, bottom: last })
+  const list = filtered ?? summed
+  if (list) growCharts(book, sheet, list, last - first + 1)
+}
+
+/** Gives what the filter's list was, when it got longer. */
+function growFilter(book: Workbook, sheet: Sheet, written: CellRange): CellRange | null {
   const filter = sheet.field('filter')
-  if (r === 0 || sheet.tableAt(r, c)) return
-  if (filter && inRange({ ...filter.range, bottom: r }, r, c) && !sheet.tableAt(filter.range.top, c)) {
-    const { range } = filter
-    const data = { ...range, top: range.top + 1, bottom: r - 1 }
-    const isRecord = !hasTotals(book, sheet, data, r)
-    const bottom = range.bottom === r - 1 && isRecord ? r : range.bottom === r && !isRecord ? r - 1 : null
-    if (bottom !== null) book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom } } })
-  }
-  const isColumnAbove = ({ top, bottom }: CellRange) => bottom === r - 1 && top < bottom
-  if (rangesOf(book, sheet, r, c, f).some(isColumnAbove)) return // a total itself
-  for (let below = r + 1; below <= r + MOST_TOTALS; below++) {
+  if (!filter || sheet.tableAt(filter.range.top, filter.range.left)) return null
+  const { range } = filter
+  const first = written.top
+  const isUnder = range.bottom === first - 1 || range.bottom === first
+  if (!isUnder || !overlaps({ ...range, bottom: first }, written)) return null
+  const data = { ...range, top: range.top + 1, bottom: first - 1 }
+  // A total that was typed into the last row takes it out again.
+  const bottom = lastRecord(book, sheet, data, written.bottom)
+  if (bottom === range.bottom) return null
+  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom } } })
+  return bottom > range.bottom ? range : null
+}
+
+/** Gives the list, with its titles, whose totals now take in more. */
+function growTotals(sheet: Sheet, written: CellRange): CellRange | null {
+  const above = { ...written, top: written.top - 1, bottom: written.top - 1 }
+  let list: CellRange | null = null
+  for (let below = written.bottom + 1; below <= written.bottom + MOST_TOTALS; below++) {
     const totals = storedIn(sheet, { top: below, bottom: below, left: 0, right: MAX_COLS - 1 }).filter(
       ([, , cell]) => cell.f,
     )
@@ -132,16 +159,30 @@ export function growList(book: Workbook, sheet: Sheet, r: number, c: number): vo
         const { top, left, bottom, right } = range
         if (context.length || typeof top !== 'number' || typeof left !== 'number') return reference
         const area = { top, left, bottom: bottom ?? top, right: right ?? left }
-        if (!isColumnAbove(area) || !inRange(area, r - 1, c)) return reference
-        return { ...reference, range: { ...range, bottom: r } as typeof range }
+        if (area.top === area.bottom || area.bottom !== above.bottom || !overlaps(area, above))
+          return reference
+        list ??= { ...area, top: Math.max(0, top - 1) }
+        return { ...reference, range: { ...range, bottom: written.bottom } as typeof range }
       })
       if (grown !== cell.f) sheet.cells.set(key(below, at), { ...cell, f: grown })
     }
   }
+  return list && filledAround(sheet, list)
 }
 
-/** After cells were pasted: a table without totals that ends among them or just above takes in the rows under it. */
-export function growOver(book: Workbook, sheet: Sheet, pasted: CellRange): void {
+/** The list with the columns beside it that its last record fills. */
+function filledAround(sheet: Sheet, list: CellRange): CellRange {
+  let { left, right } = list
+  while (left > 0 && isFilled(sheet.cell(list.bottom, left - 1))) left--
+  while (isFilled(sheet.cell(list.bottom, right + 1))) right++
+  return { ...list, left, right }
+}
+
+/**
+ * After cells were pasted: a table without totals that ends among them or just above takes in the rows under it, and so
+ * does a list when they came into empty cells.
+ */
+export function growOver(book: Workbook, sheet: Sheet, pasted: CellRange, isNew = false): void {
   book.transact(() => {
     for (const [id, def] of [...(sheet.peek('tables')?.entries() ?? [])]) {
       const { bottom } = def.range
@@ -149,17 +190,15 @@ export function growOver(book: Workbook, sheet: Sheet, pasted: CellRange): void 
       const isNear = pasted.top <= below.top && pasted.bottom > bottom && overlaps(below, pasted)
       if (def.totals || !isNear) continue
       const data = dataRows(def)
-      const isRecord = (r: number) =>
-        !hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) && !sheet.tableAt(r, data.left)
       const cells = storedIn(sheet, below).filter(
         ([, c, cell]) => isFilled(cell) && inRange(pasted, bottom + 1, c),
       )
-      let last = bottom
-      while (last < pasted.bottom && isRecord(last + 1)) last++
+      const last = lastRecord(book, sheet, data, pasted.bottom)
       if (last === bottom || !cells.length) continue
       setBottom(book, sheet, id, def, last)
       continueList(book, sheet, data, bottom + 1, last - bottom)
     }
+    if (isNew) growList(book, sheet, pasted)
   })
 }
 

@@ -561,22 +561,38 @@ export function renameTable(book: Workbook, sheet: Sheet, id: string, name: stri
 /** Gives a table other rows. What read all of its records goes on reading all of them. */
 export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: TableDef, range: CellRange): void {
   sheet.tables.set(id, { ...def, range })
-  followRecords(book, sheet, def, range.bottom - def.range.bottom)
+  const data = dataRows(def)
+  const count = range.bottom - def.range.bottom
+  if (!count || data.bottom + count < data.top) return
+  const isNew = (on: Sheet, r: number) => on === sheet && r > data.bottom && r <= def.range.bottom + count
+  rewriteFormulas(book, followRecords(book, sheet, def.range, data, count), isNew)
+}
+
+/** After a list that is no table got more records at its end: charts that show all of them go on doing so. */
+export function growCharts(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
+  const follow = followRecords(book, sheet, list, { ...list, top: list.top + 1 }, count)
+  for (const here of book.sheets()) {
+    const objects = here.peek('objects')
+    if (!objects) continue
+    const change: Change = { formula: formula => follow(formula, here), shiftOf: () => null }
+    moveEntries(objects, (k, object) => [
+      k,
+      object.chart ? { ...object, chart: moveChart(object.chart, change) } : object,
+    ])
+  }
 }
 
 /**
- * After a table got more records at its end, or less: ranges over all records of its columns, or of columns beside them,
- * get as many. A range that begins or ends in its own row, as a running total does, stays as it is.
+ * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
+ * columns beside them, get as many. A range that begins or ends in its own row, as a running total does, stays as it is.
  */
-function followRecords(book: Workbook, sheet: Sheet, def: TableDef, count: number): void {
-  const data = dataRows(def)
-  const { top, left, bottom, right } = def.range
-  if (!count || data.bottom + count < data.top) return
+function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: CellRange, count: number) {
+  const { top, left, bottom, right } = list
   const isFree = (first: number, last: number) =>
     !storedIn(sheet, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).some(
       ([, , cell]) => isFilled(cell),
     )
-  const grown = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
+  return (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
     let isRead = false
     const next = rewriteRefs(formula, reference => {
@@ -598,7 +614,6 @@ function followRecords(book: Workbook, sheet: Sheet, def: TableDef, count: numbe
     })
     return isRead ? next : formula
   }
-  rewriteFormulas(book, grown, (on, r) => on === sheet && r > data.bottom && r <= bottom + count)
 }
 
 /** Moves sparklines and comments of a block along with cells that move on their own. */

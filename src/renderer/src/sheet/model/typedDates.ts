@@ -52,6 +52,12 @@ function parseIn(text: string, locale: string): TypedDate | null {
   return { value: parsed.value, fmt: builtIn(parsed.formatId) }
 }
 
+/** Whether the text is a date in numbers that only the order which this computer does not use makes sense of. */
+export const isInOtherOrder = (text: string): boolean =>
+  /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(text) &&
+  !parseIn(text, PARSE_LOCALE) &&
+  !!parseIn(text, otherOrder(PARSE_LOCALE))
+
 /** Numbers with signs too, as "1,234" and "5%". A date that fits only one order is read in that order. */
 export function readDate(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
   if (text.length > LONGEST) return null

@@ -14,6 +14,7 @@ import {
 import { cellCount } from '../../model/address'
 import { type Clip, copyRange, type PasteMode, pasteClip, pasteText } from '../../model/clipboard'
 import { growOver } from '../../model/newRecords'
+import { isFilled } from '../../model/regions'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
 import { htmlTableToText } from './webTable'
@@ -47,9 +48,11 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const { book, calc, sheet, protection } = ctl
   const { refusals } = protection
+  const { top, left } = ctl.sel.range
+  const isNew = !isFilled(sheet.cell(top, left))
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
-    if (mode !== 'formats') growOver(book, sheet, written)
+    if (mode !== 'formats') growOver(book, sheet, written, isNew)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(written)
   } else if (protection.refusals === refusals) {
@@ -67,8 +70,9 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const fields = (/<table/i.test(html) && htmlTableToText(html)) || text
   if (!fields) return
   const { active, anchor } = ctl.sel
+  const isNew = !isFilled(ctl.sheet.cell(active.r, active.c))
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
-  growOver(ctl.book, ctl.sheet, range)
+  growOver(ctl.book, ctl.sheet, range, isNew)
   widenColumns(ctl, ctl.sheet, range)
   ctl.select({ active, anchor, range })
 }

@@ -8,6 +8,7 @@ import { type Hosted, type HostedProps, type Need, type SheetController, useCont
 import { cellCount } from '../../model/address'
 import { type PasteOptions, pasteSpecial } from '../../model/clipboard'
 import { growOver } from '../../model/newRecords'
+import { isFilled } from '../../model/regions'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -54,9 +55,10 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   if (!clip) return
   void ctl.applyLarge((!options.link && NEEDS[options.what]) || 'cells', cellCount(clip.range), () => {
     const { refusals } = protection
+    const isNew = !isFilled(sheet.cell(sel.range.top, sel.range.left))
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
-    if (options.link || !FILLS_NOTHING.includes(options.what)) growOver(book, sheet, covered)
+    if (options.link || !FILLS_NOTHING.includes(options.what)) growOver(book, sheet, covered, isNew)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })
