@@ -16,7 +16,7 @@ import type {
   SheetFilter,
 } from './records'
 import { formatOf, shownFormat, shownText } from './shown'
-import { finish, STEP, type Steps, sortSteps } from './slices'
+import { finish, STEP, type Steps, sortNumberSteps, sortSteps } from './slices'
 import { TextSet } from './textSet'
 import { compareNear, toText } from './values'
 import type { Sheet } from './workbook'
@@ -119,8 +119,15 @@ export function* columnValueSteps(
     if (number === null) texts.push(text)
     else numbers.push({ text, number })
   })
-  const first = yield* numberTexts(plain, yield* sortSteps(numbers, (a, b) => a.number - b.number), seen)
-  return first.concat(yield* sortSteps(texts, new Intl.Collator().compare), seen.has('') ? [''] : [])
+  const all = yield* numberTexts(plain, yield* sortSteps(numbers, (a, b) => a.number - b.number), seen)
+  const sorted = yield* sortSteps(texts, new Intl.Collator().compare)
+  // A copy of all texts at once would hold the page up.
+  for (let i = 0; i < sorted.length; i++) {
+    all.push(sorted[i])
+    if (i % STEP === 0) yield
+  }
+  if (seen.has('')) all.push('')
+  return all
 }
 
 interface ShownNumber {
@@ -134,9 +141,7 @@ function* numberTexts(
   others: readonly ShownNumber[],
   taken: TextSet,
 ): Steps<string[]> {
-  const sorted = new Float64Array(plain)
-  yield
-  sorted.sort()
+  const sorted = yield* sortNumberSteps(plain)
   const texts: string[] = []
   let next = 0
   let last = ''
@@ -147,7 +152,11 @@ function* numberTexts(
     if (text !== last && !taken.has(text)) texts.push(text)
     last = text
   }
-  return texts.concat(others.slice(next).map(({ text }) => text))
+  for (; next < others.length; next++) {
+    texts.push(others[next].text)
+    if (next % STEP === 0) yield
+  }
+  return texts
 }
 
 function shownNumber(text: string): number | null {

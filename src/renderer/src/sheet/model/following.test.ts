@@ -16,7 +16,7 @@ import { layoutOf } from './layout'
 import { shiftCells } from './positions'
 import type { CellRecord, SheetFilter } from './records'
 import { autoFormatOf } from './shown'
-import { finish, sortSteps } from './slices'
+import { finish, sortNumberSteps, sortSteps } from './slices'
 import type { Sheet } from './workbook'
 
 const range = (text: string) => parseRange(text)!
@@ -170,6 +170,8 @@ test('sorting in steps is stable', () => {
   const { int } = randomFrom(1)
   const list = Array.from({ length: 3000 }, (_, place) => ({ place, n: int(0, 50) }))
   expect(finish(sortSteps(list, (a, b) => a.n - b.n))).toEqual(list.toSorted((a, b) => a.n - b.n))
+  const numbers = Array.from({ length: 30_000 }, () => int(-9000, 9000) / 10)
+  expect([...finish(sortNumberSteps(numbers))]).toEqual(numbers.toSorted((a, b) => a - b))
 })
 
 test.each([

@@ -79,6 +79,7 @@ test('records pasted under a list join its filter, the total below and the chart
     ['ink', 6],
     [null],
     [null],
+    [null],
     [null, '=SUM(B2:B3)'],
   ])
   const chart = { type: 'column', range: 'A1:B3', parts: { headings: 'A1:B1', labels: 'A1:A3', leftOut: '' } }
@@ -94,10 +95,10 @@ test('records pasted under a list join its filter, the total below and the chart
     growOver(book, sheet, pasteText(book, sheet, text, { r, c: 0 }), true)
   const charts = () => [sheet, other].map(on => on.objects.get('c')?.chart?.range)
   paste('cap\t8\nbag\t4', 3)
-  expect([typedIn(sheet)[5][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
+  expect([typedIn(sheet)[6][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
   expect(sheet.objects.get('c')?.chart?.parts?.labels).toBe('A1:A5')
 
-  book.setCell(sheet, 5, 1, {})
+  book.setCell(sheet, 6, 1, {})
   book.setSheet(sheet.id, { filter: { range: range('A1:B5'), criteria: {} } })
   paste('pad\t1\nall\t=SUM(B2:B6)', 5)
   expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])

@@ -110,7 +110,7 @@ function lastRecord(book: Workbook, sheet: Sheet, data: CellRange, bottom: numbe
   return last
 }
 
-/** Rows of totals that are looked for under a list. */
+/** Rows under a list in which its totals are looked for. */
 const MOST_TOTALS = 10
 
 /**
@@ -148,24 +148,24 @@ function growFilter(book: Workbook, sheet: Sheet, written: CellRange): CellRange
 function growTotals(sheet: Sheet, written: CellRange): CellRange | null {
   const above = { ...written, top: written.top - 1, bottom: written.top - 1 }
   let list: CellRange | null = null
-  for (let below = written.bottom + 1; below <= written.bottom + MOST_TOTALS; below++) {
-    const totals = storedIn(sheet, { top: below, bottom: below, left: 0, right: MAX_COLS - 1 }).filter(
-      ([, , cell]) => cell.f,
-    )
-    if (!totals.length) break
-    for (const [, at, cell] of totals) {
-      const grown = rewriteRefs(cell.f!, reference => {
-        const { context = [], range } = reference
-        const { top, left, bottom, right } = range
-        if (context.length || typeof top !== 'number' || typeof left !== 'number') return reference
-        const area = { top, left, bottom: bottom ?? top, right: right ?? left }
-        if (area.top === area.bottom || area.bottom !== above.bottom || !overlaps(area, above))
-          return reference
-        list ??= { ...area, top: Math.max(0, top - 1) }
-        return { ...reference, range: { ...range, bottom: written.bottom } as typeof range }
-      })
-      if (grown !== cell.f) sheet.cells.set(key(below, at), { ...cell, f: grown })
-    }
+  const below = {
+    top: written.bottom + 1,
+    bottom: written.bottom + MOST_TOTALS,
+    left: 0,
+    right: MAX_COLS - 1,
+  }
+  for (const [r, c, cell] of storedIn(sheet, below)) {
+    if (!cell.f) continue
+    const grown = rewriteRefs(cell.f, reference => {
+      const { context = [], range } = reference
+      const { top, left, bottom, right } = range
+      if (context.length || typeof top !== 'number' || typeof left !== 'number') return reference
+      const area = { top, left, bottom: bottom ?? top, right: right ?? left }
+      if (area.top === area.bottom || area.bottom !== above.bottom || !overlaps(area, above)) return reference
+      list ??= { ...area, top: Math.max(0, top - 1) }
+      return { ...reference, range: { ...range, bottom: written.bottom } as typeof range }
+    })
+    if (grown !== cell.f) sheet.cells.set(key(r, c), { ...cell, f: grown })
   }
   return list && filledAround(sheet, list)
 }

@@ -73,3 +73,30 @@ function* merged<T>(a: T[], b: T[], compare: (a: T, b: T) => number): Steps<T[]>
   }
   return all.concat(a.slice(i), b.slice(j))
 }
+
+/** A sorted copy; half a million numbers sorted at once would hold the page up. */
+export function* sortNumberSteps(list: readonly number[]): Steps<Float64Array> {
+  const { length } = list
+  let sorted = new Float64Array(length)
+  for (let start = 0; start < length; start += RUN) {
+    const run = sorted.subarray(start, start + RUN)
+    for (let i = 0; i < run.length; i++) run[i] = list[start + i]
+    run.sort()
+    yield
+  }
+  let next = new Float64Array(length)
+  for (let size = RUN; size < length; size *= 2) {
+    for (let start = 0; start < length; start += 2 * size) {
+      const [middle, end] = [Math.min(start + size, length), Math.min(start + 2 * size, length)]
+      let a = start
+      let b = middle
+      for (let i = start; i < end; i++) {
+        next[i] = b >= end || (a < middle && sorted[a] <= sorted[b]) ? sorted[a++] : sorted[b++]
+        if (i % RUN === 0) yield
+      }
+    }
+    ;[sorted, next] = [next, sorted]
+  }
+  return sorted
+}
+const RUN = 16 * STEP
