@@ -93,15 +93,17 @@ function readCell(cell: HTMLElement): ClipCell {
 
 /** Rows of cells where nothing else was copied; null for all other content, and for a single cell. */
 export function cellsIn({ text, html }: Clip): ClipCell[][] | null {
-  const rows = /<table/i.test(html) ? onlyTable(parseHtml(html).body) : html ? null : tabbed(text)
+  const { body } = parseHtml(html)
+  const table = body.querySelector('img') ? null : onlyTable(body)
+  const rows = table ? readTable(table) : html ? null : tabbed(text)
   return rows && (rows.length > 1 || rows[0]?.length > 1) ? rows : null
 }
 
-function onlyTable(body: HTMLElement): ClipCell[][] | null {
+/** The table where nothing stands beside it. */
+export function onlyTable(body: HTMLElement): HTMLTableElement | null {
   const [table, ...others] = body.querySelectorAll('table')
   for (const unseen of body.querySelectorAll('style, script, title')) unseen.remove()
-  const isAll = !others.length && body.textContent.trim() === table?.textContent.trim()
-  return isAll && !body.querySelector('img') ? readTable(table) : null
+  return !others.length && body.textContent.trim() === table?.textContent.trim() ? table : null
 }
 
 function tabbed(text: string): ClipCell[][] | null {

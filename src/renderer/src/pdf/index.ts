@@ -2,6 +2,7 @@
 
 export type { PageContent } from './model/analysis'
 export { trimSelection } from './model/choosing'
+export { htmlOfTables } from './model/copiedTables'
 export {
   type Edits,
   type HistoryAction,

@@ -30,15 +30,15 @@ export const coverBox = ({ x, y, w, h }: Box): Box => ({
 export const textAnchor = ({ x, y, w, rtl }: Box & { rtl: boolean }, pageWidth: number) =>
   rtl ? { right: pageWidth - x - w, top: y } : { left: x, top: y }
 
-const esc = (text: string) =>
+export const escapeHtml = (text: string) =>
   text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
 
 const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;height:${h}px`
 
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
-    return `<div style="${boxCss(coverBox(part.box))};background:${esc(coverColor(part.bg))}"></div>`
-  if (part.kind === 'picture') return `<img alt="" src="${esc(part.src)}" style="${boxCss(part.box)}">`
+    return `<div style="${boxCss(coverBox(part.box))};background:${escapeHtml(coverColor(part.bg))}"></div>`
+  if (part.kind === 'picture') return `<img alt="" src="${escapeHtml(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
   const { top, ...side } = textAnchor(edit, width)
   // The browser puts baselines on whole pixels, four to three points; only a transform moves by less.
@@ -53,9 +53,10 @@ function partHtml(part: OverlayPart, width: number): string {
     `font-style:${edit.italic ? 'italic' : 'normal'}`,
   ]
   const runs = textRuns(edit).map(
-    ({ text, family }) => `<span style="font-family:${esc(fontStack(family))}">${esc(text)}</span>`,
+    ({ text, family }) =>
+      `<span style="font-family:${escapeHtml(fontStack(family))}">${escapeHtml(text)}</span>`,
   )
-  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${esc(style.join(';'))}">${runs.join('')}</p>`
+  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${escapeHtml(style.join(';'))}">${runs.join('')}</p>`
 }
 
 /**

@@ -5,8 +5,9 @@ import { bridge } from '../../../../bridge'
 import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
-import { clipOf } from '../../lib/clipboard'
+import { clipOf, writeClip } from '../../lib/clipboard'
 import {
+  htmlOfTables,
   newKey,
   type PageContent,
   type PdfEdit,
@@ -299,9 +300,18 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       isField || mode !== 'read' || !shown ? null : selectedText(workspace.current!, { ...shown, editsOf })
     if (text === null) return
     event.preventDefault()
-    if (typeof text === 'string') return event.clipboardData?.setData('text/plain', text)
+    if (typeof text === 'string') {
+      const html = htmlOfTables(text)
+      event.clipboardData?.setData('text/plain', text)
+      if (html) event.clipboardData?.setData('text/html', html)
+      return
+    }
     toast('جارٍ نسخ النص…')
-    const copyAll = async () => navigator.clipboard.writeText(await text)
+    const copyAll = async () => {
+      const all = await text
+      const html = htmlOfTables(all)
+      return html ? writeClip({ text: all, html }) : navigator.clipboard.writeText(all)
+    }
     copyAll().then(
       () => toast('تم نسخ النص'),
       error => {

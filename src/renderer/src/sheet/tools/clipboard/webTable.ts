@@ -1,10 +1,10 @@
 // A table copied from a web page, as lines of fields between tabs.
 
-import { type ClipCell, parseHtml, readTable } from '../../../lib/clipboard'
+import { type ClipCell, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 
-/** Of the first table; null when there is none. */
+/** Null where other content stands beside the table, or there is none. */
 export function htmlTableToText(html: string): string | null {
-  const table = parseHtml(html).querySelector('table')
+  const table = onlyTable(parseHtml(html).body)
   if (!table) return null
   return readTable(table)
     .map(row => row.map(fieldOf).join('\t'))
