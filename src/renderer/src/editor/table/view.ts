@@ -49,6 +49,7 @@ export class RichTableView extends TableView {
 
   private dress(): void {
     const { attrs } = this.node
+    this.narrowColumns()
     for (const [name, value] of Object.entries(lookOf(attrs))) setOrRemove(this.table, name, value)
     // The widths that the framework writes on the element are those of a table with fixed columns.
     if (attrs.fit === 'contents' || attrs.fit === 'window') {
@@ -64,6 +65,17 @@ export class RichTableView extends TableView {
       if (typeof space === 'number') this.table.style.setProperty(variable, `${space}px`)
       else this.table.style.removeProperty(variable)
     }
+  }
+
+  /** The framework makes none narrower than a pointer needs; forms of other programs have such, and would grow with them. */
+  private narrowColumns(): void {
+    const widths = this.node.firstChild?.children.flatMap(
+      ({ attrs }) => attrs.colwidth ?? Array(attrs.colspan).fill(0),
+    )
+    ;[...this.colgroup.children].forEach((column, i) => {
+      const width = widths?.[i]
+      if (width && width < this.cellMinWidth) (column as HTMLElement).style.width = `${width}px`
+    })
   }
 }
 
