@@ -5,6 +5,7 @@ import { designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
 import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
+import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import { expandToc, type ListPlace, listPlace } from './plain'
@@ -15,6 +16,8 @@ export const OWN_PAGE = '<meta name="generator" content="Quorvel">'
 
 /** What such a page holds of a document's plain form as it is. */
 export const HTML_KEEPS = ['bookmark', 'leaderTab', 'textBox'] as const
+
+const PLAIN_BULLETS = ['disc', 'circle', 'square'] // every browser draws them itself
 
 /** How the document's own attributes look: the editor has them in its style sheets. */
 const LOOKS = [
@@ -37,8 +40,9 @@ const LOOKS = [
   'ol ol { list-style: lower-alpha }',
   'ol ol ol, [data-list-style="alpha"] ol { list-style: lower-roman }',
   '[data-list-style="arabic"] ol { list-style: arabic-indic }',
-  ...Object.entries({ disc: 'disc', circle: 'circle', square: 'square', check: '"✓  "', arrow: '"➤  "' }).map(
-    ([name, mark]) => `ul[data-list-style="${name}"] { list-style: ${mark} }`,
+  ...Object.entries(BULLETS).map(
+    ([name, [mark]]) =>
+      `ul[data-list-style="${name}"] { list-style: ${PLAIN_BULLETS.includes(name) ? name : `"${mark}  "`} }`,
   ),
   '[data-list-style="multilevel"], [data-list-style="multilevel"] ol { counter-reset: multilevel; list-style: none }',
   '[data-list-style="multilevel"] li { counter-increment: multilevel }',

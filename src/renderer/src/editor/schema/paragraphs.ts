@@ -4,6 +4,7 @@ import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
 import { numberForm } from './numberForm'
+import { numberLookStyle } from './numberLook'
 import { tabStopsOf } from './tabStops'
 
 const direction = () => ({
@@ -49,6 +50,12 @@ function headingNumberStyle(numbered: unknown): string {
     `counter-increment: heading${level}`,
     `counter-reset: ${deeper.join(' ') || 'none'}`,
   ].join('; ')
+}
+
+const numberLook = {
+  ...text('data-number-look')('numberLook'),
+  renderHTML: ({ numberLook }: Record<string, any>) =>
+    numberLook ? { 'data-number-look': numberLook, style: numberLookStyle(numberLook) } : {},
 }
 
 /** The browser knows no single stops: it repeats the first, where words start at it. */
@@ -127,6 +134,7 @@ function paragraphAttributes() {
       renderHTML: (attrs: Record<string, any>) =>
         attrs.numbered ? { 'data-numbered': attrs.numbered, style: headingNumberStyle(attrs.numbered) } : {},
     },
+    numberLook,
     emptyLook: {
       default: null,
       parseHTML: (element: HTMLElement) => element.getAttribute('data-empty-look'),
@@ -184,5 +192,6 @@ export const ParagraphAttributes = Extension.create({
     { types: ['paragraph', 'heading'], attributes: paragraphAttributes() },
     { types: ['bulletList', 'orderedList', 'taskList'], attributes: direction() },
     { types: ['bulletList', 'orderedList'], attributes: { listStyle } },
+    { types: ['listItem'], attributes: { numberLook } },
   ],
 })

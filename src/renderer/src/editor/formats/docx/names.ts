@@ -38,6 +38,9 @@ export const BULLETS: Record<string, readonly [string, string, string]> = {
   square: ['▪', '◦', '•'],
   check: ['✓', '•', '◦'],
   arrow: ['➤', '•', '◦'],
+  dash: ['–', '•', '◦'],
+  box: ['☐', '•', '◦'],
+  diamond: ['❖', '•', '◦'],
 }
 
 /**

@@ -97,6 +97,19 @@ test('a changed sentence leaves its neighbours as they were', async () => {
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
 })
 
+test('words and lines that the file hides are in it again, also beside changed ones', async () => {
+  const hidden = words('inner price', '<w:vanish/>')
+  const line = p(words('Not for the tenant', '<w:vanish/>'), '<w:rPr><w:vanish/></w:rPr>')
+  const file = wordFile(p(words('Price ') + hidden + words(' 1,200')), line, p(words('Signed')))
+  const { xml } = await changed(file, doc => {
+    expect(doc.content.map(textOf)).toEqual(['Price  1,200', 'Signed'])
+    replace(doc, '1,200', '1,300')
+  })
+  expect(xml).toContain(hidden)
+  expect(xml).toContain(line)
+  expect(xml).toMatch(/inner price.*300.*Not for the tenant.*Signed/)
+})
+
 test('one amount of a table is changed, and nothing else of it', async () => {
   const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), doc => replace(doc, '2,400', '2,500'))
   expect(xml).toContain('<w:tblCaption w:val="Costs"/>')

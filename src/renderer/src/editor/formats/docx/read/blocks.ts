@@ -1,7 +1,8 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
-import type { NodeJson } from '../../../schema/json'
+import type { MarkJson, NodeJson } from '../../../schema/json'
+import { numberLookText } from '../../../schema/numberLook'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../looks'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
@@ -45,6 +46,7 @@ export function readBlocks(container: XmlElement, reading: Reading): NodeJson[] 
 interface Paragraph {
   nodes: NodeJson[]
   list?: ListInfo
+  numberLook?: string | null
   role?: keyof typeof ROLES
   indent: number // px
 }
@@ -104,7 +106,7 @@ class BlockReader {
     let tableEnd = -1
     elements.forEach((element, i) => {
       if (!this.reading.table && element.local === 'p') tableEnd = this.openTable(elements, i)
-      this.readOne(element)
+      this.readOne(element, [elements[i - 1], elements[i + 1]])
       if (i === tableEnd) this.reading.table = null
       if (!this.reading.table && !this.dropCap) this.unit = null
     })
@@ -123,10 +125,11 @@ class BlockReader {
     return this.out
   }
 
-  private readOne(element: XmlElement): void {
+  private readOne(element: XmlElement, neighbours: readonly Element[]): void {
     const { reading } = this
     if (element.local === 'p') {
-      const paragraph = paragraphNodes(element, reading)
+      const paragraph = paragraphNodes(element, neighbours, reading)
+      if (!paragraph.nodes.length) return // hidden
       this.noteSource(element, paragraph.nodes)
       this.add(paragraph)
     } else if (element.local === 'tbl') this.addTable(element)
@@ -184,7 +187,7 @@ class BlockReader {
 
   private add(paragraph: Paragraph): void {
     const { table } = this.reading
-    const { list, role } = paragraph
+    const { list, role, numberLook } = paragraph
     let { nodes } = paragraph
     if (table) {
       nodes = nodes.filter(node => !isEmpty(node))
@@ -209,8 +212,13 @@ class BlockReader {
     const isItem =
       first?.type === 'paragraph' &&
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
-    if (list && isItem) this.pushListItem(list, { type: 'listItem', content: nodes })
-    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(nodes)
+    if (list && isItem)
+      this.pushListItem(list, {
+        type: 'listItem',
+        ...(numberLook && { attrs: { numberLook } }),
+        content: nodes,
+      })
+    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(besideText(nodes))
   }
 
   /** False when the paragraph does not hold what its style promises. */
@@ -265,6 +273,7 @@ class BlockReader {
           label: '',
           number: 1,
           headingForm: '',
+          look: {},
           isShown: true,
           isMultilevel: false,
           styleIn: () => null,
@@ -365,6 +374,18 @@ function markRow(node: NodeJson, gen: string): void {
   if (node.type === 'paragraph' || node.type === 'heading') node.attrs = { ...node.attrs, gen }
 }
 
+/** Boxes at a side stand before their paragraph, whose first line begins beside them. */
+function besideText(nodes: readonly NodeJson[]): readonly NodeJson[] {
+  const isBeside = ({ type, attrs }: NodeJson) => type === 'textBox' && attrs?.float !== 'none'
+  const text = nodes.findIndex(({ type }) => type === 'paragraph' || type === 'heading')
+  if (text < 0 || !nodes.some(isBeside)) return nodes
+  return [
+    ...nodes.slice(0, text),
+    ...nodes.filter(isBeside),
+    ...nodes.slice(text).filter(node => !isBeside(node)),
+  ]
+}
+
 const withoutBold = (nodes: readonly NodeJson[]): NodeJson[] =>
   nodes.map(({ marks, ...node }) => {
     const others = marks?.filter(({ type }) => type !== 'bold') ?? []
@@ -434,11 +455,25 @@ function dropCapOf(node: NodeJson): DropCap | null {
   const { frame, ...attrs } = node.attrs ?? {}
   if (!frame) return null
   node.attrs = attrs
+  // Its size follows from the lines that it takes.
   const content = (node.content ?? []).map(({ marks, ...letter }) => {
-    const kept = marks?.filter(({ type }) => type !== 'textStyle') ?? []
+    const kept = (marks ?? []).flatMap((mark): MarkJson[] => {
+      const { color, fontFamily } = mark.attrs ?? {}
+      if (mark.type !== 'textStyle') return [mark]
+      const look = { ...(color && { color }), ...(fontFamily && { fontFamily }) }
+      return Object.keys(look).length ? [{ type: 'textStyle', attrs: look }] : []
+    })
     return { ...letter, ...(kept.length && { marks: kept }) }
   })
   return { attrs: frame, content }
+}
+
+/** The side of the paper at which a frame of its own puts a paragraph, such as the page number in a footer. */
+function sideOfFrame(pPr: Element, { bidi }: ParaProps): string | undefined {
+  const frame = child(pPr, 'framePr')
+  if (!frame || attribute(frame, 'dropCap') || attribute(frame, 'w')) return undefined
+  const side = lookUp({ center: 'center', right: 'right', outside: 'right' }, attribute(frame, 'xAlign'))
+  return bidi && side === 'right' ? 'left' : side
 }
 
 /** For a paragraph in a frame that holds the first letter of the next. */
@@ -458,7 +493,19 @@ function lookOfEmpty(pPr: Element, { bidi }: ParaProps, base: RunProps, reading:
   return emptyLookText(style?.attrs ?? {})
 }
 
-function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
+/** A number looks like the end of its paragraph, but for what its list says. */
+function lookOfNumber(
+  pPr: Element,
+  { bidi }: ParaProps,
+  base: RunProps,
+  { look }: ListInfo,
+  reading: Reading,
+): string | null {
+  const run = layOver(layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme)), look)
+  return numberLookText(marksFor(run, !!bidi, reading.base))
+}
+
+function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
   const pPr = child(p, 'pPr')
   const { styles } = reading
   const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
@@ -469,6 +516,12 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     readParaProps(pPr),
   )
   if (child(p, 'oMathPara')) para.jc ??= 'center'
+  para.jc = sideOfFrame(pPr, para) ?? para.jc
+  if (para.isClose && !reading.isOwn) {
+    const [before, after] = neighbours.map(one => one?.local === 'p' && styleOf(one) === styleOf(p))
+    if (before) para.before = 0
+    if (after) para.after = 0
+  }
   const level = reading.headings.levelOf(styleId, para)
   const [name = ''] = style.chain
   const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined
@@ -482,11 +535,24 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
       ? baseLook(styles, styleId, reading.mostlyRtl)
       : reading.normalBase
 
-  const isList = para.numId !== undefined && para.numId !== '0'
-  const list = isList ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
   const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para)
+  const section = reading.depth ? undefined : child(pPr, 'sectPr')
+  const isEmptyPart = ({ before, content }: Part) => !before && !content.length
+  const isNothing = parts.every(isEmptyPart) && !boxes.length && !section
+  if (
+    isNothing &&
+    !reading.isOwn &&
+    layOver({ ...baseRun }, readRunProps(child(pPr, 'rPr'), reading.theme)).vanish
+  )
+    return { nodes: [], indent: 0 }
+  const isNumbered = para.numId !== undefined && para.numId !== '0'
+  const numbered = isNumbered ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
+  // A level may show nothing before its text.
+  const isList = numbered !== undefined && (numbered.kind !== 'bulletList' || numbered.label.trim() !== '')
+  const list = isList ? numbered : undefined
   if (!reading.isOwn) noteLimits(reading, level ? undefined : list)
+  const numberLook = list && !reading.isOwn ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   const trackBlock = blockRevision(child(pPr, 'rPr'))
@@ -502,7 +568,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
       ...(level && { level }),
       ...(level &&
         !nodes.some(node => node.type === type) &&
-        list?.headingForm && { numbered: list.headingForm }),
+        list?.headingForm && { numbered: list.headingForm, ...(numberLook && { numberLook }) }),
       ...directionOf(para, content),
       ...attrs,
       ...(emptyLook && { emptyLook }),
@@ -523,22 +589,27 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const frame = frameOf(pPr)
   if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
 
-  const section = reading.depth ? undefined : child(pPr, 'sectPr')
   const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
   for (const { content, attrs } of boxes) {
+    const { lists } = reading
+    reading.lists = reading.sideLists
     const blocks = readInner(content, reading)
+    reading.lists = lists
     const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
     reading.sources?.holders.set(box, content)
     texts.push(box)
   }
   const role = ROLE_NAMES.get(name)
   const indent = para.indent ?? 0
-  if (!section) return { nodes: texts, list: level ? undefined : list, role: list ? undefined : role, indent }
+  if (!section)
+    return { nodes: texts, list: level ? undefined : list, numberLook, role: list ? undefined : role, indent }
   const columns = JSON.stringify(readColumns(section))
   const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
   reading.sections.push({ node, properties: section })
   return { nodes: [...texts, node], indent }
 }
+
+const styleOf = (p: Element) => valueIn(child(p, 'pPr'), 'pStyle')
 
 const hasTab = (content: readonly NodeJson[]) => content.some(({ text }) => text?.includes('\t'))
 
@@ -582,7 +653,7 @@ const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
 
 function paragraphAttrs(
   para: ParaProps,
-  { base, inBand, inNote }: Reading,
+  { base, inBand, inNote, isOwn }: Reading,
   isHeading: boolean,
   isItem: boolean,
   largest: number, // points, of its letters
@@ -590,7 +661,10 @@ function paragraphAttrs(
   const differing = (value: number | undefined, standard: number | undefined) =>
     value !== undefined && value !== standard ? value : undefined
   const line = differing(para.line, base.line)
-  const [before, after] = [differing(para.before, base.before), differing(para.after, base.after)]
+  // Items of a list stand close together here, if they are not given any space.
+  const space = (value: number | undefined, standard: number | undefined) =>
+    isItem && !isOwn ? value || undefined : differing(value, standard)
+  const [before, after] = [space(para.before, base.before), space(para.after, base.after)]
   const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
   const attrs: Attrs = {}
   const set = (name: string, value: unknown) => {

@@ -248,17 +248,20 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const isOwn = attribute(themePart, 'name') === OWN_THEME
   const { section, hasOthers } = mainPaper(body)
+  const numbering = readNumbering(part('numbering'), styles)
   const reading: Reading = {
     archive,
     relationships: file.relationships,
     pictures: { known: new Map(), size: 0, addressOf },
     styles,
     theme,
-    lists: new ListCounter(readNumbering(part('numbering'), styles)),
+    lists: new ListCounter(numbering),
+    sideLists: new ListCounter(numbering),
     isOwn,
     mostlyRtl,
     section,
     textWidth: textWidth(section),
+    cellWidth: null,
     normalBase,
     headings: new Headings(body, styles, isOwn, mostlyRtl),
     base: normalBase,

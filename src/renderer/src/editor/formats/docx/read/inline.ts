@@ -122,6 +122,8 @@ const RUN_WALKS: Record<string, RunWalk> = {
   commentReference: (reader, element) => reader.noteComment(attribute(element, 'id')),
 }
 
+const FIELD_PARTS = ['fldChar', 'instrText', 'delInstrText']
+
 interface Run {
   marks: readonly MarkJson[]
   hasNumber: boolean
@@ -410,9 +412,12 @@ class InlineReader {
   readRun(element: XmlElement): void {
     const { marks, look } = this.runLook(element)
     const run: Run = { marks, hasNumber: false }
+    const isHidden = look.vanish && !this.reading.isOwn
     if (look.vanish) this.noteHidden(element)
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
+      // Entries of an index and the like are fields, which Word hides by themselves.
+      if (isHidden && !FIELD_PARTS.includes(inner.local)) continue
       this.source = inner
       if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
       if (Object.hasOwn(RUN_WALKS, inner.local)) RUN_WALKS[inner.local](this, inner, run)
@@ -421,7 +426,8 @@ class InlineReader {
 
   private noteHidden(run: XmlElement): void {
     const text = this.isSilent ? '' : allNamed(run, 't').map(textIn).join('')
-    if (text.trim()) this.reading.limits.add('hiddenText')
+    // A file that is written anew would lose it.
+    if (text.trim()) this.reading.limits.add(this.reading.isOwn ? 'nowShown' : 'hiddenText')
   }
 
   private runLook(run: XmlElement): { marks: MarkJson[]; look: RunProps } {

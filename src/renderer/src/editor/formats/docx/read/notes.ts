@@ -15,6 +15,7 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const around = { ...reading }
   Object.assign(reading, {
     sources: undefined,
+    lists: reading.sideLists,
     relationships,
     table: null,
     inNote: true,
@@ -26,6 +27,7 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const { table, inNote, inserted, deleted, depth, base } = around
   Object.assign(reading, {
     sources: around.sources,
+    lists: around.lists,
     relationships: around.relationships,
     table,
     inNote,

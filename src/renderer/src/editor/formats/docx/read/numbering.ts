@@ -5,6 +5,7 @@ import { numberText } from '../../../schema/numberText'
 import { NUMBERS, numberForm } from '../../numbers'
 import { BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
+import { type RunProps, readRunProps } from './properties'
 import type { StyleTable } from './styles'
 
 interface Level {
@@ -13,6 +14,7 @@ interface Level {
   start: number
   /** The paragraph style that puts its paragraphs on this level. */
   style: string
+  look: RunProps
 }
 
 interface Numbered {
@@ -75,9 +77,10 @@ function readLevel(element: Element): [number, Level] {
     numberOf(attribute(element, 'ilvl')) ?? 0,
     {
       format: valueIn(element, 'numFmt') || 'decimal',
-      text: valueIn(element, 'lvlText'),
+      text: valueIn(element, 'lvlText') || (child(element, 'lvlPicBulletId') ? BULLETS.disc[0] : ''),
       start: numberOf(valueIn(element, 'start')) ?? 1,
       style: valueIn(element, 'pStyle'),
+      look: readRunProps(child(element, 'rPr'), {}), // its font is that of a sign
     },
   ]
 }
@@ -92,6 +95,8 @@ export interface ListInfo {
   label: string
   /** The forms of its number and of those above, as `numbered` of a heading holds them. */
   headingForm: string
+  /** What the list sets of the look of its numbers. */
+  look: RunProps
   /** A list here shows its numbers in the same form. */
   isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
@@ -122,6 +127,7 @@ export class ListCounter {
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
       headingForm: isBullet || !at ? '' : headingForm(list, level, this.withStarts(at.text, list, level)),
+      look: at?.look ?? {},
       isShown: !at || isBullet || isShown(at),
       number,
       isMultilevel: /%1.*%2/.test(at?.text ?? ''),
@@ -176,6 +182,18 @@ const SAME_MARKS: Record<string, string> = {
   '\uf0d8': '➤',
   Ø: '➤',
   '➢': '➤',
+  '-': '–',
+  '—': '–',
+  '−': '–',
+  '\uf02d': '–',
+  '\uf06f': '☐',
+  '\uf071': '☐',
+  '\uf0a8': '☐',
+  '□': '☐',
+  '❑': '☐',
+  '❏': '☐',
+  '\uf076': '❖',
+  '◆': '❖',
 }
 const sameMark = (mark: string) => lookUp(SAME_MARKS, mark) ?? mark
 

@@ -59,6 +59,8 @@ export interface ParaProps {
   least?: number // points, of a line that grows with its letters
   before?: number // px, as are all lengths below
   after?: number
+  /** No space to a neighbour of the same style. */
+  isClose?: boolean
   indent?: number
   textIndent?: number
   indentEnd?: number
@@ -235,7 +237,9 @@ const TAB_LEADERS: Record<string, string> = {
 type ParaReader = (element: XmlElement) => ParaProps
 
 const switchOf =
-  (name: 'bidi' | 'pageBreakBefore' | 'keepNext' | 'keepLines' | 'suppressLineNumbers'): ParaReader =>
+  (
+    name: 'bidi' | 'pageBreakBefore' | 'keepNext' | 'keepLines' | 'suppressLineNumbers' | 'isClose',
+  ): ParaReader =>
   element => ({ [name]: isOn(element) })
 
 const PARA_READERS: Record<string, ParaReader> = {
@@ -244,6 +248,7 @@ const PARA_READERS: Record<string, ParaReader> = {
   keepNext: switchOf('keepNext'),
   keepLines: switchOf('keepLines'),
   suppressLineNumbers: switchOf('suppressLineNumbers'),
+  contextualSpacing: switchOf('isClose'),
   widowControl: element => ({ noWidow: !isOn(element) }),
   shd: element => ({ shading: colorOf(attribute(element, 'fill')) }),
   pBdr: element => ({ border: borderOf(element), borderLine: borderLineOf(element) }),

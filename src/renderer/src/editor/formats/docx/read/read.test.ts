@@ -68,6 +68,13 @@ test.each([
     'table rtl(tableRow(tableCell(paragraph(a)))) | table ltr(tableRow(tableCell(paragraph(b))))',
   ],
   [
+    'hidden words and lines stay away, fields in them are read',
+    p(r('a') + r('b', '<w:vanish/>')) +
+      p(r('c', '<w:vanish/>'), '<w:rPr><w:vanish/></w:rPr>') +
+      p(r('d') + field('PAGE', r('e', '<w:vanish/>'))),
+    'paragraph(a) | paragraph(d)',
+  ],
+  [
     'digits that run from the left stay so after Arabic text',
     p(r('نص'), '<w:bidi/>') + p(r('1')) + p(r('2')),
     'paragraph rtl(نص) | paragraph ltr(1) | paragraph(2)',

@@ -46,13 +46,17 @@ export interface Reading {
   relationships: ReadonlyMap<string, Relationship>
   readonly styles: StyleTable
   readonly theme: ThemeFonts
-  readonly lists: ListCounter
+  lists: ListCounter
+  /** Text boxes and notes count for themselves. */
+  readonly sideLists: ListCounter
   /** Written by this program: its fields and block styles mean what they say. */
   readonly isOwn: boolean
   readonly mostlyRtl: boolean
   /** The properties of the section that gives the document its paper and margins. */
   readonly section: XmlElement | undefined
   readonly textWidth: number // px
+  /** Of the cell being read, for the tables in it. */
+  cellWidth: number | null
   readonly normalBase: BaseLook
   readonly headings: Headings
   /** The look that marks are measured by. */

@@ -104,7 +104,8 @@ export class TableStyle {
     return parts
   }
 
-  cell(place: CellPlace): CellStyle {
+  /** The row may have other lines than the table. */
+  cell(place: CellPlace, row: XmlElement): CellStyle {
     const look: CellStyle = { para: {}, run: {}, borders: {} }
     const parts = this.partsFor(place)
     const [, outer] = parts[0]
@@ -134,6 +135,7 @@ export class TableStyle {
       }
     }
     lines(child(this.table, 'tblBorders'), outer)
+    lines(child(child(row, 'tblPrEx'), 'tblBorders'), outer)
     return look
   }
 }

@@ -40,7 +40,7 @@ function wrapped(element: XmlElement, local: string): XmlElement[] {
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
-  const widths = gridWidths(table, reading.textWidth - (tableIndent ?? 0))
+  const widths = gridWidths(table, (reading.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
   const rows = wrapped(table, 'tr').map(readRow)
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
@@ -50,10 +50,12 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const style = reading.isOwn
     ? undefined
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
+  const padding = paddingOf(properties, style)
+  const sides = (padding ?? OWN_PADDING).l + (padding ?? OWN_PADDING).r
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
-      .map(cell => cellNode(cell, { row, at, widths, borders, rtl, style }, reading))
+      .map(cell => cellNode(cell, { row, at, widths, sides, borders, rtl, style }, reading))
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
     reading.sources?.holders.set(node, row.element)
@@ -69,7 +71,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
       tableAlign,
       tableIndent,
       dir: rtl ? 'rtl' : 'ltr',
-      cellPad: paddingOf(properties, style),
+      cellPad: padding,
     }),
     content,
   }
@@ -106,12 +108,14 @@ function withAttrs(attrs: Attrs): { attrs?: Attrs } {
   return set.length ? { attrs: Object.fromEntries(set) } : {}
 }
 
+const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
+
 /** In px, drawn together where they are wider than the text. */
 function gridWidths(table: XmlElement, textWidth: number): number[] {
   const widths = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
     Math.max(0, pixels(attribute(column, 'w')) ?? 0),
   )
-  const total = widths.reduce((sum, width) => sum + width, 0)
+  const total = sumOf(widths)
   const scale = total > textWidth ? textWidth / total : 1
   return widths.map(width => Math.round(width * scale))
 }
@@ -168,22 +172,30 @@ interface Around {
   row: Row
   at: number // of the row
   widths: readonly number[]
+  /** What the distances at both sides of its content take. */
+  sides: number
   borders?: CellBorders
   rtl: boolean
   style?: TableStyle
 }
 
-function cellNode(cell: Cell, { row, at, widths, borders, rtl, style }: Around, reading: Reading): NodeJson {
+function cellNode(
+  cell: Cell,
+  { row, at, widths, sides, borders, rtl, style }: Around,
+  reading: Reading,
+): NodeJson {
   const { element, column, span, rows } = cell
   const covered = widths.slice(column, column + span)
   const height = child(child(row.element, 'trPr'), 'trHeight')
   const cellHeight = Math.round(pixels(attribute(height, 'val')) ?? 0)
   const properties = child(element, 'tcPr')
-  const look = style?.cell({ row: at, rows, column, columns: span })
-  const { cell: around } = reading
+  const look = style?.cell({ row: at, rows, column, columns: span }, row.element)
+  const { cell: around, cellWidth } = reading
+  const isMeasured = covered.length === span && !covered.includes(0)
   reading.cell = look ?? null
+  reading.cellWidth = isMeasured ? Math.max(0, sumOf(covered) - sides) : cellWidth
   const blocks = element ? readInner(element, reading) : []
-  reading.cell = around
+  Object.assign(reading, { cell: around, cellWidth })
   settleSpace(blocks, reading)
   const shade = child(properties, 'shd')
   const node: NodeJson = {
@@ -191,7 +203,7 @@ function cellNode(cell: Cell, { row, at, widths, borders, rtl, style }: Around, 
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
       rowspan: rows > 1 ? rows : undefined,
-      colwidth: covered.length === span && !covered.includes(0) ? covered : undefined,
+      colwidth: isMeasured ? covered : undefined,
       backgroundColor: shade ? colorOf(attribute(shade, 'fill')) : look?.fill,
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
@@ -227,7 +239,7 @@ function settleSpace(blocks: readonly NodeJson[], { normalBase, isOwn }: Reading
 const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
 
 /** Nothing where the editor's own distances hold. */
-function paddingOf(properties: Element, style: TableStyle | undefined): object | undefined {
+function paddingOf(properties: Element, style: TableStyle | undefined): typeof OWN_PADDING | undefined {
   const own = child(properties, 'tblCellMar')
   if (!style && !own) return undefined
   const padding = cellPadding(style?.all('tblCellMar') ?? [own])

@@ -115,7 +115,7 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   expect(b[1]).toBe(a[1])
   const numbering = archive.text('word/numbering.xml')!
   expect(numbering).toContain(
-    `<w:num w:numId="${a[1]}"><w:abstractNumId w:val="9"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/>`,
+    `<w:num w:numId="${a[1]}"><w:abstractNumId w:val="12"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/>`,
   )
   expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
 })
