@@ -15,8 +15,6 @@ import type { DocxWriteContext } from '../write/context'
 import { elementsFrom, withNamespaces } from './looks'
 import type { OwnBlocks } from './own'
 
-/** Of the numbers that new comments get. */
-const FIRST = 500_000
 const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 
 const wordsOf = ({ author, text, resolved, replies }: CommentThread) =>
@@ -30,11 +28,12 @@ export class CommentPatch {
   /** Word's numbers of those that go. */
   private readonly gone = new Set<string>()
 
-  /** `ids` are those that the threads of the file got when it was opened, in their order. */
+  /** `ids` are those that the threads of the file got when it was opened, in their order; `first` is a free number. */
   constructor(
     private readonly file: FileWithSources,
     private readonly context: DocxWriteContext,
     ids: readonly string[],
+    private readonly first: number,
   ) {
     const now = new Map(context.threads.map(thread => [thread.id, thread]))
     const marked = new Set(threadsIn(file.content, file.comments))
@@ -44,7 +43,7 @@ export class CommentPatch {
       this.kept.set(thread.id, i).set(ids[i], i)
     })
     this.added = context.threads.filter(({ id }) => !this.kept.has(id))
-    this.ranges = new CommentRanges(context.input.doc, this.added, FIRST)
+    this.ranges = new CommentRanges(context.input.doc, this.added, first)
     for (const [number, thread] of file.reading.comments) {
       if (this.kept.has(thread.id)) continue
       this.gone.add(number)
@@ -80,10 +79,10 @@ export class CommentPatch {
     const { nameOf, part } = this.file
     const [comments, extended] = [part('comments'), part('commentsExtended')]
     if (!comments) {
-      addComments(this.context.pack, this.added, FIRST)
+      addComments(this.context.pack, this.added, this.first)
       return []
     }
-    const added = commentParts(this.added, FIRST)
+    const added = commentParts(this.added, this.first)
     const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
     const withMore = (root: XmlElement, children: readonly XmlElement[], more: string) =>
       XML_HEAD +

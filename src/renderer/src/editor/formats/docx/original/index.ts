@@ -52,10 +52,16 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
-  const pack = new PackageWriter(ADDED)
-  const context = newContext(input, pack, { prefix: ADDED, last: lastNumber(file) })
+  const free = { ...freeNames(archive), last: lastNumber(file) }
+  const pack = new PackageWriter(free.prefix)
+  const context = newContext(input, pack, free)
   const setup = new SetupPatch(file, context)
-  const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [])
+  const comments = new CommentPatch(
+    file,
+    context,
+    Array.isArray(about) ? about.map(String) : [],
+    free.first,
+  )
   const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
   const own = new OwnBlocks(file, context)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
@@ -95,7 +101,19 @@ async function readOnce(
 /** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */
 const MISSING = readDataUrl('data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=')!.bytes
 
-const ADDED = 'added'
+const FIRST_ADDED = 500_000
+
+/** Those that nothing in the file has, which may have been saved here before. */
+function freeNames(archive: Archive): { prefix: string; first: number } {
+  const texts = (names: RegExp) => archive.names.filter(name => names.test(name)).map(name => archive.text(name))
+  const known = [...archive.names, ...texts(/\.rels$/)].join()
+  let time = 1
+  while (known.includes(`added${time}-`)) time++
+  let first = FIRST_ADDED
+  for (const text of texts(/^word\/(document|comments)\.xml$/))
+    for (const [, id] of (text ?? '').matchAll(/\bid="(\d{6,9})"/g)) first = Math.max(first, Number(id) + 1)
+  return { prefix: `added${time}-`, first }
+}
 
 const headingsIn = ({ type, attrs, content = [] }: NodeJson): string =>
   type === 'heading'

@@ -124,7 +124,7 @@ export class Media {
   add(src: string, { bytes, ext }: Pick<LoadedImage, 'bytes' | 'ext'>, name?: string): string {
     let target = this.names.get(src)
     if (!target) {
-      target = `media/${name ?? `${this.prefix}image${this.names.size + 1}`}.${ext}`
+      target = `media/${this.prefix}${name ?? `image${this.names.size + 1}`}.${ext}`
       this.names.set(src, target)
       this.pack.addPicture(WORD + target, bytes)
     }

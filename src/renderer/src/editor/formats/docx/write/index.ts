@@ -51,19 +51,19 @@ export interface OtherFile {
   prefix: string
   /** The highest number of its lists and notes. */
   last: number
+  /** Of objects, bookmarks and the like. */
+  first: number
 }
 
-const FIRST_ADDED = 500_000 // of objects, bookmarks and the like
-
 export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherFile): DocxWriteContext {
-  const { prefix = '', last = 0 } = other ?? {}
+  const { prefix = '', last = 0, first = 0 } = other ?? {}
   const width = textWidth(input.layout) * 15
   const context: DocxWriteContext = {
     input,
     threads: threadsIn(input.doc, input.comments ?? []),
     pack,
     prefix,
-    ids: newCounters(other ? FIRST_ADDED : 0),
+    ids: newCounters(first),
     numbering: new Numbering(last),
     notes: new Notes(pack, last),
     media: new Media(pack, prefix),
