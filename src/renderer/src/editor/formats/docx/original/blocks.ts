@@ -14,6 +14,7 @@ import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
 import { Places, type Replaced } from './places'
+import { withReplaced } from './setup'
 import { TablePatch } from './tables'
 
 /** Lines of the document that came from the same elements. */
@@ -61,10 +62,14 @@ export class BlockPatch {
   holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
     const blocks = this.blocksOf(before)
     this.models.push(...blocks)
-    const is = this.comparison.linesOf(after)
-    const pairs = pairing(
-      blocks.flatMap(({ lines }) => lines.map(comparable)),
-      is.map(comparable),
+    const lines = this.comparison.linesOf(after)
+    const { is, pairs } = withBoxesBeside(
+      blocks,
+      lines,
+      pairing(
+        blocks.flatMap(({ lines }) => lines.map(comparable)),
+        lines.map(comparable),
+      ),
     )
     const places = new Places()
     let next = 0 // of the new lines
@@ -83,8 +88,9 @@ export class BlockPatch {
       next = end
     }
     blocks.forEach((block, i) => {
-      const start = pairs.get(at) ?? -1
-      const isThere = start >= 0 && block.lines.every((_line, j) => pairs.get(at + j) === start + j)
+      const now = block.lines.map((_line, j) => pairs.get(at + j) ?? -1)
+      const [start = -1] = now.filter(place => place >= 0)
+      const isThere = start >= 0 && (hasBoxes(block) || now.every((place, j) => place === start + j))
       const section = block.lines.findIndex(({ node }) => node.type === 'sectionBreak')
       const end = section < 0 ? undefined : pairs.get(at + section)
       at += block.lines.length
@@ -97,8 +103,8 @@ export class BlockPatch {
         return
       }
       addUpTo(start, i)
-      next = start + block.lines.length
-      const lines = is.slice(start, next)
+      next = Math.max(...now) + 1
+      const lines = now.map((place, j) => is[place] ?? emptied(block.lines[j]))
       const isSame = lines.every(({ key, node }, j) => key === block.lines[j].key && !this.isOutdated(node))
       places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines, isInner))
     })
@@ -124,16 +130,18 @@ export class BlockPatch {
     if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
     if (element.local === 'tbl') return this.table(block, before[0], after[0], isInner)
-    const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, after)
+    const text = after.filter(({ type }) => type !== GONE)
+    const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, text)
     if (!content) throw new Unpatchable('text from nowhere')
     const boxes: Replaced = new Map()
     before.forEach((node, i) => {
       if (this.comparison.keyOf(node) === this.comparison.keyOf(after[i])) return
       if (node.type !== 'textBox') return
       const box = this.sources.holders.get(node)
-      if (!box || this.comparison.shellOf(node) !== this.comparison.shellOf(after[i]))
+      const isGone = after[i].type === GONE
+      if (!box || (!isGone && this.comparison.shellOf(node) !== this.comparison.shellOf(after[i])))
         throw new Unpatchable('a box')
-      boxes.set(box, [this.holder(box, node.content ?? [], after[i].content ?? [])])
+      boxes.set(box, isGone ? [] : [this.holder(box, node.content ?? [], after[i].content ?? [])])
     })
     const paragraph = this.paragraph(element, content, before, after, block.unit.base)
     return [boxes.size ? withBoxes(paragraph, boxes) : paragraph]
@@ -262,6 +270,41 @@ function withSide(node: NodeJson | undefined, model: NodeJson | undefined): Node
   return { ...node, attrs: { ...node.attrs, dir: isRtl(model) ? 'rtl' : 'ltr' } }
 }
 
+const GONE = 'gone'
+const isBox = ({ node }: Line) => node.type === 'textBox'
+
+/** A paragraph with the boxes that stand in it. */
+const hasBoxes = ({ lines }: Block) =>
+  lines.some(isBox) && lines.every(line => isBox(line) || line.node.type === 'paragraph')
+
+/** What is left in the file of a deleted line: the paragraph that holds the boxes. */
+function emptied({ node, ...line }: Line): Line {
+  return { ...line, key: GONE, node: isBox({ node, ...line }) ? { type: GONE } : { ...node, content: [] } }
+}
+
+/** What was typed between a paragraph and its boxes comes after them: in the file they stand in the paragraph. */
+function withBoxesBeside(
+  blocks: readonly Block[],
+  is: readonly Line[],
+  pairs: ReadonlyMap<number, number>,
+): { is: readonly Line[]; pairs: ReadonlyMap<number, number> } {
+  const order = is.map((_line, i) => i)
+  let at = 0
+  for (const block of blocks) {
+    const now = block.lines.flatMap((_line, j) => pairs.get(at + j) ?? [])
+    at += block.lines.length
+    if (!hasBoxes(block) || now.length < 2) continue
+    const [first, ...rest] = now
+    const others = order.filter(i => !rest.includes(i))
+    order.splice(0, order.length, ...others.toSpliced(others.indexOf(first) + 1, 0, ...rest))
+  }
+  const places = new Map(order.map((before, i) => [before, i]))
+  return {
+    is: order.map(i => is[i]),
+    pairs: new Map([...pairs].map(([before, after]) => [before, places.get(after)!])),
+  }
+}
+
 /** Neighbours of one list or quotation together. */
 function byTop(lines: readonly Line[]): Line[][] {
   const groups: Line[][] = []
@@ -317,19 +360,36 @@ function removed({ unit: { elements } }: Block): XmlElement[] {
   })
 }
 
-/** A box is told twice, for newer and for older programs: the older form would still have the old words. */
+const DRAWINGS = ['AlternateContent', 'drawing', 'pict']
+const boxesIn = (element: XmlElement) => allNamed(element, 'txbxContent')
+
 function withBoxes(element: XmlElement, boxes: Replaced): XmlElement {
   const children = element.children.flatMap((one): (XmlElement | string)[] => {
     if (typeof one === 'string') return [one]
+    const own = DRAWINGS.includes(one.local) ? boxesIn(one) : []
+    if (own.some(box => boxes.get(box)?.length === 0)) {
+      if (own.length > 1 && one.local !== 'AlternateContent') throw new Unpatchable('a box of a group')
+      return []
+    }
     return boxes.get(one) ?? [withBoxes(one, boxes)]
   })
   const isSame = children.every((one, i) => one === element.children[i])
   if (isSame) return element
-  const isChoice = element.local === 'AlternateContent'
-  return {
-    ...element,
-    children: isChoice
-      ? children.filter(one => typeof one !== 'string' && one.local !== 'Fallback')
-      : children,
-  }
+  const now = { ...element, children }
+  return element.local === 'AlternateContent' ? withBothForms(element, now) : now
+}
+
+/** A box is told twice, for newer and for older programs: the other form would still have the old words. */
+function withBothForms(before: XmlElement, now: XmlElement): XmlElement {
+  const [was, is] = [before, now].map(elementsIn)
+  const changed = is.find((form, i) => form !== was[i])!
+  const own = boxesIn(changed)
+  const forms = is.flatMap(form => {
+    const others = boxesIn(form)
+    if (form === changed) return [form]
+    return others.length === own.length
+      ? [withReplaced(form, new Map(others.map((box, i) => [box, { ...box, children: own[i].children }])))]
+      : []
+  })
+  return { ...now, children: forms }
 }

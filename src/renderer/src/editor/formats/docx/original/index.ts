@@ -56,12 +56,7 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
   const setup = new SetupPatch(file, context)
-  const comments = new CommentPatch(
-    file,
-    context,
-    Array.isArray(about) ? about.map(String) : [],
-    free.first,
-  )
+  const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [], free.first)
   const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
   const own = new OwnBlocks(file, context)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
@@ -105,7 +100,8 @@ const FIRST_ADDED = 500_000
 
 /** Those that nothing in the file has, which may have been saved here before. */
 function freeNames(archive: Archive): { prefix: string; first: number } {
-  const texts = (names: RegExp) => archive.names.filter(name => names.test(name)).map(name => archive.text(name))
+  const texts = (names: RegExp) =>
+    archive.names.filter(name => names.test(name)).map(name => archive.text(name))
   const known = [...archive.names, ...texts(/\.rels$/)].join()
   let time = 1
   while (known.includes(`added${time}-`)) time++
@@ -176,5 +172,8 @@ function contentOf(doc: DocumentJson): string {
     content.forEach(visit)
   }
   visit(doc)
-  return doc.content.map(textOf).join('').replace(/\s+/g, '') + JSON.stringify(counts)
+  const [texts, boxes] = [false, true].map(isBox =>
+    doc.content.filter(({ type }) => (type === 'textBox') === isBox).map(textOf),
+  )
+  return [...texts, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
 }

@@ -226,11 +226,11 @@ class BlockReader {
     const [first] = nodes
     const last = this.lists.length ? undefined : this.out.at(-1)
     const own = { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
+    if (this.unit) this.reading.sources?.addUnit(this.unit, [own])
     switch (role) {
       case 'quote': {
         const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
         if (quote !== last) this.addBlocks([quote])
-        if (this.unit) this.reading.sources?.addUnit(this.unit, [own])
         quote.content!.push(own, ...nodes.slice(1))
         return true
       }
