@@ -13,8 +13,8 @@ import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without }
 import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
-import { Places, type Replaced } from './places'
-import { withReplaced } from './setup'
+import { Places, type Replaced, withReplaced } from './places'
+import { NEW_SECTION } from './setup'
 import { TablePatch } from './tables'
 
 /** Lines of the document that came from the same elements. */
@@ -218,7 +218,7 @@ export class BlockPatch {
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
   private added(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
-    if (lines[0].node.type === 'sectionBreak') throw new Unpatchable('a new section')
+    if (lines[0].node.type === 'sectionBreak') return elementsFrom(sectionEnd(NEW_SECTION))
     const scope = { ...this.scope, isInner: place.isInner }
     const models = lines.map(line => this.modelOf(line, place.near))
     // A new numbered list counts for itself.

@@ -54,3 +54,14 @@ export const withoutBinding = (holder: XmlElement): XmlElement =>
         ),
       }
     : holder
+
+export function withReplaced(element: XmlElement, replaced: ReadonlyMap<XmlElement, XmlElement>): XmlElement {
+  let isChanged = false
+  const children = element.children.map(one => {
+    if (typeof one === 'string') return one
+    const now = replaced.get(one) ?? withReplaced(one, replaced)
+    isChanged ||= now !== one
+    return now
+  })
+  return isChanged ? { ...element, children } : element
+}

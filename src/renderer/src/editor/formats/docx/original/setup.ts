@@ -1,19 +1,23 @@
 // The settings that were changed here, written into the file's own: the others stay as they were.
-import { elementXml, parseXml, XML_HEAD, type XmlElement } from '../../../../office'
-import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { attribute, childrenNamed, elementXml, parseXml, XML_HEAD, type XmlElement } from '../../../../office'
+import { cleanDesign } from '../../../design'
+import { cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
 import { type Section, sectionsOf } from '../../sections'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
-import { addProperties, coreXml } from '../write'
+import { breakKind, readColumns } from '../read/sections'
+import { addProperties, backgroundXml, coreXml } from '../write'
 import { ownBands } from '../write/bands'
-import { type DocxWriteContext, MAIN_PART } from '../write/context'
+import { type DocxWriteContext, MAIN_PART, TextPart } from '../write/context'
 import { noteSettingsXml } from '../write/notes'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
 import { Unpatchable } from './compare'
-import { withElements } from './looks'
+import { elementsFrom, withElements, without } from './looks'
+import { withReplaced } from './places'
+import { headersWithMark } from './watermark'
 
 type Field = keyof DocLayout
 
@@ -22,6 +26,8 @@ const BAND_FIELDS: readonly Field[] = [
   ...(['footer', 'footerLeft', 'footerRight', 'footerLine', 'firstPageDifferent'] as const),
   ...(['pageNumbers', 'pageNumberPos', 'pageNumberAlign', 'pageNumberWords'] as const),
 ]
+const NO_HEADER = { header: '', headerLeft: '', headerRight: '', headerLine: false }
+
 /** By the elements of the settings part that say it. */
 const SETTINGS: Record<string, readonly Field[]> = {
   mirrorMargins: ['mirrorMargins'],
@@ -32,12 +38,14 @@ const SETTINGS: Record<string, readonly Field[]> = {
   consecutiveHyphenLimit: ['hyphenation'],
   hyphenationZone: ['hyphenation'],
   doNotHyphenateCaps: ['hyphenation'],
+  displayBackgroundShape: ['pageColor', 'pageFill'],
+  mailMerge: ['mergeType'],
 }
 const KNOWN = new Set<string>([
   ...BAND_FIELDS,
   ...Object.values(SETUP_FIELDS).flat(),
   ...Object.values(SETTINGS).flat(),
-  ...['columns', 'notes', 'properties'],
+  ...['columns', 'notes', 'properties', 'watermark'],
 ])
 /** They travel in parts of their own. */
 const ELSEWHERE = ['sensitivity', 'importedSources', 'citationStyle']
@@ -57,6 +65,10 @@ const SETTINGS_ORDER =
   revisionView trackRevisions doNotTrackMoves doNotTrackFormatting documentProtection autoFormatOverride
   styleLockTheme styleLockQFSet defaultTabStop autoHyphenation consecutiveHyphenLimit hyphenationZone
   doNotHyphenateCaps`.split(/\s+/)
+
+/** Stands where a section ends that the file does not have: its properties come with those of the others. */
+export const NEW_SECTION = '<w:sectPr w:new="1"/>'
+const isNew = (section: XmlElement | undefined) => section !== undefined && attribute(section, 'new') !== ''
 
 export class SetupPatch {
   private readonly was: DocLayout
@@ -78,45 +90,92 @@ export class SetupPatch {
     if (unknown) throw new Unpatchable(`another ${unknown}`)
   }
 
-  /** The text with the properties of its sections. */
+  /** The text with the properties of its sections and what stands behind it. */
   text(document: XmlElement, doc: DocumentJson): XmlElement {
+    return this.withBackground(this.withSections(document, doc))
+  }
+
+  private withBackground(document: XmlElement): XmlElement {
+    const { context } = this
+    if (!this.changed.has('pageColor') && !this.changed.has('pageFill')) return document
+    const own = elementsFrom(backgroundXml(context, new TextPart(context.pack, MAIN_PART)))
+    return { ...document, children: [...own, ...without(document, 'background').children] }
+  }
+
+  private withSections(document: XmlElement, doc: DocumentJson): XmlElement {
     const { layout } = this.context.input
     const [before, after] = [settingsNow(this.was), settingsNow(layout)]
     const names = Object.keys(SETUP_FIELDS).filter(name => before[name] !== after[name])
     const bands = (['header', 'footer'] as const).filter(
       kind => before[kind] !== after[kind] || this.changed.has('pageNumberWords'),
     )
-    const [old, now] = [sectionsOf(this.file.content.content, this.was), sectionsOf(doc.content, layout)]
-    const own = now.map((section, i) =>
-      [...names, ...changedColumns(old, now, i)].map(name => [name, ownElements(section, layout)[name]]),
-    )
-    if (!bands.length && !this.changed.has('notes') && own.every(list => !list.length)) return document
-
-    const sections = allNamed(document, 'sectPr')
-    if (sections.length !== now.length) throw new Unpatchable('settings of other sections')
+    const now = sectionsOf(doc.content, layout)
+    const former = new Set(allNamed(document, 'sectPrChange').flatMap(one => allNamed(one, 'sectPr')))
+    const sections = allNamed(document, 'sectPr').filter(one => !former.has(one))
+    if (sections.length !== now.length) {
+      const isSame =
+        !names.length &&
+        !bands.length &&
+        !['notes', 'watermark'].some(name => this.changed.has(name)) &&
+        !sections.some(isNew)
+      if (isSame) return document
+      throw new Unpatchable('settings of other sections')
+    }
+    // A new end divides a section: both halves have its properties.
+    const own = sections.map((_section, i) => sections.slice(i).find(one => !isNew(one))!)
     const references = bands.map(kind => this.references(kind))
-    const replaced = new Map(
-      sections.map((section, i) => {
-        const elements: Record<string, string> = Object.fromEntries(own[i])
-        if (this.changed.has('firstPageDifferent'))
-          elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''
-        bands.forEach((kind, j) => {
-          elements[`${kind}Reference`] = i === 0 ? references[j] : ''
-        })
-        if (this.changed.has('notes'))
-          Object.assign(elements, { footnotePr: noteSettingsXml(layout.notes), endnotePr: '' })
-        return [section, withElements(section, elements, SECTION_ORDER)]
-      }),
-    )
+    const replaced = new Map<XmlElement, XmlElement>()
+    sections.forEach((section, i) => {
+      const elements = this.ownElements(own[i], now[i], names)
+      if (isNew(sections[i - 1])) Object.assign(elements, continued(own[i]), elements)
+      if (this.changed.has('firstPageDifferent'))
+        elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''
+      bands.forEach((kind, j) => {
+        elements[`${kind}Reference`] = i === 0 ? references[j] : ''
+      })
+      if (this.changed.has('notes'))
+        Object.assign(elements, { footnotePr: noteSettingsXml(layout.notes), endnotePr: '' })
+      const isMarked = i === 0 && this.changed.has('watermark') && !bands.includes('header')
+      if (isMarked) elements.headerReference = this.headersForMark(own[i])
+      if (isNew(section) || Object.keys(elements).length)
+        replaced.set(section, withElements(own[i], elements, SECTION_ORDER))
+    })
     return withReplaced(document, replaced)
   }
 
-  private references(kind: 'header' | 'footer'): string {
-    const bands = ownBands(this.context, kind)
+  /** What this section of the file does not say as the document does. */
+  private ownElements(section: XmlElement, now: Section, names: readonly string[]): Record<string, string> {
+    const isSame = JSON.stringify(cleanColumns(readColumns(section))) === JSON.stringify(now.columns)
+    const isOtherKind = now.kind !== undefined && breakKind(section) !== now.kind
+    const all = ownElements(now, this.context.input.layout)
+    const changed = [...names, ...(isSame ? [] : ['cols']), ...(isOtherKind ? ['type'] : [])]
+    return Object.fromEntries(changed.map(name => [name, all[name]]))
+  }
+
+  /** Pages without a header get one for the watermark. */
+  private headersForMark(section: XmlElement): string {
+    const there = childrenNamed(section, 'headerReference')
+    const lacks = (pages: string) => !there.some(one => (attribute(one, 'type') || 'default') === pages)
+    const kinds = ['default', ...(isOn(child(section, 'titlePg')) ? ['first'] : [])].filter(lacks)
+    const { input } = this.context
+    const hasMark = kinds.length > 0 && cleanDesign(input.layout).watermark
+    const plain = { ...input.layout, ...NO_HEADER, pageNumbers: false }
+    const own = hasMark
+      ? this.references('header', kinds, { ...this.context, input: { ...input, layout: plain } })
+      : ''
+    return there.map(elementXml).join('') + own
+  }
+
+  private references(
+    kind: 'header' | 'footer',
+    kinds: readonly string[] = PAGE_KINDS,
+    context = this.context,
+  ): string {
+    const bands = ownBands(context, kind)
     if (isOn(child(this.file.part('settings'), 'evenAndOddHeaders'))) bands.even = bands.default
     return PAGE_KINDS.flatMap(pages => {
       const target = bands[pages]
-      if (!target) return []
+      if (!target || !kinds.includes(pages)) return []
       const id = this.context.pack.relate(MAIN_PART, kind, target)
       return [`<w:${kind}Reference w:type="${pages}" r:id="${id}"/>`]
     }).join('')
@@ -125,11 +184,13 @@ export class SetupPatch {
   /** The parts with what holds for the whole file, where they are no longer as they were. */
   parts(): [part: string, xml: string][] {
     const { layout, title } = this.context.input
+    const headers = this.changed.has('watermark') ? headersWithMark(this.file, this.context) : []
+    const parts = [...headers, ...this.settings()]
     const core = this.file.nameOf('core-properties')
-    if (!this.changed.has('properties')) return this.settings()
-    if (this.file.archive.has(core)) return [...this.settings(), [core, XML_HEAD + coreXml(layout, title)]]
+    if (!this.changed.has('properties')) return parts
+    if (this.file.archive.has(core)) return [...parts, [core, XML_HEAD + coreXml(layout, title)]]
     addProperties(this.context.pack, layout, title)
-    return this.settings()
+    return parts
   }
 
   private settings(): [part: string, xml: string][] {
@@ -137,9 +198,9 @@ export class SetupPatch {
     const root = this.file.part('settings')
     if (!names.length) return []
     if (!root) throw new Unpatchable('no settings')
-    const own = parseXml(
-      settingsXml(this.context.input.layout, { notes: '', hasBackground: false, hasEven: false }),
-    )
+    const { layout } = this.context.input
+    const hasBackground = Boolean(layout.pageColor || cleanDesign(layout).pageFill)
+    const own = parseXml(settingsXml(layout, { notes: '', hasBackground, hasEven: false }))
     const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
     return [
       [
@@ -150,20 +211,10 @@ export class SetupPatch {
   }
 }
 
-/** A break tells how the section after it begins. */
-function changedColumns(old: readonly Section[], now: readonly Section[], i: number): string[] {
-  if (old.length !== now.length) return []
-  const isSame = JSON.stringify(old[i].columns) === JSON.stringify(now[i].columns)
-  return [...(isSame ? [] : ['cols']), ...(old[i].kind === now[i].kind ? [] : ['type'])]
-}
-
-export function withReplaced(element: XmlElement, replaced: ReadonlyMap<XmlElement, XmlElement>): XmlElement {
-  let isChanged = false
-  const children = element.children.map(one => {
-    if (typeof one === 'string') return one
-    const now = replaced.get(one) ?? withReplaced(one, replaced)
-    isChanged ||= now !== one
-    return now
-  })
-  return isChanged ? { ...element, children } : element
+/** The second half of a section has no first page of its own, and its pages count on. */
+function continued(section: XmlElement): Record<string, string> {
+  const numbers = child(section, 'pgNumType')
+  if (!numbers) return { titlePg: '' }
+  const { 'w:start': _start, ...attributes } = numbers.attributes
+  return { titlePg: '', pgNumType: elementXml({ ...numbers, attributes }) }
 }

@@ -174,6 +174,8 @@ export interface WordFile {
   /** The part of that kind, by the relationships of the document or of the package. */
   nameOf: (kind: string) => string
   part: (kind: string) => Element
+  /** By its name. */
+  parsed: (name: string) => Element
 }
 
 function openFile(archive: Archive): WordFile {
@@ -194,12 +196,12 @@ function openFile(archive: Archive): WordFile {
   const own = [...relationships.values()]
   const nameOf = (kind: string) => nameIn(archive, [...own, ...top], kind)
   const parts = new Map<string, Element>()
-  const part = (kind: string) => {
-    const name = nameOf(kind)
+  const byName = (name: string) => {
     if (!parts.has(name)) parts.set(name, parsed(archive, name))
     return parts.get(name)
   }
-  return { archive, document, body, relationships, nameOf, part }
+  const part = (kind: string) => byName(nameOf(kind))
+  return { archive, document, body, relationships, nameOf, part, parsed: byName }
 }
 
 /** Files that a program has put together may have several: they follow each other, on the page setup of the last. */
@@ -356,14 +358,9 @@ function sectionsOf({ body }: WordFile, reading: Reading): XmlElement[] {
 function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): Carried | undefined {
   const sections = sectionsOf(file, reading)
   const isUsual = file.document.attributes['xmlns:w'] === WORD_NAMESPACE
-  const parts = new Map<string, Element>()
-  const byName = (name: string) => {
-    if (!parts.has(name)) parts.set(name, parsed(file.archive, name))
-    return parts.get(name)
-  }
   const { carried, isCarried } =
     isUsual && sections.length
-      ? carryPages({ ...file, parsed: byName }, reading, sections, layout)
+      ? carryPages(file, reading, sections, layout)
       : { carried: undefined, isCarried: undefined }
   for (const name of ['header', 'footer'] as const) {
     if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name, reading), name, reading)

@@ -149,7 +149,7 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   return `<w:p><w:pPr>${properties}</w:pPr>${mark}${band?.runs ?? ''}</w:p>`
 }
 
-function watermarkRun(
+export function watermarkRun(
   { input, media }: DocxWriteContext,
   part: Pick<TextPart, 'picture'>,
   index: number,

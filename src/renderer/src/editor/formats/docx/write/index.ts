@@ -144,7 +144,8 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
     .join('')
 }
 
-function backgroundXml({ input, media }: DocxWriteContext, part: TextPart): string {
+/** What stands behind the pages; '' where they are white. */
+export function backgroundXml({ input, media }: DocxWriteContext, part: TextPart): string {
   const fill = cleanDesign(input.layout).pageFill ?? null
   const digits = hexColor(input.layout.pageColor)
   const picture = fill?.kind === 'picture' ? loadImage({ src: fill.src }) : undefined
