@@ -16,6 +16,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { withStyleAlignment } from '../../../styles/model'
 import { textOf } from '../../looks'
 import type { SaveInput, Written } from '../../records'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
@@ -24,6 +25,7 @@ import { MAIN_PART, TextPart, wordType } from '../write/context'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { Comparison, Unpatchable } from './compare'
+import { DESIGN_FIELDS, withDesign } from './design'
 import { withNamespaces } from './looks'
 import { OwnBlocks } from './own'
 import { Pictures } from './pictures'
@@ -36,7 +38,9 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   const { parts, original } = input.carried ?? {}
   if (parts && original) {
     try {
-      return { bytes: await patchedFile({ parts, original }, input, kind), isOriginal: true }
+      const doc = withStyleAlignment(input.doc, input.layout.namedStyles ?? [])
+      const bytes = await patchedFile({ parts, original }, { ...input, doc }, kind)
+      return { bytes, isOriginal: true }
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
       else console.info('[docx] written anew:', error.message)
@@ -47,8 +51,13 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
 
 async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind): Promise<Uint8Array> {
   const pictures = new Pictures(input.doc)
-  const { archive, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
-  const file = await readOnce(carried.original, archive, pictures)
+  const { archive: whole, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const sign = signOf(carried.original)
+  const opened = await readOnce(sign, whole, pictures)
+  const designed = withDesign(opened, input.layout)
+  const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
+  const file = designed ? await readOnce(sign + designSign, designed, pictures) : opened
+  const { archive } = file
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
   if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
@@ -78,18 +87,15 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   return pack.finish()
 }
 
-/** The last one read: whoever saves a long text often is not to wait for its file each time. */
-let last: { sign: string; file: FileWithSources } | undefined
+/** The last ones read: whoever saves a long text often is not to wait for its file each time. */
+let recent: { sign: string; file: FileWithSources }[] = []
 
-async function readOnce(
-  original: Uint8Array,
-  archive: Archive,
-  pictures: Pictures,
-): Promise<FileWithSources> {
-  const sign = signOf(original)
-  if (last?.sign === sign) return last.file
+async function readOnce(sign: string, archive: Archive, pictures: Pictures): Promise<FileWithSources> {
+  const known = recent.find(one => one.sign === sign)
+  if (known) return known.file
   const file = await readWithSources(archive)
-  if (!pictures.lacksAny) last = { sign, file } // an undone deletion finds its picture in it
+  // An undone deletion finds its picture in it. A file is read a second time where it has another design.
+  if (!pictures.lacksAny) recent = [{ sign, file }, ...recent].slice(0, 2)
   return file
 }
 

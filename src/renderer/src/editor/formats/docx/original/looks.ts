@@ -138,6 +138,17 @@ function withUsual(given = '', usual: string): string {
     .join(' ')
 }
 
+/** The properties of a style that came to some looks and now comes to others. */
+export const changedProperties = (
+  properties: XmlElement | undefined,
+  kind: 'run' | 'paragraph',
+  before: Props,
+  after: Props,
+): XmlElement | undefined =>
+  kind === 'run'
+    ? changed(properties, 'w:rPr', before, after, runProps, RUN_ORDER)
+    : changed(properties, 'w:pPr', before, after, paragraphProps, PARAGRAPH_ORDER)
+
 export const without = (holder: XmlElement, ...names: string[]): XmlElement => ({
   ...holder,
   children: elementsIn(holder).filter(({ local }) => !names.includes(local)),

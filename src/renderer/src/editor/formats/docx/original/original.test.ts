@@ -213,8 +213,73 @@ test('other margins and another header are written into the file, beside all els
   expect((await readDocx(bytes)).layout).toMatchObject(layout)
 })
 
+test('a watermark, a page colour and a new section are written into the file, and go again', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const watermark = { kind: 'text', text: 'DRAFT', font: 'Arial', size: 0, color: '#C0C0C0' }
+  const divide = ({ content }: DocumentJson) => content.splice(1, 0, { type: 'sectionBreak' })
+  const file = wordFile(CLAUSE, TABLE, p(words('Signed'), section), p(words('Annex')))
+  const marked = await changed(file, divide, { watermark, pageColor: '#FFF8E1' })
+  expect(marked.xml).toContain('w:pos="6400"')
+  expect(marked.xml.match(/r:id="rIdHeader"/g)).toHaveLength(2)
+  const { content, layout } = await readDocx(marked.bytes)
+  expect(content.content.filter(({ type }) => type === 'sectionBreak')).toHaveLength(2)
+  expect(layout).toMatchObject({ watermark: { text: 'DRAFT' }, pageColor: '#FFF8E1' })
+  const plain = await changed(marked.bytes, asItIs, { watermark: null, pageColor: '' })
+  expect((await readDocx(plain.bytes)).layout.watermark ?? null).toBeNull()
+})
+
+test('what is added after each opening gets names and numbers of its own', async () => {
+  let file = wordFile(CLAUSE)
+  for (const word of ['one', 'two']) {
+    const { content, comments = [], ...parsed } = await readDocx(file)
+    const thread = { id: word, author: 'Layla', text: word, createdAt: 1, resolved: false, replies: [] }
+    const marks = [
+      { type: 'link', attrs: { href: `https://${word}.example` } },
+      { type: 'comment', attrs: { id: word } },
+    ]
+    content.content.push({ type: 'paragraph', content: [{ type: 'text', text: word, marks }] })
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+    const input = { ...parsed, doc: content, layout, comments: [...comments, thread], title: '', toc: [] }
+    file = (await savedDocx(input)).bytes
+  }
+  const archive = openArchive(file)
+  const idsIn = (part: string, name: RegExp) => [...archive.text(part)!.matchAll(name)].map(([, id]) => id)
+  const links = idsIn('word/_rels/document.xml.rels', / Id="([^"]*)"/g)
+  expect(new Set(links).size).toBe(links.length)
+  expect(new Set(idsIn('word/comments.xml', /<w:comment w:id="(\d+)"/g)).size).toBe(2)
+})
+
+test('lines typed at a text box leave it in its place, and it outlives its paragraph', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const file = wordFile(CLAUSE, p(words('Beside') + box))
+  const line: NodeJson = { type: 'paragraph', content: [{ type: 'text', text: 'Below' }] }
+  for (const [removed, added] of [
+    [0, [line]],
+    [1, []],
+  ] as const) {
+    const { xml } = await changed(file, doc => doc.content.splice(removed ? 1 : 2, removed, ...added))
+    expect(xml).toContain('w:pos="6400"')
+    expect(xml).toContain('In the box')
+    expect(xml.includes('Beside')).toBe(!removed)
+  }
+})
+
+test('another size of text goes into the styles; what had one of its own keeps it', async () => {
+  const large = p(words('Large', '<w:sz w:val="40"/>'))
+  const file = wordFile(CLAUSE, p(words('Plain')), large)
+  const { bytes, xml } = await changed(file, asItIs, { bodySize: 15 })
+  expect(xml).toContain('w:pos="6400"')
+  const { content, layout } = await readDocx(bytes)
+  expect(layout.bodySize).toBe(15)
+  expect(JSON.stringify(content)).toContain('"fontSize":"20pt"')
+})
+
 test('what cannot be written into the file soundly is written anew, with every word', async () => {
-  const { bytes, xml } = await changed(wordFile(CLAUSE, p(words('Signed'))), asItIs, { bodySize: 15 })
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = '<w:r><w:instrText> QUOTE </w:instrText></w:r>'
+  const field = p(mark('begin') + code + mark('separate') + words('From'))
+  const file = wordFile(CLAUSE, field, p(words('Signed') + mark('end')))
+  const { bytes, xml } = await changed(file, doc => doc.content.splice(1, 1))
   expect(xml).not.toContain('w:val="Clause"')
   expect((await readDocx(bytes)).content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
 })

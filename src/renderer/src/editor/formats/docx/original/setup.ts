@@ -10,11 +10,12 @@ import { allNamed, child, isOn } from '../read/elements'
 import { breakKind, readColumns } from '../read/sections'
 import { addProperties, backgroundXml, coreXml } from '../write'
 import { ownBands } from '../write/bands'
-import { type DocxWriteContext, MAIN_PART, TextPart } from '../write/context'
+import { type DocxWriteContext, MAIN_PART, TextPart, WORD, wordType } from '../write/context'
 import { noteSettingsXml } from '../write/notes'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
 import { Unpatchable } from './compare'
+import { DESIGN_FIELDS } from './design'
 import { elementsFrom, withElements, without } from './looks'
 import { withReplaced } from './places'
 import { headersWithMark } from './watermark'
@@ -48,7 +49,7 @@ const KNOWN = new Set<string>([
   ...['columns', 'notes', 'properties', 'watermark'],
 ])
 /** They travel in parts of their own. */
-const ELSEWHERE = ['sensitivity', 'importedSources', 'citationStyle']
+const ELSEWHERE: readonly string[] = ['sensitivity', 'importedSources', 'citationStyle', ...DESIGN_FIELDS]
 
 const SECTION_ORDER =
   `headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols
@@ -197,17 +198,16 @@ export class SetupPatch {
     const names = Object.keys(SETTINGS).filter(name => SETTINGS[name].some(field => this.changed.has(field)))
     const root = this.file.part('settings')
     if (!names.length) return []
-    if (!root) throw new Unpatchable('no settings')
     const { layout } = this.context.input
     const hasBackground = Boolean(layout.pageColor || cleanDesign(layout).pageFill)
     const own = parseXml(settingsXml(layout, { notes: '', hasBackground, hasEven: false }))
     const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
-    return [
-      [
-        this.file.nameOf('settings'),
-        XML_HEAD + elementXml(withElements(root, Object.fromEntries(elements), SETTINGS_ORDER)),
-      ],
-    ]
+    const given = root ?? { ...own, children: [] }
+    const xml = elementXml(withElements(given, Object.fromEntries(elements), SETTINGS_ORDER))
+    if (root) return [[this.file.nameOf('settings'), XML_HEAD + xml]]
+    this.context.pack.addXml(`${WORD}settings.xml`, xml, wordType('settings'))
+    this.context.pack.relate(MAIN_PART, 'settings', 'settings.xml')
+    return []
   }
 }
 

@@ -142,6 +142,15 @@ export async function readWithSources(archive: Archive): Promise<FileWithSources
   return { ...file, content, layout, comments: threads, reading, sources }
 }
 
+/** What the styles and the theme of a file come to. */
+export function readDesign(archive: Archive) {
+  const file = openFile(archive)
+  const { reading } = prepare(file, () => '')
+  const { normalBase, headings } = reading
+  const theme = textOf(archive, file.nameOf('theme')) ?? ''
+  return { ...file, reading, layout: sanitizeLayout(designSettings(theme, normalBase, headings.bases)) }
+}
+
 /** In a file each paragraph says which way it runs; a list here goes by its first letter. */
 function keepListSides(doc: NodeJson): void {
   const visit = (node: NodeJson) => {

@@ -131,6 +131,24 @@ const TABLE_LINES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
 const spacingOf = ({ before, after }: { before: number; after: number }) =>
   `w:before="${Math.round(before * 20)}" w:after="${Math.round(after * 20)}"`
 
+/** What a style comes to in Word. */
+export interface StyleLook {
+  paragraph: Props
+  run: Props
+}
+
+/** Of text and of the six levels of headings. */
+export function designLooks(design: Design): StyleLook[] {
+  const { fonts: scheme, bodySize, spacing, set } = design
+  const line = `w:line="${Math.round(spacing.line * 240)}" w:lineRule="auto"`
+  const text = {
+    paragraph: { spacing: `${spacingOf(spacing)} ${line}` },
+    run: { ...fonts(scheme.body), ...sizes(Math.round(bodySize * 2)) },
+  }
+  const headings = set.headings.map((look, i) => headingStyle(design, look, i + 1))
+  return [text, ...headings.map(({ paragraph = {}, run = {} }) => ({ paragraph, run }))]
+}
+
 const ALIGNMENTS: Record<string, string> = { center: 'center', justify: 'both' }
 
 function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, level: number): Style {

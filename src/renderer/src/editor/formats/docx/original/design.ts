@@ -1,0 +1,135 @@
+// Another design of the document, written into the styles and the theme of its file. What stood apart from the design
+// stays as it was: its colours are spelled out, and the text is compared with a new reading of the file.
+import {
+  type Archive,
+  attribute,
+  childrenNamed,
+  elementsIn,
+  elementXml,
+  parseXml,
+  signOf,
+  XML_HEAD,
+  type XmlElement,
+} from '../../../../office'
+import { themeXml } from '../../../../themes/themePart'
+import { type Design, designOf } from '../../../design'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { type FileWithSources, readDesign } from '../read'
+import { child } from '../read/elements'
+import { baseLook } from '../read/styles'
+import { designLooks, type StyleLook } from '../write/styles'
+import { Unpatchable } from './compare'
+import { changedProperties, withElements, withNamespaces } from './looks'
+import { withReplaced } from './places'
+
+export const DESIGN_FIELDS = [
+  ...(['themeId', 'colorScheme', 'fontScheme', 'styleSet', 'customStyleSet'] as const),
+  ...(['paragraphSpacing', 'effect', 'bodySize', 'namedStyles'] as const),
+] satisfies (keyof DocLayout)[]
+
+const HEADINGS = [1, 2, 3, 4, 5, 6]
+const STYLE_ORDER =
+  `name aliases basedOn next link autoRedefine hidden uiPriority semiHidden unhideWhenUsed qFormat locked personal
+  personalCompose personalReply rsid pPr rPr tblPr trPr tcPr tblStylePr`.split(/\s+/)
+
+/** The file's parts under the design of the document; null where it is the file's own. */
+export function withDesign(file: FileWithSources, layout: DocLayout): Archive | null {
+  const [was, now] = [file.layout, layout].map(one => designOf({ ...DEFAULT_LAYOUT, ...one }))
+  const [looksBefore, looks] = [was, now].map(designLooks)
+  const hasColors = JSON.stringify(was.colors) !== JSON.stringify(now.colors)
+  const hasFonts = JSON.stringify(was.fonts) !== JSON.stringify(now.fonts)
+  if (!hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)) return null
+  let archive = file.archive
+  if (hasColors) archive = withParts(archive, literalColors(archive, was))
+  if (hasColors || hasFonts) archive = withParts(archive, themeWith(file, now, hasColors, hasFonts))
+  // The headings are based on the text's style, and take over what they do not say themselves.
+  for (const levels of [[0], HEADINGS]) archive = withLooks(archive, levels, looksBefore, looks)
+  return archive
+}
+
+function withLooks(
+  archive: Archive,
+  levels: readonly number[],
+  before: readonly StyleLook[],
+  after: readonly StyleLook[],
+): Archive {
+  const { layout, reading, part, nameOf } = readDesign(archive)
+  const { styles, headings, normalBase, mostlyRtl } = reading
+  const root = part('styles')
+  if (!root || !styles.defaultPara) throw new Unpatchable('no styles')
+  const there = designLooks(designOf({ ...DEFAULT_LAYOUT, ...layout }))
+  const lookOf = (id: string) => JSON.stringify(baseLook(styles, id, mostlyRtl))
+  const replaced = new Map<XmlElement, XmlElement>()
+  for (const style of childrenNamed(root, 'style')) {
+    const id = attribute(style, 'styleId')
+    if (attribute(style, 'type') !== 'paragraph' || !styles.styles.has(id)) continue
+    const level = id === styles.defaultPara ? 0 : headings.levelOf(id, styles.resolve(id).para) || -1
+    if (!levels.includes(level)) continue
+    if (lookOf(id) !== JSON.stringify(level ? headings.bases[level - 1] : normalBase)) continue
+    replaced.set(style, withLook(style, before[level], there[level], after[level]))
+  }
+  const xml = XML_HEAD + elementXml(withNamespaces(withReplaced(root, replaced)))
+  return withParts(archive, new Map([[nameOf('styles'), xml]]))
+}
+
+/** `there` is what the style comes to so far. */
+function withLook(style: XmlElement, before: StyleLook, there: StyleLook, after: StyleLook): XmlElement {
+  const changed = (kind: keyof StyleLook) => {
+    const [was, is] = [{ ...there[kind] }, after[kind]]
+    for (const name of Object.keys(before[kind]))
+      if (before[kind][name] !== is[name]) was[name] = before[kind][name]
+    return kind === 'run'
+      ? changedProperties(child(style, 'rPr'), 'run', was, is)
+      : changedProperties(child(style, 'pPr'), 'paragraph', was, is)
+  }
+  const [paragraph, run] = [changed('paragraph'), changed('run')]
+  const elements = { pPr: paragraph ? elementXml(paragraph) : '', rPr: run ? elementXml(run) : '' }
+  return withElements(style, elements, STYLE_ORDER)
+}
+
+function themeWith(
+  { nameOf, part }: FileWithSources,
+  { colors, fonts }: Design,
+  hasColors: boolean,
+  hasFonts: boolean,
+): Map<string, string> {
+  const root = part('theme')
+  const [elements] = childrenNamed(root, 'themeElements')
+  if (!root || !elements) return new Map()
+  const [own] = childrenNamed(parseXml(themeXml(colors, fonts)), 'themeElements')
+  const names = [hasColors && 'clrScheme', hasFonts && 'fontScheme']
+  const children = elementsIn(elements).map(one => (names.includes(one.local) ? child(own, one.local)! : one))
+  const now = withReplaced(root, new Map([[elements, { ...elements, children }]]))
+  return new Map([[nameOf('theme'), XML_HEAD + elementXml(now)]])
+}
+
+/** Text and shapes that had a colour of the theme have it still. */
+function literalColors({ names, text }: Archive, { colors }: Design): Map<string, string> {
+  const { dk2, lt2, accents, hlink, folHlink } = colors
+  const [dark, light] = ['#000000', '#FFFFFF']
+  const known: Record<string, string> = {
+    ...{ dk1: dark, tx1: dark, lt1: light, bg1: light, dk2, tx2: dk2, lt2, bg2: lt2, hlink, folHlink },
+    ...Object.fromEntries(accents.map((color, i) => [`accent${i + 1}`, color])),
+  }
+  const literal = (xml: string) =>
+    xml
+      .replace(/ w:theme(Color|Tint|Shade|Fill|FillTint|FillShade)="[^"]*"/g, '')
+      .replace(
+        /<a:schemeClr val="(\w+)"/g,
+        (_tag, name: string) => `<a:srgbClr val="${(known[name] ?? dark).slice(1)}"`,
+      )
+      .replaceAll('</a:schemeClr>', '</a:srgbClr>')
+  const parts = names.filter(name => /^word\/(\w+|charts\/chart\d+)\.xml$/.test(name))
+  return new Map(parts.map(name => [name, literal(text(name) ?? '')]))
+}
+
+function withParts(archive: Archive, parts: ReadonlyMap<string, string>): Archive {
+  const contents = new Map([...parts].map(([name, xml]) => [name, new TextEncoder().encode(xml)]))
+  return {
+    ...archive,
+    sizeOf: name => contents.get(name)?.length ?? archive.sizeOf(name),
+    signOf: name => (contents.has(name) ? signOf(contents.get(name)!) : archive.signOf(name)),
+    bytes: name => contents.get(name) ?? archive.bytes(name),
+    text: name => parts.get(name) ?? archive.text(name),
+  }
+}
