@@ -18,6 +18,7 @@ import {
   within,
 } from './fieldCleaners'
 import {
+  CELL_MARGINS,
   type CellLook,
   type CustomShow,
   DATE_CHOICES,
@@ -63,11 +64,18 @@ const cell: Cleaner<string> = value => (typeof value === 'number' ? String(value
 const row: Cleaner<string[]> = value => listOf(cell)(value)?.slice(0, MOST_COLUMNS)
 export const cleanRows: Cleaner<string[][]> = value => listOf(row)(value)?.slice(0, MOST_ROWS)
 
+const margins: Cleaner<number[]> = value => {
+  const measures = listOf(within(0, FAR))(value)
+  return measures?.length === CELL_MARGINS.length ? measures : undefined
+}
+
 const cellLook = recordWith<CellLook>({
   fill: color,
   color,
   bold: flag,
   align: among('left', 'center', 'right', 'justify'),
+  valign: among('top', 'middle', 'bottom'),
+  margins,
   cols: within(1, MOST_COLUMNS),
   rows: within(1, MOST_ROWS),
   text: cleanText,
@@ -84,6 +92,7 @@ const cleanTable = recordWith<SlideTable>(
     looks: listOf(listOf(cellLook)),
     widths: listOf(within(0.001, 1e9)),
     heights: listOf(within(0.001, 1e9)),
+    margins,
   },
   ['rows'],
 )

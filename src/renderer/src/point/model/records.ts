@@ -43,12 +43,17 @@ export interface ElementAction {
   url?: string
 }
 
+/** Between a cell's words and its lines, where a table says nothing else; in the order of CSS. */
+export const CELL_MARGINS: readonly number[] = [6, 10, 6, 10]
+
 /** What a cell has otherwise than its table. */
 export interface CellLook {
   fill?: string
   color?: string
   bold?: boolean
   align?: 'left' | 'center' | 'right' | 'justify'
+  valign?: 'top' | 'middle' | 'bottom'
+  margins?: number[]
   cols?: number // that it covers, with the cells in them
   rows?: number
   text?: RichText // its words when single ones had looks of their own; the words themselves are those of the table
@@ -64,6 +69,7 @@ export interface SlideTable {
   looks?: CellLook[][] // in the places of `rows`
   widths?: number[] // relative; counts only with one for each column
   heights?: number[] // likewise of the rows, at least
+  margins?: number[] // of its cells
 }
 
 /** From before slides had lists of animations. */
@@ -99,7 +105,7 @@ export interface SlideElement extends Box {
   font?: string
   bold?: boolean
   align?: 'start' | 'center' | 'end' | 'justify' | 'left' | 'right'
-  valign?: 'top' | 'middle' | 'bottom'
+  valign?: 'top' | 'middle' | 'bottom' // at the top unless it says so; the words of a table in the middle
   caps?: boolean // shown in capitals, kept as written
   spacing?: number
   lineHeight?: number

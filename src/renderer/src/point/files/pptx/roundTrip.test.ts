@@ -150,6 +150,11 @@ test.each([true, false])('objects keep their places and looks, written right to 
   const marks = [{ type: 'link', attrs: { href: 'https://example.com/' } }, { type: 'underline' }]
   words.content!.push({ type: 'paragraph', content: [{ type: 'text', text: 'هنا', marks }] })
   const worded: SlideTable = { rows: [[plainText(words), 'ب']], looks: [[{ text: words }, {}]] }
+  const placed: SlideTable = {
+    rows: [['أ', 'ب', 'ج']],
+    margins: [0, 4.5, 0, 4.5],
+    looks: [[{ valign: 'middle', margins: [20, 0, 0, 0] }, {}, {}]],
+  }
   const objects = [
     {
       kind: 'text',
@@ -187,6 +192,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
     { kind: 'table', table, w: 400, h: 120, size: 20 },
     { kind: 'table', table: joined },
+    { kind: 'table', table: placed, valign: 'bottom', font: 'Georgia' },
     { kind: 'table', table: { ...worded, bare: true, line: '#c00000', header: false, banded: false } },
     { kind: 'table', table: { ...table, header: false, heights }, h: 100 },
   ] as const

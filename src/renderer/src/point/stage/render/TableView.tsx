@@ -14,6 +14,8 @@ const WEIGHTS = new Map<boolean | undefined, number>([
   [false, 400],
 ])
 
+const paddingOf = (margins?: readonly number[]) => margins?.map(margin => `${margin}px`).join(' ')
+
 interface TableViewProps {
   el: SlideElement
   theme: DeckTheme
@@ -32,6 +34,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
     widths,
     heights,
     looks,
+    margins,
   } = el.table ?? {}
   const dir = deckDir(use(SlideContext))
   const joined = joinedCells(looks)
@@ -59,7 +62,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
           <tr key={row} style={{ ...rowLook(row), height: `${100 * rowShares[row]}%` }}>
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
-              const { fill, color, bold, align, ...span } = looks?.[row]?.[col] ?? {}
+              const { fill, color, bold, align, ...own } = looks?.[row]?.[col] ?? {}
               const words = cellText(looks?.[row]?.[col], text)
               if (coverOf(joined, row, col)) return null
               const borderColor = bare ? (line === 'none' ? 'transparent' : line) : undefined
@@ -69,9 +72,11 @@ export function TableView({ el, theme, cell }: TableViewProps) {
                 color,
                 fontWeight: WEIGHTS.get(bold),
                 textAlign: align,
+                verticalAlign: own.valign ?? el.valign,
+                padding: paddingOf(own.margins ?? margins),
               }
               return (
-                <td key={col} dir={cellDirection(text)} colSpan={span.cols} rowSpan={span.rows} style={style}>
+                <td key={col} dir={cellDirection(text)} colSpan={own.cols} rowSpan={own.rows} style={style}>
                   {cell?.(row, col, text)}
                   {words ? <RichWords text={words} /> : !cell && (text || <br />)}
                 </td>

@@ -1,10 +1,11 @@
-// The words of a table's cell where single ones look otherwise than the rest: lists, links, underlines, colours.
+// The words of a table's cell where single ones look otherwise than the rest: lists, links, underlines, colours, fonts.
 
-import type { XmlElement } from '../../../../office'
+import { textIn, type XmlElement } from '../../../../office'
 import { BLACK, mapMarks, type RichText } from '../../../model'
+import { usualOf } from './cellRoom'
 import { opaque, schemeColor } from './colors'
-import { child } from './nodes'
-import { paragraphsOf, type Run } from './paragraphs'
+import { all, child, num } from './nodes'
+import { fontOf, paragraphsOf, type Run } from './paragraphs'
 import type { SlideScope } from './scope'
 import { textOfBody } from './text'
 
@@ -25,14 +26,33 @@ const withRelativeSizes = (text: RichText, size: number): RichText =>
     }),
   )
 
+/** How most words of a table look. */
+export interface UsualLetters {
+  size: number // points on the stage
+  font?: string // nothing for that of the theme
+}
+
+export function usualLetters(table: XmlElement, { fit, theme }: SlideScope): UsualLetters {
+  const runs = all(table, 'r').map(run => ({ look: child(run, 'rPr'), words: child(run, 't') }))
+  const size = usualOf(runs.map(({ look }) => num(look, 'sz') ?? 1800)) ?? 1800
+  return {
+    size: Math.round((size / 10) * fit.scale) / 10,
+    font: usualOf(runs.map(({ look, words }) => fontOf([look], words ? textIn(words) : '', theme))),
+  }
+}
+
 export interface CellWords {
   text: RichText
   hasColors: boolean // of single words
   hasWeights: boolean
 }
 
-/** Nothing where all words look alike and have the table's size. `size` is that of the table's text, in points on the stage. */
-export function cellWordsOf(cell: XmlElement, size: number, scope: SlideScope): CellWords | undefined {
+/** Nothing where all words look alike and have the table's size and font. */
+export function cellWordsOf(
+  cell: XmlElement,
+  { size, font }: UsualLetters,
+  scope: SlideScope,
+): CellWords | undefined {
   const body = child(cell, 'txBody')
   const heritage = { ...HERITAGE, lists: [child(body, 'lstStyle')], ground: GROUND }
   const paragraphs = paragraphsOf(body, heritage, scope)
@@ -52,7 +72,7 @@ export function cellWordsOf(cell: XmlElement, size: number, scope: SlideScope): 
       size: sizes ? run.size : size,
       ownSize: sizes,
       bold: weights && run.bold,
-      font: undefined,
+      font: run.font === font ? undefined : (run.font ?? scope.theme.font),
     }
   }
   const { text } = textOfBody(

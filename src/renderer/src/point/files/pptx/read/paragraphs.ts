@@ -79,7 +79,7 @@ function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
 }
 
 /** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */
-function fontOf(line: Node[], text: string, theme: DeckTheme): string | undefined {
+export function fontOf(line: Node[], text: string, theme: DeckTheme): string | undefined {
   const scripts = COMPLEX_SCRIPT.test(text) ? ['cs', 'latin'] : ['latin']
   for (const script of scripts) {
     const name = nearest(line, node => attr(child(node, script), 'typeface'))

@@ -11,7 +11,8 @@ import {
   type SlideTable,
   WHITE,
 } from '../../../model'
-import { cellWordsOf } from './cellWords'
+import { cellRoom } from './cellRoom'
+import { cellWordsOf, type UsualLetters, usualLetters } from './cellWords'
 import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame, Mapping } from './frames'
@@ -55,10 +56,10 @@ function lineOf(table: XmlElement, id: string, style: Node, { look, theme }: Sli
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
 /** What the cell itself says. */
-function lookOf(cell: XmlElement, size: number, isBare: boolean, scope: SlideScope): CellLook {
+function lookOf(cell: XmlElement, usual: UsualLetters, isBare: boolean, scope: SlideScope): CellLook {
   const { look, theme } = scope
   const words = first(child(cell, 'txBody'), 'rPr')
-  const { text, hasColors, hasWeights } = cellWordsOf(cell, size, scope) ?? {}
+  const { text, hasColors, hasWeights } = cellWordsOf(cell, usual, scope) ?? {}
   const fill = fillIn(child(cell, 'tcPr'), look)
   const hasFill = !!fill?.color && fill.color !== 'none'
   const written = hasColors ? undefined : fillIn(words, look)?.color
@@ -79,15 +80,16 @@ function lookOf(cell: XmlElement, size: number, isBare: boolean, scope: SlideSco
 /** All cells of this program's files have colours, also those that say nothing of their own: it notes their looks. */
 function looksOf(
   table: XmlElement,
-  size: number,
+  usual: UsualLetters,
+  room: ReturnType<typeof cellRoom>,
   isBare: boolean,
   scope: SlideScope,
 ): CellLook[][] | undefined {
   const isMade = scope.carrying.isMade(scope.part.name)
   const looks = children(table, 'tr').map(row =>
     children(row, 'tc').map(cell => {
-      const look = lookOf(cell, size, isBare, scope)
-      return isMade ? withoutGaps<CellLook>({ text: look.text }) : look
+      const look = lookOf(cell, usual, isBare, scope)
+      return { ...(isMade ? withoutGaps<CellLook>({ text: look.text }) : look), ...room.ofCell(cell) }
     }),
   )
   return looks.some(row => row.some(cell => Object.keys(cell).length)) ? looks : undefined
@@ -110,18 +112,8 @@ export function notedLooks(
   }
 }
 
-/** That of most of its words, in hundredths of a point. */
-function usualSize(table: XmlElement): number {
-  const counts = new Map<number, number>()
-  for (const run of all(table, 'r')) {
-    const size = num(child(run, 'rPr'), 'sz') ?? 1800
-    counts.set(size, (counts.get(size) ?? 0) + 1)
-  }
-  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [1800, 0])[0]
-}
-
 export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, mapping: Mapping) {
-  const { source, look, fit, theme } = scope
+  const { source, look, theme } = scope
   const properties = child(table, 'tblPr')
   const rows = children(table, 'tr').map(row =>
     children(row, 'tc').map(cell => plainTextOf(child(cell, 'txBody'))),
@@ -146,12 +138,14 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
   const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
-  const size = Math.round((usualSize(table) / 10) * fit.scale) / 10
+  const usual = usualLetters(table, scope)
+  const room = cellRoom(all(table, 'tc'), scope)
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,
     h: Math.abs(h - frame.h) > 1 && h ? Math.round(h) : frame.h,
-    size,
+    ...usual,
+    valign: room.valign,
     // Without one, the order of the columns would turn round with the language of the interface.
     dir: flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr',
     table: {
@@ -162,9 +156,10 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
       bare: isBare || undefined,
       line: isBare ? lineOf(table, id, style, scope) : undefined,
-      looks: looksOf(table, size, isBare, scope),
+      looks: looksOf(table, usual, room, isBare, scope),
       widths: new Set(widths).size > 1 ? widths : undefined,
       heights: new Set(heights).size > 1 ? heights : undefined,
+      margins: room.margins,
     },
   } satisfies Partial<SlideElement>
 }

@@ -2,14 +2,23 @@
 
 import { tag } from '../../../../office'
 import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../../insert/tables'
-import { DARK_TEXT, inkOn, isDark, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
+import {
+  CELL_MARGINS,
+  DARK_TEXT,
+  inkOn,
+  isDark,
+  PX_PER_POINT,
+  type SlideElement,
+  textOf,
+  WHITE,
+} from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
 import { emu, hex, NO_FILL, outline, solidFill } from './paint'
 import { paragraphsXml, runsRightToLeft } from './text'
 
 const SIDES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
-const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor: 'ctr' }
+const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 
 export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
@@ -23,6 +32,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     widths,
     heights,
     looks,
+    margins = CELL_MARGINS,
   } = el.table ?? {}
   const joined = joinedCells(looks)
   const borders = SIDES.map(side => outline(bare ? line : WHITE, PX_PER_POINT, side)).join('')
@@ -42,6 +52,8 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     const cells = shares.map((_share, col) => {
       const cover = coverOf(joined, row, col)
       const { fill: own, cols, rows: span, text: _text, ...look } = looks?.[row]?.[col] ?? {}
+      const [marT, marR, marB, marL] = (look.margins ?? margins).map(emu)
+      const anchor = ANCHORS[look.valign ?? el.valign ?? 'middle']
       const plain = texts[col] ?? ''
       const words = paragraphsXml(
         slide,
@@ -56,7 +68,11 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
       }
       const paint = own ? solidFill(own) : fill
       const text = `<a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>`
-      return tag('a:tc', attributes, text + tag('a:tcPr', CELL, borders + paint))
+      return tag(
+        'a:tc',
+        attributes,
+        text + tag('a:tcPr', { marL, marR, marT, marB, anchor }, borders + paint),
+      )
     })
     return tag('a:tr', { h: emu(el.h * rowShares[row]) }, cells.join(''))
   }
@@ -67,7 +83,9 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
   const isOwn = !!looks || !!color || bare
-  const noted = looks?.map(row => row.map(({ text: _text, ...look }) => look))
+  const noted = looks?.map(row =>
+    row.map(({ text: _text, valign: _valign, margins: _margins, ...look }) => look),
+  )
   const own = isOwn
     ? { kind: 'table', looks: noted && JSON.stringify(noted), color, bare, line: el.table?.line }
     : undefined
