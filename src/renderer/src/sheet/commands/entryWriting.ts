@@ -6,7 +6,7 @@ import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
 import { formattedText } from '../model/formats'
-import { growList, growTables, newRecordStyle } from '../model/newRecords'
+import { growList, growTables, leaveList, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
@@ -137,6 +137,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       takeDateFormat(ctl, sheet, r, c)
       if (text) growTables(book, sheet, r, c)
       if (text && !isFilled(old)) growList(book, sheet, cellRange(edit.sel.active))
+      leaveList(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
     })
     // By now the formula has its result.

@@ -4,7 +4,7 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { growCharts, resizeTable } from './positions'
+import { resizeCharts, resizeTable } from './positions'
 import {
   type CellRange,
   type CellStyle,
@@ -88,17 +88,39 @@ export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): 
   }
   const here = sheet.tableAt(r, c)
   if (!here || here[1].totals || here[1].range.bottom !== r) return
-  const data = { ...dataRows(here[1]), bottom: r - 1 }
-  if (data.bottom < data.top || !isTotal(book, sheet, data, r, c, f)) return
-  const cells = storedIn(sheet, { ...data, top: r, bottom: r })
-  const isCopied = (at: number, formula: string) => formula === nextFormula(sheet, data, r, r - 1, at)
-  const own = cells.filter(([, at, cell]) => at !== c && isFilled(cell) && !isCopied(at, cell.f ?? ''))
-  if (own.some(([, at, { f = '', v }]) => typeof v !== 'string' && !isTotal(book, sheet, data, r, at, f)))
-    return
+  const copied = copiedBesideTotal(book, sheet, { ...dataRows(here[1]), bottom: r - 1 }, r, c)
+  if (!copied) return
   setBottom(book, sheet, here[0], here[1], r - 1)
-  for (const [, at, { f: formula, ...rest }] of cells) {
-    if (at !== c && formula && isCopied(at, formula)) sheet.cells.set(key(r, at), rest)
+  clearFormulas(sheet, copied)
+}
+
+/**
+ * What the row of a total got while it still counted as a record. Null where the cell holds no total of the records, or
+ * its row is one by what else stands there.
+ */
+function copiedBesideTotal(
+  book: Workbook,
+  sheet: Sheet,
+  data: CellRange,
+  r: number,
+  c: number,
+): StoredCell[] | null {
+  const { f = '' } = sheet.cell(r, c) ?? {}
+  if (data.bottom < data.top || !isTotal(book, sheet, data, r, c, f)) return null
+  const others = storedIn(sheet, { ...data, top: r, bottom: r }).filter(([, at]) => at !== c)
+  const isCopied = ([, at, cell]: StoredCell) => !!cell.f && cell.f === nextFormula(sheet, data, r, r - 1, at)
+  const isOfRecord = (stored: StoredCell) => {
+    const [, at, { f = '', v }] = stored
+    const isOwn = isFilled(stored[2]) && !isCopied(stored)
+    return isOwn && typeof v !== 'string' && !isTotal(book, sheet, data, r, at, f)
   }
+  return others.some(isOfRecord) ? null : others.filter(isCopied)
+}
+
+type StoredCell = ReturnType<typeof storedIn>[number]
+
+function clearFormulas(sheet: Sheet, cells: readonly StoredCell[]): void {
+  for (const [r, c, { f: _, ...rest }] of cells) sheet.cells.set(key(r, c), rest)
 }
 
 /** The last row down to `bottom` that holds a record: a total, or another table, ends them. */
@@ -115,7 +137,8 @@ const MOST_TOTALS = 10
 
 /**
  * After something was written in empty cells right under a list that is no table: their rows belong to the list, so the
- * filter, the totals below and the charts take them in. The guard is not asked: none of it is an entry.
+ * filter, the totals below and the charts take them in, and they get its formulas and formats. The guard is not asked:
+ * none of it is an entry.
  */
 export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
   const first = written.top
@@ -125,7 +148,9 @@ export function growList(book: Workbook, sheet: Sheet, written: CellRange): void
   if (last < first) return
   const summed = growTotals(sheet, { ...written, bottom: last })
   const list = filtered ?? summed
-  if (list) growCharts(book, sheet, list, last - first + 1)
+  if (!list) return
+  resizeCharts(book, sheet, list, last - first + 1)
+  continueList(book, sheet, { ...list, top: list.top + 1 }, first, last - first + 1)
 }
 
 /** Gives what the filter's list was, when it got longer. */
@@ -133,15 +158,23 @@ function growFilter(book: Workbook, sheet: Sheet, written: CellRange): CellRange
   const filter = sheet.field('filter')
   if (!filter || sheet.tableAt(filter.range.top, filter.range.left)) return null
   const { range } = filter
-  const first = written.top
-  const isUnder = range.bottom === first - 1 || range.bottom === first
-  if (!isUnder || !overlaps({ ...range, bottom: first }, written)) return null
-  const data = { ...range, top: range.top + 1, bottom: first - 1 }
-  // A total that was typed into the last row takes it out again.
-  const bottom = lastRecord(book, sheet, data, written.bottom)
+  if (range.bottom !== written.top - 1 || !overlaps({ ...range, bottom: written.top }, written)) return null
+  const bottom = lastRecord(book, sheet, { ...range, top: range.top + 1 }, written.bottom)
   if (bottom === range.bottom) return null
   book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom } } })
-  return bottom > range.bottom ? range : null
+  return range
+}
+
+/** After a total was typed into the last row of a filtered list that is no table: it is none of the records. */
+export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): void {
+  const filter = sheet.field('filter')
+  if (!filter || filter.range.bottom !== r || !inRange(filter.range, r, c) || sheet.tableAt(r, c)) return
+  const { range } = filter
+  const copied = copiedBesideTotal(book, sheet, { ...range, top: range.top + 1, bottom: r - 1 }, r, c)
+  if (!copied) return
+  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom: r - 1 } } })
+  resizeCharts(book, sheet, range, -1)
+  clearFormulas(sheet, copied)
 }
 
 /** Gives the list, with its titles, whose totals now take in more. */

@@ -568,8 +568,8 @@ export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: Table
   rewriteFormulas(book, followRecords(book, sheet, def.range, data, count), isNew)
 }
 
-/** After a list that is no table got more records at its end: charts that show all of them go on doing so. */
-export function growCharts(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
+/** After a list that is no table got more records at its end, or less: charts that show all of them go on doing so. */
+export function resizeCharts(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
   const follow = followRecords(book, sheet, list, { ...list, top: list.top + 1 }, count)
   for (const here of book.sheets()) {
     const objects = here.peek('objects')

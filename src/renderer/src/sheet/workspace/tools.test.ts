@@ -269,16 +269,16 @@ test('a record typed above the total counts, and belongs to the filter', () => {
 })
 
 test('a total typed under a filtered list is none of its records', () => {
-  const { ctl, sheet, cmd, select } = open()
+  const { ctl, sheet, cmd, select } = open(LIST.map((row, r) => [...row, r ? `=B${r + 1}*2` : 'twice']))
   select('B2')
   cmd.toggleFilter()
-  for (const [cell, text, bottom] of [
-    ['A5', 'Total', 4],
-    ['B5', '=SUM(B2:B4)', 3],
+  for (const [cell, text, bottom, copied] of [
+    ['A5', 'Total', 4, '=B5*2'],
+    ['B5', '=SUM(B2:B4)', 3, null],
   ] as const) {
     select(cell)
     ctl.editing.start(text, 'enter')
     ctl.editing.commit('none')
-    expect(sheet.field('filter')?.range.bottom).toBe(bottom)
+    expect([sheet.field('filter')?.range.bottom, typedIn(sheet)[4][2]]).toEqual([bottom, copied])
   }
 })

@@ -31,20 +31,24 @@ function firstTicks(values: readonly string[], checked: readonly string[] | unde
   return ticks.map((_, i) => Number(stored.has(values[i])))
 }
 
+/** The places of the values that hold the text. */
+function placesWith(values: readonly string[], text: string): Uint32Array {
+  const places = new Uint32Array(values.length)
+  const wanted = text.toLowerCase()
+  let count = 0
+  for (let i = 0; i < values.length; i++)
+    if (!wanted || values[i].toLowerCase().includes(wanted)) places[count++] = i
+  return places.subarray(0, count)
+}
+
 export function TickList({ values, checked, onApply, onClose }: TickListProps) {
   const [search, setSearch] = useState('')
   const [changed, setChanged] = useState<Uint8Array | null>(null)
   const all = useMemo(() => values ?? [], [values])
   const first = useMemo(() => firstTicks(all, checked), [all, checked])
   const ticks = changed ?? first
-  const wanted = useDeferredValue(search).toLowerCase()
-  const shown = useMemo(() => {
-    const places = new Uint32Array(all.length)
-    let count = 0
-    for (let i = 0; i < all.length; i++)
-      if (!wanted || all[i].toLowerCase().includes(wanted)) places[count++] = i
-    return places.subarray(0, count)
-  }, [all, wanted])
+  const wanted = useDeferredValue(search)
+  const shown = useMemo(() => placesWith(all, wanted), [all, wanted])
   const areAllTicked = !ticks.includes(0) || shown.every(i => ticks[i])
 
   const tick = (places: Iterable<number>, on: boolean) => {
@@ -59,11 +63,19 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
     </label>
   )
 
+  const apply = () => {
+    // The list shown may be behind what was typed last.
+    const found = search && !changed && !ticks.includes(0) ? placesWith(all, search) : null
+    // With all ticked, whoever searches and goes on means what was found.
+    if (found?.length && found.length < all.length) onApply(Array.from(found, i => all[i]))
+    else onApply(ticks.includes(0) ? all.filter((_, i) => ticks[i]) : null)
+  }
+
   return (
     <form
       onSubmit={event => {
         event.preventDefault()
-        onApply(ticks.includes(0) ? all.filter((_, i) => ticks[i]) : null)
+        apply()
       }}
     >
       <input
