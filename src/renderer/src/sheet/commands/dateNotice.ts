@@ -3,21 +3,23 @@
 import { trWith } from '../../i18n'
 import { latinNumber } from '../model/entry'
 import { formattedText, ownDates } from '../model/formats'
-import { isInOtherOrder, readDate } from '../model/typedDates'
+import { isInOtherOrder, orderOf, readDate } from '../model/typedDates'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { toolState } from './toolState'
 
 const told = toolState(() => ({ columns: new Set<string>() }))
 
-/** After 18/12 became 18 December where the month comes first: 1/12 will be 12 January. Told once for each column. */
+/** After 18/12 became 18 December where the month comes first: 1/12 is 12 January there. Told once for each column. */
 export function tellDateOrder(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
-  const { v } = sheet.cell(r, c) ?? {}
+  const { v, s } = sheet.cell(r, c) ?? {}
+  const order = orderOf(s?.fmt)
   const { columns } = told.get(ctl)
   const column = `${sheet.id} ${c}`
-  if (typeof v !== 'number' || columns.has(column) || !isInOtherOrder(latinNumber(text.trim()))) return
+  if (typeof v !== 'number' || !order || columns.has(column)) return
+  if (!isInOtherOrder(latinNumber(text.trim()), order)) return
   columns.add(column)
   const date = formattedText(v, ownDates('d mmmm yyyy'))
-  const usual = formattedText(readDate('1/12')!.value, ownDates('d mmmm'))
+  const usual = formattedText(readDate('1/12', order)!.value, ownDates('d mmmm'))
   ctl.toast(trWith('قُرئ التاريخ {0}. أما 1/12 فيُقرأ هنا {1}.', date, usual))
 }

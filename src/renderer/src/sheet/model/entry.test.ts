@@ -9,6 +9,7 @@ import { fieldReader } from './typedFields'
 // The tests run on US English computers, and on others: a day past the 12th reads alike on both.
 const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'
 const OTHER_ORDER = SHORT_DATE.startsWith('d') ? '6/20/2026' : '20/6/2026'
+const OTHER_DATE = SHORT_DATE.startsWith('d') ? 'm/d/yyyy' : 'd/m/yyyy'
 
 describe('typed text', () => {
   test.each<[string, CellRecord['v'], string?]>([
@@ -34,7 +35,7 @@ describe('typed text', () => {
     ['5:30 م', 0.7291666666666666, 'h:mm AM/PM'],
     ['5 م', '5 م'],
     ['12:70', '12:70'],
-    [OTHER_ORDER, 46_193, SHORT_DATE],
+    [OTHER_ORDER, 46_193, OTHER_DATE],
     ['32/13/2026', '32/13/2026'],
     ['5123456789012346', '5123456789012346'],
     ['123456789012345000', 123456789012345000],
@@ -129,6 +130,24 @@ test('a date that fits only one order tells that of all its column', () => {
   const rows = [['3/4/2026'], ['13/4/2026'], ['x']]
   const cellOf = fieldReader(rows)
   expect(rows.map(([field]) => cellOf(field, 0).v)).toEqual([46_115, 46_125, 'x'])
+})
+
+test('a column keeps the order of day and month of its first date', () => {
+  const { book, sheet } = bookOf([['date'], [], [], [], ['date'], [{ v: 46_000, s: { fmt: 'dd/mm/yyyy' } }]])
+  const type = (r: number, text: string) => {
+    commitEntry(book, sheet, r, 0, text)
+    return [sheet.cell(r, 0)?.v, cellToEntry(sheet.cell(r, 0))]
+  }
+  expect([type(1, '18/12/2026'), type(2, '1/12/2026'), type(3, '12/20/2026')]).toEqual([
+    [46_374, '18/12/2026'],
+    [46_357, '1/12/2026'],
+    [46_376, '20/12/2026'],
+  ])
+  expect([type(6, '5/6/2026'), type(5, '7/6/2026')]).toEqual([
+    [46_178, '5/6/2026'],
+    [46_180, '7/6/2026'],
+  ])
+  expect(type(7, '12')).toEqual([12, '12'])
 })
 
 test('"June 6" is a day of this year in either order', () => {

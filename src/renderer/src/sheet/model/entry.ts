@@ -2,9 +2,10 @@
 
 import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
 import { latinNumerals } from '../../../../common/digits'
-import { PARSE_LOCALE, SHORT_DATE } from './formats'
+import { PARSE_LOCALE } from './formats'
 import type { CellRecord, CellStyle } from './records'
-import { type DateOrder, readDate } from './typedDates'
+import { isFilled } from './regions'
+import { type DateOrder, orderOf, readDate, shortDateIn } from './typedDates'
 import type { Sheet, Workbook } from './workbook'
 
 const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
@@ -21,8 +22,15 @@ const CURRENCY = new RegExp(
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
 
-/** A cell made from typed text: the value is new, the style, the link and the note stay. */
-export function entryToCell(text: string, current?: CellRecord, order?: DateOrder): CellRecord {
+/**
+ * A cell made from typed text: the value is new, the style, the link and the note stay. Dates are typed as the cell shows
+ * them.
+ */
+export function entryToCell(
+  text: string,
+  current?: CellRecord,
+  order: DateOrder | undefined = orderOf(current?.s?.fmt),
+): CellRecord {
   const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
@@ -84,7 +92,8 @@ export function cellToEntry(cell: CellRecord | undefined): string {
   const fmt = cell.s?.fmt ?? 'General'
   if (typeof v === 'string') return isReadOtherwise(v, fmt) ? `'${v}` : v
   if (isDateFormat(fmt) && v >= 0) {
-    const code = v < 1 ? timeCode(v) : Number.isInteger(v) ? SHORT_DATE : `${SHORT_DATE} ${timeCode(v)}`
+    const day = shortDateIn(orderOf(fmt) ?? PARSE_LOCALE)
+    const code = v < 1 ? timeCode(v) : Number.isInteger(v) ? day : `${day} ${timeCode(v)}`
     const date = format(code, v, { nbsp: false, throws: false })
     if (!date.startsWith('#')) return date
   }
@@ -116,6 +125,24 @@ function isCode(above: CellRecord['v'], text: string): boolean {
   return text.startsWith('0') || (above.startsWith('0') && above.length === text.length)
 }
 
+/** Empty rows between a date and the one above it. */
+const MOST_EMPTY = 10
+
+/** The date format in numbers that a cell has, or without any format the last date above it. */
+export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undefined {
+  const own = sheet.typedCell(r, c)?.s?.fmt
+  let row = r - 1
+  while (row > 0 && row >= r - MOST_EMPTY && !isFilled(sheet.cell(row, c))) row--
+  const fmt = own ?? sheet.cell(row, c)?.s?.fmt
+  return orderOf(fmt) && fmt
+}
+
+/** A date goes on in the order of those above it, so that no column has two. */
+function continued(cell: CellRecord, above: string | undefined): CellRecord {
+  const order = orderOf(cell.s?.fmt)
+  return above && order && order !== orderOf(above) ? { ...cell, s: { ...cell.s, fmt: above } } : cell
+}
+
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
  * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written. `style` is for a cell
@@ -138,6 +165,8 @@ export function commitEntry(
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
-  book.setCell(sheet, r, c, entryToCell(text, style && !current?.s ? { ...current, s: style } : current))
+  const cell = style && !current?.s ? { ...current, s: style } : current
+  const above = cell?.s?.fmt ? undefined : dateFormatAt(sheet, r, c)
+  book.setCell(sheet, r, c, continued(entryToCell(text, cell, orderOf(above ?? cell?.s?.fmt)), above))
   return true
 }

@@ -1,12 +1,21 @@
 // Dates as people type them: in either order of day and month, and with the names of months and days in Arabic.
 
 import { parseValue } from 'numfmt'
-import { arabicDates, builtIn, PARSE_LOCALE } from './formats'
+import { arabicDates, builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
 
 /** The order that numbers alone are read in: 'en-US' has the month first. */
 export type DateOrder = 'en-US' | 'en-GB'
 
 const otherOrder = (order: DateOrder): DateOrder => (order === 'en-US' ? 'en-GB' : 'en-US')
+
+export const shortDateIn = (order: DateOrder): string => (order === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy')
+
+/** The order of a date format in numbers, such as dd/mm/yyyy; undefined for all others. */
+export function orderOf(code = ''): DateOrder | undefined {
+  const letters = code.replace(/"[^"]*"|\[[^\]]*\]/g, '')
+  if (/^[^a-z]*d{1,2}[^a-z]+m{1,2}(?![a-z])/i.test(letters)) return 'en-GB'
+  return /^[^a-z]*m{1,2}[^a-z]+d{1,2}(?![a-z])/i.test(letters) ? 'en-US' : undefined
+}
 
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 // Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
@@ -52,11 +61,15 @@ function parseIn(text: string, locale: string): TypedDate | null {
   return { value: parsed.value, fmt: builtIn(parsed.formatId) }
 }
 
-/** Whether the text is a date in numbers that only the order which this computer does not use makes sense of. */
-export const isInOtherOrder = (text: string): boolean =>
-  /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(text) &&
-  !parseIn(text, PARSE_LOCALE) &&
-  !!parseIn(text, otherOrder(PARSE_LOCALE))
+/** A date that makes sense in the other order alone: it is shown in the order in which it was typed. */
+function readInOther(text: string, order: DateOrder): TypedDate | null {
+  const other = otherOrder(order)
+  const date = /\d\D+\d/.test(text) ? parseIn(text, other) : null
+  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, shortDateIn(other)) }
+}
+
+export const isInOtherOrder = (text: string, order: DateOrder): boolean =>
+  /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(text) && !parseIn(text, order) && !!readInOther(text, order)
 
 /** Numbers with signs too, as "1,234" and "5%". A date that fits only one order is read in that order. */
 export function readDate(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
@@ -64,7 +77,7 @@ export function readDate(text: string, order: DateOrder = PARSE_LOCALE): TypedDa
   if (!/[\u0621-\u064a]/.test(text)) {
     // "June 6" is a day, and only "June 2006" a month.
     const locale = /^[a-z]+\.? \d{1,2}$/i.test(text) ? 'en-US' : order
-    return parseIn(text, locale) ?? (/\d\D+\d/.test(text) ? parseIn(text, otherOrder(locale)) : null)
+    return parseIn(text, locale) ?? readInOther(text, locale)
   }
   const plain = plainLetters(text).replace(WEEKDAY, '')
   const month = MONTH.exec(plain)?.[0]

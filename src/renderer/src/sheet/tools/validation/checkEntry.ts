@@ -2,7 +2,8 @@
 
 import { tr } from '../../../i18n'
 import type { CommitCheck } from '../../commands'
-import { entryToCell } from '../../model/entry'
+import { dateFormatAt, entryToCell } from '../../model/entry'
+import { orderOf } from '../../model/typedDates'
 import { allowed, ruleText, validationAt } from '../../validation'
 
 const ALERTS = {
@@ -16,7 +17,8 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }
   if (!rule || rule.type === 'any' || rule.error?.off) return null
   // In a cell formatted as text, 0501234567 is ten characters long.
   const readsText = rule.type === 'length' || rule.type === 'custom'
-  const { f, v = null } = entryToCell(text, readsText ? sheet.typedCell(r, c) : undefined)
+  const order = orderOf(dateFormatAt(sheet, r, c))
+  const { f, v = null } = entryToCell(text, readsText ? sheet.typedCell(r, c) : undefined, order)
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
