@@ -10,7 +10,7 @@ export type { CommentReply, CommentThread } from '../review/comments'
 export interface TocEntry {
   level: number // 1 to 6
   text: string
-  page: number
+  page: number | string // as it is printed there
 }
 
 /** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`. */

@@ -70,6 +70,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
     pages: 1,
     pageByPos: new Map(),
     pageAt: () => 1,
+    printed: () => null,
     refresh: () => undefined,
     measure: () => undefined,
   }),
@@ -125,6 +126,7 @@ class Paginator {
   private settles = 0
   private isRefreshed = true
   private labels = ''
+  private laidOut: DocLayout | undefined
   private look = '' // everything outside the document that changes heights
   private columns = new Map<PmNode, number>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
@@ -155,6 +157,12 @@ class Paginator {
       this.ask(0)
     }
     storage.measure = () => this.runNow()
+    storage.printed = page => {
+      const { laidOut } = this
+      const shown = letterhead()
+      const isShown = laidOut && (shown?.has(laidOut, 'header') || shown?.has(laidOut, 'footer'))
+      return isShown ? shown!.numberOn(laidOut, page) : null
+    }
     view.dom.addEventListener('load', this.onLoad, true)
     view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)
     this.ask(0)
@@ -277,6 +285,7 @@ class Paginator {
     const settings = this.options.getLayout()
     measureLetterhead(view, pageBox(effectiveLayout(settings)), this.storage.pageAt)
     const layout = effectiveLayout(settings)
+    this.laidOut = layout
     const box = pageBox(layout)
     for (const { before } of this.options.contributors) before?.(view, layout)
     if (this.isRefreshed) {

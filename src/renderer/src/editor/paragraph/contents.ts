@@ -5,7 +5,7 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
-import { printedPageAt } from '../references/context'
+import { printedTextAt } from '../references/context'
 import { liveText, TableOfContents } from '../schema'
 import { numberText } from '../schema/numberText'
 import { hasRtlLetters } from './sides'
@@ -14,7 +14,7 @@ export interface TocEntry {
   level: number // 1 to 6
   text: string
   pos: number
-  page: number
+  page: string
 }
 
 /** How far each level stands in from the one above, in px. */
@@ -41,7 +41,7 @@ export function collectHeadings(editor: Editor): TocEntry[] {
       const { level, numbered } = node.attrs
       const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
       const text = liveText(node).trim()
-      if (text) entries.push({ level, text: number + text, pos, page: printedPageAt(editor, pos) })
+      if (text) entries.push({ level, text: number + text, pos, page: printedTextAt(editor, pos) })
     }
     return !node.isTextblock
   })
@@ -69,7 +69,7 @@ function drawEntry(entry: TocEntry, { showPages, rightAlign, leader }: PmNode['a
   row.append(element('toc-text', entry.text))
   if (showPages !== false) {
     if (rightAlign !== false) row.append(element(`toc-leader ${leader}`))
-    row.append(element('toc-page', String(entry.page)))
+    row.append(element('toc-page', entry.page))
   }
   row.addEventListener('click', open)
   return row

@@ -189,8 +189,8 @@ test('the table of contents lists the headings as they are', () => {
   editor.commands.insertContentAt(3, 'X')
   expect(first.textContent).toBe('XOne1')
   expect(collectHeadings(editor)).toEqual([
-    { level: 1, text: 'XOne', pos: 2, page: 1 },
-    { level: 3, text: 'Deep', pos: 8, page: 1 },
+    { level: 1, text: 'XOne', pos: 2, page: '1' },
+    { level: 3, text: 'Deep', pos: 8, page: '1' },
   ])
   editor.commands.deleteRange({ from: 2, to: editor.state.doc.content.size })
   expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')

@@ -39,6 +39,11 @@ export function printedPageAt(editor: Editor, pos: number): number {
   return pageAt(editor, pos) + (Number.isInteger(start) ? start : 1) - 1
 }
 
+/** As it stands there: the sections of an opened file may count anew, and in other forms. */
+export function printedTextAt(editor: Editor, pos: number): string {
+  return pagesOf(editor)?.printed?.(pageAt(editor, pos)) ?? String(printedPageAt(editor, pos))
+}
+
 export function sourcesOf(editor: Editor): readonly CitationSource[] {
   const context = contexts.get(editor)
   return context ? readSources(context.ydoc) : []

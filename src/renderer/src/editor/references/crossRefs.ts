@@ -7,7 +7,7 @@ import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { placesOf } from '../positions/places'
 import { CrossRef, type DocumentJson, isDeleted, liveText, type NodeJson } from '../schema'
-import { noteLabels, printedPageAt } from './context'
+import { noteLabels, printedTextAt } from './context'
 import { seqNumber } from './model/sequences'
 
 const MISSING = 'خطأ! المرجع غير موجود'
@@ -40,7 +40,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
       return (head + tail).trim()
     }
     case 'page':
-      return String(printedPageAt(editor, pos))
+      return printedTextAt(editor, pos)
     default:
       return tr(ownPos > pos ? ABOVE : BELOW)
   }
@@ -73,7 +73,7 @@ export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson
   const crossRefText = ({ target, show }: Record<string, any>): string => {
     const pos = places.get(target)
     if (pos === undefined) return tr(MISSING)
-    if (show === 'page') return String(printedPageAt(editor, pos))
+    if (show === 'page') return printedTextAt(editor, pos)
     if (WORDS_OF_TARGET.includes(show)) return referenceText(editor, target, show, 0)
     return tr(met.has(target) ? ABOVE : BELOW)
   }

@@ -191,7 +191,10 @@ export const ParagraphAttributes = Extension.create({
   addGlobalAttributes: () => [
     { types: ['paragraph', 'heading'], attributes: paragraphAttributes() },
     { types: ['bulletList', 'orderedList', 'taskList'], attributes: direction() },
-    { types: ['bulletList', 'orderedList'], attributes: { listStyle } },
+    {
+      types: ['bulletList', 'orderedList'],
+      attributes: { listStyle, ...attributes({ indent: cssLength('margin-inline-start') }) },
+    },
     { types: ['listItem'], attributes: { numberLook } },
   ],
 })

@@ -1,6 +1,7 @@
 // Which of an opened file's own headers and footers each page shows, with what number, and how much room they take.
 
 import type { XmlElement } from '../../../office'
+import { numberText } from '../../schema/numberText'
 import { type BandKind, pageNumberText } from './bands'
 import { type CarriedPages, type CarriedSection, isUntouched, PAGE_KINDS, sectionNames } from './carried'
 import type { DocLayout } from './settings'
@@ -16,8 +17,6 @@ const USUAL_DISTANCE = 48 // px from the paper's edge
 
 const setupOf = ({ setup }: CarriedSection, local: string): XmlElement['attributes'] =>
   setup.find(element => element.local === local)?.attributes ?? {}
-
-const FORMATS: Record<string, DocLayout['pageNumberFormat']> = { lowerRoman: 'roman', hindiNumbers: 'arabic' }
 
 export class Letterhead {
   /** Of each part, in px; those that are not drawn yet have none. */
@@ -109,8 +108,7 @@ export class Letterhead {
     )
     const first = restart ? Number(setupOf(restart.section, 'pgNumType')['w:start']) || 0 : 1
     const number = page - (restart?.page ?? 1) + first
-    const pageNumberFormat = FORMATS[own['w:fmt']] ?? 'decimal'
-    return pageNumberText({ pageNumberFormat, pageNumberStart: 1 }, number, number)
+    return numberText(own['w:fmt'] ?? 'decimal', number)
   }
 }
 

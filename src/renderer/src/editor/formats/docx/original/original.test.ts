@@ -110,6 +110,21 @@ test('words and lines that the file hides are in it again, also beside changed o
   expect(xml).toMatch(/inner price.*300.*Not for the tenant.*Signed/)
 })
 
+test('a picture beside a paragraph stays where the file has it in the text, and goes when it is deleted', async () => {
+  const drawing =
+    '<w:drawing><anchor><positionH relativeFrom="column"><align>left</align></positionH><positionV relativeFrom="paragraph">' +
+    '<posOffset>0</posOffset></positionV><extent cx="900000" cy="900000"/><wrapSquare/><blip r:embed="rIdPlan"/></anchor></w:drawing>'
+  const file = wordFile(p(`${words('The plan ')}<w:r>${drawing}</w:r>${words('of the house')}`))
+  const { xml } = await changed(file, ({ content: [{ content }] }) => {
+    expect(content?.map(({ type }) => type)).toEqual(['image', 'text'])
+    content![1].text = 'The plan of the garden'
+  })
+  expect(xml).toMatch(/The plan .*<w:drawing>.*of the .*garden/)
+  const without = await changed(file, ({ content: [{ content }] }) => content!.shift())
+  expect(without.xml).not.toContain('<w:drawing>')
+  expect(without.xml).toContain('of the house')
+})
+
 test('one amount of a table is changed, and nothing else of it', async () => {
   const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), doc => replace(doc, '2,400', '2,500'))
   expect(xml).toContain('<w:tblCaption w:val="Costs"/>')

@@ -61,8 +61,14 @@ export class TextPatch {
 
   /** The paragraph's content but for its properties; null where the file does not tell which element has which text. */
   changed({ unit, paragraph, nodes }: TextSource, after: readonly NodeJson[]): XmlElement[] | null {
-    const leaves = this.leavesOf(paragraph)
-    const [was, is] = [lettersOf(nodes), lettersOf(after)]
+    const { first, was } = this.inFile(nodes)
+    const is = lettersOf(after)
+    const isKept = first.every(
+      ({ node }, i) => is[i] && this.comparison.keyOf(node) === this.comparison.keyOf(is[i].node),
+    )
+    if (isKept) is.splice(0, first.length)
+    const gone = isKept ? [] : first.map(({ node }) => this.sources.elementOfFirst(node))
+    const leaves = this.leavesOf(paragraph).filter(({ element }) => !gone.includes(element))
     if (leaves.reduce((sum, { length }) => sum + length, 0) !== was.length) return null
     const from = this.origins(was, is)
     const out = new Output()
@@ -230,11 +236,18 @@ export class TextPatch {
       out.add(chain, styled(element))
   }
 
+  /** Pictures that only here begin the paragraph apart from the letters as the file has them. */
+  private inFile(nodes: readonly NodeJson[]): { first: Letter[]; was: Letter[] } {
+    const letters = lettersOf(nodes)
+    const isFirst = ({ node }: Letter) => this.sources.elementOfFirst(node) !== undefined
+    return { first: letters.filter(isFirst), was: letters.filter(letter => !isFirst(letter)) }
+  }
+
   /** The content of a new paragraph, in the looks of one that is there. */
   typed({ unit, paragraph, nodes: before }: TextSource, after: NodeJson): XmlElement[] {
     const out = new Output()
     // Nothing around the other text holds here.
-    const models = modelsIn(this.leavesOf(paragraph), lettersOf(before))
+    const models = modelsIn(this.leavesOf(paragraph), this.inFile(before).was)
       .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
     const nodes = after.content ?? []

@@ -322,6 +322,8 @@ class BlockReader {
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(around?.style ?? null, level) : null
     const attrs = {
+      // It goes on below a level that stands before other text.
+      ...(!around && this.topLevel && { indent: this.topLevel * LEVEL_INDENT }),
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),
     }
@@ -361,6 +363,8 @@ class BlockReader {
 
 /** Blocks that only the document itself may hold. */
 const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']
+
+const LEVEL_INDENT = 32 // px, of a list in a list
 
 const levelAt = (indent: number, step: number) =>
   Math.min(8, Math.max(0, Math.round((indent * 15) / step) - 1))

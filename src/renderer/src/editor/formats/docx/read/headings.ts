@@ -13,6 +13,8 @@ export class Headings {
   readonly bases: readonly BaseLook[]
   readonly areThere: boolean
   private readonly listed: ReadonlyMap<string, number>
+  /** The contents list those styles alone, whatever outline levels other text has. */
+  private readonly isListWhole: boolean
 
   constructor(
     body: XmlElement,
@@ -20,7 +22,10 @@ export class Headings {
     private readonly isOwn: boolean,
     mostlyRtl: boolean,
   ) {
-    this.listed = isOwn ? new Map() : listedStyles(body)
+    const codes = isOwn ? '' : allNamed(body, 'instrText').map(textIn).join('')
+    this.listed = listedStyles(codes)
+    const [, switches] = /\bTOC\b((?:"[^"]*"|(?!PAGEREF|HYPERLINK|TOC)[^"])*)/.exec(codes) ?? []
+    this.isListWhole = this.listed.size > 0 && !/\\[ou]/.test(switches ?? '')
     const counts = Array.from({ length: LAST_LEVEL }, () => new Map<string, number>())
     for (const p of allNamed(body, 'p')) {
       const properties = child(p, 'pPr')
@@ -39,20 +44,21 @@ export class Headings {
   levelOf(styleId: string, { outline }: ParaProps): number {
     const { chain } = this.styles.resolve(styleId)
     if (!this.isOwn && outline === BODY_TEXT) return 0
-    for (const name of chain) {
+    const own = this.listed.get(chain[0] ?? '')
+    if (own && this.isListWhole) return Math.min(LAST_LEVEL, own)
+    for (const name of this.isListWhole ? chain.slice(0, 1) : chain) {
       const level = /^heading\s*([1-9])$/.exec(name)?.[1]
       if (level) return Math.min(LAST_LEVEL, Number(level))
     }
-    if (this.isOwn) return 0
-    const level = outline === undefined ? this.listed.get(chain[0] ?? '') : outline + 1
+    if (this.isOwn || this.isListWhole) return 0
+    const level = outline === undefined ? own : outline + 1
     return Math.min(LAST_LEVEL, level ?? 0)
   }
 }
 
 /** The styles that a table of contents names with their levels, as in `TOC \\t "Chapter,1,Section,2"`. */
-function listedStyles(body: XmlElement): Map<string, number> {
+function listedStyles(codes: string): Map<string, number> {
   const levels = new Map<string, number>()
-  const codes = allNamed(body, 'instrText').map(textIn).join('')
   for (const [, list] of codes.matchAll(/\bTOC\b[^"]*(?:"[^"]*"[^"]*?)*?\\t\s+"([^"]+)"/g)) {
     const parts = list.split(/[,;،]/).map(part => part.trim())
     for (let i = 0; i + 1 < parts.length; i += 2) {

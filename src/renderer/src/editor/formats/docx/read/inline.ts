@@ -6,7 +6,7 @@ import { CODE_FONT, hasRtlLetters } from '../../looks'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject, isPicture } from './drawings'
-import { allNamed, child, type Element, isTrue, valueIn } from './elements'
+import { allNamed, child, type Element, firstBelow, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, pageField, withResult } from './fields'
 import { marksFor, rangeMarks, sameMarks } from './marks'
 import { noteContent } from './notes'
@@ -39,6 +39,7 @@ interface OpenField {
 }
 
 const LONGEST_NAME = 40
+const FIRST_LINES = 500_000 // EMU
 const WEB = /^(https?|mailto):/i
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
 const INNER_LINK = '_Ref'
@@ -290,9 +291,33 @@ class InlineReader {
     this.boxes.push(...boxes)
     this.reading.skipped.shapes += others
     if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
-    if (picture) this.add(picture, this.objectMarks())
+    if (picture && this.isAtTop(element)) this.addFirst(picture)
+    else if (picture) this.add(picture, this.objectMarks())
     else if (!boxes.length && isPicture(element)) this.reading.limits.add('pictureKinds')
     else if (!boxes.length) this.reading.skipped.shapes++
+  }
+
+  /** It stands beside the first lines of its paragraph, wherever in its text it is anchored. */
+  private isAtTop(element: XmlElement): boolean {
+    const anchor = firstBelow(element, 'anchor')
+    const place = child(anchor, 'positionV')
+    const [text = '0'] = firstBelow(place, 'posOffset')?.children ?? []
+    return (
+      !this.reading.isOwn &&
+      !this.para.numId &&
+      ['Square', 'Tight', 'Through'].some(kind => child(anchor, `wrap${kind}`)) &&
+      ['paragraph', 'line'].includes(attribute(place, 'relativeFrom')) &&
+      Number(text) < FIRST_LINES
+    )
+  }
+
+  private addFirst(picture: NodeJson): void {
+    const marks = this.objectMarks()
+    const node = marks.length ? { ...picture, marks } : picture
+    const { content } = this.parts[0]
+    const others = content.findIndex(one => one.type !== 'image')
+    content.splice(others < 0 ? content.length : others, 0, node)
+    if (this.source) this.reading.sources?.addFirst(this.source, node)
   }
 
   /** Only this program's own: it has no size of its own, which a picture from Word would lose. */

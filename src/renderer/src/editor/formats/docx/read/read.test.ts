@@ -292,6 +292,58 @@ test('a table keeps its indent, and cells their usual distances where nothing is
   ])
 })
 
+test('numbers look as the file says, and items of a list keep their distances', async () => {
+  const spaced = (text: string, own = '', mark = '') =>
+    item(text, 2).replace('<w:numPr>', `${own}<w:spacing w:after="90"/><w:rPr>${mark}</w:rPr><w:numPr>`)
+  const close = '<w:contextualSpacing/>'
+  const { content } = await read(
+    spaced('a', '', '<w:b/><w:color w:val="C00000"/>') + spaced('b', close) + spaced('c', close) + p(r('d')),
+    { 'numbering.xml': `<w:numbering>${numbering.replaceAll('•', '-')}</w:numbering>` },
+  )
+  const [{ attrs, content: items = [] }] = content.content
+  expect(attrs?.listStyle).toBe('dash')
+  expect(items.map(one => [one.attrs?.numberLook, one.content![0].attrs?.spaceAfter])).toEqual([
+    ['bold #C00000', 6],
+    [undefined, undefined],
+    [undefined, undefined],
+  ])
+})
+
+test('a row may have other lines than its table, and a table in a cell has no more room than that', async () => {
+  const cells = (width: number, inner: string) =>
+    `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${inner}</w:tc>`
+  const grid = (width: number) => `<w:tblGrid><w:gridCol w:w="${width}"/></w:tblGrid>`
+  const inner = `<w:tbl>${grid(6000)}<w:tr>${cells(6000, p(r('b')))}</w:tr></w:tbl>`
+  const lines = '<w:tblPrEx><w:tblBorders><w:left w:val="single" w:sz="18"/></w:tblBorders></w:tblPrEx>'
+  const { content } = await read(
+    `<w:tbl>${grid(3000)}<w:tr>${lines}${cells(3000, inner + p(r('a')))}</w:tr></w:tbl>`,
+  )
+  const [cell] = content.content[0].content![0].content!
+  expect(cell.attrs!.borders).toMatchObject({ left: { w: 2.25 }, right: { s: 'none' } })
+  const [width] = cell.content![0].content![0].content![0].attrs!.colwidth
+  expect(width).toBeLessThan(200)
+  expect(width).toBeGreaterThan(150)
+})
+
+test('a box at a side stands before its text, and its numbers count for themselves', async () => {
+  const box = `<w:r><w:pict><v:shape style="mso-position-horizontal:right"><v:textbox><w:txbxContent>${item('one')}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
+  expect(await shortOf(p(r('a') + box) + item('b'))).toBe(
+    'textBox(orderedList(listItem(paragraph(one)))) | paragraph(a) | orderedList(listItem(paragraph(b)))',
+  )
+})
+
+test('contents that name their styles list no other text', async () => {
+  const contents = (switches: string) =>
+    p(mark('begin') + code(`TOC \\h ${switches}"Chapter,1"`) + mark('separate') + r('x') + mark('end'))
+  const styles =
+    '<w:styles><w:style w:type="paragraph" w:styleId="C"><w:name w:val="Chapter"/></w:style></w:styles>'
+  const text = p(r('One'), '<w:pStyle w:val="C"/>') + p(r('Two'), '<w:outlineLvl w:val="1"/>')
+  const kinds = async (switches: string) =>
+    (await read(contents(switches) + text, { 'styles.xml': styles })).content.content.map(({ type }) => type)
+  expect(await kinds('\\t ')).toEqual(['tableOfContents', 'heading', 'paragraph'])
+  expect(await kinds('\\u \\t ')).toEqual(['tableOfContents', 'heading', 'heading'])
+})
+
 test('letters shown as capitals stay as they were typed', async () => {
   const { content, warnings } = await read(
     p(r('Ab', '<w:caps/>') + r('Cd', '<w:smallCaps/>') + r('Ef', '<w:caps w:val="0"/>')),

@@ -17,6 +17,8 @@ export class Sources {
   readonly holders = new Map<NodeJson, XmlElement>()
   private readonly letters = new Map<XmlElement, number>()
   private readonly objects = new Map<XmlElement, NodeJson[]>()
+  /** Pictures that begin their paragraph here, wherever the file has them in it. */
+  private readonly first = new Map<NodeJson, XmlElement>()
 
   addUnit(unit: Unit, nodes: readonly NodeJson[]): void {
     for (const node of nodes) this.units.set(node, unit)
@@ -28,6 +30,14 @@ export class Sources {
 
   addObject(element: XmlElement, node: NodeJson): void {
     this.objects.set(element, [...(this.objects.get(element) ?? []), node])
+  }
+
+  addFirst(element: XmlElement, node: NodeJson): void {
+    this.first.set(node, element)
+  }
+
+  elementOfFirst(node: NodeJson): XmlElement | undefined {
+    return this.first.get(node)
   }
 
   /** How long the element is in the text of its paragraph, where an object counts as one letter. */
