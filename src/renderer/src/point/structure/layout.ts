@@ -1,6 +1,7 @@
 // Making a slide of a layout, and giving a slide another one.
 
 import {
+  type Box,
   type Deck,
   type ElementPatch,
   hasOwnSizes,
@@ -13,17 +14,24 @@ import {
   type TextMark,
   textOf,
 } from '../model'
+import { deckDir } from '../text/direction'
 import { fieldEls, fieldsBeside } from './fields'
 import { type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
 const LISTING = ['titleContent', 'twoContent']
 
+/** One column after the other, from the side where the deck begins. */
+function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonly B[] {
+  if (deckDir(deck) === 'ltr') return boxes
+  return boxes.toSorted((a, b) => (a.x + a.w <= b.x ? 1 : b.x + b.w <= a.x ? -1 : a.y - b.y))
+}
+
 function newSetting(deck: Deck, layout: string, near?: string): Setting {
   const { boxes, fileLayout } = settingOf(deck, layout, near)
   const listing = (box: NewElement) =>
     box.ph === 'body' && LISTING.includes(layout) ? { ...box, text: textOf([''], true) } : box
-  return { boxes: boxes.map(listing), fileLayout }
+  return { boxes: inReadingOrder(boxes, deck).map(listing), fileLayout }
 }
 
 /** With the header and footer that all slides have. Answers its id. */
@@ -106,7 +114,7 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
   const { boxes, fileLayout } = newSetting(deck, layout, slide.fileLayout)
   const before = settingOf(deck, slide.layout, slide.fileLayout).boxes
   const texts = slide.els.filter(({ ph, text }) => ph && !isEmptyText(text))
-  const places = placesIn(boxes, texts)
+  const places = placesIn(boxes, inReadingOrder(texts, deck))
   const isThere = (box: NewElement) =>
     deck.slide(slideId)!.els.some(({ ph, x, y }) => ph === box.ph && x === box.x && y === box.y)
   deck.transact(() => {

@@ -60,6 +60,25 @@ test('two contents share the one box of a layout, and part again', () => {
   expect(deck.slide(id)!.els).toEqual(before)
 })
 
+test.each([
+  ['ltr', 80, 655],
+  ['rtl', 655, 80],
+] as const)(
+  'in a deck that runs %s, the first of two contents is where reading begins',
+  (dir, first, second) => {
+    const deck = deckWith([slideOf('a')], { dir })
+    const id = addLayoutSlide(deck, 'titleContent')
+    const body = deck.slide(id)!.els[1].id
+    deck.updateEl(id, body, { text: textOf(['1']) })
+    applyLayout(deck, id, 'twoContent')
+    const other = deck.slide(id)!.els.find(el => el.ph === 'body' && el.id !== body)!
+    expect([deck.element(id, body)!.x, other.x]).toEqual([first, second])
+    deck.updateEl(id, other.id, { text: textOf(['2']), y: 150 })
+    resetLayout(deck, deck.slide(id)!)
+    expect([body, other.id].map(el => deck.element(id, el)!.x)).toEqual([first, second])
+  },
+)
+
 test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {
   const whole = el('p', {
     w: 1280,

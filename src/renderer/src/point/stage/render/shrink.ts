@@ -9,8 +9,7 @@ import {
   type SlideElement,
 } from '../../model'
 import { deckDir } from '../../text/direction'
-import { textStyle } from './looks'
-import { textHtml } from './textHtml'
+import { wordsHeights } from './wordsHeights'
 
 /** By element, in px. */
 type Headroom = ReadonlyMap<string, number>
@@ -31,29 +30,9 @@ const scaledText = (node: RichText, scale: number): RichText => ({
   }),
 })
 
-function wordsNode(el: SlideElement, theme: DeckTheme, dir: Direction): HTMLElement {
-  const { fontSize, ...style } = textStyle(el, theme, dir)
-  const node = Object.assign(document.createElement('div'), { className: 'slide-text' })
-  Object.assign(node.style, style, { fontSize: `${fontSize}px`, width: `${el.w}px`, inset: '0 auto auto 0' })
-  node.style.paddingBlock = '0' // words may reach into the margins
-  node.innerHTML = textHtml(el.text!)
-  return node
-}
-
-/** All are laid out at once. */
-function overflowing(
-  els: SlideElement[],
-  theme: DeckTheme,
-  dir: Direction,
-  headroom: Headroom,
-): SlideElement[] {
-  const stage = Object.assign(document.createElement('div'), { className: 'slide-stage' })
-  stage.style.visibility = 'hidden'
-  const nodes = els.map(el => stage.appendChild(wordsNode(el, theme, dir)))
-  document.body.append(stage)
-  const over = els.filter((el, i) => nodes[i].offsetHeight > headroom.get(el.id)!)
-  stage.remove()
-  return over
+const overflowing = (els: SlideElement[], theme: DeckTheme, dir: Direction, headroom: Headroom) => {
+  const heights = wordsHeights(els, theme, dir)
+  return els.filter((el, i) => heights[i] > headroom.get(el.id)!)
 }
 
 /** Changes the elements of a deck that was just read. */

@@ -8,6 +8,7 @@ import type { Controller } from '../../commands'
 import { type Ground, groundOf, onGround } from '../../designs'
 import { fillTable, tableEl } from '../../insert'
 import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
+import { wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { addCopies } from '../editing'
 import { insertSlides } from '../insert'
@@ -29,8 +30,8 @@ declare module '../../commands/contract' {
   interface PointCommands extends ClipboardCommands {}
 }
 
-const TEXT_SIZE = 20
-const LEAST_TEXT_SIZE = 12
+const TEXT_SIZES = [20, 18, 16, 14, 12]
+const TEXT_MARGINS = 12 // px, above and below together
 const TEXT_ROOM = STAGE_H - 220
 
 const write = (controller: Controller, copied: Copied) =>
@@ -70,16 +71,17 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
 const tellCut = ({ host }: Controller) => host.toast('الخلايا المنسوخة أكثر مما يتسع له جدول، فلُصق أولها')
 
 function pasteText(controller: Controller, text: string, slideId: string): void {
-  const lines = text.replace(/\n$/, '').split('\n')
-  const heightAt = (size: number) => Math.round(40 + 1.7 * size * lines.length)
-  const fitting = Math.floor((TEXT_ROOM - 40) / 1.7 / lines.length)
-  const size = Math.min(TEXT_SIZE, Math.max(LEAST_TEXT_SIZE, fitting))
-  const box = { x: 240, y: 200, w: 800, h: Math.min(TEXT_ROOM, heightAt(size)) }
-  controller.insert(
-    { kind: 'text', ...fitToStage(box, controller.stage.w), size, text: textOf(lines) },
-    slideId,
+  const { deck, dir, stage } = controller
+  const box = { x: 240, y: 200, w: 800, h: 0 }
+  const words = textOf(text.replace(/\n$/, '').split('\n'))
+  const boxes = TEXT_SIZES.map(
+    size => ({ id: '', kind: 'text', ...fitToStage(box, stage.w), size, text: words }) as const,
   )
-  if (heightAt(size) > TEXT_ROOM) controller.host.toast('النص الملصق أطول من الشريحة')
+  const heights = wordsHeights(boxes, deck.drawnTheme, dir).map(height => height + TEXT_MARGINS)
+  const fitting = heights.findIndex(height => height <= TEXT_ROOM)
+  const { id: _id, ...el } = boxes.at(fitting)!
+  controller.insert({ ...el, h: Math.min(TEXT_ROOM, heights.at(fitting)!) }, slideId)
+  if (fitting < 0) controller.host.toast('النص الملصق أطول من الشريحة')
 }
 
 async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
