@@ -54,6 +54,18 @@ export const lastPart = (path: string): string => partsOf(path).at(-1) ?? path
 export const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
 export const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
 
+export const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
+const UNREAD: Record<string, string> = {
+  too_large: TOO_LARGE,
+  ENOENT: 'الملف غير موجود. ربما نُقل أو حُذف.',
+  EACCES: 'لا يُسمح لك بقراءة هذا الملف.',
+}
+
+/** Why the computer did not give a file that was chosen, for its user. */
+export const readFault = (error: unknown): string =>
+  Object.entries(UNREAD).find(([reason]) => String(error).includes(reason))?.[1] ??
+  'حدث خطأ غير متوقع. حاول مرة أخرى.'
+
 const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
 const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
 

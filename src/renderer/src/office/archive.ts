@@ -242,6 +242,13 @@ export function writeArchive(entries: readonly ArchiveEntry[]): Uint8Array {
 }
 
 const OLD_OR_LOCKED = [0xd0, 0xcf, 0x11, 0xe0]
+const PACKED = [0x50, 0x4b, 0x03, 0x04]
+const PDF = [0x25, 0x50, 0x44, 0x46, 0x2d]
+
+/** Whether the bytes are an Office file or a PDF, whatever their name says: no text. */
+export const isPackedFile = (data: Uint8Array): boolean =>
+  [OLD_OR_LOCKED, PACKED, PDF].some(start => start.every((byte, i) => data[i] === byte))
+
 const ENCRYPTED = 'EncryptedPackage'
 
 /** An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. */

@@ -6,6 +6,7 @@ import type { DocKind } from '../../../common/apps'
 import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp, FILE_WORDS, fileKind } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
+import { readFault } from '../lib/fileWords'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../ui'
 import { AccountPage } from './AccountPage'
 import { OpenPage } from './OpenPage'
@@ -83,8 +84,7 @@ export function HomeScreen(props: HomeScreenProps) {
   const browse = (folder?: string) => {
     start?.browse(flow, folder).catch((error: unknown) => {
       report(error)
-      const large = error instanceof Error && error.message.includes('too_large')
-      void info('تعذّر فتح الملف', large ? 'الملف أكبر من أن يُفتح هنا.' : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+      void info('تعذّر فتح الملف', readFault(error))
     })
   }
 

@@ -26,13 +26,16 @@ describe('text files', () => {
     ['lines of every kind', bytes('a\r\nb\rc\n'), ['a', 'b', 'c', '']],
     ['UTF-8 with its mark', bytes([0xef, 0xbb, 0xbf], 'مرحبا'), ['مرحبا']],
     ['UTF-16 with its mark', bytes([0xff, 0xfe, 0x45, 0x06, 0x0a, 0x00, 0x41, 0x00]), ['م', 'A']],
+    ['UTF-16 without one', bytes([0x45, 0x06, 0x31, 0x06, 0x20, 0x00, 0x45, 0x06]), ['مر م']],
+    ['the same from its other end', bytes([0x06, 0x45, 0x06, 0x31, 0x00, 0x20, 0x06, 0x45]), ['مر م']],
     ['the older Arabic code page', bytes(arabic1256), ['مرحبا']],
+    ['that of western Europe', bytes('Stra', [0xdf], 'e, M', [0xfc, 0x6c, 0x6c]), ['Straße, Müll']],
   ])('%s', (_name, data, expected) => {
     expect(lines(readTxt(data))).toEqual(expected)
   })
 
   const inert = (html: string) =>
-    new new Window().DOMParser().parseFromString(html, 'text/html').body as unknown as Node
+    new new Window().DOMParser().parseFromString(html, 'text/html') as unknown as Document
 
   test('a web page of this program gives back tabs, blanks and boxes, and nothing between its blocks', () => {
     const content = [p('a\tb  c '), node('textBox', { float: 'left' }, p('in')), p('d')]
@@ -82,6 +85,12 @@ test('what is refused is told by its reason, then by its kind', async () => {
   expect(openErrorMessage('C:\\a\\b.docx', new Error('x'), locked)).toContain('محمي بكلمة مرور')
   expect(openErrorMessage('b.docx', new Error('x'), bytes('a'))).toContain('ليس ملف docx')
   await expect(parse('README', bytes('a'))).rejects.toThrow('unsupported')
+  await expect(parse('word.txt', writeArchive([{ name: 'a', content: 'b' }]))).rejects.toThrow('not_text')
+  const odt = writeArchive([
+    { name: 'mimetype', content: 'application/vnd.oasis.opendocument.text', stored: true },
+  ])
+  expect(openErrorMessage('a.odt', new Error('x'), odt)).toContain('بصيغة ODT')
+  expect(openErrorMessage('a.docx', new Error('x'), bytes('{\\rtf1'))).toContain('بصيغة RTF')
   const later = writeArchive([{ name: 'manifest.json', content: '{"format":"quorvel-dodo","version":2}' }])
   const error = await parse('a.dodo', later).catch(reason => reason)
   expect(openErrorMessage('a.dodo', error, later)).toContain('بإصدار أحدث')

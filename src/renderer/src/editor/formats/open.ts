@@ -7,7 +7,7 @@ import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
-import { isLocked } from '../../office/archive'
+import { isLocked, isPackedFile } from '../../office/archive'
 import { type DocumentJson, documentSchema } from '../schema'
 import { isEmbedded, mapImages } from './pictures'
 import { importDocx, readBy, readXlsx } from './readers'
@@ -27,7 +27,25 @@ export interface OpenHandlers {
 type Reader = (data: Uint8Array) => ParsedDocument | Promise<ParsedDocument>
 
 const textOnly = (content: DocumentJson): ParsedDocument => ({ content, layout: {}, warnings: [] })
-const webPage: Reader = data => textOnly(dropRemoteImages(readHtml(data)))
+
+/** A page names its pictures; those that lie beside it or elsewhere are not in the file. */
+function webPage(data: Uint8Array): ParsedDocument {
+  const page = readHtml(data)
+  let isLeftOut = false
+  mapImages(page, src => {
+    isLeftOut ||= !isEmbedded(src)
+    return src
+  })
+  return { ...textOnly(dropRemoteImages(page)), warnings: isLeftOut ? ['الصور'] : [] }
+}
+
+/** Without it, a misnamed Word file would open as pages of signs. */
+const textFile =
+  (read: Reader): Reader =>
+  data => {
+    if (isPackedFile(data)) throw new Error('not_text')
+    return read(data)
+  }
 
 /** The worker that reads workbooks does not know the language of the interface. */
 const workbook: Reader = async data => {
@@ -42,9 +60,9 @@ const READERS: Record<string, Reader> = {
   dodo: data => readBy('dodo', data),
   docx: importDocx,
   xlsx: workbook,
-  txt: data => textOnly(readTxt(data)),
-  html: webPage,
-  htm: webPage,
+  txt: textFile(data => textOnly(readTxt(data))),
+  html: textFile(webPage),
+  htm: textFile(webPage),
 }
 
 /** Throws for a kind without a reader ("unsupported") and for what its reader refuses. */
@@ -75,11 +93,26 @@ const REFUSED: Record<string, string> = {
   docx: NO_DOCX,
   doc: NO_DOCX,
 }
+const WRITTEN_ONLY =
+  'الملف "{0}" بصيغة {1}. يمكن الحفظ بها هنا ولا يمكن فتحها. احفظه بصيغة docx في البرنامج الذي أنشأه، ثم افتحه.'
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Quorvel. حدّث التطبيق ثم افتحه.'
+
+/** By how the files begin. An ODT says so in its first entry. */
+const WRITTEN_FORMATS = {
+  RTF: /^\{\\rtf/,
+  ODT: /^PK[\s\S]{28}mimetypeapplication\/vnd\.oasis\.opendocument\.text/,
+}
+
+const writtenFormat = (data: Uint8Array): string | undefined => {
+  const start = new TextDecoder('latin1').decode(data.subarray(0, 100))
+  return Object.entries(WRITTEN_FORMATS).find(([, pattern]) => pattern.test(start))?.[0]
+}
 
 /** What to tell about a file that was not opened; `data` is what it holds. */
 export function openErrorMessage(name: string, error: unknown, data?: Uint8Array): string {
   const extension = extensionOf(name)
+  const format = data && writtenFormat(data)
+  if (format) return trWith(WRITTEN_ONLY, isolate(nameOfPath(name)), format)
   const message =
     (error as { reason?: string } | null)?.reason === 'newer'
       ? NEWER

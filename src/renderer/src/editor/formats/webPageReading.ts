@@ -2,18 +2,21 @@
 import { DOMParser as MarkupReader } from '@tiptap/pm/model'
 import { decodeText } from '../../office'
 import { type DocumentJson, documentSchema } from '../schema'
+import { plainMarkup } from '../webMarkup'
 import { OWN_PAGE } from './webPage'
 
 const HEAD = 1000 // letters
 
 /** Markup as a tree that loads and runs nothing. */
-const inert = (html: string): Node => new DOMParser().parseFromString(html, 'text/html').body
+const inert = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
 
 /** Needs a page to parse in; elsewhere `parse` does it. */
-export function readHtml(bytes: Uint8Array, parse: (html: string) => Node = inert): DocumentJson {
+export function readHtml(bytes: Uint8Array, parse: (html: string) => Document = inert): DocumentJson {
   const html = decodeText(bytes, declaredEncoding)
-  const preserveWhitespace = html.slice(0, HEAD).includes(OWN_PAGE)
-  return MarkupReader.fromSchema(documentSchema()).parse(parse(html), { preserveWhitespace }).toJSON()
+  const isOwn = html.slice(0, HEAD).includes(OWN_PAGE)
+  const page = parse(html)
+  if (!isOwn) plainMarkup(page)
+  return MarkupReader.fromSchema(documentSchema()).parse(page.body, { preserveWhitespace: isOwn }).toJSON()
 }
 
 const declaredEncoding = (start: string) => /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(start)?.[1] ?? ''

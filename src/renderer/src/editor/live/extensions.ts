@@ -18,6 +18,7 @@ import { stylesExtensions } from '../styles'
 import { tableExtensions } from '../table'
 import { textExtensions } from '../text'
 import { viewExtensions } from '../view'
+import { PastedMarkup } from '../webMarkup'
 import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
 import { KeptMarks } from './keptMarks'
@@ -37,6 +38,7 @@ const FEATURES: Extensions = [
   ...insertExtensions,
   ...developerExtensions,
   ...tableExtensions,
+  PastedMarkup,
   ...paragraphExtensions,
   ...stylesExtensions,
   ...referencesExtensions,

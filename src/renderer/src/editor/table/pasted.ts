@@ -1,25 +1,8 @@
-// Tables pasted from other programs: their cells' sides go on to the text, and their columns fit where they are put.
+// Pasted tables: their columns fit where they are put.
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-
-const BLOCKS = 'p, div, table, ul, ol, h1, h2, h3, h4, h5, h6'
-
-/** A cell without paragraphs says itself on which side its text stands. */
-export function withSides(html: string): string {
-  if (!/<t[dh]\b[^>]*align/i.test(html)) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  for (const cell of body.querySelectorAll<HTMLElement>('td, th')) {
-    const side = cell.style.textAlign || cell.getAttribute('align')
-    if (!side || cell.querySelector(BLOCKS)) continue
-    const paragraph = body.ownerDocument.createElement('p')
-    paragraph.style.textAlign = side
-    paragraph.append(...cell.childNodes)
-    cell.append(paragraph)
-  }
-  return body.innerHTML
-}
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -52,7 +35,6 @@ export const PastedTables = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        transformPastedHTML: withSides,
         transformPasted(slice, view) {
           const nodes = slice.content.content
           if (!nodes.some(({ type }) => type.name === 'table')) return slice

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openEditor } from '../testing/plainEditor'
 import { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, tableExtensions } from './index'
-import { fitted, withSides } from './pasted'
+import { fitted } from './pasted'
 
 const rows = (options: LookOptions, count: number) =>
   Array.from({ length: count }, (_, row) => cellLook(options, row, 1, count, 3))
@@ -69,12 +69,7 @@ test('the element on screen follows the attributes without being drawn anew', ()
   expect(table.style.minWidth).toBe('')
 })
 
-test('a pasted cell gives its side to its text, and columns that need too much room shrink alike', () => {
-  const html =
-    '<table><tr><td style="text-align:right">1</td><td align="center"><p>2</p></td><td>3</td></tr></table>'
-  expect(withSides(html)).toContain(
-    '<p style="text-align: right;">1</p></td><td align="center"><p>2</p></td><td>3</td>',
-  )
+test('pasted columns that need too much room shrink alike', () => {
   const wide = '<table><tr><td colwidth="300"><p>x</p></td><td colwidth="100"><p>y</p></td></tr></table>'
   const table = openEditor(wide, tableExtensions).state.doc.firstChild!
   const widths = (room: number) =>

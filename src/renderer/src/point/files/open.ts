@@ -5,7 +5,7 @@ import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
-import { DAMAGED, LOCKED } from '../../lib/fileWords'
+import { DAMAGED, LOCKED, TOO_LARGE } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
 import { isLocked } from '../../office/archive'
@@ -23,7 +23,6 @@ type OnOpen = (id: string, seed?: DeckSeed) => void
 type Notify = (title: string, message: string) => Promise<void>
 
 const CANNOT_OPEN = 'تعذّر فتح الملف'
-const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
 const REFUSALS = new Map([
   ['newer', 'الملف "{0}" محفوظ بإصدار أحدث من Slidmere. حدّث البرنامج ثم افتحه.'],
   ['old', 'الصيغة القديمة .ppt غير مدعومة؛ احفظ الملف بصيغة pptx أولًا.'],

@@ -1,6 +1,7 @@
 // Workbook files: opening one as a workbook of the account, and saving.
 
 import { bridge } from '../../../../../bridge'
+import { readFault } from '../../../lib/fileWords'
 import {
   commandGroup,
   type FileCommands,
@@ -8,11 +9,11 @@ import {
   type QuickTool,
   type SheetController,
 } from '../../commands'
-import { openWorkbook, TOO_LARGE } from './opening'
+import { openWorkbook } from './opening'
 import { saveWorkbook, saveWorkbookAs, saveWorkbookTo } from './saving'
 
 export * from './formats'
-export { openWorkbook, openWorkbookFile, type SheetSeed, TOO_LARGE } from './opening'
+export { openWorkbook, openWorkbookFile, type SheetSeed } from './opening'
 export { saveWorkbookAs, saveWorkbookTo }
 
 async function open(ctl: SheetController): Promise<void> {
@@ -26,8 +27,7 @@ async function open(ctl: SheetController): Promise<void> {
     })
   } catch (error) {
     console.error('[open workbook]', error)
-    const large = error instanceof Error && error.message.includes('too_large')
-    await dialogs.info('تعذّر فتح الملف', large ? TOO_LARGE : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+    await dialogs.info('تعذّر فتح الملف', readFault(error))
   }
 }
 

@@ -5,7 +5,7 @@ import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
-import { DAMAGED, LOCKED } from '../../../lib/fileWords'
+import { DAMAGED, LOCKED, TOO_LARGE } from '../../../lib/fileWords'
 import { openFileOnce } from '../../../lib/openedFile'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
@@ -24,7 +24,6 @@ export interface OpenFlow {
   whileBusy: <T>(reading: Promise<T>) => Promise<T>
 }
 
-export const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Gridmont. حدّث البرنامج ثم افتحه.'
 const OLD_FORMAT = 'الصيغة القديمة .xls غير مدعومة بعد؛ احفظ الملف بصيغة xlsx أولًا.'
 

@@ -1,6 +1,7 @@
 // Get Data: a source is chosen, and the editor opens on a new query of it.
 
 import { bridge, type FileFilter } from '../../../../../bridge'
+import { TOO_LARGE } from '../../../lib/fileWords'
 import { regionHere, type SheetController } from '../../commands'
 import { quoted, rangeName } from '../../model/address'
 import { hasHeader } from '../../model/regions'
@@ -11,7 +12,6 @@ import {
   type SourceKind,
   UNREADABLE_BOOK,
 } from '../../queries'
-import { TOO_LARGE } from '../files'
 import { openPictureBytes, openPictureOnClipboard } from '../recognition'
 import { SOURCE_HOST } from './context'
 import { QUERY_EDITOR } from './QueryEditor'

@@ -1,0 +1,49 @@
+// What a page's own style sheets say, written at each element that it is said of.
+
+const READ =
+  /^(color|background|font|text-align|text-indent|text-decoration|line-height|margin|border|vertical-align|list-style|break-before|page-break-before|width|direction)/
+
+/** A selector's weight: ids, then classes, then names. */
+function weightOf(selector: string): number {
+  const count = (pattern: RegExp) => selector.match(pattern)?.length ?? 0
+  return count(/#/g) * 10_000 + count(/[.[]|:(?!:)/g) * 100 + count(/(^|[\s>+~])[a-z]/gi)
+}
+
+const namesOf = (style: CSSStyleDeclaration) =>
+  Array.from({ length: style.length }, (_, i) => style.item(i)).filter(name => READ.test(name))
+
+interface Rule {
+  selector: string
+  weight: number
+  style: CSSStyleDeclaration
+}
+
+/** A sheet that is built from text loads nothing that it names. */
+function rulesOf(page: Document): Rule[] {
+  const rules: Rule[] = []
+  for (const { textContent } of page.querySelectorAll('style')) {
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync((textContent ?? '').replace(/^\s*<!--|-->\s*$/g, ''))
+    for (const rule of sheet.cssRules) {
+      if (!(rule instanceof CSSStyleRule) || !namesOf(rule.style).length) continue
+      for (const selector of rule.selectorText.split(/,(?![^(]*\))/))
+        rules.push({ selector: selector.trim(), weight: weightOf(selector), style: rule.style })
+    }
+  }
+  return rules.sort((a, b) => a.weight - b.weight)
+}
+
+export function applyStyleSheets(page: Document): void {
+  const found = new Map<HTMLElement, Map<string, string>>()
+  for (const { selector, style } of rulesOf(page)) {
+    for (const element of page.querySelectorAll<HTMLElement>(selector)) {
+      const said = found.get(element) ?? new Map<string, string>()
+      found.set(element, said)
+      for (const name of namesOf(style)) said.set(name, style.getPropertyValue(name))
+    }
+  }
+  for (const [element, said] of found) {
+    const own = element.style
+    for (const [name, value] of said) if (!own.getPropertyValue(name)) own.setProperty(name, value)
+  }
+}

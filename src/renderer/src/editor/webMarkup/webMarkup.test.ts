@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { DOMParser as MarkupReader } from '@tiptap/pm/model'
+import { expect, test } from 'vitest'
+import { documentSchema, type NodeJson } from '../schema'
+import { plainMarkup } from '.'
+
+function read(html: string): NodeJson[] {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  plainMarkup(page)
+  return MarkupReader.fromSchema(documentSchema()).parse(page.body).toJSON().content
+}
+
+const looks = (node: NodeJson): Record<string, unknown> => {
+  const leaf = node.content?.[0]
+  if (leaf?.type !== 'text') return leaf ? looks(leaf) : {}
+  return Object.assign({}, ...(leaf.marks ?? []).map(({ type, attrs }) => ({ [type]: attrs ?? true })))
+}
+
+test('colours, sizes and sides of style sheets, old attributes and blocks reach the text', () => {
+  const content = read(`<style>p.red { color: #c00000 } #x { font-size: 24px } p { color: #111111 }</style>
+    <p class="red">a</p><p id="x" align="center"><font color="#0000ff" face="Amiri">b</font></p>
+    <div style="text-align: right; color: #00aa00">c</div>
+    <p style="background-color: #deeaf6; border: 1px solid #1f4e79">d <span style="background-color: #ffff00">e</span></p>
+    <h1 style="color: #123456">f</h1>`)
+  expect(looks(content[0]).textStyle).toMatchObject({ color: '#c00000' })
+  expect(looks(content[1]).textStyle).toMatchObject({
+    color: '#0000ff',
+    fontFamily: 'Amiri',
+    fontSize: '18pt',
+  })
+  expect(content[1].attrs).toMatchObject({ textAlign: 'center' })
+  expect(content[2].attrs).toMatchObject({ textAlign: 'right' })
+  expect(looks(content[2]).textStyle).toMatchObject({ color: '#00aa00' })
+  expect(content[3].attrs).toMatchObject({ shading: '#deeaf6', border: 'box', borderLine: '0.75 #1f4e79' })
+  expect(content[3].content![1].marks).toContainEqual({ type: 'highlight', attrs: { color: '#ffff00' } })
+  expect(looks(content[4]).textStyle).toMatchObject({ color: '#123456', fontSize: null })
+})
+
+test('tables keep the shares of their columns, their fills, borders and the sides of their text', () => {
+  const [table] = read(`<table><colgroup><col width="108*"><col width="54*"><col width="54*"></colgroup>
+    <tr bgcolor="#1f4e79"><td><font color="#ffffff">a</font></td><td align="right">b</td><td style="border: none">c</td></tr>
+    <tr><td colspan="2">d</td><td>e</td></tr></table>`)
+  const [[a, b, c], [d]] = table.content!.map(({ content }) => content!)
+  expect([a, b, c, d].map(({ attrs }) => attrs!.colwidth)).toEqual([[300], [150], [150], [300, 150]])
+  expect([a, b, d].map(({ attrs }) => attrs!.backgroundColor)).toEqual(['#1f4e79', '#1f4e79', null])
+  expect(b.content![0].attrs!.textAlign).toBe('right')
+  expect(c.attrs!.borderless).toBe(true)
+})
+
+test("Word's numbered paragraphs are lists in lists", () => {
+  const line = (level: number, mark: string, words: string) =>
+    `<p class="MsoListParagraph" style='text-indent:-.25in;mso-list:l0 level${level} lfo1'><![if !supportLists]>` +
+    `<span style='mso-list:Ignore'>${mark}<span>&nbsp;&nbsp;</span></span><![endif]>${words}</p>`
+  const content = read(
+    `${line(1, '1.', 'one') + line(2, 'a)', 'deep') + line(1, '2.', 'two')}<p>text</p>${line(1, '·', 'dot')}`,
+  )
+  expect(content.map(({ type }) => type)).toEqual(['orderedList', 'paragraph', 'bulletList'])
+  const [first, second] = content[0].content!
+  expect(first.content!.map(({ type, attrs }) => attrs?.listStyle ?? type)).toEqual([
+    'paragraph',
+    'lowerLetter)',
+  ])
+  expect(second.content![0].content).toEqual([{ type: 'text', text: 'two' }])
+})
