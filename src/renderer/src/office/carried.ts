@@ -77,6 +77,8 @@ export function gatherParts(
 export interface LeftOut {
   /** Kinds of relationships: what only they lead to stays behind. */
   kinds: readonly string[]
+  /** Parts that stay behind. */
+  parts?: readonly string[]
   /** Parts that the document itself holds, or the parts that are carried beside it: `openWhole` takes them from there. */
   held: readonly string[]
   /** Parts that go in another form. */
@@ -88,7 +90,10 @@ export interface LeftOut {
 const NOTES = 'carried.json'
 
 /** The whole package, its parts as they came. Null for one that is too large to be carried. */
-export function gatherWhole(archive: Archive, { kinds, held, changed, about }: LeftOut): Uint8Array | null {
+export function gatherWhole(
+  archive: Archive,
+  { kinds, parts: left = [], held, changed, about }: LeftOut,
+): Uint8Array | null {
   const typeOf = readContentTypes(archive)
   const types = new Map<string, string>()
   const entries: ArchiveEntry[] = []
@@ -97,7 +102,8 @@ export function gatherWhole(archive: Archive, { kinds, held, changed, about }: L
   let size = 0
   for (const name of found) {
     const kept = [...readRelationships(archive, name).values()].filter(
-      ({ kind, external, target }) => !kinds.includes(kind) && (external || archive.has(target)),
+      ({ kind, external, target }) =>
+        !kinds.includes(kind) && !left.includes(target) && (external || archive.has(target)),
     )
     for (const { external, target } of kept) if (!external) found.add(target) // the loop comes to it as well
     const ids = new Set(kept.map(({ id }) => id))

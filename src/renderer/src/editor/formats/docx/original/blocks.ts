@@ -1,5 +1,5 @@
 // The text of the file with what was changed here: blocks that are as they were keep their elements.
-import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
@@ -33,6 +33,7 @@ interface Place {
 }
 
 const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
+const NO_SETTINGS: XmlElement = { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
 const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
 
 export class BlockPatch {
@@ -90,7 +91,8 @@ export class BlockPatch {
     blocks.forEach((block, i) => {
       const now = block.lines.map((_line, j) => pairs.get(at + j) ?? -1)
       const [start = -1] = now.filter(place => place >= 0)
-      const isThere = start >= 0 && (hasBoxes(block) || now.every((place, j) => place === start + j))
+      const like = start < 0 ? undefined : this.placed(block, is[start], blocks, i)
+      const isThere = like && (hasBoxes(block) || now.every((place, j) => place === start + j))
       const section = block.lines.findIndex(({ node }) => node.type === 'sectionBreak')
       const end = section < 0 ? undefined : pairs.get(at + section)
       at += block.lines.length
@@ -106,10 +108,18 @@ export class BlockPatch {
       next = Math.max(...now) + 1
       const lines = now.map((place, j) => is[place] ?? emptied(block.lines[j]))
       const isSame = lines.every(({ key, node }, j) => key === block.lines[j].key && !this.isOutdated(node))
-      places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines, isInner))
+      const changed = isSame ? undefined : this.changed(block, lines, isInner)
+      places.pass(block.unit.elements, changed && (like === block ? changed : withPlaceOf(like, changed)))
     })
     addUpTo(is.length, blocks.length)
     return places.fill(holder)
+  }
+
+  /** Who tells the place of a line in its list: the block itself, or another where that was changed. */
+  private placed(block: Block, now: Line, blocks: readonly Block[], at: number): Block | undefined {
+    const [was] = block.lines
+    if (was.around === now.around || was.node.type !== now.node.type) return block
+    return isParagraph(block) ? this.modelOf(now, nearest(blocks, at)) : undefined
   }
 
   private blocksOf(nodes: readonly NodeJson[]): Block[] {
@@ -212,8 +222,11 @@ export class BlockPatch {
     const given = child(settings, 'rPr')
     const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
     const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
-    const holder = settings ?? { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
-    return withElements(holder, { rPr: own.length + kept.length ? mark : '' }, PARAGRAPH_ORDER)
+    return withElements(
+      settings ?? NO_SETTINGS,
+      { rPr: own.length + kept.length ? mark : '' },
+      PARAGRAPH_ORDER,
+    )
   }
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
@@ -241,6 +254,10 @@ export class BlockPatch {
     const form = formOf(node, around)
     const isLike = (block: Block) =>
       isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
+    const shell = this.comparison.shellOf(node)
+    const same = near.find(block => isLike(block) && this.comparison.shellOf(block.lines[0].node) === shell)
+    // Nothing of a title or the like is to be in a plain line.
+    if (same || (shell === node.type && !around)) return same
     return near.find(isLike) ?? this.models.find(isLike)
   }
 
@@ -268,6 +285,15 @@ function withNumberApart(line: XmlElement): XmlElement {
 function withSide(node: NodeJson | undefined, model: NodeJson | undefined): NodeJson | undefined {
   if (!node || !model || ownSide(node.attrs?.dir, textOf(node))) return node
   return { ...node, attrs: { ...node.attrs, dir: isRtl(model) ? 'rtl' : 'ltr' } }
+}
+
+/** On the level of another item, or beside the lists like another paragraph. */
+function withPlaceOf({ unit }: Block, [paragraph]: readonly XmlElement[]): XmlElement[] {
+  const settings = child(unit.elements[0], 'pPr')
+  const xmlOf = (name: string) => childrenNamed(settings, name).map(elementXml).join('')
+  const place = Object.fromEntries(['pStyle', 'numPr', 'ind'].map(name => [name, xmlOf(name)]))
+  const now = withElements(child(paragraph, 'pPr') ?? NO_SETTINGS, place, PARAGRAPH_ORDER)
+  return [{ ...paragraph, children: [now, ...without(paragraph, 'pPr').children] }]
 }
 
 const GONE = 'gone'
@@ -331,6 +357,7 @@ const formOf = ({ type, attrs }: NodeJson, around: string) =>
 const comparable = ({ node, around, key }: Line): Comparable => ({
   key,
   form: formOf(node, around),
+  kind: formOf(node, ''),
   text: textOf(node),
 })
 

@@ -82,7 +82,7 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
   const xml = elementXml(document)
   pack.addXml(main, xml, wordType(`${kind}.main`))
-  addSourcesPart(pack, input.layout)
+  addSourcesPart(pack, input.layout, free.item)
   putBack(pack, archive, xml, new Map([...setup.parts(), ...comments.parts(own), ...own.parts(xml)]))
   return pack.finish()
 }
@@ -105,7 +105,7 @@ const MISSING = readDataUrl('data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABA
 const FIRST_ADDED = 500_000
 
 /** Those that nothing in the file has, which may have been saved here before. */
-function freeNames(archive: Archive): { prefix: string; first: number } {
+function freeNames(archive: Archive) {
   const texts = (names: RegExp) =>
     archive.names.filter(name => names.test(name)).map(name => archive.text(name))
   const known = [...archive.names, ...texts(/\.rels$/)].join()
@@ -114,7 +114,9 @@ function freeNames(archive: Archive): { prefix: string; first: number } {
   let first = FIRST_ADDED
   for (const text of texts(/^word\/(document|comments)\.xml$/))
     for (const [, id] of (text ?? '').matchAll(/\bid="(\d{6,9})"/g)) first = Math.max(first, Number(id) + 1)
-  return { prefix: `added${time}-`, first }
+  let item = 1
+  while (archive.has(`customXml/item${item}.xml`)) item++
+  return { prefix: `added${time}-`, first, item }
 }
 
 const headingsIn = ({ type, attrs, content = [] }: NodeJson): string =>

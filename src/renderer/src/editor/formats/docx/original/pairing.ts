@@ -6,6 +6,8 @@ export interface Comparable {
   key: string
   /** Two that differ in it are never the same one changed. */
   form: string
+  /** With the same text they are one all the same where this is equal. */
+  kind?: string
   text: string
 }
 
@@ -22,7 +24,7 @@ export function pairing(before: readonly Comparable[], after: readonly Comparabl
 const keysOf = (list: readonly Comparable[], name: 'key' | 'text') => list.map(one => one[name])
 /** Empty ones are like no other. */
 const textKeys = (list: readonly Comparable[], side: string) =>
-  list.map(({ form, text }, i) => (text ? `${form}>${text}` : `${side}${i}`))
+  list.map(({ form, kind = form, text }, i) => (text ? `${kind}>${text}` : `${side}${i}`))
 
 /** Looks for pairs between those that are known. */
 function within(

@@ -3,7 +3,7 @@
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
-import { child, isOn } from '../read/elements'
+import { allNamed, child, isOn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { inlineRuns, marksOf } from '../write/inline'
@@ -12,6 +12,7 @@ import type { Comparison } from './compare'
 import { changedLook, elementsFrom, ownLook, without } from './looks'
 import { matches } from './matches'
 import type { OwnBlocks } from './own'
+import { withoutBinding } from './places'
 
 /** Elements of a paragraph that hold others with text. */
 const INSIDE = new Set(
@@ -164,7 +165,7 @@ export class TextPatch {
     write(was.length)
     for (const element of this.edge(is.at(-1)?.node)) out.add([], element)
     passTo(leaves.length)
-    return out.elements
+    return unbound(out.elements, paragraph)
   }
 
   /** What ends and begins between two nodes of the text: comments made here. */
@@ -330,6 +331,19 @@ export class TextPatch {
     )
   }
 }
+
+/** Word would put the bound value of a control back in the place of its new words. */
+function unbound(elements: readonly XmlElement[], paragraph: XmlElement): XmlElement[] {
+  const was = new Map(allNamed(paragraph, 'sdt').map(one => [child(one, 'sdtPr'), wordsIn(one)]))
+  const settled = (one: XmlElement): XmlElement => {
+    const children = one.children.map(inner => (typeof inner === 'string' ? inner : settled(inner)))
+    const isOther = one.local === 'sdt' && was.get(child(one, 'sdtPr')) !== wordsIn(one)
+    return isOther ? withoutBinding({ ...one, children }) : { ...one, children }
+  }
+  return was.size ? elements.map(settled) : [...elements]
+}
+
+const wordsIn = (element: XmlElement) => allNamed(element, 't').map(textIn).join('')
 
 /** Text of the file whose look new text takes. */
 interface Model {

@@ -378,7 +378,7 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
 }
 
 /** Relationships to what no longer holds, such as signatures, and to what may do harm, such as remote templates. */
-const NOT_KEPT = ['thumbnail', 'origin', 'customXml', 'attachedTemplate', 'vbaProject']
+const NOT_KEPT = ['thumbnail', 'origin', 'attachedTemplate', 'vbaProject']
 
 const LARGE = 2 ** 16 // bytes of a part that is not to be stored a second time
 
@@ -404,7 +404,8 @@ function keptFile(
     part => archive.sizeOf(part) > LARGE && (inText.includes(part) || inPages.has(archive.signOf(part))),
   )
   const changed = new Map(xml ? [[settings, xml]] : [])
-  return gatherWhole(archive, { kinds: NOT_KEPT, held, changed, about: threads.map(({ id }) => id) })
+  const parts = sourceParts(archive).map(({ name }) => name) // the document has them itself
+  return gatherWhole(archive, { kinds: NOT_KEPT, parts, held, changed, about: threads.map(({ id }) => id) })
 }
 
 interface Bands {
@@ -448,14 +449,15 @@ function watermarkIn(
 }
 
 function sourcesIn(archive: Archive): Partial<DocLayout> {
-  let found: Partial<DocLayout> = {}
-  for (const name of archive.names) {
-    if (!/^customXml\/item\d+\.xml$/.test(name)) continue
-    const { sources, style } = sourcesFromWord(textOf(archive, name) ?? '')
-    if (sources.length) found = { importedSources: sources, ...(style && { citationStyle: style }) }
-  }
-  return found
+  const { sources, style } = sourceParts(archive).at(-1) ?? {}
+  return sources ? { importedSources: sources, ...(style && { citationStyle: style }) } : {}
 }
+
+const sourceParts = (archive: Archive) =>
+  archive.names
+    .filter(name => /^customXml\/item\d+\.xml$/.test(name))
+    .map(name => ({ name, ...sourcesFromWord(textOf(archive, name) ?? '') }))
+    .filter(({ sources }) => sources.length > 0)
 
 /** Arabic, in words that the interface table knows with their number. */
 function warningsOf({ skipped: { shapes, names }, limits }: Reading, hasPages: boolean) {

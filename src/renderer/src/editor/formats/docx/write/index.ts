@@ -187,16 +187,20 @@ export function coreXml({ properties }: DocLayout, title: string): string {
 }
 
 /** The citation sources, in the part where Word keeps its own. */
-export function addSourcesPart(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
+export function addSourcesPart(
+  pack: PackageWriter,
+  { importedSources, citationStyle }: DocLayout,
+  number = 1,
+): void {
   if (!importedSources?.length) return
-  const item = 'customXml/item1.xml'
+  const item = `customXml/item${number}.xml`
   const id = crypto.randomUUID().toUpperCase()
   pack.addXml(item, sourcesToWord(importedSources, citationStyle).replace(/^<\?xml[^>]*\?>\s*/, ''))
   pack.addXml(
-    'customXml/itemProps1.xml',
+    `customXml/itemProps${number}.xml`,
     `<ds:datastoreItem ds:itemID="{${id}}" xmlns:ds="${CUSTOM_XML}"><ds:schemaRefs><ds:schemaRef ds:uri="${SOURCES}"/></ds:schemaRefs></ds:datastoreItem>`,
     'application/vnd.openxmlformats-officedocument.customXmlProperties+xml',
   )
-  pack.relate(item, 'customXmlProps', 'itemProps1.xml')
-  pack.relate(MAIN_PART, 'customXml', '../customXml/item1.xml', { id: 'rIdQuorvelSources' })
+  pack.relate(item, 'customXmlProps', `itemProps${number}.xml`)
+  pack.relate(MAIN_PART, 'customXml', `../${item}`, { id: 'rIdQuorvelSources' })
 }
