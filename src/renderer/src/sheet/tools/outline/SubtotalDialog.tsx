@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox } from '../../../ui'
-import { type Hosted, type HostedProps, isOneCell, useController } from '../../commands'
+import { type Hosted, type HostedProps, isOneCell, useController, widenFor } from '../../commands'
 import type { CellRange, Sheet } from '../../model/records'
 import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
 import { FieldBox, OkDialog } from '../parts'
@@ -33,7 +33,12 @@ function SubtotalDialog({ args: { sheet, region, heads }, onClose }: HostedProps
       else if (!isOneCell(sheet, ctl.sel.range)) ctl.selectRange(list)
     })
   }
-  const add = () => change(() => addSubtotals(ctl.book, sheet, ctl.calc, region, { at, fn, cols, replace }))
+  const add = () =>
+    change(() => {
+      const list = addSubtotals(ctl.book, sheet, ctl.calc, region, { at, fn, cols, replace })
+      if (list) for (const c of cols) widenFor(ctl, sheet, list.bottom, c)
+      return list
+    })
   const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
 
   return (
