@@ -143,12 +143,14 @@ const MOST_TOTALS = 10
 export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
   const first = written.top
   if (first === 0 || sheet.tableAt(first, written.left)) return
-  const filtered = growFilter(book, sheet, written)
   const last = lastRecord(book, sheet, { ...written, top: 0, bottom: first - 1 }, written.bottom)
   if (last < first) return
-  const summed = growTotals(sheet, { ...written, bottom: last })
-  const list = filtered ?? summed
+  const records = { ...written, bottom: last }
+  const list = growFilter(book, sheet, records) ?? growTotals(sheet, records)
   if (!list) return
+  // The totals of columns that fill themselves count as well.
+  const [left, right] = [Math.min(list.left, written.left), Math.max(list.right, written.right)]
+  growTotals(sheet, { ...records, left, right })
   resizeCharts(book, sheet, list, last - first + 1)
   continueList(book, sheet, { ...list, top: list.top + 1 }, first, last - first + 1)
 }

@@ -268,6 +268,29 @@ test('a record typed above the total counts, and belongs to the filter', () => {
   expect(state()[0]).toBe(4)
 })
 
+test('the total of a column of formulas counts a record that is typed under the filtered list', () => {
+  const { ctl, sheet, cmd, select } = open([
+    ...LIST.map((row, r) => [...row, r ? `=B${r + 1}*2` : 'twice']),
+    [],
+    [],
+    [null, null, '=SUBTOTAL(9,C2:C4)'],
+  ])
+  select('B2')
+  cmd.toggleFilter()
+  select('A5')
+  ctl.editing.start('bag', 'enter')
+  ctl.editing.commit('none')
+  expect(typedIn(sheet).map(row => row[2])).toEqual([
+    'twice',
+    '=B2*2',
+    '=B3*2',
+    '=B4*2',
+    '=B5*2',
+    null,
+    '=SUBTOTAL(9,C2:C5)',
+  ])
+})
+
 test('a total typed under a filtered list is none of its records', () => {
   const { ctl, sheet, cmd, select } = open(LIST.map((row, r) => [...row, r ? `=B${r + 1}*2` : 'twice']))
   select('B2')
