@@ -280,6 +280,21 @@ test('with facing margins, the text of a cut row stays within its lines', async 
   expect(Math.max(...starts) - Math.min(...starts)).toBeLessThan(1)
 })
 
+test.each([
+  [177, 377],
+  [377, 177],
+])('a section with columns of %i and %i px begins where the text before it ends', async (...widths) => {
+  const columns = { count: 2, equal: false, widths, spacings: [48] }
+  const numbers = Array.from({ length: 300 }, (_, i) => `w${i}x`)
+  const long = [numbers.slice(0, 180), numbers.slice(180)].map(part => paragraph(part.join(' ')))
+  const end = { type: 'sectionBreak', attrs: { kind: 'continuous' } }
+  const { pages } = await openContent([paragraph(words(500)), end, ...long, paragraph('END')], { columns })
+  expect(pages).toBe(1)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const [sheet] = await book.print()
+  expect(sheet.match(/w\d+x/g)).toEqual(numbers)
+})
+
 describe('a picture with text beside it', () => {
   const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
   const picture = { type: 'image', attrs: { src, width: 100, height: 250, wrap: 'left', wrapType: 'square' } }

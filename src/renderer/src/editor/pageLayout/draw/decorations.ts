@@ -112,16 +112,30 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     const room: Drawn = { key: String(height), into: root => root.append(fillOf(height)) }
     between(pos, 'room', prevMargin, nextMargin, room)
   }
-  for (const { pos, size, left, maxWidth } of flow.placed) {
+  for (const { pos, side, width, height } of flow.narrowings) {
+    const draw = () => {
+      const beside = document.createElement('span')
+      beside.className = 'pw-narrowing'
+      beside.contentEditable = 'false'
+      beside.style.float = side
+      beside.style.width = `${width}px`
+      beside.style.height = `${height}px`
+      return beside
+    }
+    decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
+  }
+  for (const { pos, size, left, maxWidth, height } of flow.placed) {
     const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
+    // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
+    const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
     // Both sides are said: which of them gives way depends on the direction of the text around.
-    const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none`
+    const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none${fixed}`
     decorations.push(
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )
   }
-  for (const { from, to, left } of flow.leans) {
-    const style = `position: relative; left: ${left}px`
+  for (const { from, to, left, top = 0 } of flow.leans) {
+    const style = `position: relative; left: ${left}px${top ? `; top: ${top}px` : ''}`
     const $from = doc.resolve(from)
     if (!$from.parent.inlineContent) {
       $from.parent.forEach((row, offset) => {

@@ -6,7 +6,7 @@ import type { CutInfo, FlowItem, PageStart } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone } from './copies'
-import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
+import { type Block, cutsOfTall, rowCuts, textCuts, withoutGround } from './cuts'
 import { px, zoomOf } from './elements'
 import { floatsOf } from './floats'
 
@@ -38,6 +38,7 @@ interface Laid {
 }
 
 const BAND = 10 // px above the text, so that no margin reaches through
+const MOST_KNOWN = 16 // ways in which one block has begun a page or column
 const MORE = 200 // px of text beyond the page's end, for what the page might still take
 
 /** Of one pass; what was laid out in earlier ones counts while its blocks are the same. */
@@ -62,6 +63,17 @@ export class Surroundings {
   rest(item: FlowItem, from: number): FlowItem {
     const room: PageRoom = { stretches: [] }
     return this.lay({ item, from, y: 0, gap: 0, room }, 1)(item)!
+  }
+
+  /** As it stands in a column of its own width, alone. */
+  inWidth(item: FlowItem, w: number, from?: number): FlowItem {
+    const column = { x: 0, w }
+    const shown = this.lay({ item, from, y: 0, gap: 0, column, room: { stretches: [] } }, 1)(item)!
+    const { type, children } = item.node
+    // A picture is as wide as its column at most.
+    const isWhole = type.name !== 'paragraph' || children.some(child => child.type.name === 'image')
+    const columnCuts = () => (isWhole ? null : withoutGround(shown.cuts()))
+    return { ...shown, gap: undefined, columnCuts }
   }
 
   /** Lays out a page from `start` on; answers how each of its blocks stands there. */
@@ -91,7 +103,7 @@ export class Surroundings {
     )
     if (!found) {
       found = { key, ...this.draw(start, first, most) }
-      this.known.set(begin, [found, ...laid].slice(0, 8))
+      this.known.set(begin, [found, ...laid].slice(0, MOST_KNOWN))
     }
     const { spots } = found
     return item => {
@@ -161,7 +173,8 @@ export class Surroundings {
     // Under a block with which the page begins, the margins meet through the floats.
     const isUnderFloats = room.after?.underFloats
     const under = column || isUnderFloats ? undefined : room.after
-    const isMet = under || start.boxes?.length
+    const isFlat = !item.height && start.margin !== undefined // the margins around it meet, too
+    const isMet = under || start.boxes?.length || isFlat
     const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap))
     const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
     above.style.marginBottom = `${margin}px`

@@ -9,7 +9,7 @@ import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { readPictures } from './beside'
 import { copyBlock, HiddenPlace, PLACED } from './copies'
-import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts } from './cuts'
+import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts, withoutGround } from './cuts'
 import {
   blockElements,
   COLUMN_TURN,
@@ -140,7 +140,7 @@ export class BlockMeasures {
   }
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
-    if (holdsPlaced(node) || element.querySelector(PLACED)) return false
+    if (holdsPlaced(node) || element.querySelector(PLACED) || element.style.contain) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
 
@@ -299,10 +299,6 @@ function positionsOf(doc: PmNode): number[] {
 /** What the lines of other blocks run around. */
 const FLOATS =
   '.pw-exclusion, .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
-
-/** Shading and borders of a block would run on between its columns. */
-const withoutGround = (info: CutInfo | null) =>
-  info?.cuts.some(({ split }) => (split ?? info.split).ground) ? null : info
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { isPlaced } from '../model/spots'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
-const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats'
+const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats, .pw-narrowing'
 
 export interface Copy {
   element: HTMLElement
@@ -77,9 +77,18 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
   element.classList.remove('ProseMirror-selectednode')
+  if (element.style.contain) standTogether(element)
   const copy = { element, elementAt, from }
   if (from > 0) cutBeginning(copy, node, getComputedStyle(shown).direction)
   return copy
+}
+
+/** Its parts stood in columns of several widths. */
+function standTogether(element: HTMLElement): void {
+  element.style.contain = ''
+  element.style.height = ''
+  for (const part of element.querySelectorAll<HTMLElement>('[style*="top"]'))
+    if (part.style.position === 'relative') part.style.top = ''
 }
 
 /** Without the width of the column in which the block stands now. */

@@ -173,6 +173,10 @@ export function textCuts(block: Block): CutInfo | null {
   }
 }
 
+/** Shading and borders of a block would run on between its columns. */
+export const withoutGround = (info: CutInfo | null): CutInfo | null =>
+  info?.cuts.some(({ split }) => (split ?? info.split).ground) ? null : info
+
 /** Between the items of a list. */
 export function itemCuts(block: Block): CutInfo | null {
   const { node, element } = block

@@ -148,6 +148,8 @@ export interface PlacedPictures {
   lay: (start: PageStart) => (item: FlowItem) => FlowItem | undefined
   /** What is left of a text block on the next page. */
   rest: (item: FlowItem, from: number) => FlowItem
+  /** A block in a column so wide, or what is left of it there. */
+  inWidth: (item: FlowItem, width: number, from?: number) => FlowItem
 }
 
 export interface PageStart {
@@ -205,6 +207,8 @@ export interface PlacedBlock {
   size: number
   left: number
   maxWidth: number | null
+  /** Of a block that goes on in a column of another width, in the column where it ends. */
+  height?: number
 }
 
 /** The part of a cut block that stands in another column, or on a page with other margins, than its first. */
@@ -212,6 +216,15 @@ export interface Lean {
   from: number
   to: number
   left: number
+  top?: number
+}
+
+/** From `pos` on, the lines of a block are so much shorter than others of it, down to a height. */
+export interface Narrowing {
+  pos: number
+  side: 'left' | 'right'
+  width: number
+  height: number
 }
 
 export interface ColumnRule {
@@ -238,6 +251,7 @@ export interface PageFlow {
   gaps: FlowGap[]
   placed: PlacedBlock[]
   leans: Lean[]
+  narrowings: Narrowing[]
   turns: ColumnTurn[]
   rises: FlowRise[]
   rules: ColumnRule[]

@@ -16,6 +16,7 @@ import type {
   FlowRise,
   Lean,
   MeasuredNote,
+  Narrowing,
   PageFlow,
   PlacedBlock,
   SplitInfo,
@@ -89,6 +90,9 @@ interface Begun {
 /** Where a block may go on in the next column; `isLast` says that this one is on the next page. */
 type ColumnCuts = (item: FlowItem, isLast: boolean) => CutInfo | null
 
+/** How a block stands in one of several columns of different widths, or what is left of it there. */
+type InColumn = (item: FlowItem, column: number, rest?: Cut) => FlowItem
+
 /** The last cut that leaves enough on both sides and not more than `room` above it. */
 function cutWithin(info: CutInfo | null, begun: Cut | undefined, room: number): Cut | undefined {
   const { cuts = [], pieces = 0, minFirst = 1, minNext = 1, minLast = 1 } = info ?? {}
@@ -111,11 +115,17 @@ const isBreak = ({ node, hidden }: FlowItem) =>
 const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNext ?? type.name === 'heading'
 
 /** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
-function columnEnd(items: readonly FlowItem[], from: number, next: number, limit: number): number {
+function columnEnd(
+  items: readonly FlowItem[],
+  from: number,
+  next: number,
+  limit: number,
+  shown = (item: FlowItem) => item,
+): number {
   let end = next
-  let height = items[next].height + items[next].hang
+  let height = shown(items[next]).height + items[next].hang
   while (end > from && keepsNext(items[end - 1]) && !items[end].node.attrs.pageBreakBefore) {
-    height += items[end - 1].height + Math.max(items[end - 1].mb, items[end].mt)
+    height += shown(items[end - 1]).height + Math.max(items[end - 1].mb, items[end].mt)
     if (height > limit) break
     end--
   }
@@ -137,6 +147,7 @@ export function pack(
   limit: number,
   begun: Begun = NOTHING,
   cutsOf: ColumnCuts = () => null,
+  inColumn?: InColumn,
 ): ColumnPack {
   const columns: PackedColumn[] = []
   let next = start
@@ -150,26 +161,27 @@ export function pack(
     const above: number[] = [] // what the column holds above each block
     let cut: Cut | undefined
     for (; next < items.length; next++) {
-      const item = items[next]
+      const item = inColumn?.(items[next], columns.length, rest) ?? items[next]
+      const begunHeight = inColumn ? 0 : (rest?.after ?? 0)
       above[next] = height
       if (item.node.attrs.pageBreakBefore && !rest && !(isEmpty && isFirstColumn)) {
         endsPage = true
         break
       }
       const gap = isEmpty ? 0 : Math.max(margin, item.mt)
-      const taken = gap + item.height - (rest?.after ?? 0)
+      const taken = gap + item.height - begunHeight
       const fits = height + taken + item.hang <= limit + ROUNDING
       if (!fits) {
         // What has begun on the page and fills its last column goes on whatever the next page holds.
         const isLast = columns.length === count - 1 && !(rest && isEmpty)
-        cut = cutWithin(cutsOf(item, isLast), rest, limit - height - gap)
+        cut = cutWithin(cutsOf(item, isLast), inColumn ? undefined : rest, limit - height - gap)
         if (cut) {
-          height += gap + cut.before - (rest?.after ?? 0)
+          height += gap + cut.before - begunHeight
           rest = cut
           break
         }
         // A block too tall for any column stands at the top of a page's first one.
-        if (!isEmpty || !(isFirstColumn || rest)) break
+        if (!isEmpty || !(isFirstColumn || (rest && !inColumn))) break
       }
       rest = undefined
       height += taken
@@ -181,13 +193,18 @@ export function pack(
         break
       }
     }
-    const end = next < items.length && !cut ? columnEnd(items, from, next, limit) : next
+    if (inColumn && rest && !cut) break
+    const shown = inColumn && ((item: FlowItem) => inColumn(item, columns.length))
+    const end = next < items.length && !cut ? columnEnd(items, from, next, limit, shown) : next
     if (end < next) height = above[end]
     next = end
     columns.push({ from, to: next, height, cut })
     if (endsPage) break
   }
-  return { end: next, columns, rest }
+  if (!inColumn || !rest) return { end: next, columns, rest }
+  // Lines of another width cannot go on over a page's end, so the whole block waits for the next one.
+  const before = items.slice(0, heldStart(items, start, next))
+  return pack(before, start, count, limit, begun, cutsOf, inColumn)
 }
 
 /** The lowest height, `cap` at most, at which the rest of the items fits its columns. */
@@ -198,13 +215,14 @@ export function balancedHeight(
   cap: number,
   begun: Begun = NOTHING,
   cutsOf: ColumnCuts = () => null,
+  inColumn?: InColumn,
 ): number {
-  const whole = items.slice(start).filter(item => !cutsOf(item, false))
+  const whole = inColumn ? [] : items.slice(start).filter(item => !cutsOf(item, false))
   let low = whole.reduce((most, item) => Math.max(most, item.height), begun.height)
   let high = cap
   for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
     const middle = (low + high) / 2
-    const { end, columns } = pack(items, start, count, middle, begun, cutsOf)
+    const { end, columns } = pack(items, start, count, middle, begun, cutsOf, inColumn)
     const fits = columns.every(
       ({ height, to, from, cut }) =>
         height <= middle + ROUNDING &&
@@ -214,6 +232,13 @@ export function balancedHeight(
     else low = middle
   }
   return high
+}
+
+/** Of a block that goes on in columns of other widths: where it begins and how high it is there. */
+interface Part extends ColumnBox {
+  pos: number
+  height: number
+  split?: SplitInfo
 }
 
 export function layoutSections(items: readonly FlowItem[], options: FlowOptions): PageFlow {
@@ -257,6 +282,7 @@ class Flow {
   private readonly leans: Lean[] = []
   private readonly rules: ColumnRule[] = []
 
+  private readonly narrowings: Narrowing[] = []
   private readonly turns: ColumnTurn[] = []
   private readonly rises: FlowRise[] = []
   private origin = { x: 0, shift: 0, y: 0 } // of the last block in a column: where it began
@@ -301,6 +327,7 @@ class Flow {
       gaps: this.gaps,
       placed: this.placed,
       leans: this.leans,
+      narrowings: this.narrowings,
       turns: this.turns,
       rises: this.rises,
       rules: this.rules,
@@ -418,6 +445,7 @@ class Flow {
       this.gaps,
       this.placed,
       this.leans,
+      this.narrowings,
       this.rules,
       this.turns,
       this.rises,
@@ -946,10 +974,18 @@ class Flow {
 
   private columns({ items, columns }: FlowSection): void {
     const { contentH, textW, rtl } = this.options
+    const { pictures } = this.options
     const boxes = columnGeometry(columns, textW, rtl)
     const isEven = boxes.every(({ w }) => Math.abs(w - boxes[0].w) < ROUNDING)
+    const inColumn: InColumn | undefined =
+      isEven || !pictures
+        ? undefined
+        : (item, column, rest) => pictures.inWidth(item, boxes[column].w, rest?.pos())
+    let isTooLong = false // for all columns of a page together
     const cutsOf: ColumnCuts = (item, isLast) => {
-      const isOpen = isEven && !(isLast && this.holders.get(this.page + 1)?.length)
+      const isOpen = isEven
+        ? !(isLast && this.holders.get(this.page + 1)?.length)
+        : inColumn !== undefined && !isLast && !isTooLong
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.notes.length || item.hang || item.pictures?.length
       return isOpen && !isWhole ? item.columnCuts() : null
@@ -963,13 +999,18 @@ class Flow {
     this.force = false
 
     while (done < items.length || begun.height) {
-      const lead: FlowItem | undefined = items[done]
+      const raw: FlowItem | undefined = items[done]
+      const lead = raw && inColumn ? inColumn(raw, 0) : raw
       const isBegun = begun.height > 0 || begun.cut !== undefined
       let top = isBegun ? 0 : this.topFor(lead.mt)
       const around =
         !isBegun && this.holders.get(this.page)?.length ? this.inColumn(lead, boxes[0], top) : undefined
       const isTall = around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
-      const least = isTall ? LEAST_COLUMN : lead && !isBegun ? this.heldHeight(items, done, cutsOf) : 0
+      const least = isTall
+        ? LEAST_COLUMN
+        : lead && !isBegun
+          ? this.heldHeight(items, done, cutsOf, inColumn)
+          : 0
       if (!isBegun && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
         top = 0
@@ -990,6 +1031,7 @@ class Flow {
           this.y = top
           this.layParts(tall, cuts, plan, boxes[0])
           begun = { height: plan.rest, margin: lead.mb }
+          isTooLong = false
           done++
           continue
         }
@@ -1002,8 +1044,14 @@ class Flow {
       const filled =
         this.holders.get(this.page)?.length && !isBegun
           ? this.fillAround(now, done, boxes, top)
-          : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf)
-      const flowHeight = this.layColumns(items, filled, boxes, top, begun)
+          : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf, inColumn)
+      if (!filled.columns.length) {
+        if (this.y > 0) this.turnBefore(lead)
+        else isTooLong = true
+        continue
+      }
+      isTooLong = false
+      const flowHeight = this.layColumns(items, filled, boxes, top, begun, inColumn)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
       const last: FlowItem | undefined = items[filled.end - 1]
@@ -1046,8 +1094,14 @@ class Flow {
   }
 
   /** Of a block with those that it stays with, if a page holds them together. */
-  private heldHeight(items: readonly FlowItem[], at: number, cutsOf: ColumnCuts): number {
-    const leastOf = (item: FlowItem) => {
+  private heldHeight(
+    items: readonly FlowItem[],
+    at: number,
+    cutsOf: ColumnCuts,
+    inColumn: InColumn = item => item,
+  ): number {
+    const leastOf = (raw: FlowItem) => {
+      const item = inColumn(raw, 0)
       const info = cutsOf(item, false)
       const cut = info?.cuts.find(
         ({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast,
@@ -1060,7 +1114,7 @@ class Flow {
       if (next.node.attrs.pageBreakBefore) break
       height += Math.max(items[i].mb, next.mt) + leastOf(next)
     }
-    return height > this.options.contentH ? items[at].height : height
+    return height > this.options.contentH ? inColumn(items[at], 0).height : height
   }
 
   private topFor(margin: number): number {
@@ -1080,28 +1134,30 @@ class Flow {
     begun: Begun,
     isBalanced: boolean,
     cutsOf: ColumnCuts,
+    inColumn?: InColumn,
   ): ColumnPack {
     let cap = room - this.noteHeight()
     cap = Math.max(Math.min(cap, LEAST_COLUMN), cap - this.owedRoom())
-    let filled = pack(items, start, count, cap, begun, cutsOf)
+    let filled = pack(items, start, count, cap, begun, cutsOf, inColumn)
     const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
     if (notesOf(filled).length) {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
-      filled = pack(items, start, count, cap, begun, cutsOf)
-      if (filled.columns[0].height > cap + ROUNDING) {
+      filled = pack(items, start, count, cap, begun, cutsOf, inColumn)
+      if (filled.columns[0]?.height > cap + ROUNDING) {
         // What needs that room itself leaves the blocks with notes to the next page.
         const own = begun.height ? start : start + 1
         const noted = items.findIndex(({ notes }, i) => i >= own && notes.length)
         const end = noted < 0 ? start : heldStart(items, start, noted)
-        if (end >= own) return this.fill(items.slice(0, end), start, count, room, begun, false, cutsOf)
-        filled = pack(items, start, 1, cap, begun, cutsOf)
+        if (end >= own)
+          return this.fill(items.slice(0, end), start, count, room, begun, false, cutsOf, inColumn)
+        filled = pack(items, start, 1, cap, begun, cutsOf, inColumn)
       }
     }
     this.addNotes(notesOf(filled))
     if (!isBalanced || filled.end < items.length) return filled
-    const height = balancedHeight(items, start, count, cap, begun, cutsOf)
-    return pack(items, start, count, height, begun, cutsOf)
+    const height = balancedHeight(items, start, count, cap, begun, cutsOf, inColumn)
+    return pack(items, start, count, height, begun, cutsOf, inColumn)
   }
 
   /** How the first block of a page's columns stands around the placed pictures there. */
@@ -1196,18 +1252,27 @@ class Flow {
     boxes: readonly { x: number; w: number }[],
     top: number,
     begun: Begun,
+    inColumn?: InColumn,
   ): number {
     let above: number | undefined
     let begins = begun.cut // the column goes on with a block there
+    let parts: Part[] = []
     columns.forEach(({ from, to, height, cut }, c) => {
       const last = cut ? to : to - 1
       let y = c ? 0 : begun.height
       for (let i = from; i <= last; i++) {
-        const item = items[i]
+        const isRest = i === from && begins !== undefined
+        const item = inColumn?.(items[i], c, isRest ? begins : undefined) ?? items[i]
+        if (inColumn && (isRest || i === to)) {
+          if (!isRest) parts = []
+          const pos = item.pos + (isRest ? begins!.pos() : 1)
+          parts.push({ pos, height: i === to ? cut!.before : item.height, split: begins?.split, ...boxes[c] })
+        }
         if (i === from && begins) {
-          this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
-          y = item.height - begins.after
+          if (!inColumn) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
+          y = item.height - (inColumn ? 0 : begins.after)
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
+          if (i < to && inColumn) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
         }
         if (i === from && above !== undefined) {
@@ -1234,6 +1299,35 @@ class Flow {
     const left = x + this.options.shift(this.page) - this.origin.x - this.origin.shift
     const end = item.pos + (to ? to.pos() : item.node.nodeSize)
     if (left) this.leans.push({ from: pos, to: end, left })
+  }
+
+  /**
+   * A block whose lines have another width in every column is as wide as the widest. Its lines follow each other in it,
+   * and are moved from there up into their columns.
+   */
+  private joinParts(item: FlowItem, parts: readonly Part[], height: number): void {
+    const { pos, node, baseLeft, baseRight } = item
+    const widest = Math.max(...parts.map(({ w }) => w))
+    const [first] = parts
+    const side = first.x + widest > this.options.textW ? 'left' : 'right'
+    const x = side === 'left' ? first.x + first.w - widest : first.x
+    const placed = this.placed.find(block => block.pos === pos)!
+    placed.left += x - first.x
+    placed.maxWidth = Math.max(LEAST_BLOCK, widest - baseLeft - baseRight)
+    placed.height = height
+    let above = 0
+    parts.forEach((part, i) => {
+      const inset = side === 'left' ? widest - part.w : 0
+      // Not quite down to the next part, whose first line would run around it.
+      if (part.w < widest)
+        this.narrowings.push({ pos: part.pos, side, width: widest - part.w, height: part.height - 2 })
+      if (i) {
+        const to = parts[i + 1]?.pos ?? pos + node.nodeSize
+        this.turns.push({ pos: part.pos, back: 0, split: part.split })
+        this.leans.push({ from: part.pos, to, left: part.x - x - inset, top: -this.origin.y - above })
+      }
+      above += part.height
+    })
   }
 
   /** The page ends inside a block of its last column. */
