@@ -56,11 +56,16 @@ test('a placed picture stands at its spot on its own page, and text keeps clear 
 })
 
 test('a page ends right above or below a picture that stands between lines', async () => {
-  const between = picture({ wrapType: 'topBottom' })
-  const content = [...text('words '.repeat(60)), between, ...text('words '.repeat(90))]
-  for (const above of [27, 29]) {
+  const cases: [number, object, object][] = [
+    [27, { wrapType: 'topBottom' }, {}],
+    [29, { wrapType: 'topBottom' }, {}],
+    [27, {}, { lineHeight: 2 }], // in the first line of the next page
+  ]
+  for (const [above, look, attrs] of cases) {
     const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
-    await show([...lines(above), { type: 'paragraph', attrs: { noWidow: true }, content }, ...lines(30)])
+    const content = [...text('words '.repeat(60)), picture(look), ...text('words '.repeat(90))]
+    const long = { type: 'paragraph', attrs: { noWidow: true, ...attrs }, content }
+    await show([...lines(above), long, ...lines(30)])
     expect(await book.call('judge')).toMatchObject({ faults: [] })
   }
 })

@@ -93,10 +93,10 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
     const holders = content.filter(({ type }) => type === 'paragraph')
     for (let i = 1 + below(4); i > 0; i--) oneOf(holders).content!.splice(below(2), 0, picture())
   }
-  const count = 2 + below(2)
+  const many = 2 + below(2)
   // In some documents each column has a width of its own.
-  const unequal = seed % 7 === 1 && { equal: false, widths: [180, 300, 150].slice(0, count) }
-  const columns = { count, equal: true, spacing: 40, line: false, ...unequal }
+  const unequal = seed % 7 === 1 && { equal: false, widths: [180, 300, 150].slice(0, many) }
+  const columns = { count: many, equal: true, spacing: 40, line: false, ...unequal }
   const layout = has('columns', 0.5) ? { columns } : {}
 
   const step = (): Step => {

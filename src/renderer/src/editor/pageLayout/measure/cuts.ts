@@ -95,8 +95,15 @@ function remembered(view: EditorView, find: () => number): () => number {
   }
 }
 
-/** A picture that stands alone between lines keeps its margins: where a line above or below it ends or begins. */
-function blockPictures(element: Element, zoom: number) {
+/**
+ * Where a line above or below a picture ends or begins. One that stands alone between lines keeps its margins; one that
+ * makes its line higher begins with it.
+ */
+function edgesAtPictures(element: Element, zoom: number, lineHeight: number) {
+  const tops = [...element.querySelectorAll('[data-node="image"]')].flatMap(picture => {
+    const { top, height } = picture.getBoundingClientRect()
+    return height > lineHeight && /^inline/.test(getComputedStyle(picture).display) ? top : []
+  })
   const boxes = [...element.querySelectorAll('.img-wrap-block')].map(picture => {
     const { marginTop, marginBottom } = getComputedStyle(picture)
     const { top, bottom } = picture.getBoundingClientRect()
@@ -104,7 +111,8 @@ function blockPictures(element: Element, zoom: number) {
   })
   return (upper: TextLine, lower: TextLine): number | undefined =>
     boxes.find(({ bottom }) => Math.abs(bottom - upper.bottom) < 1)?.below ??
-    boxes.find(({ top }) => Math.abs(top - lower.top) < 1)?.above
+    boxes.find(({ top }) => Math.abs(top - lower.top) < 1)?.above ??
+    tops.find(top => Math.abs(top - lower.top) < 1)
 }
 
 /** Cuts between the lines of a text block that stands `at` in the block. */
@@ -121,9 +129,9 @@ function lineCuts(
   const pictures = roomsBeside(element, block.zoom)
   const lineHeight = px(getComputedStyle(element).lineHeight) * block.zoom
   const letters = Math.min(...lines.map(line => line.bottom - line.top)) // a picture makes its line higher
-  const besideBlock = blockPictures(element, block.zoom)
+  const atPicture = edgesAtPictures(element, block.zoom, lineHeight)
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
-    const edge = besideBlock(lines[i], lines[i + 1]) ?? heightAbove(lines, i + 1)
+    const edge = atPicture(lines[i], lines[i + 1]) ?? heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
     if (pictures.some(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)) return []
     const height = heightOf(edge)
