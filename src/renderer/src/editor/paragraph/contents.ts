@@ -37,9 +37,9 @@ export function collectHeadings(editor: Editor): TocEntry[] {
   const entries: TocEntry[] = []
   const counts: number[] = []
   editor.state.doc.descendants((node, pos) => {
+    const { level, numbered } = node.attrs
+    const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
     if (node.type.name === 'heading') {
-      const { level, numbered } = node.attrs
-      const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
       const text = liveText(node).trim()
       if (text) entries.push({ level, text: number + text, pos, page: printedTextAt(editor, pos) })
     }

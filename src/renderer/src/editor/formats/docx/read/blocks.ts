@@ -49,6 +49,7 @@ interface Paragraph {
   numberLook?: string | null
   role?: keyof typeof ROLES
   indent: number // px
+  textIndent?: number
 }
 
 /** By the names of the paragraph styles that tell what a paragraph belongs to. */
@@ -212,7 +213,17 @@ class BlockReader {
     const isItem =
       first?.type === 'paragraph' &&
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
-    if (list && isItem)
+    if (list && isItem && this.isAlone(list)) {
+      const { indent, textIndent = 0 } = paragraph
+      first.attrs = {
+        ...first.attrs,
+        numbered: list.numbered(),
+        ...(numberLook && { numberLook }),
+        ...(indent + textIndent > 0 && { indent: Math.round(indent + Math.min(0, textIndent)) }),
+        ...(textIndent > 0 && { textIndent: Math.round(textIndent) }),
+      }
+      this.addBlocks(besideText(nodes))
+    } else if (list && isItem)
       this.pushListItem(list, {
         type: 'listItem',
         ...(numberLook && { attrs: { numberLook } }),
@@ -272,7 +283,7 @@ class BlockReader {
           kind: 'taskList' as const,
           label: '',
           number: 1,
-          headingForm: '',
+          numbered: () => '',
           look: {},
           isShown: true,
           isMultilevel: false,
@@ -296,6 +307,12 @@ class BlockReader {
         return true
       }
     }
+  }
+
+  /** Its number repeats those of headings, or of a list that ended before other text. */
+  private isAlone({ isMultilevel, level, numId }: ListInfo): boolean {
+    const isOpen = this.lists.some(list => list.numId === numId)
+    return !this.reading.isOwn && isMultilevel && level > 0 && !isOpen
   }
 
   /** What goes on below a level that stands before other text begins a list of its own: nothing is there to hold it. */
@@ -551,11 +568,12 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   )
     return { nodes: [], indent: 0 }
   const isNumbered = para.numId !== undefined && para.numId !== '0'
-  const numbered = isNumbered ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
+  const place = isNumbered ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
   // A level may show nothing before its text.
-  const isList = numbered !== undefined && (numbered.kind !== 'bulletList' || numbered.label.trim() !== '')
-  const list = isList ? numbered : undefined
+  const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
+  const list = isList ? place : undefined
   if (!reading.isOwn) noteLimits(reading, level ? undefined : list)
+  const numbered = level && list?.numbered()
   const numberLook = list && !reading.isOwn ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
@@ -572,7 +590,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
       ...(level && { level }),
       ...(level &&
         !nodes.some(node => node.type === type) &&
-        list?.headingForm && { numbered: list.headingForm, ...(numberLook && { numberLook }) }),
+        numbered && { numbered, ...(numberLook && { numberLook }) }),
       ...directionOf(para, content),
       ...attrs,
       ...(emptyLook && { emptyLook }),
@@ -604,9 +622,16 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
     texts.push(box)
   }
   const role = ROLE_NAMES.get(name)
-  const indent = para.indent ?? 0
+  const { indent = 0, textIndent } = para
   if (!section)
-    return { nodes: texts, list: level ? undefined : list, numberLook, role: list ? undefined : role, indent }
+    return {
+      nodes: texts,
+      list: level ? undefined : list,
+      numberLook,
+      role: list ? undefined : role,
+      indent,
+      textIndent,
+    }
   const columns = JSON.stringify(readColumns(section))
   const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
   reading.sections.push({ node, properties: section })

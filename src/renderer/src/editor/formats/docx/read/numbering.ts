@@ -93,8 +93,8 @@ export interface ListInfo {
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
   label: string
-  /** The forms of its number and of those above, as `numbered` of a heading holds them. */
-  headingForm: string
+  /** Its number outside lists, as `numbered` of a heading or paragraph holds it. To be asked once where it is shown so. */
+  numbered: () => string
   /** What the list sets of the look of its numbers. */
   look: RunProps
   /** A list here shows its numbers in the same form. */
@@ -111,6 +111,8 @@ export interface ListInfo {
 export class ListCounter {
   private readonly counts = new Map<string, number[]>() // of the levels, by definition
   private readonly begun = new Set<string>()
+  /** The numbers of headings and paragraphs, as the screen counts them. */
+  private readonly shown: number[] = []
 
   constructor(private readonly numbering: NumberingLevels) {}
 
@@ -121,12 +123,14 @@ export class ListCounter {
     const at = list?.levels.get(level)
     const isBullet = at !== undefined && (at.format === 'bullet' || at.format === 'none')
     const number = isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1)
+    const counts = [...(this.counts.get(list?.definition ?? '') ?? [])]
     return {
       numId,
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
-      headingForm: isBullet || !at ? '' : headingForm(list, level, this.withStarts(at.text, list, level)),
+      numbered: () =>
+        isBullet || !at ? '' : headingForm(list, level, this.onScreen(at.text, list, level, counts)),
       look: at?.look ?? {},
       isShown: !at || isBullet || isShown(at),
       number,
@@ -137,13 +141,21 @@ export class ListCounter {
     }
   }
 
-  /** A level above that has not come yet shows its first number, which the headings on screen cannot count. */
-  private withStarts(text: string, list: Numbered | undefined, level: number): string {
-    const counts = this.counts.get(list?.definition ?? '') ?? []
+  /** What the numbers on screen, which count for themselves, cannot come to by then stands in the text. */
+  private onScreen(
+    text: string,
+    list: Numbered | undefined,
+    level: number,
+    counts: readonly number[],
+  ): string {
+    const { shown } = this
+    shown[level] = (shown[level] ?? 0) + 1
+    shown.length = level + 1
     return text.replace(/%(\d)/g, (place, digit) => {
-      const above = Number(digit) - 1
-      const { format = 'decimal', start = 1 } = list?.levels.get(above) ?? {}
-      return above < level && counts[above] === undefined ? numberText(format, start) : place
+      const at = Number(digit) - 1
+      const { format = 'decimal', start = 1 } = list?.levels.get(at) ?? {}
+      const number = counts[at] ?? start
+      return shown[at] === number ? place : numberText(format, number)
     })
   }
 

@@ -344,6 +344,24 @@ test('contents that name their styles list no other text', async () => {
   expect(await kinds('\\u \\t ')).toEqual(['tableOfContents', 'heading', 'heading'])
 })
 
+test('a clause under a numbered heading goes on with its number, and one below a list that ended has its own', async () => {
+  const levels = ['%1.', '%1.%2'].map(
+    (text, i) =>
+      `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  )
+  const clauses = `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const numbersOf = async (first: string) => {
+    const { content } = await read(first + p(r('text')) + item('a', 1, 1) + p(r('more')) + item('b', 1, 1), {
+      'numbering.xml': clauses,
+    })
+    return content.content.flatMap(({ attrs }) => attrs?.numbered ?? [])
+  }
+  const heading = item('One').replace('<w:numPr>', '<w:outlineLvl w:val="0"/><w:numPr>')
+  const clause = '1|decimal,decimal|%1.%2'
+  expect(await numbersOf(heading)).toEqual(['0|decimal|%1.', clause, clause])
+  expect(await numbersOf(item('One'))).toEqual(['1|decimal,decimal|1.%2', '1|decimal,decimal|1.%2'])
+})
+
 test('letters shown as capitals stay as they were typed', async () => {
   const { content, warnings } = await read(
     p(r('Ab', '<w:caps/>') + r('Cd', '<w:smallCaps/>') + r('Ef', '<w:caps w:val="0"/>')),
