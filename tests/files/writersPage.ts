@@ -1,11 +1,9 @@
 // Writing files inside a page: with its canvas, its fetch and its worker.
 
 import { controlsAsText } from '../../src/renderer/src/editor/developer/model/controls'
-import { ODT_KEEPS } from '../../src/renderer/src/editor/formats/odt'
-import { RTF_KEEPS } from '../../src/renderer/src/editor/formats/rtf'
 import { EVERYTHING, node, p } from '../../src/renderer/src/editor/formats/testing/everything'
 import { HTML_KEEPS, writeHtml } from '../../src/renderer/src/editor/formats/webPage'
-import { fieldsAsText } from '../../src/renderer/src/editor/formats/withoutFields'
+import { fieldsAsText, RICH_KEEPS } from '../../src/renderer/src/editor/formats/withoutFields'
 import * as writers from '../../src/renderer/src/editor/formats/writers'
 import { acceptedDoc } from '../../src/renderer/src/editor/review/resolve'
 import type { DocumentJson } from '../../src/renderer/src/editor/schema'
@@ -21,7 +19,7 @@ const WRITERS = {
   html: async (input: typeof EVERYTHING) => writeHtml(input),
 }
 
-const KEEPS: Record<string, readonly string[]> = { odt: ODT_KEEPS, rtf: RTF_KEEPS, html: HTML_KEEPS }
+const KEEPS: Record<string, readonly string[]> = { odt: RICH_KEEPS, rtf: RICH_KEEPS, html: HTML_KEEPS }
 
 /** The document with everything in it, a drawing, and as many more paragraphs: above some 2,000 a worker writes. */
 export async function write(kind: keyof typeof WRITERS, more: number, withDropCap = true): Promise<string> {

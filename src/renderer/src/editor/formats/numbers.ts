@@ -6,7 +6,7 @@ export { numberForm }
 /** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
 export const NUMBERS: Record<string, readonly string[]> = {
   decimal: ['decimal', 'lowerLetter', 'lowerRoman'],
-  alpha: ['lowerLetter', 'lowerRoman'],
+  alpha: ['lowerLetter', 'lowerRoman', 'lowerRoman'],
   roman: ['lowerRoman', 'lowerLetter'],
   arabic: ['hindiNumbers'],
   multilevel: ['decimal'],

@@ -3,13 +3,13 @@ import { expect, test } from 'vitest'
 import { openArchive, parseXml } from '../../office'
 import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
-import { ODT_KEEPS, odtBytes } from './odt'
+import { odtBytes } from './odt'
 import type { SaveInput } from './records'
-import { escapeRtf, RTF_KEEPS, rtfBytes } from './rtf'
+import { escapeRtf, rtfBytes } from './rtf'
 import { mark, node, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
-import { fieldsAsText } from './withoutFields'
+import { fieldsAsText, RICH_KEEPS } from './withoutFields'
 
 const input = (...content: NodeJson[]): SaveInput => ({
   doc: { type: 'doc', content } as DocumentJson,
@@ -146,7 +146,7 @@ const layout = {
 const rich = { ...input(...RICH), comments, layout }
 
 test('ODT: notes, comments, boxes, bookmarks, columns, levels of numbers and the page are its own', () => {
-  const archive = openArchive(odtBytes({ ...rich, doc: fieldsAsText(rich.doc, ODT_KEEPS) }))
+  const archive = openArchive(odtBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   const [content, styles] = ['content.xml', 'styles.xml'].map(name => archive.text(name)!)
   for (const xml of [content, styles]) expect(() => parseXml(xml)).not.toThrow()
   expect(content).toMatch(/<text:note-citation>1<.*Below<\/text:p><\/text:note-body>/)
@@ -165,7 +165,7 @@ test('ODT: notes, comments, boxes, bookmarks, columns, levels of numbers and the
 })
 
 test('RTF: the same', () => {
-  const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RTF_KEEPS) }))
+  const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   expect(file.split('{').length).toBe(file.split('}').length)
   for (const part of [
     /\{\\footnote\\pard.*Below\}\}/,

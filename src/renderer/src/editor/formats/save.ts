@@ -6,13 +6,11 @@ import { controlsAsText } from '../developer/model/controls'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lostIn } from './losses'
-import { ODT_KEEPS } from './odt'
 import type { OnLost, SaveInput, Written } from './records'
-import { RTF_KEEPS } from './rtf'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
-import { fieldsAsText, withoutHidden } from './withoutFields'
+import { fieldsAsText, RICH_KEEPS, withoutHidden } from './withoutFields'
 import { writeDodo, writeOdt, writeRtf, writeWord } from './writers'
 
 type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array | Written>
@@ -36,8 +34,8 @@ const WRITERS: Record<string, Writer> = {
   dodo: writeDodo,
   docx: input => writeWord('docx', input),
   dotx: input => writeWord('dotx', input),
-  rtf: async input => writeRtf(await richForm(input, RTF_KEEPS)),
-  odt: async input => writeOdt(await richForm(input, ODT_KEEPS)),
+  rtf: async input => writeRtf(await richForm(input, RICH_KEEPS)),
+  odt: async input => writeOdt(await richForm(input, RICH_KEEPS)),
   html: async input => writeHtml(await richForm(input, HTML_KEEPS)),
   txt: async input => writeTxt(await plainForm(input)),
 }

@@ -21,9 +21,9 @@ const PLAIN_BULLETS = ['disc', 'circle', 'square'] // every browser draws them i
 
 /** How the document's own attributes look: the editor has them in its style sheets. */
 const LOOKS = [
-  '[data-border="box"] { border: 1px solid #000; padding: 4pt }',
-  '[data-border="top"] { border-top: 1px solid #000; padding-top: 4pt }',
-  '[data-border="bottom"] { border-bottom: 1px solid #000; padding-bottom: 4pt }',
+  '[data-border="box"] { border: var(--border-line, 1px solid #000); padding: 4pt }',
+  '[data-border="top"] { border-top: var(--border-line, 1px solid #000); padding-top: 4pt }',
+  '[data-border="bottom"] { border-bottom: var(--border-line, 1px solid #000); padding-bottom: 4pt }',
   '[data-drop-cap]::first-letter { float: inline-start; padding-inline: 0.06em; font-size: calc(var(--drop-lines, 3) * 1.15em); font-weight: bold; line-height: 1 }',
   '[data-drop-cap] { display: flow-root }',
   '[data-drop-cap="margin"]::first-letter { margin-inline-start: -1.1em }',
@@ -126,7 +126,8 @@ export function writeHtml(
     ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
     ...listRules(doc),
-    designCss(designOf(layout), 'body'),
+    // Word processors know no rule for an element inside another one.
+    designCss(designOf(layout), 'body').replace(/\bbody (?=\w)/g, ''),
   ]
   const page = [
     '<!doctype html>',
@@ -177,15 +178,46 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
 
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string): string =>
-  html
-    .replace(/<table([^>]*)/g, (_start, attributes: string) => {
-      const width = / style="width: (\d+)px/.exec(attributes)?.[1] ?? '100%'
-      return `<table width="${width}" border="1" cellspacing="0" cellpadding="4"${attributes}`
-    })
+  withPlacedTables(html)
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
-    .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")/g, '$& align="right"')
+    .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")[^>]*/g, (start: string) => {
+      const align = /\btext-align: (\w+)/.exec(start)?.[1] ?? 'right'
+      return start.replace(' ', ` align="${align}" `)
+    })
+    .replace(/<(?:p|h\d)(?=[^>]* data-border="(box|top|bottom)")[^>]*/g, withOwnBorder)
+    .replace(
+      /(<mark data-color="([^"]*)"[^>]*>)(.*?)<\/mark>/gs,
+      '$1<span style="background: $2">$3</span></mark>',
+    )
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
+
+/** Only what stands around a table moves it to a side without text beside it. */
+function withPlacedTables(html: string): string {
+  const ends: string[] = []
+  return html.replace(/<table([^>]*)|<\/table>/g, (tag, attributes?: string) => {
+    if (attributes === undefined) return tag + (ends.pop() ?? '')
+    const width = / style="width: (\d+)px/.exec(attributes)?.[1]
+    const side =
+      / data-talign="(\w+)"/.exec(attributes)?.[1] ?? (attributes.includes(' dir="rtl"') ? 'right' : 'left')
+    const isPlaced = width !== undefined && side !== 'left'
+    ends.push(isPlaced ? '</div>' : '')
+    const indent = / data-tindent="(\d+)"/.exec(attributes)?.[1]
+    const own = indent
+      ? attributes.replace(' style="', ` style="margin-inline-start: ${indent}px; `)
+      : attributes
+    return `${isPlaced ? `<div align="${side}">` : ''}<table width="${width ?? '100%'}" border="1" cellspacing="0" cellpadding="4"${own}`
+  })
+}
+
+function withOwnBorder(start: string, border: string): string {
+  const line = /--border-line: ([^;"]*)/.exec(start)?.[1] ?? '1px solid #000000'
+  const side = border === 'box' ? '' : `-${border}`
+  const look = `border${side}: ${line}; padding${side}: 4pt`
+  return start.includes(' style="')
+    ? start.replace(' style="', ` style="${look}; `)
+    : `${start} style="${look}"`
+}
 
 /** The editor finds the side of a quotation anew each time; a page needs it written down. */
 export const QuoteDirection = Extension.create({

@@ -4,6 +4,17 @@ import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import { mergeFieldLabel } from '../schema/plainText'
 import { noteContent } from './pictures'
 
+/** What files of other word processors hold of a document's plain form as it is. */
+export const RICH_KEEPS = [
+  'bookmark',
+  'columnBreak',
+  'comment',
+  'leaderTab',
+  'noteRef',
+  'sectionBreak',
+  'textBox',
+] as const
+
 /** A copy whose merge nodes are text; `textFor` gives the words of each. Comments leave the text. */
 export function replaceFields<T extends NodeJson>(
   node: T,

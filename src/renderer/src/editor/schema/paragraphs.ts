@@ -18,7 +18,13 @@ const direction = () => ({
 /** Set for one paragraph only: Enter does not carry them to the next. */
 export const NOT_SPLIT: readonly string[] = ['gen', 'caption', 'pageBreakBefore', 'dropCap', 'dropLines']
 
-export const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
+const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
+
+/** How wide in points, and the colour. */
+export function borderLineOf(value: unknown): [width: number, color: string] {
+  const [, points = '0.75', color = '#000000'] = BORDER_LINE.exec(String(value)) ?? []
+  return [Number(points), color]
+}
 
 const COUNTERS: Record<string, string> = {
   lowerLetter: 'lower-alpha',

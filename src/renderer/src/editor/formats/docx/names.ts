@@ -16,6 +16,8 @@ export const PARAGRAPH_STYLES = {
   footnote: { id: 'FootnoteText', name: 'footnote text' },
   endnote: { id: 'EndnoteText', name: 'endnote text' },
   comment: { id: 'CommentText', name: 'annotation text' },
+  header: { id: 'Header', name: 'header' },
+  footer: { id: 'Footer', name: 'footer' },
 } as const
 
 /** Twips that one level of a list, and one of tasks, stands in. */

@@ -2,6 +2,7 @@
 import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
+import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
 import { CODE_FONT, hexColor, isRtl, runStyle, startsRtl, textOf } from '../looks'
 import { type DecodedPictures, loadImage, noteContent } from '../pictures'
@@ -350,9 +351,10 @@ function annotation(number: number, { author, text, createdAt, replies }: Commen
 
 function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts | null): string {
   const { textAlign, lineHeight, spaceBefore, spaceAfter, indent, textIndent } = node.attrs ?? {}
-  const { indentRight, shading, border, pageBreakBefore, keepNext, keepLines } = node.attrs ?? {}
+  const { indentRight, shading, border, borderLine, pageBreakBefore, keepNext, keepLines } = node.attrs ?? {}
   const { suppressLineNumbers, noWidow, isRule } = node.attrs ?? {}
   const fill = hexColor(shading) ?? heads?.shade
+  const [width, color] = borderLineOf(borderLine)
   const rtl = isRtl(node)
   const start = (Number(indent) || 0) + (place.indent ?? 0)
   const align = [textAlign, heads?.align].find(side => ALIGNMENTS.includes(side)) ?? (rtl ? 'right' : '')
@@ -373,7 +375,7 @@ function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts |
     textIndent && `fo:text-indent="${pt(textIndent)}"`,
     fill && `fo:background-color="#${fill}"`,
     ...(PARAGRAPH_LINES[border] ?? []).map(
-      side => `fo:border${side}="0.75pt solid #000000" fo:padding${side}="4pt"`,
+      side => `fo:border${side}="${width}pt solid ${color}" fo:padding${side}="4pt"`,
     ),
     ...(heads?.lines ?? []).map(
       side => `fo:border-${side}="0.75pt solid #${heads?.lineColor}" fo:padding-${side}="3pt"`,

@@ -60,13 +60,17 @@ export function pictureFrame(
 export function boxFrame({ width, float, fill, border }: Attrs, text: string, styles: OdtStyles): string {
   const color = (value: unknown, standard: string) =>
     /^#[0-9a-f]{6}$/i.test(String(value)) ? value : standard
+  const line = color(border, '#5e6b78')
   const { anchor, attributes, properties } = placeOf({ wrap: float })
   const look = joined([
     properties,
     fill === 'transparent'
       ? 'fo:background-color="transparent"'
       : `fo:background-color="${color(fill, '#ffffff')}" draw:fill="solid" draw:fill-color="${color(fill, '#ffffff')}"`,
-    `fo:border="${border === 'transparent' ? 'none' : `0.75pt solid ${color(border, '#5e6b78')}`}"`,
+    // LibreOffice draws the line, others the border.
+    border === 'transparent'
+      ? 'fo:border="none" draw:stroke="none"'
+      : `fo:border="0.75pt solid ${line}" draw:stroke="solid" svg:stroke-width="0.75pt" svg:stroke-color="${line}"`,
     'fo:padding-left="6pt" fo:padding-right="6pt" fo:padding-top="4pt" fo:padding-bottom="4pt"',
   ])
   return [

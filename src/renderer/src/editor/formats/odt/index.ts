@@ -27,17 +27,6 @@ const NAMESPACES = [
   'office:version="1.2"',
 ].join(' ')
 
-/** What such a file holds of a document's plain form as it is. */
-export const ODT_KEEPS = [
-  'bookmark',
-  'columnBreak',
-  'comment',
-  'leaderTab',
-  'noteRef',
-  'sectionBreak',
-  'textBox',
-] as const
-
 /** For a document in its plain form with embedded pictures. */
 export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput): Uint8Array {
   const ready = expandToc(withDirections(doc, home), toc, true)

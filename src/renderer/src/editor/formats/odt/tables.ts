@@ -6,6 +6,8 @@ import { type GridCell, tableGrid } from '../plain'
 import { joined, type OdtStyles, pt } from './styles'
 
 const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
+/** In a table that runs from right to left LibreOffice draws "left" where a row starts. */
+const MIRRORED = { top: 'top', bottom: 'bottom', left: 'right', right: 'left' } as const
 const PADDING: CellPadding = { t: 3, b: 3, l: 7, r: 7 }
 
 /** `write` gives a cell's blocks; `width` is the room for the table and `room` that in the cell, in px. */
@@ -38,9 +40,15 @@ export function tableXml(
     return `<table:table-row table:style-name="${styles.name('table-row', rowLook(content[r]))}">${places.join('')}</table:table-row>`
   })
   const heads = content.findIndex(row => !row.attrs?.repeatHeader)
-  const side = attrs.tableAlign ?? (total < width - columns ? (rtl ? 'right' : 'left') : 'margins')
+  const indent = Number(attrs.tableIndent) || 0
+  const start = rtl ? 'right' : 'left'
+  const side = attrs.tableAlign ?? (total < width - columns && !indent ? start : 'margins')
+  const place = indent
+    ? `fo:margin-${start}="${pt(indent)}" fo:margin-${rtl ? 'left' : 'right'}="${pt(Math.max(0, width - total - indent))}"`
+    : ''
   const look = joined([
     `style:width="${pt(total)}" table:align="${side}" style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
+    place,
     'fo:margin-top="4.5pt" fo:margin-bottom="4.5pt" table:border-model="collapsing"',
     page.properties,
   ])
@@ -82,7 +90,7 @@ function cellLook(cell: NodeJson | undefined, { t, b, l, r }: CellPadding, rtl: 
       s = 'solid',
       w = 0.5,
       c = '#000000',
-    } = cell && !attrs.borderless ? (own[side] ?? {}) : { s: 'none' }
+    } = cell && !attrs.borderless ? (own[rtl ? MIRRORED[side] : side] ?? {}) : { s: 'none' }
     return `fo:border-${side}="${s === 'none' ? s : `${w}pt ${s} #${hexColor(c) ?? '000000'}`}"`
   })
   const direction =
@@ -91,7 +99,7 @@ function cellLook(cell: NodeJson | undefined, { t, b, l, r }: CellPadding, rtl: 
       : `style:writing-mode="${attrs.textDir === 'down' ? 'tb-rl' : rtl ? 'rl-tb' : 'lr-tb'}"`
   return joined([
     ...lines,
-    `fo:padding-top="${pt(t)}" fo:padding-bottom="${pt(b)}" fo:padding-left="${pt(l)}" fo:padding-right="${pt(r)}"`,
+    `fo:padding-top="${pt(t)}" fo:padding-bottom="${pt(b)}" fo:padding-left="${pt(rtl ? r : l)}" fo:padding-right="${pt(rtl ? l : r)}"`,
     fill && `fo:background-color="#${fill}"`,
     attrs.verticalAlign && `style:vertical-align="${attrs.verticalAlign}"`,
     direction,

@@ -11,17 +11,6 @@ import { RtfWriter } from './writer'
 
 export { escapeRtf } from './text'
 
-/** What such a file holds of a document's plain form as it is. */
-export const RTF_KEEPS = [
-  'bookmark',
-  'columnBreak',
-  'comment',
-  'leaderTab',
-  'noteRef',
-  'sectionBreak',
-  'textBox',
-] as const
-
 /** For a document in its plain form, whose pictures are embedded as PNG or JPEG. */
 export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput): Uint8Array {
   const ready = expandToc(withDirections(doc, home), toc, true)

@@ -40,7 +40,8 @@ export function tableRtf(
   const pad: CellPadding = attrs.cellPad ?? PADDING
   // They name real sides, whichever way the row runs.
   const side = { center: '\\trqc', right: '\\trqr' }[String(attrs.tableAlign ?? (rtl && 'right'))] ?? ''
-  const edgeOf = (column: number) => widths.slice(0, column).reduce((sum, width) => sum + width, 0)
+  const start = rtl || side ? 0 : twips(attrs.tableIndent)
+  const edgeOf = (column: number) => widths.slice(0, column).reduce((sum, width) => sum + width, start)
   const above = new Map<number, NodeJson>() // merged cells by their column
 
   return rows
@@ -56,7 +57,7 @@ export function tableRtf(
         const width = (edgeOf(column + columns) - edgeOf(column)) / TWIPS
         return `${write(cell?.content ?? [], width - pad.l - pad.r)}${isNested ? '\\nestcell' : '\\cell'}\n`
       })
-      const row = `\\trowd${paddingRtf(pad)}${rtl ? '\\rtlrow' : '\\ltrrow'}${side}${rowRtf(content[r])}`
+      const row = `\\trowd${paddingRtf(pad)}${rtl ? '\\rtlrow' : '\\ltrrow'}${side}${start ? `\\trleft${start}` : ''}${rowRtf(content[r])}`
       const look = `${row}${definitions.join('')}`
       return isNested
         ? `${contents.join('')}{\\*\\nesttableprops${look}\\nestrow}{\\nonesttables\\par}\n`

@@ -17,6 +17,10 @@ export function escapeRtf(text: string): string {
 
 export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
+/** LibreOffice takes the side of a note's last paragraph from its style alone. */
+export const RTL_NOTE = '\\s1'
+const STYLES = `{\\stylesheet{\\s0 Normal;}{${RTL_NOTE}\\rtlpar\\qr\\fs20 footnote text;}}`
+
 /** The fonts and colours met so far, by their numbers. */
 export class RtfTables {
   private readonly fonts = new Map<string, number>()
@@ -37,7 +41,7 @@ export class RtfTables {
       const [red, green, blue] = channels(digits)
       return `\\red${red}\\green${green}\\blue${blue};`
     })
-    return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}`
+    return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}${STYLES}`
   }
 }
 

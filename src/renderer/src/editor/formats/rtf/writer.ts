@@ -1,6 +1,7 @@
 // The text of a Rich Text file, written in one walk through the document.
 import { type Design, type HeadingFacts, headingLooks } from '../../design'
 import type { NodeJson } from '../../schema/json'
+import { borderLineOf } from '../../schema/paragraphs'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, textOf } from '../looks'
 import { type DecodedPictures, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
@@ -8,7 +9,7 @@ import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { frameRtf, pictureRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
-import { escapeRtf, field, RtfTables, tabStop, tabStops, twips } from './text'
+import { escapeRtf, field, RTL_NOTE, RtfTables, tabStop, tabStops, twips } from './text'
 
 type Attrs = Record<string, any>
 
@@ -84,7 +85,7 @@ export class RtfWriter {
       case 'codeBlock':
         return this.code(node)
       case 'horizontalRule':
-        return '\\pard\\plain\\noline\\brdrb\\brdrs\\brdrw10\\brsp20\\par\n'
+        return `\\pard\\plain\\noline\\brdrb\\brdrs\\brdrw15\\brsp20\\brdrcf${this.tables.color('A0A0A0')}\\par\n`
       case 'pageBreak':
         return '\\pard\\plain\\page\n'
       case 'columnBreak':
@@ -203,7 +204,9 @@ export class RtfWriter {
     const { attrs = {}, content = [] } = node
     const { shading, border, indentRight, pageBreakBefore, keepLines, keepNext } = attrs
     const fill = hexColor(shading)
-    const lines = (PARAGRAPH_LINES[border] ?? []).map(name => `\\brdr${name}\\brdrs\\brdrw10\\brsp80`)
+    const [width, color] = borderLineOf(attrs.borderLine)
+    const line = `\\brdrs\\brdrw${Math.round(width * 20)}\\brsp80\\brdrcf${this.tables.color(color.slice(1).toUpperCase())}`
+    const lines = (PARAGRAPH_LINES[border] ?? []).map(name => `\\brdr${name}${line}`)
     const quote = `\\brdr${isRtl(node) ? 'r' : 'l'}\\brdrs\\brdrw45\\brsp160\\brdrcf${this.tables.color('BFC5CC')}`
     const leader = content.find(({ type }) => type === 'leaderTab')?.attrs?.leader
     return [
@@ -230,7 +233,7 @@ export class RtfWriter {
       px === null || px === undefined ? Math.round(points * 20) : twips(px)
     const above = space(spaceBefore, this.isNote ? 0 : before)
     return [
-      `\\pard\\plain${rtl ? '\\rtlpar' : '\\ltrpar'}`,
+      `\\pard\\plain${this.isNote && rtl ? RTL_NOTE : ''}${rtl ? '\\rtlpar' : '\\ltrpar'}`,
       // Both name real sides, whichever way the paragraph runs.
       ALIGNMENTS[textAlign] ?? (rtl ? '\\qr' : ''),
       start ? `\\li${start}` : '',

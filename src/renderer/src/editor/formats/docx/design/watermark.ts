@@ -81,7 +81,7 @@ export function textWatermark(mark: TextWatermark, sizes: TextAreaSizes, index: 
     `<w:pict>${SHAPE_TYPE_TEXT}<v:shape id="PowerPlusWaterMarkObject${FIRST_NUMBER + index}"`,
     ` o:spid="_x0000_s${FIRST_SHAPE + index}" type="#_x0000_t136" style="${style}" o:allowincell="f"`,
     ` fillcolor="${mark.color}" stroked="f">${mark.semitransparent ? '<v:fill opacity=".5"/>' : ''}`,
-    `<v:textpath style="${words}" string="${escapeXml(mark.text)}"/></v:shape></w:pict>`,
+    `<v:textpath trim="t" style="${words}" string="${escapeXml(mark.text)}"/></v:shape></w:pict>`,
   ].join('')
 }
 

@@ -40,8 +40,8 @@ function wrapped(element: XmlElement, local: string): XmlElement[] {
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
-  const widths = gridWidths(table, (reading.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
-  const rows = wrapped(table, 'tr').map(readRow)
+  const grid = gridWidths(table, (reading.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
+  const { rows, widths } = withoutOpenSides(wrapped(table, 'tr').map(readRow), grid)
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
@@ -140,6 +140,22 @@ function readRow(element: XmlElement): Row {
   }
   if (after > 0 && cells.length) place({}, after)
   return { element, cells }
+}
+
+/** Columns at the sides in which no row has a cell only move the table. */
+function withoutOpenSides(rows: Row[], widths: number[]): { rows: Row[]; widths: number[] } {
+  const filled = rows.flatMap(({ cells }) => cells.filter(({ element }) => element))
+  const first = Math.min(...filled.map(({ column }) => column))
+  const end = Math.max(...filled.map(({ column, span }) => column + span))
+  const cut = ({ element, cells }: Row): Row => ({
+    element,
+    cells: cells.flatMap(cell => {
+      const column = Math.max(cell.column, first)
+      const span = Math.min(cell.column + cell.span, end) - column
+      return span > 0 ? [{ ...cell, column: column - first, span }] : []
+    }),
+  })
+  return { rows: rows.map(cut), widths: widths.slice(first, end) }
 }
 
 /** Counts the rows that each merged cell reaches over. A row that is covered whole has no cell, and does not count. */

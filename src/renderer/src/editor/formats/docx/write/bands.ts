@@ -12,7 +12,7 @@ import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayou
 import { startsRtl } from '../../looks'
 import { loadImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
-import { SLOTS } from '../names'
+import { PARAGRAPH_STYLES, SLOTS } from '../names'
 import { twips } from './blocks'
 import {
   addCarriedBands,
@@ -23,7 +23,7 @@ import {
 } from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
-import { paragraphProps } from './props'
+import { paragraphProps, value } from './props'
 
 const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
 
@@ -141,6 +141,7 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const properties = paragraphProps({
+    pStyle: value(PARAGRAPH_STYLES[kind].id),
     suppressLineNumbers: '',
     ...(hasLine && { pBdr: `<w:${side} w:val="single" w:sz="6" w:space="4" w:color="808080"/>` }),
     tabs: `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/><w:tab w:val="right" w:pos="${width}"/>`,

@@ -4,7 +4,7 @@ import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
-import { BORDER_LINE } from '../../../schema/paragraphs'
+import { borderLineOf } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
@@ -235,8 +235,8 @@ const BORDERS: Record<string, string[]> = {
   bottom: ['bottom'],
 }
 function bordersXml(sides: string[], borderLine: unknown): string {
-  const [, points = '0.75', color = '#000000'] = BORDER_LINE.exec(String(borderLine)) ?? []
-  const look = `w:sz="${Math.round(Number(points) * 8)}" w:space="4" w:color="${color.slice(1)}"`
+  const [points, color] = borderLineOf(borderLine)
+  const look = `w:sz="${Math.round(points * 8)}" w:space="4" w:color="${color.slice(1)}"`
   return sides.map(side => `<w:${side} ${LINE} ${look}/>`).join('')
 }
 

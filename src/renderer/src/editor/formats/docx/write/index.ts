@@ -39,6 +39,7 @@ import { Numbering } from './numbering'
 import { sectionXml } from './sections'
 import { settingsXml } from './settings'
 import { wordStyles } from './styles'
+import { hasPlainCells } from './tables'
 
 const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
 const CORE_RELATIONSHIP =
@@ -100,7 +101,10 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   add(
     'styles.xml',
     'styles',
-    wordStyles(design, layout.namedStyles ?? [], carriedStyles(context)),
+    wordStyles(design, layout.namedStyles ?? [], {
+      more: carriedStyles(context),
+      isClose: hasPlainCells(input.doc),
+    }),
     wordType('styles'),
   )
   const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`

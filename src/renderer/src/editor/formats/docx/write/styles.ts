@@ -21,6 +21,8 @@ import {
   value,
 } from './props'
 
+const QUIET = '5E6B78' // headers and footers
+
 interface Style {
   type: 'paragraph' | 'character' | 'table'
   id: string
@@ -47,8 +49,19 @@ function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, 
   ].join('')
 }
 
-/** The whole part; `more` are finished styles. */
-export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], more = ''): string {
+interface More {
+  /** Finished styles. */
+  more?: string
+  /** No paragraph in a cell takes its distances from the document, so that what readers fill rows with can have none. */
+  isClose?: boolean
+}
+
+/** The whole part. */
+export function wordStyles(
+  design: Design,
+  namedStyles: readonly NamedStyle[],
+  { more = '', isClose }: More = {},
+): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const styles: Style[] = [
@@ -75,6 +88,15 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
         basedOn: 'Normal',
       }),
     ),
+    ...(['header', 'footer'] as const).map(
+      (kind): Style => ({
+        ...PARAGRAPH_STYLES[kind],
+        type: 'paragraph',
+        basedOn: 'Normal',
+        paragraph: { spacing: 'w:after="0"' },
+        run: { color: value(QUIET), ...sizes(20) },
+      }),
+    ),
     { type: 'character', ...CODE_STYLE, run: fonts(CODE_FONT) },
     ...(['footnote', 'endnote'] as const).flatMap((kind): Style[] => [
       {
@@ -97,6 +119,7 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
       id: 'TableGrid',
       name: 'Table Grid',
       basedOn: 'TableNormal',
+      ...(isClose && { paragraph: { spacing: 'w:after="0"' } }),
       more: `<w:tblPr><w:tblBorders>${TABLE_LINES}</w:tblBorders></w:tblPr>`,
     },
     ...TABLE_LOOKS.map(

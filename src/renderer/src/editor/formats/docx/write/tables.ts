@@ -21,6 +21,7 @@ const LINES: Record<string, string> = {
 }
 const NO_LINE = 'w:val="none" w:sz="0" w:space="0" w:color="auto"'
 const WHOLE_WIDTH = 5000 // fiftieths of a per cent
+const LEAST_GAP = 150 // twips
 const ROUNDING = 15 // twips by which a column of whole px may be off
 
 const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
@@ -30,6 +31,7 @@ interface Grid {
   widths: readonly number[] // twips, of the columns
   rtl: boolean
   lookOf: (row: number, column: number) => CellLook | null
+  gap: number // twips that each row leaves open behind its cells
 }
 
 export function tableBlock(table: NodeJson, scope: Scope): string {
@@ -46,14 +48,16 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     ? widths.map(width => Math.round(twips(width) * stretch))
     : new Array<number>(columns).fill(even)
 
+  const rtl = runsRtl(table)
+  const gap = isSized && !scope.isInner ? gapOf(attrs, rtl, textTwips - sum(columnWidths)) : 0
+
   const width =
-    attrs.fit === 'contents'
+    attrs.fit === 'contents' || gap
       ? '<w:tblW w:w="0" w:type="auto"/>'
       : isSized
         ? `<w:tblW w:w="${sum(columnWidths)}" w:type="dxa"/>`
         : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
   const layout = attrs.fit === 'contents' ? 'autofit' : isSized ? 'fixed' : ''
-  const rtl = runsRtl(table)
   const properties = [
     `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
     rtl ? '<w:bidiVisual/>' : '',
@@ -69,14 +73,31 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     widths: columnWidths,
     rtl,
     lookOf: (row, column) => cellLook(attrs, row, column, content.length, columns),
+    gap,
   }
   const lines = content.map((row, r) => rowXml(row, r, grid, scope))
   return [
     `<w:tbl><w:tblPr>${properties}</w:tblPr>`,
-    `<w:tblGrid>${columnWidths.map(one => `<w:gridCol w:w="${one}"/>`).join('')}</w:tblGrid>`,
+    `<w:tblGrid>${[...columnWidths, ...(gap ? [gap] : [])].map(one => `<w:gridCol w:w="${one}"/>`).join('')}</w:tblGrid>`,
     `${lines.join('')}</w:tbl>`,
   ].join('')
 }
+
+/**
+ * Word takes the side of a table that runs from right to left from where its rows start, LibreOffice from the paper.
+ * Where the rows leave the rest of the line open, both put the cells where they belong.
+ */
+function gapOf({ fit, tableAlign, tableIndent }: Record<string, any>, rtl: boolean, room: number): number {
+  const width = room - twips(tableIndent)
+  const isMoved = tableAlign === 'center' || tableAlign === 'left'
+  return !rtl || fit === 'contents' || isMoved || width < LEAST_GAP ? 0 : width
+}
+
+/** Whether all cells have a single paragraph, which tells its own distances. */
+export const hasPlainCells = ({ type, content = [] }: NodeJson): boolean =>
+  type === 'tableCell' || type === 'tableHeader'
+    ? content.length < 2 && content.every(child => child.type === 'paragraph')
+    : content.every(hasPlainCells)
 
 /** Which parts of the table its look dresses; without a look, whether it begins with header cells. */
 function lookXml({ attrs = {}, content = [] }: NodeJson): string {
@@ -123,7 +144,9 @@ function cellAbove(rows: readonly GridCell[][], row: number, column: number): Gr
 
 function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
   const revision = row.attrs?.trackBlock ? blockRevisionXml(scope.context, row.attrs.trackBlock) : ''
-  const properties = Object.values(rowElements(row)).join('') + revision
+  const { gap } = grid
+  const open = gap ? `<w:gridAfter w:val="1"/><w:wAfter w:w="${gap}" w:type="dxa"/>` : ''
+  const properties = open + Object.values(rowElements(row)).join('') + revision
 
   const cells = grid.rows[r].map(place => {
     const { column } = place

@@ -50,6 +50,21 @@ test.each([
   expect(bodyOf(styled({ textAlign }, words))).toContain(`<w:jc w:val="${jc}"/>`)
 })
 
+test('a narrow table from right to left stands where its rows start, and comes back as it was', async () => {
+  const row = node('tableRow', {}, cell('أول', { colwidth: [120] }), cell('ثان', { colwidth: [80] }))
+  const archive = archiveOf([node('table', { dir: 'rtl' }, row, row)])
+  const body = archive.text('word/document.xml')!
+  expect(body.match(/<w:gridAfter w:val="1"\/>/g)).toHaveLength(2)
+  const doc = { type: 'doc', content: [node('table', { dir: 'rtl' }, row, row)] } as DocumentJson
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  const [table] = content.content
+  expect(table.attrs).toEqual({ dir: 'rtl' })
+  expect(table.content?.map(({ content }) => content?.map(({ attrs }) => attrs?.colwidth))).toEqual([
+    [[120], [80]],
+    [[120], [80]],
+  ])
+})
+
 test('items of a list stand close together, and keep the space above that they have of their own', () => {
   const items = [p('a'), styled({ spaceBefore: 12 }, 'b'), p('c')].map(item => node('listItem', {}, item))
   const [first, second, last] = bodyOf(node('bulletList', {}, ...items)).split('</w:pPr>')
