@@ -149,7 +149,8 @@ test('a shaded cell, a new row and a new column change the table alone', async (
   expect([0, 1].map(row => cellsOf(content, row)[0].attrs?.backgroundColor)).toEqual(['#FDE68A', undefined])
 
   const wider = await changed(file, doc => cellsOf(doc).push({ ...cellsOf(doc)[0] }))
-  expect(wider.xml).toContain('w:pos="6400"')
+  expect(wider.xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(wider.xml.match(/<w:gridCol /g)).toHaveLength(3)
   expect((await readDocx(wider.bytes)).content.content.map(({ type }) => type)).toEqual([
     'paragraph',
     'table',

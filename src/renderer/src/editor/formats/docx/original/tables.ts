@@ -1,15 +1,15 @@
 // A table of the file in which cells, rows or their looks were changed: the others stay as they were.
-import { elementsIn, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../looks'
-import { child } from '../read/elements'
+import { child, valueIn } from '../read/elements'
 import type { Sources } from '../read/sources'
 import { cellElements, rowElements } from '../write/tables'
 import { type Comparison, Unpatchable } from './compare'
-import { CELL_ORDER, ROW_ORDER, withElements, without } from './looks'
+import { CELL_ORDER, elementsFrom, ROW_ORDER, withElements, without } from './looks'
 import { pairing } from './pairing'
-import { Places, type Replaced, rebuilt } from './places'
+import { Places, type Replaced, rebuilt, withReplaced } from './places'
 
 /** Who knows how to write what stands in cells. */
 interface CellContents {
@@ -40,10 +40,11 @@ export class TablePatch {
     const { comparison } = this
     if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
+    const grid = newGrid(table, before, after)
     const rows = (node: NodeJson) =>
       (node.content ?? []).map(row => ({
         key: comparison.keyOf(row),
-        form: String(row.content?.length),
+        form: grid ? '' : String(row.content?.length),
         text: textOf(row),
       }))
     const [was, is] = [before.content ?? [], after.content ?? []]
@@ -61,10 +62,55 @@ export class TablePatch {
       for (; next < at; next++) places.add([this.added(was, i, is[next], rtl)])
       next = at + 1
       const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
-      places.pass([element], isSame ? undefined : [this.row(element, row, is[at], rtl)])
+      const change = () => (grid ? this.regridded : this.row).call(this, element, row, is[at], rtl)
+      places.pass([element], isSame ? undefined : [change()])
     })
     for (; next < is.length; next++) places.add([this.added(was, was.length, is[next], rtl)])
-    return places.fill(table)
+    const filled = places.fill(table)
+    return grid ? withGrid(filled, grid) : filled
+  }
+
+  /** A row with other columns: the cells that were there keep what they have. */
+  private regridded(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
+    if (JSON.stringify(before.attrs?.trackBlock ?? null) !== JSON.stringify(after.attrs?.trackBlock ?? null))
+      throw new Unpatchable('another row')
+    const cells = (node: NodeJson) =>
+      (node.content ?? []).map(cell => ({
+        key: this.comparison.keyOf({ ...cell, attrs: { ...cell.attrs, colwidth: null } }),
+        form: '',
+        text: textOf(cell),
+      }))
+    const [was, is] = [before.content ?? [], after.content ?? []]
+    const pairs = pairing(cells(before), cells(after))
+    const places = new Places()
+    let next = 0
+    const addUpTo = (end: number, model: NodeJson) => {
+      for (; next < end; next++) places.add([this.cellLike(model, is[next], rtl)])
+    }
+    was.forEach((cell, i) => {
+      const element = this.sources.holders.get(cell)
+      const at = pairs.get(i) ?? -1
+      if (!element) throw new Unpatchable('a cell from nowhere')
+      if (at >= 0) addUpTo(at, cell)
+      places.pass([element], at < 0 ? [] : [this.cell(element, cell, is[at], rtl)])
+      if (at >= 0) next = at + 1
+    })
+    addUpTo(is.length, was.at(-1)!)
+    return withRowProperties(places.fill(row), before, after)
+  }
+
+  private cellLike(model: NodeJson, cell: NodeJson, rtl: boolean): XmlElement {
+    const element = this.sources.holders.get(model)!
+    const properties = cellProperties(element, model, cell, rtl)
+    const content = this.contents.like(model.content ?? [], cell.content ?? [])
+    return { ...element, children: [...(properties ? [properties] : []), ...content] }
+  }
+
+  private cell(element: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
+    const holder = this.contents.holder(element, before.content ?? [], after.content ?? [])
+    const properties = cellProperties(element, before, after, rtl)
+    const content = elementsIn(holder).filter(({ local }) => local !== 'tcPr')
+    return { ...holder, children: [...(properties ? [properties] : []), ...content] }
   }
 
   /** A new row, made like the nearest one with such cells. */
@@ -100,10 +146,7 @@ export class TablePatch {
       if (comparison.keyOf(cell) === comparison.keyOf(now)) return
       const element = this.sources.holders.get(cell)
       if (!element) throw new Unpatchable('a cell from nowhere')
-      const holder = this.contents.holder(element, cell.content ?? [], now.content ?? [])
-      const properties = cellProperties(element, cell, now, rtl)
-      const content = elementsIn(holder).filter(({ local }) => local !== 'tcPr')
-      places.set(element, [{ ...holder, children: [...(properties ? [properties] : []), ...content] }])
+      places.set(element, [this.cell(element, cell, now, rtl)])
     })
     return withRowProperties(rebuilt(row, places), before, after)
   }
@@ -119,6 +162,45 @@ export class TablePatch {
   }
 }
 
+const columnsOf = ({ content = [] }: NodeJson): number[] =>
+  (content[0]?.content ?? []).flatMap(({ attrs }) =>
+    Array.from({ length: attrs?.colspan ?? 1 }, (_, i) => Number(attrs?.colwidth?.[i]) || 0),
+  )
+
+/** The widths of the columns in twips where their number was changed; null for the file's own, and with cells over several rows. */
+function newGrid(table: XmlElement, before: NodeJson, after: NodeJson): number[] | null {
+  const [was, is] = [before, after].map(columnsOf)
+  const isMerged = [before, after].some(({ content = [] }) =>
+    content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
+  )
+  if (was.length === is.length || isMerged) return null
+  const given = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
+  const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+  // On wider paper than the document shows the file's table is wider too.
+  const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
+  const even = Math.floor(sum(given) / is.length)
+  return is.map(width => (is.every(Boolean) ? Math.round(width * scale) : even))
+}
+
+function withGrid(table: XmlElement, grid: readonly number[]): XmlElement {
+  const widths = new Map<XmlElement, XmlElement>()
+  for (const row of childrenNamed(table, 'tr')) {
+    let column = Number(valueIn(child(row, 'trPr'), 'gridBefore')) || 0
+    for (const cell of childrenNamed(row, 'tc')) {
+      const properties = child(cell, 'tcPr')
+      const span = Number(valueIn(properties, 'gridSpan')) || 1
+      const width = grid.slice(column, column + span).reduce((all, one) => all + one, 0)
+      column += span
+      const tcW = `<w:tcW w:w="${width}" w:type="dxa"/>`
+      if (properties) widths.set(properties, withElements(properties, { tcW }, CELL_ORDER))
+    }
+  }
+  const columns = grid.map(width => `<w:gridCol w:w="${width}"/>`).join('')
+  const given = child(table, 'tblGrid')
+  if (given) widths.set(given, { ...given, children: elementsFrom(columns) })
+  return withReplaced(table, widths)
+}
+
 const withoutLooks = (attrs: Record<string, any> = {}) =>
   Object.fromEntries(Object.entries(attrs).filter(([name]) => !CELL_LOOKS.includes(name)))
 
@@ -127,10 +209,13 @@ function cellProperties(cell: XmlElement, before: NodeJson, after: NodeJson, rtl
   const [was, is] = [before, after].map(({ attrs = {} }) =>
     cellElements({ ...attrs, borders: { ...GRID, ...attrs.borders } }, null, rtl),
   )
+  const [from, to] = [before, after].map(({ attrs }) => Number(attrs?.colspan ?? 1))
+  const span: Record<string, string> =
+    from === to ? {} : { gridSpan: to > 1 ? `<w:gridSpan w:val="${to}"/>` : '' }
   const names = Object.keys(is).filter(name => was[name] !== is[name])
-  if (!names.length) return given
+  if (!names.length && from === to) return given
   const empty: XmlElement = { name: 'w:tcPr', local: 'tcPr', attributes: {}, children: [] }
-  const changes = Object.fromEntries(names.map(name => [name, is[name] || USUAL[name]]))
+  const changes = { ...span, ...Object.fromEntries(names.map(name => [name, is[name] || USUAL[name]])) }
   return withElements(given ?? empty, changes, CELL_ORDER)
 }
 
