@@ -21,6 +21,14 @@ test('a file is replaced whole, keeps its rights and its links, and leaves nothi
   await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
 })
 
+test('a write-protected file stays as it is', async () => {
+  const path = join(folder, 'a.docx')
+  writeFileSync(path, 'old', { mode: 0o444 })
+  await expect(writeWhole(path, 'new')).rejects.toThrow('EACCES')
+  expect(readFileSync(path, 'utf8')).toBe('old')
+  expect(readdirSync(folder)).toEqual(['a.docx'])
+})
+
 test('only regular files within the limit are opened', async () => {
   const path = join(folder, 'a.txt')
   writeFileSync(path, 'abc')

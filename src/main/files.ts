@@ -27,10 +27,18 @@ async function writeAll(file: FileHandle, data: Uint8Array) {
   for (let at = 0; at < data.length; ) at += (await file.write(data, at)).bytesWritten
 }
 
+/** Renaming would replace a protected file all the same. Its mode counts for an administrator too, who may write anything. */
+async function mustBeWritable(path: string, mode: number): Promise<void> {
+  if (!(mode & 0o222))
+    throw Object.assign(new Error(`EACCES: write-protected, '${path}'`), { code: 'EACCES' })
+  await access(path, constants.W_OK)
+}
+
 /** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
 export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
   const target = await realpath(path).catch(() => path) // a link stays a link
   const before = await stat(target).catch(() => null)
+  if (before) await mustBeWritable(target, before.mode)
   const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomUUID().slice(0, 8)}.part`)
   let file: FileHandle | undefined
   try {

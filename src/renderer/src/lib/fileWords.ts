@@ -69,6 +69,11 @@ export const readFault = (error: unknown): string =>
 const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
 const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
 
+const PROTECTED = 'لم يُحفظ الملف، فلا يُسمح لك بتغيير "{0}". احفظ باسم آخر أو في مكان آخر.'
+
 /** Why a file could not be written, for its user. */
-export const saveFault = (error: unknown, name: string): string =>
-  /\b(ENOSPC|EDQUOT)\b/.test(String(error)) ? trWith(NO_ROOM, isolate(name)) : NOT_SAVED
+export function saveFault(error: unknown, name: string): string {
+  const reason = String(error)
+  if (/\b(ENOSPC|EDQUOT)\b/.test(reason)) return trWith(NO_ROOM, isolate(name))
+  return /\b(EACCES|EROFS)\b/.test(reason) ? trWith(PROTECTED, isolate(name)) : NOT_SAVED
+}

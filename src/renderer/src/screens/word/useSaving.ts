@@ -20,7 +20,7 @@ import { shareByEmail as mailCopy } from './shareByEmail'
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
 
 /** The folder is gone, or the disk full. */
-const WRONG_PLACE = /\b(ENOENT|ENOSPC|EDQUOT)\b/
+const WRONG_PLACE = /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS)\b/
 
 /** Until pages stand again after another view. */
 const SETTLE_MS = 900
