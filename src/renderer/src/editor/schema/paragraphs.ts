@@ -10,7 +10,7 @@ import { tabStopsOf } from './tabStops'
 const direction = () => ({
   dir: {
     default: 'auto',
-    parseHTML: (element: HTMLElement) => element.getAttribute('dir') || 'auto',
+    parseHTML: (element: HTMLElement) => element.getAttribute('dir')?.toLowerCase() || 'auto', // "RTL" in Word
     renderHTML: (attrs: Record<string, any>) => ({ dir: attrs.dir || 'auto' }),
   },
 })

@@ -138,7 +138,7 @@ export const RichTable = Table.extend({
       dir: {
         default: null,
         parseHTML: (element: HTMLElement) =>
-          /^(rtl|ltr)$/.exec(element.getAttribute('dir') ?? '')?.[0] ?? null,
+          /^(rtl|ltr)$/.exec(element.getAttribute('dir')?.toLowerCase() ?? '')?.[0] ?? null,
         renderHTML: (attrs: Record<string, any>) => (attrs.dir ? { dir: attrs.dir } : {}),
       },
     }

@@ -49,7 +49,7 @@ test('tables keep the shares of their columns, their fills, borders and the side
 
 test("Word's numbered paragraphs are lists in lists", () => {
   const line = (level: number, mark: string, words: string) =>
-    `<p class="MsoListParagraph" style='text-indent:-.25in;mso-list:l0 level${level} lfo1'><![if !supportLists]>` +
+    `<p class="MsoListParagraph" dir=RTL style='text-indent:-.25in;mso-list:l0 level${level} lfo1'><![if !supportLists]>` +
     `<span style='mso-list:Ignore'>${mark}<span>&nbsp;&nbsp;</span></span><![endif]>${words}</p>`
   const content = read(
     `${line(1, '1.', 'one') + line(2, 'a)', 'deep') + line(1, '2.', 'two')}<p>text</p>${line(1, '·', 'dot')}`,
@@ -60,5 +60,6 @@ test("Word's numbered paragraphs are lists in lists", () => {
     'paragraph',
     'lowerLetter)',
   ])
+  expect(second.content![0].attrs!.dir).toBe('rtl')
   expect(second.content![0].content).toEqual([{ type: 'text', text: 'two' }])
 })
