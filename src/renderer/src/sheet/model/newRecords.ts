@@ -4,7 +4,7 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { resizeCharts, resizeTable } from './positions'
+import { followInserted, resizeCharts, resizeTable } from './positions'
 import {
   type CellRange,
   type CellStyle,
@@ -301,6 +301,7 @@ export function continueLines(
     }
     for (const [, def] of sheet.peek('tables')?.entries() ?? []) {
       const data = dataRows(def)
+      if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, def, count)
       if (isRow && at >= data.top && at + count - 1 <= data.bottom) continueList(book, sheet, data, at, count)
       if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)
         nameColumns(sheet, def, at, count)

@@ -568,6 +568,15 @@ export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: Table
   rewriteFormulas(book, followRecords(book, sheet, def.range, data, count), isNew)
 }
 
+/** After rows were inserted between a table's last record and its totals: what read all records reads the new ones too. */
+export function followInserted(book: Workbook, sheet: Sheet, def: TableDef, count: number): void {
+  const data = dataRows(def)
+  const bottom = data.bottom - count
+  if (!def.totals || bottom < data.top) return
+  const follow = followRecords(book, sheet, { ...def.range, bottom }, { ...data, bottom }, count)
+  rewriteFormulas(book, follow, (on, r) => on === sheet && r > bottom && r <= data.bottom)
+}
+
 /** After a list that is no table got more records at its end, or less: charts that show all of them go on doing so. */
 export function resizeCharts(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
   const follow = followRecords(book, sheet, list, { ...list, top: list.top + 1 }, count)

@@ -144,6 +144,7 @@ test('a new record goes above the totals row, which then counts it', () => {
   createTable(book, sheet, cursor.range, true, 'green')
   const [id] = sheet.tables.keys()
   setTotals(book, sheet, id, true)
+  book.setCell(sheet, 0, 6, { f: '=MAX(C2:C5)' })
   cursor.add()
   cursor.type(2, '5')
   cursor.add()
@@ -153,6 +154,7 @@ test('a new record goes above the totals row, which then counts it', () => {
     125,
     5,
   ])
+  expect(sheet.cell(0, 6)?.f).toBe('=MAX(C2:C6)')
 })
 
 test('the data form leaves merged cells whole', () => {

@@ -316,9 +316,13 @@ test('Tab in the last cell of a table begins a record, which the totals count', 
   expect([active(), rangeName(table().range)]).toEqual(['A6', 'A1:D5'])
   select('A2')
   cmd.ins.tableTotals()
+  const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
+  sheet.objects.set('c', { ...object, chart: { type: 'column', range: 'C1:C5' } } as never)
+  ctl.book.setCell(sheet, 0, 6, { f: '=MAX(C2:C5)' })
   select('D5')
   moveActive(ctl, 'tab')
   expect([active(), rangeName(table().range)]).toEqual(['A6', 'A1:D7'])
+  expect([sheet.objects.get('c')?.chart?.range, sheet.cell(0, 6)?.f]).toEqual(['C1:C6', '=MAX(C2:C6)'])
   for (const text of ['x3', '', '50']) {
     ctl.editing.start(text, 'enter')
     ctl.editing.commit('tab')

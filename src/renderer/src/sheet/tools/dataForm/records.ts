@@ -5,7 +5,7 @@ import { key, unkey } from '../../model/address'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
 import { continueList, growList, growTables } from '../../model/newRecords'
-import { shiftCells } from '../../model/positions'
+import { followInserted, shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'
 import { isFilled } from '../../model/regions'
@@ -105,6 +105,8 @@ export class RecordCursor {
       return false
     }
     refreshTotals(ctl.book, sheet)
+    const grown = sheet.tableAt(row, range.left)?.[1]
+    if (isTaken && grown) followInserted(ctl.book, sheet, grown, 1)
     return true
   }
 
