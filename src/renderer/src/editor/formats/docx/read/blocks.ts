@@ -188,7 +188,7 @@ class BlockReader {
 
   private add(paragraph: Paragraph): void {
     const { table } = this.reading
-    const { list, role, numberLook } = paragraph
+    const { list, role } = paragraph
     let { nodes } = paragraph
     if (table) {
       nodes = nodes.filter(node => !isEmpty(node))
@@ -213,23 +213,35 @@ class BlockReader {
     const isItem =
       first?.type === 'paragraph' &&
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
-    if (list && isItem && this.isAlone(list)) {
-      const { indent, textIndent = 0 } = paragraph
-      first.attrs = {
-        ...first.attrs,
+    const start = nodes.findIndex(({ type }) => type === 'paragraph')
+    if (list && start >= 0) this.addItem(paragraph, list, start)
+    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(besideText(nodes))
+  }
+
+  /** Breaks in the same paragraph stand before and after the item. */
+  private addItem(
+    { nodes, numberLook, indent, textIndent = 0 }: Paragraph,
+    list: ListInfo,
+    start: number,
+  ): void {
+    const end = nodes.findIndex(({ type }, i) => i > start && type !== 'paragraph' && type !== 'textBox')
+    const item = nodes.slice(start, end < 0 ? undefined : end)
+    if (start) this.addBlocks(nodes.slice(0, start))
+    if (this.isAlone(list)) {
+      item[0].attrs = {
+        ...item[0].attrs,
         numbered: list.numbered(),
         ...(numberLook && { numberLook }),
         ...(indent + textIndent > 0 && { indent: Math.round(indent + Math.min(0, textIndent)) }),
         ...(textIndent > 0 && { textIndent: Math.round(textIndent) }),
       }
-      this.addBlocks(besideText(nodes))
-    } else if (list && isItem)
-      this.pushListItem(list, {
-        type: 'listItem',
-        ...(numberLook && { attrs: { numberLook } }),
-        content: nodes,
-      })
-    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(besideText(nodes))
+      this.addBlocks(besideText(item))
+    } else {
+      if (!this.reading.isOwn) noteLimits(this.reading, list)
+      const attrs = numberLook && { numberLook }
+      this.pushListItem(list, { type: 'listItem', ...(attrs && { attrs }), content: item })
+    }
+    if (end > 0) this.addBlocks(nodes.slice(end))
   }
 
   /** False when the paragraph does not hold what its style promises. */
@@ -572,7 +584,6 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   // A level may show nothing before its text.
   const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
   const list = isList ? place : undefined
-  if (!reading.isOwn) noteLimits(reading, level ? undefined : list)
   const numbered = level && list?.numbered()
   const numberLook = list && !reading.isOwn ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
@@ -623,19 +634,12 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   }
   const role = ROLE_NAMES.get(name)
   const { indent = 0, textIndent } = para
-  if (!section)
-    return {
-      nodes: texts,
-      list: level ? undefined : list,
-      numberLook,
-      role: list ? undefined : role,
-      indent,
-      textIndent,
-    }
+  const paragraph = { list: level ? undefined : list, numberLook, indent, textIndent }
+  if (!section) return { nodes: texts, role: list ? undefined : role, ...paragraph }
   const columns = JSON.stringify(readColumns(section))
   const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
   reading.sections.push({ node, properties: section })
-  return { nodes: [...texts, node], indent }
+  return { nodes: [...texts, node], ...paragraph }
 }
 
 const styleOf = (p: Element) => valueIn(child(p, 'pPr'), 'pStyle')
@@ -653,8 +657,8 @@ const largestSize = (parts: readonly Part[], { base }: Reading) =>
     ),
   )
 
-function noteLimits({ limits }: Reading, list?: ListInfo): void {
-  if (list?.kind !== 'orderedList' || list.isShown) return
+function noteLimits({ limits }: Reading, list: ListInfo): void {
+  if (list.kind !== 'orderedList' || list.isShown) return
   limits.add(/\p{L}/u.test(list.label) ? 'labelWords' : 'numberForms')
 }
 

@@ -103,6 +103,13 @@ test.each([
     'orderedList(listItem(paragraph(a)) listItem(paragraph(b))) | paragraph(x) | orderedList 3(listItem(paragraph(c))) | orderedList 7(listItem(paragraph(d))) | bulletList(listItem(paragraph(e)))',
   ],
   [
+    'an item keeps its number beside breaks and at the end of a section',
+    item('a') +
+      item('b').replace('<w:r>', '<w:r><w:br w:type="page"/></w:r><w:r>') +
+      item('c').replace('</w:numPr>', `</w:numPr>${SECTION}`),
+    'orderedList(listItem(paragraph(a))) | pageBreak | orderedList 2(listItem(paragraph(b)) listItem(paragraph(c))) | sectionBreak',
+  ],
+  [
     'text inserted by one and deleted by another keeps both',
     p(`<w:ins w:author="A"><w:del w:author="B"><w:r><w:delText>x</w:delText></w:r></w:del></w:ins>${r('y')}`),
     'paragraph(x[A+B] y)',
