@@ -6,6 +6,7 @@ import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
+import { fillingOf } from '../designs'
 import type { DeckSeed } from '../files'
 import {
   asideOf,
@@ -252,8 +253,17 @@ export class Controller {
 
   /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
   insert(el: NewElement, slideId = this.slide?.id): string | undefined {
-    const aside = asideOf([el], this.deck.slide(slideId ?? '')?.els ?? [])
-    const id = slideId && this.deck.addEl(slideId, { ...el, x: el.x + aside, y: el.y + aside })
+    const { deck } = this
+    const there = deck.slide(slideId ?? '')?.els ?? []
+    const filling = fillingOf(el, there, this.dir === 'rtl')
+    const aside = filling ? 0 : asideOf([el], there)
+    const placed = filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }
+    const id =
+      slideId &&
+      deck.transact(() => {
+        if (filling) deck.removeEls(slideId, [filling.box.id])
+        return deck.addEl(slideId, placed)
+      })
     if (!id) return undefined
     if (slideId !== this.slide?.id) return id
     if (!this.hasCanvas) this.cmd.setView('normal')

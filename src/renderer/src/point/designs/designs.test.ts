@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { isDark, type SlideElement, THEMES, textOf, themeOf, WHITE } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { applyDesign, type DesignId, groundOf, onGround, restyle, suggestions } from '.'
+import { applyDesign, type DesignId, fillingOf, groundOf, onGround, restyle, suggestions } from '.'
 
 const TITLE = el('title', { ph: 'title', text: textOf(['Sales']) })
 const BODY = el('body', { ph: 'body', text: textOf(['Up']) })
@@ -166,4 +166,18 @@ test.each<[string, Partial<SlideElement>]>([
   const [on, off] = [[band], []].map(master => groundOf(slide, theme, new Map(), master))
   expect(onGround(slide.els, off, on).map(({ color }) => color)).toEqual([undefined, WHITE])
   expect(onGround(slide.els, on, on)).toEqual(slide.els)
+})
+
+const INSERTED = { kind: 'image', x: 340, y: 160, w: 600, h: 400 } as const
+const WRITTEN = { ...BODY, x: 80, y: 170, w: 545, h: 500, text: textOf(['What we sold in spring']) }
+const EMPTY = el('empty', { ph: 'body', x: 655, y: 170, w: 545, h: 500 })
+
+test.each([
+  ['goes into the empty box beside words that it would cover', [WRITTEN, EMPTY], { x: 655, w: 545, h: 363 }],
+  ['stays where it covers no words', [EMPTY], undefined],
+  ['stays where the layout has no empty box', [WRITTEN], undefined],
+])('a new picture %s', (_name, els, expected) => {
+  const filling = fillingOf(INSERTED, els, false)
+  if (expected) expect(filling).toMatchObject({ box: EMPTY, el: expected })
+  else expect(filling).toBeUndefined()
 })

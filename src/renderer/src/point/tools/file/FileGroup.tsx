@@ -8,7 +8,7 @@ export function FileGroup({ controller, cmd }: PointProps) {
   return (
     <Group title="عرض تقديمي">
       <Btn large icon={<Icon name="file-new" />} label="جديد" onClick={cmd.newDeck} />
-      <Btn large icon={<Icon name="folder-open" />} label="فتح" onClick={cmd.open} />
+      <Btn large icon={<Icon name="folder-open" />} label="فتح" shortcut="Ctrl+O" onClick={cmd.open} />
       <Btn large icon={<Icon name="save-as" />} label="حفظ باسم" shortcut="F12" onClick={cmd.saveAs} />
       <Slot name="file.output" controller={controller} />
       <Btn large icon={<Icon name="share" />} label="مشاركة" onClick={cmd.shareByEmail} />

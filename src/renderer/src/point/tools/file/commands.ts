@@ -23,6 +23,7 @@ declare module '../../commands/contract' {
   interface PointCommands extends FileCommands {}
 }
 
+export const OPEN_KEY: KeyEntry = { chords: ['Ctrl+O'], run: ({ cmd }) => void cmd.open() }
 export const SAVE_KEY: KeyEntry = { chords: ['Ctrl+S'], run: ({ cmd }) => void cmd.save() }
 export const SAVE_AS_KEY: KeyEntry = {
   chords: ['F12', 'Ctrl+Shift+S'],
