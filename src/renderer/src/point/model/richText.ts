@@ -36,11 +36,15 @@ export const firstMarks = (node?: RichText | null): TextMark[] => firstRun(node)
 const runsOf = (node?: RichText): RichText[] =>
   node?.type === 'text' ? [node] : (node?.content?.flatMap(runsOf) ?? [])
 
+const isSized = ({ marks }: RichText) => !!marks?.some(({ attrs }) => attrs?.fontSize)
+
 /** Every letter has a size that was chosen for it, so that the size of its box no longer counts. */
 export function hasOwnSizes(text?: RichText): boolean {
   const runs = runsOf(text)
-  return runs.length > 0 && runs.every(({ marks }) => marks?.some(({ attrs }) => attrs?.fontSize))
+  return runs.length > 0 && runs.every(isSized)
 }
+
+export const hasMixedSizes = (text?: RichText): boolean => runsOf(text).some(isSized) && !hasOwnSizes(text)
 
 /** The text with the marks of each run exchanged. */
 export function mapMarks(node: RichText, change: (marks: TextMark[]) => TextMark[]): RichText {

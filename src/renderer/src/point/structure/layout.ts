@@ -4,6 +4,7 @@ import {
   type Box,
   type Deck,
   type ElementPatch,
+  hasMixedSizes,
   hasOwnSizes,
   isEmptyText,
   mapMarks,
@@ -51,8 +52,9 @@ const SIDES = ['start', 'left', 'right'] // a text that stands at its side, as o
 /** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
 function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPatch {
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
+  const isMeasured = hasMixedSizes(el.text) && el.size !== old?.size // its sizes go together
   return {
-    ...(!hasOwnSizes(el.text) && { size: box.size }),
+    ...(!hasOwnSizes(el.text) && !isMeasured && { size: box.size }),
     ...(align === old?.align && align !== box.align && { align: box.align }),
     ...(el.valign === old?.valign && { valign: box.valign }),
     ...(el.bold === old?.bold && { bold: box.bold }),

@@ -49,6 +49,14 @@ test('texts go into the boxes of another layout and look as it says, but for wha
   ])
 })
 
+test('the sizes of a text that go together stay so in another layout', () => {
+  const text = textOf([{ text: 'Heading', size: 20 }, 'point'])
+  const body = el('b', { ph: 'body', size: 16, text })
+  const deck = deckWith([slideOf('a', [body], { layout: 'titleContent' })])
+  applyLayout(deck, 'a', 'twoContent')
+  expect(deck.element('a', 'b')).toMatchObject({ size: 16, w: 545 })
+})
+
 test('two contents share the one box of a layout, and part again', () => {
   const deck = deckWith([slideOf('a')])
   const id = addLayoutSlide(deck, 'twoContent')

@@ -145,6 +145,19 @@ test.each([
   ])
 })
 
+const NUMBERED = '<a:pPr><a:buAutoNum type="arabicPeriod"/></a:pPr>'
+
+test.each([
+  ['a number without words', NUMBERED, 2],
+  ['a deeper line', `<a:pPr lvl="1"><a:buNone/></a:pPr>${run('تفصيل')}`, 2],
+  ['a line of its own', `<a:pPr><a:buNone/></a:pPr>${run('فاصل')}`, undefined],
+])('a numbered list behind %s', async (_name, between, start) => {
+  const items = ['أ', 'ب'].map(text => NUMBERED + run(text))
+  const [el] = (await slideOf({ objects: shape(RECT, body(items[0], between, items[1])) })).els
+  const lists = el.text!.content!.filter(({ type }) => type === 'orderedList')
+  expect(lists.map(({ attrs }) => attrs?.start)).toEqual([undefined, start])
+})
+
 const DEEP = `${'<p:grpSp>'.repeat(1000)}${'</p:grpSp>'.repeat(1000)}`
 
 // biome-ignore format: one case, one line

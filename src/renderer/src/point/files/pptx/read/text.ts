@@ -31,9 +31,17 @@ function listNode({ type, numbering = '1', start = 1 }: ListKind): RichText {
   }
 }
 
+interface OpenList {
+  level: number
+  kind: ListKind
+  start: number
+  items: RichText[]
+}
+
 function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Align): RichText[] {
   const blocks: RichText[] = []
-  let open: { level: number; kind: ListKind; items: RichText[] }[] = [] // lists, the outermost first
+  let open: OpenList[] = [] // the outermost first
+  let paused: OpenList[] = [] // their numbers go on behind lines that are deeper, or their own without words
   for (const { runs, level, list, align = fallback, dir } of paragraphs) {
     const attrs = { ...(align !== box.align && { textAlign: align }), ...(dir && { dir }) }
     const paragraph: RichText = {
@@ -42,6 +50,7 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
       content: runs.map(run => inlineOf(run, box)),
     }
     if (!list || !runs.length) {
+      paused = [...paused, ...open].filter(each => each.level < level || (each.level === level && list))
       open = []
       blocks.push(paragraph)
       continue
@@ -49,11 +58,14 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
     const goesOn = ({ type, numbering }: ListKind) => type === list.type && numbering === list.numbering
     open = open.filter(each => each.level < level || (each.level === level && goesOn(each.kind)))
     if (open.at(-1)?.level !== level) {
-      const node = listNode(list)
+      const earlier = paused.findLast(each => each.level === level && goesOn(each.kind))
+      const start = list.start ?? (earlier ? earlier.start + earlier.items.length : 1)
+      const node = listNode({ ...list, start })
       const holder = open.at(-1)?.items.at(-1)?.content ?? blocks
       holder.push(node)
-      open.push({ level, kind: list, items: node.content! })
+      open.push({ level, kind: list, start, items: node.content! })
     }
+    paused = paused.filter(each => each.level < level)
     open.at(-1)!.items.push({ type: 'listItem', content: [paragraph] })
   }
   return blocks
