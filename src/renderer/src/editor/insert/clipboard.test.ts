@@ -41,3 +41,24 @@ test('content of a later version is taken from the HTML beside it', () => {
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
 })
+
+test('other programs get the numbers of fields, and the borders and widths of cells', () => {
+  const editor = openEditor()
+  const cell = { type: 'tableCell', attrs: { colwidth: [120] }, content: [paragraph('a')] }
+  const number = { type: 'seqField', attrs: { label: 'Table' } }
+  editor.commands.setContent({
+    type: 'doc',
+    content: [
+      paragraph('Table ', number as NodeJson),
+      { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+      paragraph('end'),
+    ],
+  })
+  editor.commands.selectAll()
+  const data = new DataTransfer()
+  editor.view.dom.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, cancelable: true }))
+  const copied = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+  expect(copied.querySelector('.seq-field')?.textContent).toBe('1')
+  expect(copied.querySelector('td')?.getAttribute('width')).toBe('120')
+  expect(copied.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
+})

@@ -4,6 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
 
@@ -56,6 +57,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   if (selection.empty || !data) return false
   const slice = selection.content()
   const { dom, text } = view.serializeForClipboard(slice)
+  writeForOthers(view, dom)
   event.preventDefault()
   data.clearData()
   data.setData('text/html', dom.innerHTML)

@@ -7,6 +7,8 @@ import { applyStyleSheets } from './styleSheets'
 import { tableLooks, tableWidths } from './tables'
 import { colorOf, fillOf, writeStyle } from './values'
 
+export { writeStyle }
+
 const BLOCKS =
   'p, h1, h2, h3, h4, h5, h6, div, center, section, article, main, header, footer, nav, aside, address, pre, blockquote, ' +
   'table, ul, ol, dl, dt, dd, li, hr, form, fieldset, figure, figcaption, details, summary'

@@ -1,0 +1,67 @@
+// Copied content for other programs: what fields and notes show here stands in them as text, and cells say their widths
+// and borders in the words that word processors read. This program reads none of it back.
+import type { EditorView } from '@tiptap/pm/view'
+import { borderCss, type CellBorders } from '../schema'
+import { writeStyle } from '../webMarkup'
+
+/** By their class: nodes whose text the screen works out. In markup they are empty. */
+const SHOWN: Record<string, string> = {
+  docField: 'doc-field',
+  crossRef: 'cross-ref',
+  seqField: 'seq-field',
+  citation: 'citation',
+  noteRef: 'note-ref',
+  tableOfContents: 'toc',
+}
+
+export function writeForOthers(view: EditorView, copied: HTMLElement): void {
+  for (const [type, name] of Object.entries(SHOWN)) {
+    const empty = [...copied.querySelectorAll<HTMLElement>(`.${name}`)]
+    const shown = empty.length ? shownOf(view, type) : []
+    if (shown.length !== empty.length) continue
+    for (const [i, element] of empty.entries()) write(element, shown[i])
+  }
+  for (const table of copied.querySelectorAll('table')) {
+    const width = Number.parseInt(table.style.width, 10)
+    if (width > 0) table.setAttribute('width', String(width))
+  }
+  for (const cell of copied.querySelectorAll<HTMLElement>('td, th')) writeCell(cell)
+}
+
+function shownOf(view: EditorView, type: string): HTMLElement[] {
+  const shown: HTMLElement[] = []
+  for (const { $from, $to } of view.state.selection.ranges)
+    view.state.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      const element = node.type.name === type && view.nodeDOM(pos)
+      if (element instanceof HTMLElement) shown.push(element)
+    })
+  return shown
+}
+
+function write(element: HTMLElement, shown: HTMLElement): void {
+  const rows = [...shown.querySelectorAll('.toc-row')]
+  if (!rows.length) element.textContent = shown.textContent
+  for (const row of rows) {
+    const line = document.createElement('p')
+    line.textContent = [...row.children]
+      .map(part => part.textContent)
+      .filter(Boolean)
+      .join(' ')
+    element.append(line)
+  }
+}
+
+const PLAIN_BORDER = '0.5pt solid #000000'
+
+function writeCell(cell: HTMLElement): void {
+  const widths = (cell.getAttribute('colwidth') ?? '').split(',').map(Number)
+  const width = widths.reduce((sum, each) => sum + each, 0)
+  if (width > 0) cell.setAttribute('width', String(width))
+  if (cell.hasAttribute('data-borderless')) return
+  const borders: CellBorders = JSON.parse(cell.getAttribute('data-borders') ?? '{}')
+  const sides = (['top', 'bottom', 'left', 'right'] as const).map(side => {
+    const border = borders[side]
+    return `border-${side}: ${border ? borderCss(border).replace(/^([\d.]+)px/, (_, px) => `${px * 0.75}pt`) : PLAIN_BORDER}`
+  })
+  writeStyle(cell, sides.join('; '))
+}
