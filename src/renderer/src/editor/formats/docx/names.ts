@@ -33,9 +33,19 @@ export const TABLE_STYLE = /^QuorvelTable-([a-z]+)$/
 /** Inline code has this character style. */
 export const CODE_STYLE = { id: 'HTMLCode', name: 'HTML Code' }
 
-/** The levels' marks tell a list's style: the first level's mark is unlike that of every other style. */
+/** The levels' marks, as the page has them. The first tells a list's style. */
 export const BULLETS: Record<string, readonly [string, string, string]> = {
   disc: ['•', '◦', '▪'],
+  circle: ['○', '◦', '▪'],
+  square: ['▪', '◦', '▪'],
+  check: ['✓', '◦', '▪'],
+  arrow: ['➤', '◦', '▪'],
+  dash: ['–', '◦', '▪'],
+  box: ['☐', '◦', '▪'],
+  diamond: ['❖', '◦', '▪'],
+}
+/** Those of files that this program wrote earlier. */
+export const FORMER_BULLETS: typeof BULLETS = {
   circle: ['○', '•', '▪'],
   square: ['▪', '◦', '•'],
   check: ['✓', '•', '◦'],

@@ -3,7 +3,7 @@
 import { attribute, childrenNamed } from '../../../../office'
 import { numberText } from '../../../schema/numberText'
 import { NUMBERS, numberForm } from '../../numbers'
-import { BULLETS } from '../names'
+import { BULLETS, FORMER_BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
 import { type RunProps, readRunProps } from './properties'
 import type { StyleTable } from './styles'
@@ -211,8 +211,8 @@ const sameMark = (mark: string) => lookUp(SAME_MARKS, mark) ?? mark
 
 function bulletStyle(mark: string, level: number, around: string | null): string | null {
   const shown = sameMark(mark)
-  const inherited = BULLETS[around ?? ''] ?? BULLETS.disc
-  if (sameMark(inherited[level % 3]) === shown) return null
+  const inherited = [BULLETS, FORMER_BULLETS].map(marks => marks[around ?? ''] ?? BULLETS.disc)
+  if (inherited.some(marks => sameMark(marks[level % 3]) === shown)) return null
   return Object.keys(BULLETS).find(style => sameMark(BULLETS[style][0]) === shown) ?? null
 }
 
