@@ -4,7 +4,7 @@ import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
-import { entryToCell } from './entry'
+import { continuedDate, dateFormatAt, entryToCell } from './entry'
 import { filteredRows } from './filteredRows'
 import { formattedText } from './formats'
 import { sameValue } from './plain'
@@ -23,6 +23,7 @@ import {
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
 import { shownFormat } from './shown'
+import { orderOf } from './typedDates'
 import { dateOrders, MAY_BE_MORE } from './typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
@@ -473,13 +474,16 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
   const orders = dateOrders(rows)
+  const above = (rows[0] ?? []).map((_, j) => dateFormatAt(sheet, at.r, at.c + j))
   const writes: CellWrites = { sheet, keys: [], records: [] }
   rows.forEach((fields, i) => {
     fields.forEach((field, j) => {
       const [r, c] = [at.r + i, at.c + j]
       if (r >= MAX_ROWS || c >= MAX_COLS) return
       writes.keys.push(key(r, c))
-      writes.records.push(clean(entryToCell(field, sheet.typedCell(r, c), orders[j])))
+      const cell = sheet.typedCell(r, c)
+      const shown = cell?.s?.fmt ?? above[j]
+      writes.records.push(clean(continuedDate(entryToCell(field, cell, orders[j] ?? orderOf(shown)), shown)))
     })
   })
   book.setAllowedCells(writes)

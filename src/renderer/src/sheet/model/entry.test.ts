@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
+import { pasteText } from './clipboard'
 import { serialOf } from './dates'
 import { cellToEntry, commitEntry, entryToCell } from './entry'
 import { display, fitNumber, SHORT_DATE, stepDecimals } from './formats'
@@ -148,6 +149,8 @@ test('a column keeps the order of day and month of its first date', () => {
     [46_180, '7/6/2026'],
   ])
   expect(type(7, '12')).toEqual([12, '12'])
+  pasteText(book, sheet, '3/4/2026', { r: 7, c: 0 })
+  expect([sheet.cell(7, 0)?.v, cellToEntry(sheet.cell(7, 0))]).toEqual([46_115, '3/4/2026'])
 })
 
 test('"June 6" is a day of this year in either order', () => {

@@ -138,9 +138,11 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
 }
 
 /** A date goes on in the order of those above it, so that no column has two. */
-function continued(cell: CellRecord, above: string | undefined): CellRecord {
+export function continuedDate(cell: CellRecord, above: string | undefined): CellRecord {
   const order = orderOf(cell.s?.fmt)
-  return above && order && order !== orderOf(above) ? { ...cell, s: { ...cell.s, fmt: above } } : cell
+  return orderOf(above) && order && order !== orderOf(above)
+    ? { ...cell, s: { ...cell.s, fmt: above } }
+    : cell
 }
 
 /**
@@ -167,6 +169,6 @@ export function commitEntry(
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
   const cell = style && !current?.s ? { ...current, s: style } : current
   const above = cell?.s?.fmt ? undefined : dateFormatAt(sheet, r, c)
-  book.setCell(sheet, r, c, continued(entryToCell(text, cell, orderOf(above ?? cell?.s?.fmt)), above))
+  book.setCell(sheet, r, c, continuedDate(entryToCell(text, cell, orderOf(above ?? cell?.s?.fmt)), above))
   return true
 }
