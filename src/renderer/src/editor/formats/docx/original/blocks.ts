@@ -48,6 +48,8 @@ export class BlockPatch {
     private readonly own: OwnBlocks,
     private readonly scope: Scope,
     private readonly hasOtherHeadings: boolean,
+    /** Word's numbers of comments whose marks go in any case. */
+    private readonly goneComments: ReadonlySet<string>,
   ) {
     this.text = new TextPatch(sources, comparison, own, scope)
     this.tables = new TablePatch(sources, comparison, {
@@ -100,7 +102,7 @@ export class BlockPatch {
         // The end of a section stays when its last paragraph goes.
         if (end !== undefined) addUpTo(end, i)
         const rest = end === undefined ? [] : elementsFrom(sectionEnd(sectionOf(block)))
-        places.pass(block.unit.elements, [...removed(block), ...rest])
+        places.pass(block.unit.elements, [...removed(block, this.goneComments), ...rest])
         if (end !== undefined) next = end + 1
         return
       }
@@ -144,17 +146,21 @@ export class BlockPatch {
     const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, text)
     if (!content) throw new Unpatchable('text from nowhere')
     const boxes: Replaced = new Map()
+    const drawn: XmlElement[] = []
     before.forEach((node, i) => {
       if (this.comparison.keyOf(node) === this.comparison.keyOf(after[i])) return
       if (node.type !== 'textBox') return
       const box = this.sources.holders.get(node)
+      if (!box) throw new Unpatchable('a box')
       const isGone = after[i].type === GONE
-      if (!box || (!isGone && this.comparison.shellOf(node) !== this.comparison.shellOf(after[i])))
-        throw new Unpatchable('a box')
-      boxes.set(box, isGone ? [] : [this.holder(box, node.content ?? [], after[i].content ?? [])])
+      const isSame = !isGone && this.comparison.shellOf(node) === this.comparison.shellOf(after[i])
+      boxes.set(box, isSame ? [this.holder(box, node.content ?? [], after[i].content ?? [])] : [])
+      // In another place or size it is drawn anew, in the same paragraph.
+      if (!isSame && !isGone) drawn.push(...runsIn(this.own.write([after[i]], { ...this.scope, isInner })))
     })
     const paragraph = this.paragraph(element, content, before, after, block.unit.base)
-    return [boxes.size ? withBoxes(paragraph, boxes) : paragraph]
+    const changed = boxes.size ? withBoxes(paragraph, boxes) : paragraph
+    return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
   }
 
   /** The file keeps the lines of its contents; with other headings they are no longer true. */
@@ -191,7 +197,7 @@ export class BlockPatch {
     } catch (error) {
       if (!(error instanceof Unpatchable) || allNamed(table, 'commentReference').length) throw error
       const [own] = this.own.write([after], { ...this.scope, isInner })
-      return [own, ...removed(block)] // the file has a paragraph after it where it needs one
+      return [own, ...removed(block, this.goneComments)] // the file has a paragraph after it where it needs one
     }
   }
 
@@ -296,6 +302,9 @@ function withPlaceOf({ unit }: Block, [paragraph]: readonly XmlElement[]): XmlEl
   return [{ ...paragraph, children: [now, ...without(paragraph, 'pPr').children] }]
 }
 
+const runsIn = (paragraphs: readonly XmlElement[]) =>
+  paragraphs.flatMap(elementsIn).filter(({ local }) => local !== 'pPr')
+
 const GONE = 'gone'
 const isBox = ({ node }: Line) => node.type === 'textBox'
 
@@ -370,12 +379,15 @@ const EDGES: Record<string, string> = {
 }
 
 /** What began or ends in another paragraph stays behind. */
-function removed({ unit: { elements } }: Block): XmlElement[] {
+function removed({ unit: { elements } }: Block, goneComments: ReadonlySet<string>): XmlElement[] {
   const all = { name: '', local: '', attributes: {}, children: elements }
   const count = (type: string) =>
     allNamed(all, 'fldChar').filter(mark => attribute(mark, 'fldCharType') === type).length
   if (count('begin') !== count('end')) throw new Unpatchable('a field over several paragraphs')
-  const ids = (name: string) => new Set(allNamed(all, name).map(edge => attribute(edge, 'id')))
+  const ids = (name: string) => {
+    const found = allNamed(all, name).map(edge => attribute(edge, 'id'))
+    return new Set(found.filter(id => !goneComments.has(id)))
+  }
   const [opened, closed] = [ids('commentRangeStart'), ids('commentRangeEnd')]
   if ([...opened].some(id => !closed.has(id)) || [...closed].some(id => !opened.has(id)))
     throw new Unpatchable('a comment over several paragraphs')

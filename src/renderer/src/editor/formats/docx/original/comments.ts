@@ -7,6 +7,7 @@ import {
   XML_HEAD,
   type XmlElement,
 } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
 import type { CommentThread } from '../../records'
 import { threadsIn } from '../../threads'
 import type { FileWithSources } from '../read'
@@ -20,13 +21,26 @@ const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 const wordsOf = ({ author, text, resolved, replies }: CommentThread) =>
   JSON.stringify([author, text, resolved, replies.map(reply => [reply.author, reply.text])])
 
+/** How many paragraphs each comment marks something in. */
+function paragraphsWith(doc: NodeJson): Map<string, number> {
+  const counts = new Map<string, number>()
+  const visit = ({ content = [] }: NodeJson) => {
+    const marks = content.flatMap(node => node.marks ?? []).filter(({ type }) => type === 'comment')
+    for (const id of new Set(marks.map(({ attrs }) => String(attrs?.id))))
+      counts.set(id, (counts.get(id) ?? 0) + 1)
+    content.forEach(visit)
+  }
+  visit(doc)
+  return counts
+}
+
 export class CommentPatch {
   /** The places of comments that stay, by their threads here and in this reading of the file. */
   readonly kept = new Map<string, number>()
   readonly ranges: CommentRanges
   private readonly added: readonly CommentThread[]
   /** Word's numbers of those that go. */
-  private readonly gone = new Set<string>()
+  readonly gone = new Set<string>()
 
   /** `ids` are those that the threads of the file got when it was opened, in their order; `first` is a free number. */
   constructor(
@@ -37,9 +51,13 @@ export class CommentPatch {
   ) {
     const now = new Map(context.threads.map(thread => [thread.id, thread]))
     const marked = new Set(threadsIn(file.content, file.comments))
+    const [before, after] = [file.content, context.input.doc].map(paragraphsWith)
     file.comments.forEach((thread, i) => {
       const same = now.get(ids[i])
       if (marked.has(thread) && (!same || wordsOf(same) !== wordsOf(thread))) return
+      // One that lost a paragraph may have lost an end: it is written anew, around what is left.
+      const isShorter = (after.get(ids[i]) ?? 0) < (before.get(thread.id) ?? 0)
+      if (marked.has(thread) && isShorter) return
       this.kept.set(thread.id, i).set(ids[i], i)
     })
     this.added = context.threads.filter(({ id }) => !this.kept.has(id))

@@ -75,6 +75,7 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
     own,
     scope,
     headingsIn(file.content) !== headingsIn(input.doc),
+    comments.gone,
   )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(comments.text(documentWith(file, body)), input.doc)

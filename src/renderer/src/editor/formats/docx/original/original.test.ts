@@ -316,6 +316,31 @@ test('a comment on a word of it is added, and goes again', async () => {
   expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
 })
 
+test('a comment on two paragraphs outlives the first, and a box that was moved its old place', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const thread = { id: 'c', author: 'Layla', text: 'Both?', createdAt: 1e12, resolved: false, replies: [] }
+  const mark = (text: string) => [{ type: 'text', text, marks: [{ type: 'comment', attrs: { id: 'c' } }] }]
+  const file = wordFile(CLAUSE, p(words('One')), p(words('Two')), p(words('Beside') + box))
+  const both = await changed(
+    file,
+    ({ content }) => {
+      content[1].content = mark('One')
+      content[2].content = mark('Two')
+    },
+    {},
+    [thread],
+  )
+  const { bytes, xml } = await changed(both.bytes, ({ content }) => {
+    content.splice(1, 1)
+    content[3].attrs = { ...content[3].attrs, width: 321 }
+  })
+  expect(xml).toContain('w:pos="6400"')
+  expect(xml.match(/In the box/g)).toHaveLength(1)
+  const again = await readDocx(bytes)
+  expect(again.comments).toMatchObject([{ text: 'Both?' }])
+  expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
+})
+
 test('blocks that the file has none like come with the styles, lists and notes that they need', async () => {
   const text = (words: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
   const item = { type: 'listItem', content: [text('Keys')] }
