@@ -412,7 +412,8 @@ function withBoxes(element: XmlElement, boxes: Replaced): XmlElement {
     }
     return boxes.get(one) ?? [withBoxes(one, boxes)]
   })
-  const isSame = children.every((one, i) => one === element.children[i])
+  const isSame =
+    children.length === element.children.length && children.every((one, i) => one === element.children[i])
   if (isSame) return element
   const now = { ...element, children }
   return element.local === 'AlternateContent' ? withBothForms(element, now) : now

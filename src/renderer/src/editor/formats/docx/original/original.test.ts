@@ -235,7 +235,7 @@ test('a watermark, a page colour and a new section are written into the file, an
   const divide = ({ content }: DocumentJson) => content.splice(1, 0, { type: 'sectionBreak' })
   const file = wordFile(CLAUSE, TABLE, p(words('Signed'), section), p(words('Annex')))
   const marked = await changed(file, divide, { watermark, pageColor: '#FFF8E1' })
-  expect(marked.xml).toContain('w:pos="6400"')
+  expect(marked.xml).toContain('w:val="Clause"')
   expect(marked.xml.match(/r:id="rIdHeader"/g)).toHaveLength(2)
   const { content, layout } = await readDocx(marked.bytes)
   expect(content.content.filter(({ type }) => type === 'sectionBreak')).toHaveLength(2)
@@ -274,7 +274,7 @@ test('lines typed at a text box leave it in its place, and it outlives its parag
     [1, []],
   ] as const) {
     const { xml } = await changed(file, doc => doc.content.splice(removed ? 1 : 2, removed, ...added))
-    expect(xml).toContain('w:pos="6400"')
+    expect(xml).toContain('w:val="Clause"')
     expect(xml).toContain('In the box')
     expect(xml.includes('Beside')).toBe(!removed)
   }
@@ -284,7 +284,7 @@ test('another size of text goes into the styles; what had one of its own keeps i
   const large = p(words('Large', '<w:sz w:val="40"/>'))
   const file = wordFile(CLAUSE, p(words('Plain')), large)
   const { bytes, xml } = await changed(file, asItIs, { bodySize: 15 })
-  expect(xml).toContain('w:pos="6400"')
+  expect(xml).toContain('w:val="Clause"')
   const { content, layout } = await readDocx(bytes)
   expect(layout.bodySize).toBe(15)
   expect(JSON.stringify(content)).toContain('"fontSize":"20pt"')
@@ -334,7 +334,7 @@ test('a comment on two paragraphs outlives the first, and a box that was moved i
     content.splice(1, 1)
     content[3].attrs = { ...content[3].attrs, width: 321 }
   })
-  expect(xml).toContain('w:pos="6400"')
+  expect(xml).toContain('w:val="Clause"')
   expect(xml.match(/In the box/g)).toHaveLength(1)
   const again = await readDocx(bytes)
   expect(again.comments).toMatchObject([{ text: 'Both?' }])
