@@ -2,14 +2,16 @@
 // PAGES_DOCUMENTS says how many random documents are tried, PAGES_SEED which one is the first.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Book, openBook } from './pages/book'
-import { KINDS, type Kind, randomDocument, WORDS } from './pages/random'
+import { FIRST_KINDS, KINDS, type Kind, randomDocument, WORDS } from './pages/random'
 
 const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 6)
 const FIRST = Number(process.env.PAGES_SEED ?? 1)
 const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KINDS
 
 /** Documents that once went wrong, for those who set nothing. */
-const KNOWN = process.env.PAGES_DOCUMENTS ? [] : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321]
+const KNOWN = process.env.PAGES_DOCUMENTS
+  ? []
+  : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359]
 
 /** Thousands of documents are tried several at a time. */
 const AT_ONCE = COUNT > 12 ? 4 : 1
@@ -26,7 +28,8 @@ interface Judgement {
 }
 
 async function faultsOf(book: Book, seed: number): Promise<string[]> {
-  const { content, layout, steps } = randomDocument(seed, CHOSEN)
+  // The known ones had no other kinds of content.
+  const { content, layout, steps } = randomDocument(seed, KNOWN.includes(seed) ? FIRST_KINDS : CHOSEN)
   await book.call('close')
   await book.call('open', { content: { type: 'doc', content }, layout })
   const first = await book.call<Judgement>('judge')
@@ -38,7 +41,8 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
     if (faults.length) found.push(...faults.map(fault => `after ${step.do}: ${fault}`))
   }
   const edited = await book.call<Judgement>('judge')
-  const { pages } = await book.open({ content: await book.call('json'), layout })
+  const now = await book.call<object>('layoutOf')
+  const { pages } = await book.open({ content: await book.call('json'), layout: now })
   const anew = await book.call<Judgement>('judge')
   if (edited.places !== anew.places) found.push('the pages differ from those of the document opened anew')
   const sheets = await book.print()
@@ -46,7 +50,8 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   const wanted = JSON.stringify(await book.call('json')).match(WORDS)!
   const printed = new Map<string, number>()
   for (const word of sheets.join('').match(WORDS) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
-  const lost = wanted.filter(word => printed.get(word) !== 1)
+  const broken = new Set(await book.call<string[]>('brokenInCells'))
+  const lost = wanted.filter(word => printed.get(word) !== 1 && !broken.has(word))
   if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
   return found
 }

@@ -1,8 +1,9 @@
 // Random documents and random changes to them: the same seed gives the same ones.
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
-import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
+import { note, paragraph, table, text } from '../../src/renderer/src/editor/testing/pages/samples'
 
-export const KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns', 'boxes'] as const
+export const FIRST_KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns', 'boxes'] as const
+export const KINDS = [...FIRST_KINDS, 'sections', 'beside', 'nested'] as const
 export type Kind = (typeof KINDS)[number]
 
 const WRAPS = ['square', 'tight', 'topBottom', 'front', 'behind']
@@ -15,7 +16,8 @@ export type Step =
   | { do: 'wrap'; picture: number; wrap: string }
   | { do: 'position'; picture: number; spot: string }
   | { do: 'write' | 'add'; at: number; words: string }
-  | { do: 'remove'; at: number }
+  | { do: 'remove' | 'break'; at: number }
+  | { do: 'columns'; at: number; blocks: number; preset: string }
   | { do: 'undo' }
 
 /** Short, so that none is cut in two in a narrow cell. */
@@ -112,7 +114,87 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   }
   const steps = Array.from({ length: 6 }, step)
   if (kinds.includes('boxes')) addBoxes(content, numbers(~seed), () => paragraph(words(12), attrs))
+
+  // Each of these has numbers of its own, so that a seed's document stays the same without them.
+  const own = (kind: Kind) => numbers(seed * 31 + KINDS.indexOf(kind))
+  if (kinds.includes('beside')) putBeside(content, own('beside'))
+  if (kinds.includes('nested'))
+    addNested(content, own('nested'), most => paragraph(words(most), attrs), picture)
+  if (kinds.includes('sections')) addSections(content, steps, own('sections'))
   return { content, layout, steps }
+}
+
+/** In every third document the pictures that stand in their lines go beside the text, and some are turned. */
+function putBeside(content: readonly NodeJson[], random: () => number): void {
+  if (random() > 0.33) return
+  for (const { content: parts = [] } of content)
+    for (const { type, attrs } of parts) {
+      if (type !== 'image' || !attrs || attrs.posX !== undefined) continue
+      const look = random()
+      if (look < 0.8) Object.assign(attrs, { wrapType: 'square', wrap: look < 0.4 ? 'left' : 'right' })
+      else Object.assign(attrs, { wrapType: 'topBottom', wrap: 'block' })
+      if (random() < 0.2) attrs.rotate = 30
+    }
+}
+
+/** In every third: lists in lists, tables with a header and long cells, pictures in both, long notes and endnotes. */
+function addNested(
+  content: NodeJson[],
+  random: () => number,
+  line: (most: number) => NodeJson,
+  picture: () => NodeJson,
+): void {
+  if (random() > 0.33) return
+  const place = () => Math.floor(random() * content.length)
+  const inLine = (): NodeJson => {
+    const { attrs } = picture()
+    return {
+      type: 'image',
+      attrs: { src: attrs!.src, width: 60 + random() * 60, height: 40 + random() * 200 },
+    }
+  }
+  const items = (count: number, inner?: NodeJson): NodeJson => ({
+    type: 'bulletList',
+    content: Array.from({ length: count }, (_, i) => ({
+      type: 'listItem',
+      content: [line(25), ...(inner && i % 2 ? [inner] : [])],
+    })),
+  })
+  const list = items(5, items(3))
+  // Every word comes once.
+  for (const item of list.content!) if (item.content![1]) item.content![1] = items(3)
+  list.content![2].content![0].content!.push(inLine())
+  const rows = table(4 + Math.floor(random() * 20), 2, () => 'head') // which every page shows again
+  for (const row of rows.content!.slice(1))
+    for (const cell of row.content!) cell.content = [line(20), line(10)]
+  rows.content![1].content![1].content!.push({ type: 'paragraph', content: [inLine()] })
+  content.splice(place(), 0, list)
+  content.splice(place(), 0, rows)
+  const noted = content.filter(({ type }) => type === 'paragraph')
+  for (const [i, kind] of ['footnote', 'endnote', 'endnote'].entries()) {
+    const { content: words = [] } = line(i ? 40 : 300)
+    const paragraph = noted[Math.floor(random() * noted.length)]
+    paragraph.content!.push(note(`more${i}`, words[0]?.text ?? '', kind))
+  }
+}
+
+/** In every third a part of the text stands in columns of its own, and the steps set more of them and break pages. */
+function addSections(content: NodeJson[], steps: Step[], random: () => number): void {
+  if (random() > 0.33) return
+  const below = (most: number) => Math.floor(random() * most)
+  const start = below(content.length - 12)
+  const columns = { count: 2 + below(2), equal: random() < 0.7, spacing: 40, line: random() < 0.3 }
+  if (!columns.equal) Object.assign(columns, { count: 2, widths: [180, 380], spacings: [42] })
+  const kind = random() < 0.7 ? 'continuous' : 'nextPage'
+  const end = (settings: object): NodeJson => ({
+    type: 'sectionBreak',
+    attrs: { kind, columns: JSON.stringify(settings) },
+  })
+  content.splice(start + 3 + below(9), 0, end(columns))
+  content.splice(start, 0, end({ count: 1 }))
+  const preset = ['one', 'two', 'three', 'left'][below(4)]
+  steps.splice(below(steps.length), 0, { do: 'columns', at: below(1000), blocks: 1 + below(6), preset })
+  steps.splice(below(steps.length), 0, { do: 'break', at: below(1000) })
 }
 
 /** In every third document text boxes stand beside the text. */

@@ -110,7 +110,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   }
   for (const { pos, height, prevMargin, nextMargin } of flow.gaps) {
     const room: Drawn = { key: String(height), into: root => root.append(fillOf(height)) }
-    between(pos, 'room', prevMargin, nextMargin, room)
+    between(pos, 'room', prevMargin, nextMargin, room, -1.2) // on the page that may end there
   }
   for (const { pos, side, width, height } of flow.narrowings) {
     const draw = () => {
@@ -128,12 +128,16 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
     // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
     const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
-    // Both sides are said: which of them gives way depends on the direction of the text around.
-    const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none${fixed}`
+    // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
+    // clear of floats would else move out of its column to find room.
+    const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
+    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}`
     decorations.push(
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )
   }
+  for (const { pos, size, width } of flow.taken)
+    decorations.push(nodeLook(pos, pos + size, { style: `--taken: ${width}px` }))
   for (const { from, to, left, top = 0 } of flow.leans) {
     const style = `position: relative; left: ${left}px${top ? `; top: ${top}px` : ''}`
     const $from = doc.resolve(from)

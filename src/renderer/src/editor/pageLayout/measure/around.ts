@@ -4,7 +4,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ColumnBox, LEAST_BLOCK, type PageBox } from '../model'
 import type { CutInfo, FlowItem, PageStart } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
-import { roomsBeside } from './beside'
+import { roomsBeside, takenBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone } from './copies'
 import { type Block, cutsOfTall, rowCuts, textCuts, withoutGround } from './cuts'
 import { px, zoomOf } from './elements'
@@ -27,6 +27,7 @@ interface Spot {
   end: number
   hang: number
   inset?: readonly [number, number]
+  taken: number
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
 }
@@ -115,8 +116,8 @@ export class Surroundings {
 
   private itemAt({ item, mayBeCut }: Entry, spot: Spot, from?: number): FlowItem {
     if (item.hidden) return item
-    if (item.floating) return { ...item, end: spot.end + item.mb }
-    const { gap, height, hang, inset, block } = spot
+    const { gap, height, hang, inset, taken, block } = spot
+    if (item.floating) return { ...item, end: spot.end + item.mb, taken }
     const prepare = () => {
       this.show(block.copy!.place)
       block.zoom = zoomOf(this.view)
@@ -129,6 +130,7 @@ export class Surroundings {
       pictures: undefined,
       from,
       inset,
+      taken,
       cuts: () => {
         if (!mayBeCut) return null
         if (spot.cuts === undefined) {
@@ -209,7 +211,7 @@ export class Surroundings {
             block.element.prepend(floats)
           }
         }
-        if (column) standInColumn(block.element, entry.item, column)
+        if (column) standInColumn(block.element, entry.item, column, textW)
         if (isUnderFloats && entry.item.pos === room.after?.pos) makeFloats()
         root.append(block.element)
         blocks.push(block)
@@ -217,13 +219,17 @@ export class Surroundings {
       }
       for (const block of blocks) {
         const entry = this.entries[first + spots.length]
+        const taken = column
+          ? 0
+          : takenBeside(block.element, root.getElementsByClassName('pw-exclusion'), zoom)
+        if (taken) block.element.style.setProperty('--taken', `${taken}px`)
         const box = block.element.getBoundingClientRect()
         const height = box.height / zoom
         const at = (box.top - top) / zoom
         const low =
           Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
         const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
-        spots.push({ entry, block, gap: at - bottom, height, end: at + height, hang: low, inset })
+        spots.push({ entry, block, gap: at - bottom, height, end: at + height, hang: low, inset, taken })
         if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height
       }
     }
@@ -241,11 +247,18 @@ export class Surroundings {
   }
 }
 
-function standInColumn(element: HTMLElement, { baseLeft, baseRight }: FlowItem, { x, w }: ColumnBox): void {
+function standInColumn(
+  element: HTMLElement,
+  { baseLeft, baseRight }: FlowItem,
+  { x, w }: ColumnBox,
+  textW: number,
+): void {
+  const left = x + baseLeft
+  const width = Math.max(LEAST_BLOCK, w - baseLeft - baseRight)
   element.dataset.placed = 'column'
-  element.style.marginLeft = `${x + baseLeft}px`
-  element.style.marginRight = 'auto'
-  element.style.width = `${Math.max(LEAST_BLOCK, w - baseLeft - baseRight)}px`
+  element.style.marginLeft = `${left}px`
+  element.style.marginRight = `${textW - left - width}px`
+  element.style.width = `${width}px`
   element.style.maxWidth = 'none'
 }
 

@@ -29,6 +29,42 @@ export function roomsBeside(element: Element, zoom: number): Room[] {
   })
 }
 
+const LEAST_LINE = 5 // em, as the pictures' own style has it
+
+/**
+ * How much of the lines beside a block's pictures or text box other floats take, in page px, where they would leave a
+ * strip too narrow for a word: then that is no place for text either.
+ */
+export function takenBeside(element: HTMLElement, floats: Iterable<Element>, zoom: number): number {
+  const isBox = getComputedStyle(element).cssFloat !== 'none'
+  const pictures = isBox ? [element] : roomsBeside(element, zoom).map(({ picture }) => picture)
+  let most = 0
+  for (const picture of pictures) {
+    const lines = linesBox(isBox ? element.parentElement! : (paragraphOf(picture) ?? element), zoom)
+    const box = picture.getBoundingClientRect()
+    let { left, right } = lines
+    for (const float of floats) {
+      const other = float.getBoundingClientRect()
+      if (!other.width || other.top >= box.bottom || other.bottom <= box.top) continue
+      if (other.right <= box.left) left = Math.max(left, other.right)
+      else if (other.left >= box.right) right = Math.min(right, other.left)
+    }
+    const taken = (left - lines.left + lines.right - right) / zoom
+    const rest = (right - left - box.width) / zoom
+    if (rest < LEAST_LINE * px(getComputedStyle(picture).fontSize)) most = Math.max(most, taken)
+  }
+  return most
+}
+
+function linesBox(element: Element, zoom: number): { left: number; right: number } {
+  const { left, right } = element.getBoundingClientRect()
+  const { paddingLeft, paddingRight, borderLeftWidth, borderRightWidth } = getComputedStyle(element)
+  return {
+    left: left + (px(paddingLeft) + px(borderLeftWidth)) * zoom,
+    right: right - (px(paddingRight) + px(borderRightWidth)) * zoom,
+  }
+}
+
 /** It begins at the top of its paragraph, or else in or under the line that comes before it. */
 function lowestTop(picture: Element, element: Element, zoom: number): number {
   const paragraph = paragraphOf(picture) ?? element

@@ -141,6 +141,7 @@ export class BlockMeasures {
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
     if (holdsPlaced(node) || element.querySelector(PLACED) || element.style.contain) return false
+    if (element.style.getPropertyValue('--taken')) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
 

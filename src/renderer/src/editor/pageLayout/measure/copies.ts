@@ -77,6 +77,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
   element.classList.remove('ProseMirror-selectednode')
+  element.style.removeProperty('--taken')
   if (element.style.contain) standTogether(element)
   const copy = { element, elementAt, from }
   if (from > 0) cutBeginning(copy, node, getComputedStyle(shown).direction)

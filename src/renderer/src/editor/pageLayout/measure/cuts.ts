@@ -319,7 +319,7 @@ export function cutsOfTall(block: Block, notes: readonly { id: string; height: n
       ? tallTable(block)
       : node.type.name === 'paragraph'
         ? textCuts(block)
-        : anyOf(cutsInside(block, node, 0, element))
+        : anyOf(clearOfPictures(block, cutsInside(block, node, 0, element)))
   if (!info?.cuts.length) return null
   return {
     ...info,
@@ -343,6 +343,18 @@ function notesAt(block: Block, notes: readonly { id: string; height: number }[])
     places.push({ ...note, at: heightOf((top + bottom) / 2) })
   })
   return places
+}
+
+/** A page ends beside no picture, be it in another item of the list. */
+function clearOfPictures(block: Block, cuts: readonly Cut[]): readonly Cut[] {
+  const heightOf = measurer(block)
+  const pictures = roomsBeside(block.element, block.zoom).map(({ ownTop, bottom }) => ({
+    top: heightOf(ownTop),
+    bottom: heightOf(bottom),
+  }))
+  return cuts.filter(
+    ({ before }) => !pictures.some(({ top, bottom }) => top < before + 1 && bottom > before + 1),
+  )
 }
 
 /** Cuts that each know how they are drawn, and of which any will do. */

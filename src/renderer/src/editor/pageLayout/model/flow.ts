@@ -114,6 +114,8 @@ export interface FlowItem {
   floating: boolean
   /** How far down on its page a floating block reaches, where it was measured in its place. */
   end?: number
+  /** Of the lines beside its pictures, where placed ones leave only a strip that is too narrow for text. */
+  taken?: number
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
@@ -195,6 +197,12 @@ export interface FlowRise {
   height: number
 }
 
+export interface TakenLines {
+  pos: number
+  size: number
+  width: number
+}
+
 export interface FlowGap {
   pos: number
   height: number
@@ -250,6 +258,7 @@ export interface PageFlow {
   jumps: ColumnJump[]
   gaps: FlowGap[]
   placed: PlacedBlock[]
+  taken: TakenLines[]
   leans: Lean[]
   narrowings: Narrowing[]
   turns: ColumnTurn[]

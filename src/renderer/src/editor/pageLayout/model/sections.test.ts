@@ -257,6 +257,18 @@ describe('columns', () => {
     expect(result.gaps).toMatchObject([{ pos: 200, height: 900 }])
   })
 
+  test('begin under a box beside the text above them', () => {
+    const above = [{ floating: true, h: 200 }, { h: 100 }, { ...section, attrs: { kind: 'continuous' } }]
+    const { gaps, pages } = flow([...above, { h: 100 }], { lastColumns: { ...ONE_COLUMN, count: 2 } })
+    expect([pages, gaps]).toMatchObject([1, [{ pos: 300, height: 101 }]])
+  })
+
+  test('begin on the next page where the notes of their first block have no room', () => {
+    const end = { ...section, attrs: { kind: 'continuous' } }
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    expect(pagesOf(flow([{ h: 600 }, end, { h: 300, notes: [200] }], { lastColumns }))).toEqual([1, 1, 2])
+  })
+
   test('end before a block that asks for a new page', () => {
     const asking = { h: 100, attrs: { pageBreakBefore: true } }
     expect(pagesOf(flow([{ h: 100 }, asking, { h: 100 }, section, { h: 10 }]))).toEqual([1, 2, 2, 2, 2])

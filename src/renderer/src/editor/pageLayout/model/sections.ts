@@ -20,6 +20,7 @@ import type {
   PageFlow,
   PlacedBlock,
   SplitInfo,
+  TakenLines,
 } from './flow'
 import { NoteCutter } from './longNotes'
 import {
@@ -279,6 +280,7 @@ class Flow {
   private readonly jumps: ColumnJump[] = []
   private readonly gaps: FlowGap[] = []
   private readonly placed: PlacedBlock[] = []
+  private readonly taken: TakenLines[] = []
   private readonly leans: Lean[] = []
   private readonly rules: ColumnRule[] = []
 
@@ -326,6 +328,7 @@ class Flow {
       jumps: this.jumps,
       gaps: this.gaps,
       placed: this.placed,
+      taken: this.taken,
       leans: this.leans,
       narrowings: this.narrowings,
       turns: this.turns,
@@ -444,6 +447,7 @@ class Flow {
       this.jumps,
       this.gaps,
       this.placed,
+      this.taken,
       this.leans,
       this.narrowings,
       this.rules,
@@ -514,9 +518,7 @@ class Flow {
       margin: isTop ? 0 : this.prevMargin,
     }
     if (this.holders.get(this.page)?.length) {
-      this.room = isUnderBoxes
-        ? this.roomUnderBoxes(item, top)
-        : (this.room ?? { stretches: this.stretches() })
+      this.room = isUnderBoxes ? this.roomUnderBoxes(item) : (this.room ?? { stretches: this.stretches() })
       this.rooms.set(this.page, this.room)
       this.around = pictures?.lay({ ...start, room: this.room })
     } else if (this.floats.length) {
@@ -556,8 +558,9 @@ class Flow {
     return end <= this.freeAbovePlaced(this.y)
   }
 
-  private roomUnderBoxes({ pos, mt }: FlowItem, top: number): PageRoom {
-    const height = top || mt
+  /** The floats of placed pictures stand above the margin of the block. */
+  private roomUnderBoxes({ pos }: FlowItem): PageRoom {
+    const height = this.first ? this.y : this.isBare ? 0 : this.y + this.prevMargin
     const stretches = stretchesUnder(this.stretches(), height)
     return { stretches, after: { pos, height, isCovered: false, underFloats: true } }
   }
@@ -630,8 +633,9 @@ class Flow {
   }
 
   private place(item: FlowItem, column?: { x: number; w: number }): void {
-    const { pos, node, baseLeft, baseRight } = item
+    const { pos, node, baseLeft, baseRight, taken } = item
     this.setPage(pos, this.page)
+    if (taken) this.taken.push({ pos, size: node.nodeSize, width: taken })
     const shift = this.options.shift(this.page)
     if (!column && !shift) return
     this.placed.push({
@@ -674,7 +678,7 @@ class Flow {
   private placeFloats(): void {
     if (!this.floats.length) return
     this.floatsEnd = Math.max(this.floatsEnd, this.boxesEnd(this.y))
-    for (const item of this.floats) this.place(item)
+    for (const item of this.floats) this.place(this.around?.(item) ?? item)
     this.floats = []
   }
 
@@ -919,9 +923,12 @@ class Flow {
     this.rooms.set(this.page, this.room)
   }
 
-  /** A page's end inside text is drawn under the pictures, also where it would fit between them and the last line. */
+  /**
+   * A page's end inside text is drawn under the pictures, also where it would fit between them and the last line, or
+   * what floats beside that.
+   */
   private closeRoom(room: PageRoom, textEnd: number, pos: number): void {
-    const height = textEnd - (room.after?.height ?? 0)
+    const height = Math.max(textEnd, this.floatsEnd) - (room.after?.height ?? 0)
     const stretches = closedUnder(room.stretches, height, this.options.textW)
     this.rooms.set(this.page, {
       ...room,
@@ -972,6 +979,21 @@ class Flow {
     this.pendingGap = 0
   }
 
+  /** Columns begin under what floats beside the text above them. */
+  private clearFloats(items: readonly FlowItem[], cutsOf: ColumnCuts, inColumn?: InColumn): void {
+    const height = this.floatsEnd - this.y + 1 // a column that begins a hair higher would run around them
+    if (this.isBare || height <= 1) return
+    const head = inColumn?.(items[0], 0) ?? items[0]
+    const least = this.isTall(head) ? LEAST_COLUMN : this.heldHeight(items, 0, cutsOf, inColumn)
+    if (this.options.contentH - this.noteHeight() - this.floatsEnd < least) {
+      this.turnBefore(head)
+      return
+    }
+    this.gaps.push({ pos: head.pos, height, prevMargin: this.prevMargin, nextMargin: 0 })
+    this.y += height
+    this.prevMargin = 0
+  }
+
   private columns({ items, columns }: FlowSection): void {
     const { contentH, textW, rtl } = this.options
     const { pictures } = this.options
@@ -997,20 +1019,28 @@ class Flow {
     this.closeColumns(head)
     if (!this.first && (this.force || head.node.attrs.pageBreakBefore)) this.turnBefore(head)
     this.force = false
+    this.clearFloats(items, cutsOf, inColumn)
 
     while (done < items.length || begun.height) {
       const raw: FlowItem | undefined = items[done]
       const lead = raw && inColumn ? inColumn(raw, 0) : raw
       const isBegun = begun.height > 0 || begun.cut !== undefined
       let top = isBegun ? 0 : this.topFor(lead.mt)
-      const around =
+      const shown =
         !isBegun && this.holders.get(this.page)?.length ? this.inColumn(lead, boxes[0], top) : undefined
+      const around = shown?.(lead)
       const isTall = around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
-      const least = isTall
-        ? LEAST_COLUMN
-        : lead && !isBegun
-          ? this.heldHeight(items, done, cutsOf, inColumn)
-          : 0
+      // Around pictures no block goes on in the next column.
+      const heldHeight = () =>
+        shown
+          ? this.heldHeight(
+              items,
+              done,
+              () => null,
+              item => shown(item) ?? item,
+            )
+          : this.heldHeight(items, done, cutsOf, inColumn)
+      const least = isTall ? LEAST_COLUMN : lead && !isBegun ? heldHeight() : 0
       if (!isBegun && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
         top = 0
@@ -1106,7 +1136,9 @@ class Flow {
       const cut = info?.cuts.find(
         ({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast,
       )
-      return cut?.before ?? (this.isTall(item) ? LEAST_COLUMN : item.height + item.hang)
+      return (
+        cut?.before ?? (this.isTall(item) ? LEAST_COLUMN : item.height + item.hang + this.roomFor(item.notes))
+      )
     }
     let height = leastOf(items[at])
     for (let i = at; keepsNext(items[i]) && i + 1 < items.length; i++) {
@@ -1114,7 +1146,7 @@ class Flow {
       if (next.node.attrs.pageBreakBefore) break
       height += Math.max(items[i].mb, next.mt) + leastOf(next)
     }
-    return height > this.options.contentH ? inColumn(items[at], 0).height : height
+    return height > this.options.contentH ? leastOf(items[at]) : height
   }
 
   private topFor(margin: number): number {
@@ -1139,6 +1171,9 @@ class Flow {
     let cap = room - this.noteHeight()
     cap = Math.max(Math.min(cap, LEAST_COLUMN), cap - this.owedRoom())
     let filled = pack(items, start, count, cap, begun, cutsOf, inColumn)
+    const isBegun = begun.height > 0 || begun.cut !== undefined
+    const isOver = filled.columns.some(({ height }) => height > cap + ROUNDING)
+    if (isOver && !isBegun && !this.first && this.y > 0) return { end: start, columns: [] } // the next page has more room
     const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
     if (notesOf(filled).length) {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
@@ -1160,11 +1195,15 @@ class Flow {
     return pack(items, start, count, height, begun, cutsOf, inColumn)
   }
 
-  /** How the first block of a page's columns stands around the placed pictures there. */
-  private inColumn(item: FlowItem, column: ColumnBox, y: number): FlowItem | undefined {
+  /** How the blocks of a page's column stand around the placed pictures there, from `item` on. */
+  private inColumn(
+    item: FlowItem,
+    column: ColumnBox,
+    y: number,
+  ): ((item: FlowItem) => FlowItem | undefined) | undefined {
     this.room ??= { stretches: this.stretches() }
     this.rooms.set(this.page, this.room)
-    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.wholeRoom() })(item)
+    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.wholeRoom() })
   }
 
   /** Columns are measured from the top of the page, also where that begins inside a block of its own. */

@@ -9,16 +9,19 @@ import * as Y from 'yjs'
 import { designCss, designOf } from '../../design'
 import { editorExtensions, openUndo } from '../../live/extensions'
 import {
+  type ColumnPreset,
   DEFAULT_LAYOUT,
   type DocLayout,
   effectiveLayout,
   pageBox,
   pageExtensions,
+  presetColumns,
   sheetCss,
 } from '../../pageLayout'
 import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema } from '../../schema'
+import { applyColumns } from '../../tools/pageLayout/sections'
 import { type SampleOptions, sampleDocument } from './samples'
 
 const TEST_CSS = `
@@ -325,40 +328,73 @@ type Change =
   | { do: 'wrap'; picture: number; wrap: objects.WrapKind }
   | { do: 'position'; picture: number; spot: objects.SpotPreset }
   | { do: 'write' | 'add'; at: number; words: string }
-  | { do: 'remove'; at: number }
+  | { do: 'remove' | 'break'; at: number }
+  | { do: 'columns'; at: number; blocks: number; preset: ColumnPreset }
   | { do: 'undo' }
 
 /** Makes a change as a user would; numbers beyond the last picture or block count on from the first. */
-export function apply(change: Change): void {
+export function apply(step: Change): void {
   const { editor, layout } = opened[0]
   const { state, view } = editor
   const { tr, doc, schema } = state
-  if (change.do === 'undo') {
+  if (step.do === 'undo') {
     editor.commands.undo()
-  } else if ('picture' in change) {
+  } else if ('picture' in step) {
     const all = pictures()
     if (!all.length) return
-    const { pos, attrs } = all[change.picture % all.length]
-    if (change.do === 'move') {
-      const { posX, posY } = change
+    const { pos, attrs } = all[step.picture % all.length]
+    if (step.do === 'move') {
+      const { posX, posY } = step
       if (objects.isPositioned(attrs))
         view.dispatch(tr.setNodeMarkup(pos, undefined, { ...attrs, posX, posY }))
       return
     }
     objects.selectObject(editor, pos)
-    if (change.do === 'wrap') objects.setWrap(editor, change.wrap)
-    else objects.setPosition(editor, layout, change.spot)
+    if (step.do === 'wrap') objects.setWrap(editor, step.wrap)
+    else objects.setPosition(editor, layout, step.spot)
+  } else if (step.do === 'columns') {
+    const ends: number[] = []
+    doc.forEach((node, pos) => {
+      if (node.isTextblock) ends.push(pos + 1)
+    })
+    const first = step.at % ends.length
+    const last = ends[Math.min(ends.length - 1, first + step.blocks)]
+    editor.commands.setTextSelection({ from: ends[first], to: last })
+    const columns = presetColumns(step.preset, pageBox(effectiveLayout(layout)).textW)
+    applyColumns(editor, { layout, setLayout: patch => change(patch) }, columns, 'section')
   } else {
     const texts: { node: (typeof doc)['firstChild'] & object; pos: number }[] = []
     doc.forEach((node, pos) => {
       if (node.type.name === 'paragraph') texts.push({ node, pos })
     })
-    const { node, pos } = texts[change.at % texts.length]
-    if (change.do === 'write') view.dispatch(tr.insertText(change.words, pos + 1))
-    else if (change.do === 'add')
-      view.dispatch(tr.insert(pos, schema.node('paragraph', node.attrs, schema.text(change.words))))
+    const { node, pos } = texts[step.at % texts.length]
+    if (step.do === 'break') {
+      select(pos + 1 + (node.content.size >> 1))
+      editor.commands.insertPageBreak()
+    } else if (step.do === 'write') view.dispatch(tr.insertText(step.words, pos + 1))
+    else if (step.do === 'add')
+      view.dispatch(tr.insert(pos, schema.node('paragraph', node.attrs, schema.text(step.words))))
     else if (texts.length > 5) view.dispatch(tr.delete(pos, pos + node.nodeSize))
   }
+}
+
+/** Words that a narrow cell breaks in two: nobody finds them in a PDF. */
+export function brokenInCells(): string[] {
+  const broken: string[] = []
+  const range = document.createRange()
+  for (const paragraph of opened[0].editor.view.dom.querySelectorAll('td p')) {
+    const walker = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      const node = walker.currentNode as Text
+      for (const { 0: word, index } of node.data.matchAll(/\S+/g)) {
+        range.setStart(node, index)
+        range.setEnd(node, index + word.length)
+        const [first, ...others] = range.getClientRects()
+        if (others.some(({ top, width }) => width > 0 && top > first.top + 4)) broken.push(word)
+      }
+    }
+  }
+  return broken
 }
 
 export const json = (): unknown => opened[0].editor.getJSON()
