@@ -156,9 +156,9 @@ describe.skipIf(!existsSync(FILES))('files of other programs', () => {
   test.each(NAMES.length ? NAMES : ['the collection'])('%s', async name => {
     const reference = join(REFERENCES, name.replace(/\.docx$/, '.fodt'))
     const data = new Uint8Array(readFileSync(join(FILES, name)))
-    const started = performance.now()
+    const before = process.cpuUsage()
     const parsed = await readDocx(data).catch(error => faultOf(error))
-    expect(performance.now() - started).toBeLessThan(20_000)
+    expect(process.cpuUsage(before).user / 1e6).toBeLessThan(20) // seconds of its own work, however busy the machine is
     if (typeof parsed === 'string') {
       expect(parsed).toMatch(/^(not_zip|not_docx|damaged|encrypted|too_large)$/)
       expect(existsSync(reference)).toBe(false)
