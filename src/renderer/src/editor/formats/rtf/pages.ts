@@ -122,8 +122,9 @@ function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTa
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
   const numbered = numberSlot(layout, kind)
+  const codes = bandParts(plain, kind, 2, 2, { title, date: '{date}' }) // an Arabic date in an English line tells no side
   const rtl =
-    startsRtl(texts.center || texts.right || texts.left) ||
+    startsRtl(codes.center || codes.right || codes.left) ||
     (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
   const slots = SLOTS.map(slot => {
     const text = escapeRtf(rtl ? texts[slot] : texts[slot].replaceAll('\u200f', ''))

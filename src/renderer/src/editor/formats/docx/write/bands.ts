@@ -92,10 +92,9 @@ interface Band {
 function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const { layout, title } = input
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
-  const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
   const codes = bandParts(plain, kind, 2, 2, { title: '{title}', date: '{date}' })
   const isNumbered = layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')
-  const words = texts.center || texts.right || texts.left
+  const words = (codes.center || codes.right || codes.left).replace('{title}', title)
   const rtl =
     startsRtl(words) ||
     (isNumbered && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')

@@ -25,6 +25,22 @@ const WRAPS: Record<string, string> = {
 
 type Attrs = Record<string, any>
 
+interface Size {
+  width: number
+  height: number
+}
+const sizeOf = ({ width, height }: Size) => `cx="${emu(width)}" cy="${emu(height)}"`
+
+/** What a turned picture needs in its line beyond its own size. */
+function turnedRoom({ rotate }: Attrs, { width, height }: Size): string {
+  const angle = ((Number(rotate) || 0) * Math.PI) / 180
+  if (!angle) return ''
+  const [across, down] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const beside = Math.max(0, emu((width * across + height * down - width) / 2))
+  const above = Math.max(0, emu((width * down + height * across - height) / 2))
+  return `<wp:effectExtent l="${beside}" t="${above}" r="${beside}" b="${above}"/>`
+}
+
 export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
   // On the page such a picture ends at the margin, too.
   const widest = Math.min(MAX_IMAGE_WIDTH, context.textTwips / 15)
@@ -35,7 +51,7 @@ export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm =
   const [width, height] = [picture.width * scale, picture.height * scale]
   const id = context.ids.next('drawing', 1)
   const relationship = part.picture(context.media.add(attrs.src, picture))
-  const size = `cx="${emu(width)}" cy="${emu(height)}"`
+  const size = sizeOf({ width, height })
   const name = escapeXml(String(attrs.name || attrs.alt || 'صورة'))
   const alt = escapeXml(String(attrs.alt ?? ''))
   const turn = ((Math.round((Number(attrs.rotate) || 0) * 60000) % 21_600_000) + 21_600_000) % 21_600_000
@@ -49,15 +65,19 @@ export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm =
     `<pic:spPr><a:xfrm${transform.filter(Boolean).join('')}><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm>`,
     '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>',
   ].join('')
-  return runXml(unlessHidden(attrs, `<w:drawing>${placed(attrs, size, drawing)}</w:drawing>`), form)
+  return runXml(
+    unlessHidden(attrs, `<w:drawing>${placed(attrs, { width, height }, drawing)}</w:drawing>`),
+    form,
+  )
 }
 
-function placed(attrs: Attrs, size: string, drawing: string): string {
+function placed(attrs: Attrs, shown: Size, drawing: string): string {
+  const size = sizeOf(shown)
   const isBeside = attrs.wrap === 'left' || attrs.wrap === 'right'
   const kind: string | null = attrs.wrapType ?? (isBeside ? 'square' : null)
   const onPage = typeof attrs.posX === 'number' && typeof attrs.posY === 'number'
   if (!onPage && kind !== 'topBottom' && !isBeside) {
-    return `<wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/>${drawing}</wp:inline>`
+    return `<wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/>${turnedRoom(attrs, shown)}${drawing}</wp:inline>`
   }
   const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
