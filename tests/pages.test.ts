@@ -291,6 +291,21 @@ test.each([
   const { pages } = await openContent([paragraph(words(250)), end, ...long, paragraph('END')], { columns })
   expect(pages).toBe(1)
   expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const covered = await book.source.page.evaluate(
+    () =>
+      [...document.querySelectorAll('.doc-content > p')].filter(line => {
+        line.scrollIntoView({ block: 'center' })
+        const words = document.createRange()
+        words.selectNodeContents(line)
+        const boxes = [...words.getClientRects()].filter(
+          ({ width, height }) => width > 9 && height > 9 && height < 30,
+        )
+        return boxes.some(({ left, top }) =>
+          document.elementFromPoint(left + 4, top + 4)?.closest('.page-widget'),
+        )
+      }).length,
+  )
+  expect(covered).toBe(0)
   const [sheet] = await book.print()
   expect(sheet.match(/w\d+x/g)?.sort()).toEqual(numbers.sort())
 })

@@ -169,7 +169,7 @@ export function nodeLook(from: number, to: number, attributes: Record<string, st
 }
 
 const fillOf = (height: number) => {
-  const fill = div('pw-fill')
+  const fill = div('pw-fill pw-open')
   fill.style.height = `${height}px`
   return fill
 }

@@ -74,7 +74,7 @@ export class Sheets {
 
   pageEnd(page: number, fill: number, endnotes: Drawn | null = null): Drawn {
     const { pageNotes, uneven } = this.pass.flow
-    const besideColumn = fillBand(uneven.get(page) ?? 0)
+    const besideColumn = fillBand(uneven.get(page) ?? 0, 'pw-fill pw-open')
     const notes = this.notesOf(page, 'foot', pageNotes.get(page))
     const empty = fillBand(fill - this.topShare(page, fill))
     const under = this.underText ? [notes, empty] : [empty, notes]

@@ -1,6 +1,7 @@
 // Positioned objects: pictures with a spot of their own, picked, dragged, arranged and grouped.
 import { Extension } from '@tiptap/core'
 import { objectDrag } from './drag'
+import { objectKeys } from './keys'
 import { objectPicks } from './picks'
 
 export { isPositioned } from '../model/spots'
@@ -34,7 +35,8 @@ export {
 
 export const ObjectTools = Extension.create({
   name: 'objectTools',
+  priority: 1000, // before those that delete
   addProseMirrorPlugins() {
-    return [objectPicks(), objectDrag(this.editor)]
+    return [objectKeys(), objectPicks(), objectDrag(this.editor)]
   },
 })
