@@ -189,8 +189,17 @@ const withPlainLooks = (html: string): string =>
       /(<mark data-color="([^"]*)"[^>]*>)(.*?)<\/mark>/gs,
       '$1<span style="background: $2">$3</span></mark>',
     )
+    .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
+
+/** Where one declaration is strange to them, they take none after it. */
+function withPlainBox(start: string): string {
+  const side = / data-float="(left|right)"/.exec(start)?.[1]
+  return start
+    .replace(/--width: \w+; /, side ? `float: ${side}; ` : '')
+    .replace('border-color: ', 'border: 1px solid ')
+}
 
 /** Only what stands around a table moves it to a side without text beside it. */
 function withPlacedTables(html: string): string {
