@@ -24,8 +24,8 @@ const LISTING = ['titleContent', 'twoContent']
 
 /** One column after the other, from the side where the deck begins. */
 function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonly B[] {
-  if (deckDir(deck) === 'ltr') return boxes
-  return boxes.toSorted((a, b) => (a.x + a.w <= b.x ? 1 : b.x + b.w <= a.x ? -1 : a.y - b.y))
+  const leftFirst = deckDir(deck) === 'ltr' ? -1 : 1
+  return boxes.toSorted((a, b) => (a.x + a.w <= b.x ? leftFirst : b.x + b.w <= a.x ? -leftFirst : a.y - b.y))
 }
 
 function newSetting(deck: Deck, layout: string, near?: string): Setting {
@@ -87,7 +87,10 @@ function share(box: NewElement, els: readonly SlideElement[]): [SlideElement, Ne
   return els.map((el, i) => [el, { ...box, y: box.y + i * h, h }])
 }
 
-/** The box of a new layout for each text: one of its own role, else any but the title's. None where there is no room. */
+/**
+ * The box of a new layout for each text: the one where it stands, else one of its own role, else any but the title's.
+ * None where there is no room.
+ */
 function placesIn(
   boxes: readonly NewElement[],
   texts: readonly SlideElement[],
@@ -100,6 +103,7 @@ function placesIn(
       if (at >= 0) places.set(el, free.splice(at, 1)[0])
     }
   }
+  place((box, el) => box.ph === el.ph && box.x === el.x && box.y === el.y && box.w === el.w)
   place((box, el) => box.ph === el.ph)
   place((box, el) => box.ph !== 'title' && el.ph !== 'title')
   const left = texts.filter(el => !places.has(el) && el.ph !== 'title')

@@ -87,6 +87,17 @@ test.each([
   },
 )
 
+test.each(['ltr', 'rtl'] as const)('Reset leaves texts on their side, whichever is on top (%s)', dir => {
+  const body = (id: string, x: number, y: number) =>
+    el(id, { ph: 'body', x, y, w: 545, h: 500, text: textOf([id]) })
+  const els = [body('right', 655, 170), body('left', 80, 150)]
+  for (const stacked of [els, els.toReversed()]) {
+    const deck = deckWith([slideOf('a', stacked, { layout: 'twoContent' })], { dir })
+    resetLayout(deck, deck.slide('a')!)
+    expect(['left', 'right'].map(id => deck.element('a', id)!.x)).toEqual([80, 655])
+  }
+})
+
 test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {
   const whole = el('p', {
     w: 1280,

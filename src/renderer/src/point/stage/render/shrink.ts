@@ -1,4 +1,5 @@
-// Fitting the words of another program's file to their room. Fonts and list spacing differ here, so a full box runs over.
+// Fitting words to their room: those of another program's file, whose fonts and list spacing differ, and those that
+// another layout gives less room.
 
 import {
   type DeckData,
@@ -35,22 +36,24 @@ const overflowing = (els: SlideElement[], theme: DeckTheme, dir: Direction, head
   return els.filter((el, i) => heights[i] > headroom.get(el.id)!)
 }
 
-/** Changes the elements of a deck that was just read. */
-export function shrinkToFit(deck: DeckData, headroom: Headroom = new Map()): DeckData {
-  const theme = resolveTheme(deck.theme, deck.look)
-  const dir = deckDir(deck)
-  const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && headroom.has(id)))
-  const asRead = new Map(boxes.map(el => [el, { size: el.size ?? 18, text: el.text! }]))
-  let over = boxes.slice(0, MOST_BOXES)
+/** Changes the elements. Words that nothing makes fit stay as they are: they stand out of their box. */
+export function shrinkWords(els: SlideElement[], theme: DeckTheme, dir: Direction, headroom: Headroom): void {
+  const before = new Map(els.map(el => [el, { size: el.size ?? 18, text: el.text! }]))
+  let over = els
   for (const scale of SCALES) {
     if (!over.length) break
     over = overflowing(over, theme, dir, headroom)
     for (const el of over) {
-      const { size, text } = asRead.get(el)!
+      const { size, text } = before.get(el)!
       Object.assign(el, { size: scaled(size, scale), text: scaledText(text, scale) })
     }
   }
-  // Words that nothing makes fit were meant to stand out of their box.
-  if (over.length) for (const el of overflowing(over, theme, dir, headroom)) Object.assign(el, asRead.get(el))
+  if (over.length) for (const el of overflowing(over, theme, dir, headroom)) Object.assign(el, before.get(el))
+}
+
+/** Changes the elements of a deck that was just read. */
+export function shrinkToFit(deck: DeckData, headroom: Headroom = new Map()): DeckData {
+  const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && headroom.has(id)))
+  shrinkWords(boxes.slice(0, MOST_BOXES), resolveTheme(deck.theme, deck.look), deckDir(deck), headroom)
   return deck
 }

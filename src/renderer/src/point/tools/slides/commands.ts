@@ -1,7 +1,8 @@
 // The commands on slides and sections.
 
 import type { Controller, KeyEntry } from '../../commands'
-import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
+import { isEmptyText, LAYOUTS, MASTER_ID, type SlideData } from '../../model'
+import { shrinkWords } from '../../stage/render'
 import { addLayoutSlide, applyLayout, removeSlide, resetLayout } from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
@@ -40,6 +41,19 @@ export function slideCommands(controller: Controller): SlideCommands {
     const { slide } = controller
     if (slide && slide.id !== MASTER_ID) act(slide)
   }
+  /** Words that outgrow the boxes which they are given become smaller. */
+  const layOut = (lay: (slide: SlideData) => void) =>
+    onSlide(slide =>
+      deck.transact(() => {
+        lay(slide)
+        const els = deck.slide(slide.id)!.els.filter(({ ph, text }) => ph && !isEmptyText(text))
+        const boxes = els.map(el => ({ ...el }))
+        shrinkWords(boxes, deck.drawnTheme, controller.dir, new Map(els.map(({ id, h }) => [id, h])))
+        for (const [i, { id, size, text }] of boxes.entries()) {
+          if (size !== els[i].size) deck.updateEl(slide.id, id, { size, text })
+        }
+      }),
+    )
   return {
     get slide() {
       return controller.slide
@@ -60,8 +74,8 @@ export function slideCommands(controller: Controller): SlideCommands {
         controller.setCurrent(ids[controller.index + 1] ?? ids[controller.index - 1])
         removeSlide(deck, id)
       }),
-    setLayout: layout => onSlide(({ id }) => applyLayout(deck, id, layout)),
-    resetSlide: () => onSlide(slide => resetLayout(deck, slide)),
+    setLayout: layout => layOut(({ id }) => applyLayout(deck, id, layout)),
+    resetSlide: () => layOut(slide => resetLayout(deck, slide)),
     toggleHidden: () => onSlide(({ id, hidden }) => deck.setSlide(id, { hidden: !hidden || null })),
     addSection: () => addSection(controller),
     renameSection: () => renameSection(controller),
