@@ -1,10 +1,12 @@
 // Boxes of a layout that nobody has written in, as room for what is inserted.
 
-import { isEmptyText, type NewElement, type SlideElement } from '../model'
+import { type Box, isEmptyText, type NewElement, type SlideElement } from '../model'
 import { coversWords } from './covering'
 import { fitIn } from './placing'
 
-const FILLING = ['image', 'table', 'media']
+/** A sound is but a small sign. */
+const isFilling = ({ kind, media }: NewElement) =>
+  ['image', 'table', 'media'].includes(kind) && media !== 'audio'
 
 export interface Filling {
   box: SlideElement // its place is taken
@@ -16,8 +18,16 @@ export function fillingOf(el: NewElement, els: readonly SlideElement[], isRtl: b
   const box = els.find(({ ph, text }) => ph === 'body' && isEmptyText(text))
   const placed = { ...el, id: '' }
   const texts = els.filter(({ kind }) => kind === 'text')
-  if (!box || !FILLING.includes(el.kind) || !coversWords([...texts, placed], isRtl)) return undefined
+  if (!box || !isFilling(el) || !coversWords([...texts, placed], isRtl)) return undefined
   const [w, h] = [Math.min(box.w, el.w), Math.min(box.h, el.h)]
   const { id: _id, ...fitted } = fitIn(placed, [box.x + (box.w - w) / 2, box.y + (box.h - h) / 2, w, h])
   return { box, el: fitted }
 }
+
+/** Whether something stands where the words of a layout's box would. What is larger is a background. */
+export const isFilled = (box: Box, els: readonly SlideElement[]): boolean =>
+  els.some(el => {
+    const [right, down] = [box.x + box.w / 2 - el.x, box.y + box.h / 2 - el.y]
+    const isOverMiddle = right > 0 && right < el.w && down > 0 && down < el.h
+    return isFilling(el) && isOverMiddle && el.w <= box.w && el.h <= box.h
+  })

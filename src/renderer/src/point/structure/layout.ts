@@ -1,5 +1,6 @@
 // Making a slide of a layout, and giving a slide another one.
 
+import { isFilled } from '../designs'
 import {
   type Box,
   type Deck,
@@ -122,6 +123,7 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
   const texts = slide.els.filter(({ ph, text }) => ph && !isEmptyText(text))
   const places = placesIn(boxes, inReadingOrder(texts, deck))
   const isThere = (box: NewElement) =>
+    (box.ph === 'body' && isFilled(box, slide.els)) ||
     deck.slide(slideId)!.els.some(({ ph, x, y }) => ph === box.ph && x === box.x && y === box.y)
   deck.transact(() => {
     deck.removeEls(

@@ -98,6 +98,18 @@ test.each(['ltr', 'rtl'] as const)('Reset leaves texts on their side, whichever 
   }
 })
 
+test.each([
+  ['fills it', { x: 700, y: 200, w: 400, h: 300 }, 1],
+  ['stands in its corner', { x: 670, y: 180, w: 100, h: 60 }, 2],
+  ['is a background', { x: 0, y: 0, w: 1280, h: 720 }, 2],
+])('a layout has no empty box where a picture %s', (_name, frame, bodies) => {
+  const words = el('w', { ph: 'body', x: 80, y: 170, w: 545, h: 500, text: textOf(['Tea']) })
+  const els = [words, el('p', { kind: 'image', ...frame })]
+  const deck = deckWith([slideOf('a', els, { layout: 'twoContent' })], { dir: 'ltr' })
+  resetLayout(deck, deck.slide('a')!)
+  expect(deck.slide('a')!.els.filter(({ ph }) => ph === 'body')).toHaveLength(bodies)
+})
+
 test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {
   const whole = el('p', {
     w: 1280,
