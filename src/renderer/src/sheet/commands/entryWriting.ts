@@ -4,7 +4,7 @@ import { dateFormatOf } from '../calc'
 import { fontPixels } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { cellCount } from '../model/address'
-import { commitEntry, entryToCell } from '../model/entry'
+import { commitEntry, typedAt } from '../model/entry'
 import { formattedText } from '../model/formats'
 import { growList, growTables, leaveList, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
@@ -99,7 +99,7 @@ export function fitTable(ctl: SheetController, sheet: Sheet, range: CellRange): 
 export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
   const { book } = ctl
   ctl.apply('cells', () => {
-    book.setCell(sheet, r, c, entryToCell(text, sheet.typedCell(r, c)))
+    book.setCell(sheet, r, c, typedAt(sheet, r, c, text))
     widenFor(ctl, sheet, r, c)
   })
 }
@@ -163,7 +163,7 @@ export function typeOver(
     const area = sheet.mergeAt(r, c)
     if (area && (area.top !== r || area.left !== c)) return
     const entry = text.startsWith('=') ? moveFormula(text, r - from.r, c - from.c) : text
-    book.setCell(sheet, r, c, entryToCell(entry, sheet.typedCell(r, c)))
+    book.setCell(sheet, r, c, typedAt(sheet, r, c, entry))
   }
   book.needRoom(cellCount(range))
   book.transact(() => {

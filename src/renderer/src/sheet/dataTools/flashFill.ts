@@ -1,7 +1,7 @@
 // Flash Fill: the empty cells of a column made from the other columns, in the way of the examples typed in it.
 
 import { key } from '../model/address'
-import { entryToCell } from '../model/entry'
+import { typedUnder } from '../model/entry'
 import type { CellRange, Evaluator } from '../model/records'
 import { isFilled } from '../model/regions'
 import { shownText } from '../model/shown'
@@ -51,13 +51,14 @@ export function flashFill(
   if (!program) return null
   // Read as typed, a telephone number would lose its leading zero.
   const asText = examples.every(({ r }) => typeof calc.value(sheet, r, col) === 'string')
+  const shown = sheet.cell(examples[0].r, col)?.s?.fmt
   book.needRoom(open.length)
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const { r, row } of open) {
     const text = runProgram(program, row)
     if (!text) continue
     writes.keys.push(key(r, col))
-    writes.records.push(clean(entryToCell(asText ? `'${text}` : text, sheet.cell(r, col))))
+    writes.records.push(clean(typedUnder(shown, asText ? `'${text}` : text, sheet.cell(r, col))))
   }
   book.setAllowedCells(writes)
   const count = open.filter(({ r }) => isFilled(sheet.cell(r, col))).length

@@ -4,7 +4,7 @@ import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
-import { continuedDate, dateFormatAt, entryToCell } from './entry'
+import { dateFormatAt, entryToCell, typedUnder } from './entry'
 import { filteredRows } from './filteredRows'
 import { formattedText } from './formats'
 import { sameValue } from './plain'
@@ -23,7 +23,6 @@ import {
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
 import { shownFormat } from './shown'
-import { orderOf } from './typedDates'
 import { dateOrders, MAY_BE_MORE } from './typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
@@ -481,9 +480,7 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
       const [r, c] = [at.r + i, at.c + j]
       if (r >= MAX_ROWS || c >= MAX_COLS) return
       writes.keys.push(key(r, c))
-      const cell = sheet.typedCell(r, c)
-      const shown = cell?.s?.fmt ?? above[j]
-      writes.records.push(clean(continuedDate(entryToCell(field, cell, orders[j] ?? orderOf(shown)), shown)))
+      writes.records.push(clean(typedUnder(above[j], field, sheet.typedCell(r, c), orders[j])))
     })
   })
   book.setAllowedCells(writes)

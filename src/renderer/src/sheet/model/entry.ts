@@ -138,12 +138,32 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
 }
 
 /** A date goes on in the order of those above it, so that no column has two. */
-export function continuedDate(cell: CellRecord, above: string | undefined): CellRecord {
+function continuedDate(cell: CellRecord, above: string | undefined): CellRecord {
   const order = orderOf(cell.s?.fmt)
   return orderOf(above) && order && order !== orderOf(above)
     ? { ...cell, s: { ...cell.s, fmt: above } }
     : cell
 }
+
+/** A cell made from text that is typed in a column whose dates have the format `above`. */
+export function typedUnder(
+  above: string | undefined,
+  text: string,
+  current: CellRecord | undefined,
+  order?: DateOrder,
+): CellRecord {
+  const shown = current?.s?.fmt ?? above
+  return continuedDate(entryToCell(text, current, order ?? orderOf(shown)), shown)
+}
+
+/** A cell made from text that is typed there. */
+export const typedAt = (
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string,
+  current: CellRecord | undefined = sheet.typedCell(r, c),
+): CellRecord => typedUnder(dateFormatAt(sheet, r, c), text, current)
 
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
@@ -168,7 +188,6 @@ export function commitEntry(
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
   const cell = style && !current?.s ? { ...current, s: style } : current
-  const above = cell?.s?.fmt ? undefined : dateFormatAt(sheet, r, c)
-  book.setCell(sheet, r, c, continuedDate(entryToCell(text, cell, orderOf(above ?? cell?.s?.fmt)), above))
+  book.setCell(sheet, r, c, typedAt(sheet, r, c, text, cell))
   return true
 }

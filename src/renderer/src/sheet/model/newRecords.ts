@@ -1,10 +1,11 @@
 // New records: a row that joins a list takes the formats, the formulas and the rules of its columns.
 
+import { isDateFormat } from 'numfmt'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { followInserted, resizeCharts, resizeTable } from './positions'
+import { followInserted, resizeList, resizeTable } from './positions'
 import {
   type CellRange,
   type CellStyle,
@@ -125,45 +126,106 @@ function clearFormulas(sheet: Sheet, cells: readonly StoredCell[]): void {
 
 /** The last row down to `bottom` that holds a record: a total, or another table, ends them. */
 function lastRecord(book: Workbook, sheet: Sheet, data: CellRange, bottom: number): number {
-  const isRecord = (r: number) =>
-    !hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) && !sheet.tableAt(r, data.left)
+  const endsAt = (r: number) =>
+    hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) || !!sheet.tableAt(r, data.left)
   let last = data.bottom
-  while (last < bottom && isRecord(last + 1)) last++
+  while (last < bottom && !endsAt(last + 1)) last++
   return last
 }
 
 /** Rows under a list in which its totals are looked for. */
 const MOST_TOTALS = 10
 
+/** What was typed into a cell. What is worked out from others tells nothing of its row. */
+function typedKind(book: Workbook, sheet: Sheet, [r, c, { f, v, s }]: StoredCell): string | null {
+  if (f) return rangesOf(book, sheet, r, c, f).length ? null : 'number'
+  if (typeof v === 'number') return isDateFormat(s?.fmt ?? 'General') ? 'date' : 'number'
+  return v === undefined || v === null ? null : typeof v
+}
+
+/** The kinds of what was typed into the columns of a list, of the last row that has something there. */
+function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, string> {
+  const kinds = new Map<number, string>()
+  for (const cell of storedIn(sheet, rows)) {
+    const kind = typedKind(book, sheet, cell)
+    if (kind) kinds.set(cell[1], kind)
+  }
+  return kinds
+}
+
+/** Rows that tell what the columns of a list hold, and rows under it that wait for the rest of their record. */
+const SAMPLE = 10
+
 /**
- * After something was written in empty cells right under a list that is no table: their rows belong to the list, so the
- * filter, the totals below and the charts take them in, and they get its formulas and formats. The guard is not asked:
- * none of it is an entry.
+ * Tells of a row under the last records whether it is another one: it has an amount or a date where they have one, or two
+ * texts. A note, a signature and the titles of the next list have less. Columns of `except` do not count.
+ */
+function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
+  const usual = kindsIn(book, sheet, records)
+  const kindsOf = (r: number) => [...kindsIn(book, sheet, { ...records, top: r, bottom: r })]
+  const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
+  return {
+    isRecord(r: number, except?: CellRange): boolean {
+      const alike = kindsOf(r).filter(
+        entry => isAlike(entry) && !(except && inRange(except, except.top, entry[0])),
+      )
+      const hasNumber = alike.some(([, kind]) => kind !== 'string')
+      return hasNumber || (!!alike.length && alike.length >= Math.min(2, usual.size))
+    },
+    /** Of a record that lacks something yet, such as a name alone. */
+    isBegun(r: number): boolean {
+      const kinds = kindsOf(r)
+      return !!kinds.length && kinds.every(isAlike)
+    },
+  }
+}
+
+/**
+ * After something was written in empty cells under a list that is no table: the rows that became records by it belong to
+ * the list, with those that were begun above them.
  */
 export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
-  const first = written.top
-  if (first === 0 || sheet.tableAt(first, written.left)) return
-  const last = lastRecord(book, sheet, { ...written, top: 0, bottom: first - 1 }, written.bottom)
-  if (last < first) return
-  const records = { ...written, bottom: last }
-  const list = growFilter(book, sheet, records) ?? growTotals(sheet, records)
+  if (written.top === 0) return
+  const records = recordsAbove(sheet, written)
+  const { isRecord, isBegun } = recordTest(book, sheet, records)
+  if (!isRecord(written.top) || isRecord(written.top, written)) return
+  const first = records.bottom + 1
+  for (let r = first; r < written.top; r++) if (!isBegun(r)) return
+  let last = lastRecord(book, sheet, { ...records, top: 0 }, written.bottom)
+  while (last > written.top && !isRecord(last)) last--
+  if (last >= written.top) addRecords(book, sheet, { ...records, top: first, bottom: last })
+}
+
+/** The last records of the list above the cells: those of the filter that ends there, or the row above. */
+function recordsAbove(sheet: Sheet, { top, left, right }: CellRange): CellRange {
+  const list = sheet.field('filter')?.range
+  if (list && list.bottom < top && list.bottom >= top - SAMPLE && left <= list.right && right >= list.left)
+    return { ...list, top: Math.max(list.top + 1, list.bottom - SAMPLE + 1) }
+  return filledAround(sheet, { top: top - 1, left, bottom: top - 1, right })
+}
+
+/**
+ * The filter, the totals and the charts of the list that ends above the records take them in, and they get its formulas
+ * and formats. The guard is not asked: none of it is an entry.
+ */
+export function addRecords(book: Workbook, sheet: Sheet, records: CellRange): void {
+  if (sheet.tableAt(records.top, records.left)) return
+  const filtered = growFilter(book, sheet, records)
+  const totalled = growTotals(sheet, records)
+  const list = filtered ?? totalled
   if (!list) return
-  // The totals of columns that fill themselves count as well.
-  const [left, right] = [Math.min(list.left, written.left), Math.max(list.right, written.right)]
-  growTotals(sheet, { ...records, left, right })
-  resizeCharts(book, sheet, list, last - first + 1)
-  continueList(book, sheet, { ...list, top: list.top + 1 }, first, last - first + 1)
+  const { top, bottom } = records
+  resizeList(book, sheet, list, bottom - top + 1)
+  continueList(book, sheet, { ...list, top: list.top + 1 }, top, bottom - top + 1)
 }
 
 /** Gives what the filter's list was, when it got longer. */
-function growFilter(book: Workbook, sheet: Sheet, written: CellRange): CellRange | null {
+function growFilter(book: Workbook, sheet: Sheet, records: CellRange): CellRange | null {
   const filter = sheet.field('filter')
   if (!filter || sheet.tableAt(filter.range.top, filter.range.left)) return null
   const { range } = filter
-  if (range.bottom !== written.top - 1 || !overlaps({ ...range, bottom: written.top }, written)) return null
-  const bottom = lastRecord(book, sheet, { ...range, top: range.top + 1 }, written.bottom)
-  if (bottom === range.bottom) return null
-  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom } } })
+  if (range.bottom !== records.top - 1 || !overlaps({ ...range, bottom: records.top }, records)) return null
+  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom: records.bottom } } })
   return range
 }
 
@@ -175,17 +237,17 @@ export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): v
   const copied = copiedBesideTotal(book, sheet, { ...range, top: range.top + 1, bottom: r - 1 }, r, c)
   if (!copied) return
   book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom: r - 1 } } })
-  resizeCharts(book, sheet, range, -1)
+  resizeList(book, sheet, range, -1)
   clearFormulas(sheet, copied)
 }
 
 /** Gives the list, with its titles, whose totals now take in more. */
-function growTotals(sheet: Sheet, written: CellRange): CellRange | null {
-  const above = { ...written, top: written.top - 1, bottom: written.top - 1 }
+function growTotals(sheet: Sheet, records: CellRange): CellRange | null {
+  const above = { ...records, top: records.top - 1, bottom: records.top - 1 }
   let list: CellRange | null = null
   const below = {
-    top: written.bottom + 1,
-    bottom: written.bottom + MOST_TOTALS,
+    top: records.bottom + 1,
+    bottom: records.bottom + MOST_TOTALS,
     left: 0,
     right: MAX_COLS - 1,
   }
@@ -198,7 +260,7 @@ function growTotals(sheet: Sheet, written: CellRange): CellRange | null {
       const area = { top, left, bottom: bottom ?? top, right: right ?? left }
       if (area.top === area.bottom || area.bottom !== above.bottom || !overlaps(area, above)) return reference
       list ??= { ...area, top: Math.max(0, top - 1) }
-      return { ...reference, range: { ...range, bottom: written.bottom } as typeof range }
+      return { ...reference, range: { ...range, bottom: records.bottom } as typeof range }
     })
     if (grown !== cell.f) sheet.cells.set(key(r, c), { ...cell, f: grown })
   }

@@ -577,18 +577,10 @@ export function followInserted(book: Workbook, sheet: Sheet, def: TableDef, coun
   rewriteFormulas(book, follow, (on, r) => on === sheet && r > bottom && r <= data.bottom)
 }
 
-/** After a list that is no table got more records at its end, or less: charts that show all of them go on doing so. */
-export function resizeCharts(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
+/** After a list that is no table got more records at its end, or less: what reads all of them goes on doing so. */
+export function resizeList(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
   const follow = followRecords(book, sheet, list, { ...list, top: list.top + 1 }, count)
-  for (const here of book.sheets()) {
-    const objects = here.peek('objects')
-    if (!objects) continue
-    const change: Change = { formula: formula => follow(formula, here), shiftOf: () => null }
-    moveEntries(objects, (k, object) => [
-      k,
-      object.chart ? { ...object, chart: moveChart(object.chart, change) } : object,
-    ])
-  }
+  rewriteFormulas(book, follow, (on, r) => on === sheet && r > list.bottom && r <= list.bottom + count)
 }
 
 /**

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { SheetCommands } from '../commands'
 import { parseRange } from '../model/address'
 import { bookToData } from '../model/bookData'
+import { cellToEntry } from '../model/entry'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { bookOf, type Typed, typedIn } from '../testing/books'
@@ -277,9 +278,14 @@ test('the total of a column of formulas counts a record that is typed under the 
   ])
   select('B2')
   cmd.toggleFilter()
-  select('A5')
-  ctl.editing.start('bag', 'enter')
-  ctl.editing.commit('none')
+  for (const [cell, text] of [
+    ['A5', 'bag'],
+    ['B5', '4'],
+  ]) {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+  }
   expect(typedIn(sheet).map(row => row[2])).toEqual([
     'twice',
     '=B2*2',
@@ -289,6 +295,64 @@ test('the total of a column of formulas counts a record that is typed under the 
     null,
     '=SUBTOTAL(9,C2:C5)',
   ])
+  ctl.book.undo.undo()
+  expect([sheet.field('filter')?.range.bottom, typedIn(sheet)[4], typedIn(sheet)[6][2]]).toEqual([
+    3,
+    ['bag', null, null],
+    '=SUBTOTAL(9,C2:C4)',
+  ])
+})
+
+test.each<[string, Record<string, string>, number]>([
+  ['a note', { A5: 'Prices without tax' }, 3],
+  ['a signature', { A5: 'Approved by', B5: 'Sami' }, 3],
+  ['a date beside its name', { A5: 'Printed on', B5: '25/12/2026' }, 3],
+  ['the titles of another list', { A5: 'shop', B5: 'town', A6: 'North', B6: '7' }, 3],
+  ['a remark beside the list', { D5: '12' }, 3],
+  ['a formula that reads the list', { B5: '=B2/B3' }, 3],
+  ['a record', { A5: 'bag', B5: '7' }, 4],
+  ['a record that begins with its price', { B5: '=3*4', A5: 'bag' }, 4],
+  ['a record under a name without its price yet', { A5: 'bag', A6: 'cap', B6: '7' }, 5],
+])('%s typed under a filtered list', (_what, typed, bottom) => {
+  const { ctl, sheet, cmd, select } = open([
+    ...LIST.map((row, r) => [...row, r ? `=B${r + 1}*2` : 'twice']),
+    ...[[], [], []],
+    [null, '=SUM(B2:B4)', null, null, '=MAX(B2:B4)'],
+  ])
+  ctl.book.setColWidth(sheet, [1], 90)
+  select('B2')
+  cmd.toggleFilter()
+  for (const [cell, text] of Object.entries(typed)) {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+  }
+  const rows = typedIn(sheet)
+  expect([sheet.field('filter')?.range.bottom, rows[4][2], rows[7]]).toEqual([
+    bottom,
+    bottom > 3 ? '=B5*2' : null,
+    [null, `=SUM(B2:B${bottom + 1})`, null, null, `=MAX(B2:B${bottom + 1})`],
+  ])
+})
+
+test('a total above a filtered list counts the records that are typed under it', () => {
+  const { ctl, sheet, cmd, select } = open([['Total', '=SUM(B3:B5)'], ...LIST])
+  select('A2:B5')
+  cmd.toggleFilter()
+  select('B6')
+  ctl.editing.start('4', 'enter')
+  ctl.editing.commit('none')
+  expect([sheet.cell(0, 1)?.f, sheet.field('filter')?.range.bottom]).toEqual(['=SUM(B3:B6)', 5])
+})
+
+test.each(['d/m/yyyy', 'm/d/yyyy'])('a date for several cells is read as those above them: %s', async fmt => {
+  const { ctl, sheet, select } = open([['date'], [{ v: 46_000, s: { fmt } }]])
+  ctl.book.setColWidth(sheet, [0], 200)
+  select('A3:A4')
+  ctl.editing.start('5/6/2026', 'enter')
+  ctl.editing.commit('none', true)
+  await expect.poll(() => [2, 3].map(r => cellToEntry(sheet.cell(r, 0)))).toEqual(['5/6/2026', '5/6/2026'])
+  expect(sheet.cell(3, 0)?.s?.fmt).toBe(fmt)
 })
 
 test('a total typed under a filtered list is none of its records', () => {
@@ -296,7 +360,8 @@ test('a total typed under a filtered list is none of its records', () => {
   select('B2')
   cmd.toggleFilter()
   for (const [cell, text, bottom, copied] of [
-    ['A5', 'Total', 4, '=B5*2'],
+    ['A5', 'Total', 3, null],
+    ['B5', '7', 4, '=B5*2'],
     ['B5', '=SUM(B2:B4)', 3, null],
   ] as const) {
     select(cell)

@@ -4,7 +4,7 @@ import { type Calc, isError } from '../../calc'
 import { cellCount, rangeName } from '../../model/address'
 import { SAFE_LINK } from '../../model/checks'
 import { CLEARED, clearCells } from '../../model/clearing'
-import { cellToEntry, entryToCell } from '../../model/entry'
+import { cellToEntry, entryToCell, typedAt } from '../../model/entry'
 import { hidesFormula } from '../../model/protection'
 import type { CellRecord, CellStyle } from '../../model/records'
 import { moveFormula } from '../../model/references'
@@ -78,8 +78,8 @@ function entryOf(value: unknown): Entry {
 const lengthOf = (entry: unknown) => (typeof entry === 'string' ? entry.length : 0)
 
 /** A text is entered as if it were typed. */
-function valueCell(value: Entry, cell: CellRecord): CellRecord {
-  if (value && typeof value === 'string') return entryToCell(value, cell)
+function valueCell(value: Entry, sheet: Sheet, r: number, c: number, cell: CellRecord): CellRecord {
+  if (value && typeof value === 'string') return typedAt(sheet, r, c, value, cell)
   return { ...cell, f: undefined, v: value }
 }
 
@@ -143,7 +143,9 @@ export const CELL_OPERATIONS: Operations = {
   setValue(run, at, value) {
     const place = clippedPlace(run, at)
     const entry = entryOf(value)
-    write(run, place, cellCount(place.range) * lengthOf(entry), cell => valueCell(entry, cell))
+    write(run, place, cellCount(place.range) * lengthOf(entry), (cell, r, c) =>
+      valueCell(entry, place.sheet, r, c, cell),
+    )
   },
 
   setValues(run, at, given) {
@@ -158,7 +160,7 @@ export const CELL_OPERATIONS: Operations = {
     // A gap in a list arrives as null.
     const rows = (given as unknown[][]).map(row => row.map(value => entryOf(value ?? '')))
     const characters = rows.flat().reduce<number>((sum, entry) => sum + lengthOf(entry), 0)
-    write(run, place, characters, (cell, r, c) => valueCell(rows[r - top][c - left], cell))
+    write(run, place, characters, (cell, r, c) => valueCell(rows[r - top][c - left], place.sheet, r, c, cell))
   },
 
   setFormula(run, at, formula) {

@@ -4,7 +4,7 @@ import { type SheetController, span, widenFor } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
-import { continueList, growList, growTables } from '../../model/newRecords'
+import { addRecords, continueList, growTables } from '../../model/newRecords'
 import { followInserted, shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'
@@ -81,7 +81,7 @@ export class RecordCursor {
     if (isNew && protection.refusals === refusals) {
       growTables(book, sheet, row, this.range.left)
       continueList(book, sheet, { ...this.range, top: top + 1 }, row, 1)
-      growList(book, sheet, { ...this.range, top: row, bottom: row })
+      addRecords(book, sheet, { ...this.range, top: row, bottom: row })
     }
     if (isNew) this.range = { ...this.range, bottom: row }
     return true

@@ -5,7 +5,7 @@ import { isolate, tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { type Hosted, type HostedProps, type SheetController, span, useController } from '../../commands'
 import { cellName } from '../../model/address'
-import { entryToCell } from '../../model/entry'
+import { typedAt } from '../../model/entry'
 import { MAX_COLS, MAX_ROWS } from '../../model/records'
 import { Waiting } from '../parts'
 
@@ -24,7 +24,7 @@ function insertRows(ctl: SheetController, rows: Rows): boolean {
     book.transact(() => {
       for (const [r, row] of rows.entries()) {
         for (const [c, text] of row.entries()) {
-          book.setCell(sheet, top + r, left + c, entryToCell(text, sheet.cell(top + r, left + c)))
+          book.setCell(sheet, top + r, left + c, typedAt(sheet, top + r, left + c, text))
         }
       }
     }),
