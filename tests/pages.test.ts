@@ -329,6 +329,27 @@ describe('a picture with text beside it', () => {
     expect(starts[1]).toMatch(start)
   })
 
+  test('breaks no word in a deeper list or between two that face each other', async () => {
+    const wide = (wrap: string, width: number) => ({
+      type: 'image',
+      attrs: { ...picture.attrs, wrap, width },
+    })
+    const list = (...content: NodeJson[]): NodeJson => ({
+      type: 'bulletList',
+      content: [{ type: 'listItem', content }],
+    })
+    const word = 'consideration'
+    await openContent([
+      list(
+        { type: 'paragraph', content: [wide('right', 440), ...text('short')] },
+        list(paragraph(word), list(paragraph(word))),
+      ),
+      ...lines(10),
+      { type: 'paragraph', content: [wide('left', 300), wide('right', 250), ...text(word)] },
+    ])
+    expect(await book.call('brokenWords', 'p')).toEqual([])
+  })
+
   test('stands as high as its text in every column', async () => {
     const block = { type: 'paragraph', content: [picture, ...text('short')] }
     await openContent([block, { type: 'columnBreak' }, block], { columns: TWO_COLUMNS })

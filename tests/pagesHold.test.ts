@@ -50,7 +50,7 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   const wanted = JSON.stringify(await book.call('json')).match(WORDS)!
   const printed = new Map<string, number>()
   for (const word of sheets.join('').match(WORDS) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
-  const broken = new Set(await book.call<string[]>('brokenInCells'))
+  const broken = new Set(await book.call<string[]>('brokenWords', 'td p'))
   const lost = wanted.filter(word => printed.get(word) !== 1 && !broken.has(word))
   if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
   return found

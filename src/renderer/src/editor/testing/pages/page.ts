@@ -378,11 +378,11 @@ export function apply(step: Change): void {
   }
 }
 
-/** Words that a narrow cell breaks in two: nobody finds them in a PDF. */
-export function brokenInCells(): string[] {
+/** Words in paragraphs of a kind that are broken in two: nobody finds them in a PDF. */
+export function brokenWords(paragraphs: string): string[] {
   const broken: string[] = []
   const range = document.createRange()
-  for (const paragraph of opened[0].editor.view.dom.querySelectorAll('td p')) {
+  for (const paragraph of opened[0].editor.view.dom.querySelectorAll(paragraphs)) {
     const walker = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
     while (walker.nextNode()) {
       const node = walker.currentNode as Text
