@@ -141,6 +141,24 @@ test('updating makes one table, and leaves what was typed between its rows', () 
   expect([hasTable(editor, 'bibliography'), hasTable(editor, 'index')]).toEqual([true, false])
 })
 
+const clipboardEvent = (type: string, data: DataTransfer) =>
+  new ClipboardEvent(type, { clipboardData: data, cancelable: true })
+
+test('a bookmark stays with its place when its text is copied, and comes back where it was replaced', () => {
+  const editor = openEditor([paragraph({ type: 'bookmark', attrs: { name: 'here' } }, 'text'), paragraph()])
+  const data = new DataTransfer()
+  const names = () =>
+    jsonOf(editor).content.map(({ content = [] }) => content.map(({ type }) => type).join('+'))
+  const paste = () => editor.view.dom.dispatchEvent(clipboardEvent('paste', data))
+  editor.commands.setTextSelection({ from: 1, to: 6 })
+  editor.view.dom.dispatchEvent(clipboardEvent('copy', data))
+  paste()
+  expect(names()).toEqual(['bookmark+text', ''])
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  paste()
+  expect(names()).toEqual(['bookmark+text', 'text'])
+})
+
 test('a pasted table has an id of its own, some of its rows elsewhere are plain text', () => {
   const editor = openWithSources([paragraph(cite('one'), cite('two'))])
   editor.commands.insertContentAt(editor.state.doc.content.size, [
@@ -151,11 +169,10 @@ test('a pasted table has an id of its own, some of its rows elsewhere are plain 
   const start = doc.firstChild!.nodeSize
   const copy = (from: number, to: number) => {
     const data = new DataTransfer()
-    const event = (type: string) => new ClipboardEvent(type, { clipboardData: data, cancelable: true })
     editor.commands.setTextSelection({ from, to })
-    editor.view.dom.dispatchEvent(event('copy'))
+    editor.view.dom.dispatchEvent(clipboardEvent('copy', data))
     editor.commands.setTextSelection(editor.state.doc.content.size - 1)
-    editor.view.dom.dispatchEvent(event('paste'))
+    editor.view.dom.dispatchEvent(clipboardEvent('paste', data))
   }
   const ids = () => jsonOf(editor).content.map(({ attrs }) => attrs?.gen && JSON.parse(attrs.gen).id)
   copy(start + 1, doc.content.size - 3)

@@ -29,6 +29,20 @@ export function withFreshIds(slice: Slice, doc: PmNode, pos: number): Slice {
   return isTable ? new Slice(content, 0, 0) : new Slice(content, slice.openStart, slice.openEnd)
 }
 
+/** A bookmark stays with its place: a copy beside it has none. `from` and `to` enclose what the content replaces. */
+export function withoutKnownBookmarks(slice: Slice, doc: PmNode, from: number, to: number): Slice {
+  const known = new Set<string>()
+  doc.descendants((node, pos) => {
+    if (node.type.name === 'bookmark' && (pos < from || pos >= to)) known.add(node.attrs.name)
+  })
+  if (!known.size) return slice
+  const kept = (node: PmNode): PmNode | null => {
+    if (node.type.name === 'bookmark' && known.has(node.attrs.name)) return null
+    return node.isLeaf ? node : node.copy(mapFragment(node.content, kept))
+  }
+  return new Slice(mapFragment(slice.content, kept), slice.openStart, slice.openEnd)
+}
+
 function countIds(content: Fragment) {
   const notes = new Set<string>()
   const rows = new Map<string, number>()
@@ -40,10 +54,12 @@ function countIds(content: Fragment) {
   return { notes, rows }
 }
 
-function mapFragment(fragment: Fragment, change: (node: PmNode) => PmNode): Fragment {
+/** Without those that change into nothing. */
+function mapFragment(fragment: Fragment, change: (node: PmNode) => PmNode | null): Fragment {
   const nodes: PmNode[] = []
   fragment.forEach(node => {
-    nodes.push(change(node))
+    const changed = change(node)
+    if (changed) nodes.push(changed)
   })
   return Fragment.fromArray(nodes)
 }

@@ -51,7 +51,10 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
   for (const form of forms) {
     const found = boxesIn(form)
     const isSame = found.length === spelled.length
-    const boxes = found.map((box, i) => (isSame ? { ...box, attrs: spelled[i].attrs } : box))
+    const boxes = found.map(({ content, attrs }, i) => ({
+      content,
+      attrs: { ...BOX, ...attrs, ...(isSame && spelled[i].attrs) },
+    }))
     const picture = pictureOf(form, boxes.length > 0, reading)
     if (boxes.length || picture) return { boxes, picture, others: plainShapes(form) }
   }
@@ -68,14 +71,14 @@ const plainShapes = (form: Element): number =>
 function boxesIn(form: Element): Box[] {
   const boxes: Box[] = []
   const visit = (element: XmlElement, parent: Element, above: Element) => {
-    if (element.local === 'txbxContent') boxes.push({ content: element, attrs: boxAttrs(above) })
+    if (element.local === 'txbxContent') boxes.push({ content: element, attrs: (above?.local === 'wsp' ? newBoxAttrs : boxAttrs)(above) })
     else for (const inner of elementsIn(element)) visit(inner, element, parent)
   }
   if (form) visit(form, undefined, undefined)
   return boxes
 }
 
-const BOX = { width: 240, fill: '#ffffff', border: '#5e6b78' }
+const BOX = { width: 240, float: 'none', fill: '#ffffff', border: '#5e6b78' }
 /** A theme's colour has its number behind it: "#4f81bd [3204]". */
 const BOX_COLOR = /^(#[0-9a-f]{3,8}|[a-z]+)\b/i
 const COLOR_NAMES: Record<string, string> = {
@@ -91,21 +94,36 @@ const COLOR_NAMES: Record<string, string> = {
   silver: '#c0c0c0',
 }
 
-/** From the shape of the older kind; a shape of the newer kind gives the standard box. */
+const boxWidth = (px: number) => Math.min(800, Math.max(40, Math.round(px)))
+
+/** What a shape of the newer kind says without its theme. */
+function newBoxAttrs(shape: Element): Attrs {
+  const properties = child(shape, 'spPr')
+  const color = (holder: Element) =>
+    child(holder, 'noFill')
+      ? 'transparent'
+      : colorOf(attribute(child(child(holder, 'solidFill'), 'srgbClr'), 'val'))?.toLowerCase()
+  const width = numberOf(attribute(child(child(properties, 'xfrm'), 'ext'), 'cx'))
+  const [fill, border] = [color(properties), color(child(properties, 'ln'))]
+  return { ...(width && { width: boxWidth(width / 9525) }), ...(fill && { fill }), ...(border && { border }) }
+}
+
+/** What a shape of the older kind says. */
 function boxAttrs(shape: Element): Attrs {
   const style = attribute(shape, 'style')
   const points = numberOf(/(?:^|;)\s*width:\s*([\d.]+)pt/.exec(style)?.[1] ?? '')
   const side = /mso-position-horizontal:\s*(left|right)\b/.exec(style)?.[1]
-  const color = (name: string, isShown: string, standard: string) => {
+  const color = (name: string, isShown: string) => {
     if (/^f(alse)?$/.test(attribute(shape, isShown))) return 'transparent'
     const [given = ''] = BOX_COLOR.exec(attribute(shape, name)) ?? []
-    return given.startsWith('#') ? given : (lookUp(COLOR_NAMES, given) ?? standard)
+    return given.startsWith('#') ? given : lookUp(COLOR_NAMES, given)
   }
+  const [fill, border] = [color('fillcolor', 'filled'), color('strokecolor', 'stroked')]
   return {
-    width: points === undefined ? BOX.width : Math.min(800, Math.max(40, Math.round(points / 0.75))),
-    float: side ?? 'none',
-    fill: color('fillcolor', 'filled', BOX.fill),
-    border: color('strokecolor', 'stroked', BOX.border),
+    ...(points !== undefined && { width: boxWidth(points / 0.75) }),
+    ...(side && { float: side }),
+    ...(fill && { fill }),
+    ...(border && { border }),
     ...(/(?:^|;)\s*visibility:\s*hidden/.test(style) && { hidden: true }),
   }
 }

@@ -418,6 +418,16 @@ test('a text box of the newer kind has the colours that the older one spells out
   expect(content.content[0].attrs).toMatchObject({ width: 200, fill: '#1f4e79', border: 'transparent' })
 })
 
+test('a text box whose older form says nothing has the look of the newer one', async () => {
+  const inside = `<w:txbxContent>${p(r('a'))}</w:txbxContent>`
+  const look = `<wps:spPr><a:xfrm><a:ext cx="1428750"/></a:xfrm><a:solidFill><a:srgbClr val="FFF2CC"/></a:solidFill><a:ln><a:noFill/></a:ln></wps:spPr>`
+  const drawn =
+    `<mc:AlternateContent><mc:Choice><w:drawing><wps:wsp>${look}<wps:txbx>${inside}</wps:txbx></wps:wsp></w:drawing></mc:Choice>` +
+    `<mc:Fallback><w:pict><v:shape><v:textbox>${inside}</v:textbox></v:shape></w:pict></mc:Fallback></mc:AlternateContent>`
+  const { content } = await read(p(`<w:r>${drawn}</w:r>`))
+  expect(content.content[0].attrs).toMatchObject({ width: 150, fill: '#fff2cc', border: 'transparent' })
+})
+
 test('what cannot be shown is counted', async () => {
   const { warnings } = await read(p(`<w:r>${DRAWN}${DRAWN}</w:r><m:oMath><m:t>x</m:t></m:oMath>`))
   expect(warnings).toEqual(['أشكال أو مربعات نص (2)'])

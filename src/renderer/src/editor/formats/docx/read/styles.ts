@@ -57,10 +57,11 @@ export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
     if (style.type === 'table' && isTrue(attribute(element, 'default'))) defaultTable = id
   }
   const resolved = new Map<string, ResolvedStyle>()
+  const findByName = (name: string) => [...styles].find(([, style]) => style.name === name)?.[0] ?? ''
   return {
     docRun: readRunProps(child(child(defaults, 'rPrDefault'), 'rPr'), theme),
     docPara: readParaProps(child(child(defaults, 'pPrDefault'), 'pPr')),
-    defaultPara,
+    defaultPara: defaultPara || findByName('normal'), // some programs mark none
     styles,
     resolve: id => {
       let style = resolved.get(id)
@@ -72,7 +73,7 @@ export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
     },
     tableChain: id =>
       chainOf(styles, styles.has(id) ? id : defaultTable).flatMap(({ table }) => (table ? [table] : [])),
-    findByName: name => [...styles].find(([, style]) => style.name === name)?.[0] ?? '',
+    findByName,
   }
 }
 
