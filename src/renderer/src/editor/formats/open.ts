@@ -137,13 +137,18 @@ export const openDocument = (
     ...{ store, onOpen, notify, kind: 'word' },
     async read() {
       try {
-        const { warnings, differing = [], ...seed } = await whileReading(parseDocument(file.name, file.data))
+        const {
+          warnings,
+          differing = [],
+          unseen = [],
+          ...seed
+        } = await whileReading(parseDocument(file.name, file.data))
         const note = (text: string, names: string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
         const notes = seed.carried?.original
           ? note(DIFFERING, [...warnings, ...differing])
-          : [...note(LEFT_OUT, warnings), ...note(DIFFERING, differing)]
-        return { seed, leftOut: warnings, notes }
+          : [...note(LEFT_OUT, [...warnings, ...unseen]), ...note(DIFFERING, differing)]
+        return { seed, leftOut: [...warnings, ...unseen], notes }
       } catch (error) {
         console.error('[open]', error)
         await notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))

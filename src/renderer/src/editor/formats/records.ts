@@ -41,6 +41,8 @@ export interface ParsedDocument {
   warnings: string[]
   /** And of what shows here otherwise, but goes back into every Word file. */
   differing?: string[]
+  /** And of what looks the same here, but is lost where the whole file is written anew. */
+  unseen?: string[]
   comments?: CommentThread[]
   carried?: Carried
 }

@@ -183,6 +183,9 @@ class BlockReader {
       tag: valueIn(properties, 'tag'),
       lockDelete: /^sdt/.test(valueIn(properties, 'lock')),
     }
+    // Contents and the like are fields of their own.
+    const isForm = !['docPartObj', 'docPartList', 'bibliography'].some(name => child(properties, name))
+    if (!isKept && isForm && content.length) this.reading.limits.add('controls')
     this.addBlocks(isKept ? [{ type: 'controlBlock', attrs, content }] : content)
   }
 

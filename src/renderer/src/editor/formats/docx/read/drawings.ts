@@ -71,7 +71,8 @@ const plainShapes = (form: Element): number =>
 function boxesIn(form: Element): Box[] {
   const boxes: Box[] = []
   const visit = (element: XmlElement, parent: Element, above: Element) => {
-    if (element.local === 'txbxContent') boxes.push({ content: element, attrs: (above?.local === 'wsp' ? newBoxAttrs : boxAttrs)(above) })
+    if (element.local === 'txbxContent')
+      boxes.push({ content: element, attrs: (above?.local === 'wsp' ? newBoxAttrs : boxAttrs)(above) })
     else for (const inner of elementsIn(element)) visit(inner, element, parent)
   }
   if (form) visit(form, undefined, undefined)

@@ -461,11 +461,15 @@ const sourceParts = (archive: Archive) =>
 
 /** Arabic, in words that the interface table knows with their number. */
 function warningsOf({ skipped: { shapes, names }, limits }: Reading, hasPages: boolean) {
-  const isKept = (limit: Limit) => limit === 'bandShapes' || (limit === 'otherPaper' && hasPages)
-  const named = (kept: boolean) =>
-    [...limits].filter(limit => isKept(limit) === kept).map(limit => LIMITS[limit])
+  const kindOf = (limit: Limit) => {
+    if (limit === 'controls') return 'unseen'
+    return limit === 'bandShapes' || (limit === 'otherPaper' && hasPages) ? 'differing' : 'missing'
+  }
+  const named = (kind: string) =>
+    [...limits].filter(limit => kindOf(limit) === kind).map(name => LIMITS[name])
   return {
-    warnings: [...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []), ...names, ...named(false)],
-    differing: named(true),
+    warnings: [...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []), ...names, ...named('missing')],
+    differing: named('differing'),
+    unseen: named('unseen'),
   }
 }

@@ -12,6 +12,7 @@ export const LIMITS = {
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
   bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',
+  controls: 'عناصر التحكم',
 }
 
 export type Limit = keyof typeof LIMITS

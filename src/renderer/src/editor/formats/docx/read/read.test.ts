@@ -491,6 +491,13 @@ test.each([
   expect((await read(body)).warnings).toEqual(expected)
 })
 
+test("another program's controls around paragraphs are known for the file's sake, those around contents are none", async () => {
+  const control = (kind: string) =>
+    `<w:sdt><w:sdtPr><w:${kind}/></w:sdtPr><w:sdtContent>${p(r('a'))}</w:sdtContent></w:sdt>`
+  expect(await read(control('text'))).toMatchObject({ warnings: [], unseen: [LIMITS.controls] })
+  expect(await read(control('docPartObj'))).toMatchObject({ warnings: [], unseen: [] })
+})
+
 test("text in another program's style for plain web text is no code", async () => {
   const styles =
     '<w:style w:type="paragraph" w:styleId="H"><w:name w:val="HTML Preformatted"/><w:rPr><w:rFonts w:ascii="Georgia"/></w:rPr></w:style>'
