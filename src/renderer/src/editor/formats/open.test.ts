@@ -55,7 +55,7 @@ describe('text files', () => {
     )
     const { content } = dropRemoteImages(readHtml(page, inert))
     expect(content[0].content![0].text).toBe('При')
-    expect(content[1].content!.map(node => node.attrs!.src)).toEqual([null, png])
+    expect(content[1].content!.map(node => node.attrs!.src)).toEqual([png])
     expect(JSON.stringify(content)).not.toContain('no()')
   })
 })

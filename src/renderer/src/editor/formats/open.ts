@@ -8,7 +8,7 @@ import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
-import { type DocumentJson, documentSchema } from '../schema'
+import { type DocumentJson, documentSchema, type NodeJson } from '../schema'
 import { isEmbedded, mapImages } from './pictures'
 import { importDocx, readBy, readXlsx } from './readers'
 import { OPEN_FORMATS, type ParsedDocument } from './records'
@@ -85,7 +85,12 @@ export async function parseDocument(name: string, data: Uint8Array): Promise<Par
 
 /** An opened page fetches nothing: that would tell a picture's owner each time. */
 export const dropRemoteImages = (content: DocumentJson): DocumentJson =>
-  mapImages(content, src => (isEmbedded(src) ? src : null))
+  mapImages(withoutRemote(content), src => (isEmbedded(src) ? src : null))
+
+const withoutRemote = <T extends NodeJson>(node: T): T => {
+  const kept = node.content?.filter(({ type, attrs }) => type !== 'image' || isEmbedded(attrs?.src ?? ''))
+  return kept ? { ...node, content: kept.map(withoutRemote) } : node
+}
 
 const NO_DOCX = 'الملف "{0}" ليس ملف docx صالحًا. الصيغة القديمة .doc غير مدعومة بعد؛ احفظه بصيغة docx أولًا.'
 const REFUSED: Record<string, string> = {

@@ -10,12 +10,13 @@ import { tr } from '../../i18n'
 import { jumpToBookmark } from '../insert'
 import { type DocLayout, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
+import { isPasted } from '../review/replacement'
 import { watchThreads } from '../review/threadMerging'
 import { splitHistory } from '../undo/steps'
 import { editorExtensions } from './extensions'
 import { endWithParagraph } from './firstContent'
 import { followCaret, SCROLL_MARGIN, SCROLL_THRESHOLD } from './followCaret'
-import { imageFiles, insertImages } from './images'
+import { imageFiles, insertImages, isPictureByName, takeInPictures } from './images'
 
 const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
 
@@ -104,9 +105,10 @@ export function openEditor(request: EditorRequest): Editor {
         spellcheck: 'false',
         'aria-label': tr(request.label ?? 'محتوى المستند'),
       },
-      handlePaste(view, { clipboardData }) {
+      handlePaste(view, { clipboardData }, slice) {
         const files = imageFiles(clipboardData?.files)
-        if (!files.length || clipboardData?.types.includes('text/html')) return false
+        const isMarkup = clipboardData?.types.includes('text/html') && !isPictureByName(slice)
+        if (!files.length || isMarkup) return false
         return insertPictures(files, view.state.selection.from)
       },
       handleDrop(view, { dataTransfer, clientX, clientY }) {
@@ -130,6 +132,9 @@ export function openEditor(request: EditorRequest): Editor {
         return true
       },
     },
+  })
+  editor.on('transaction', ({ transaction }) => {
+    if (isPasted(transaction)) void takeInPictures(editor, transaction, onPictureRefused)
   })
   const keepCaretInSight = followCaret(editor)
   setReferenceContext(editor, { ydoc, layout: getLayout })

@@ -5,7 +5,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { listsOfWord, listTypes } from './lists'
 import { applyStyleSheets } from './styleSheets'
 import { tableLooks, tableWidths } from './tables'
-import { colorOf, fillOf, writeStyle } from './values'
+import { colorOf, fillOf, fontsOf, lightness, writeStyle } from './values'
 
 export { writeStyle }
 
@@ -24,7 +24,14 @@ interface Around {
   mark?: string // the colour behind the text
   align?: string
   fill?: string // the colour behind the cells
+  /** The page's own dark ground, which the document does not take over: light words would be lost on its paper. */
+  isOnDark?: boolean
 }
+
+/** A copied piece of a page says all that lay around it in its outermost elements, the page's ground too. */
+const SAYS_AROUND = '[style*="-webkit-text-stroke-width"]'
+/** Between what is a dark ground and what are light words. */
+const MIDDLE = 0.6
 
 const USUAL_SIZE = 16 // px, as browsers have it
 const SIZES: Record<string, number> = {
@@ -98,12 +105,18 @@ function withOwn(element: HTMLElement, outside: Around): Around {
   const isBlock = element.matches(`${BLOCKS}, td, th, tr, tbody, thead, tfoot, body`)
   const around = { ...outside }
   around.color = colorOf(style.color || (isFont && attribute('color')) || '') ?? around.color
-  around.family = style.fontFamily || (isFont && attribute('face')) || around.family
+  around.family = fontsOf(style.fontFamily || (isFont && attribute('face')) || '') ?? around.family
   around.size =
     sizeOf(style.fontSize, around.size) ??
     (isFont ? FONT_SIZES[Number(attribute('size')) - 1] : undefined) ??
     (element.matches('h1, h2, h3, h4, h5, h6, sub, sup') ? undefined : around.size)
-  const fill = fillOf(style.backgroundColor || attribute('bgcolor'))
+  const ground = colorOf(style.backgroundColor || attribute('bgcolor'))
+  const isPageGround = element.matches(SAYS_AROUND)
+  if (isPageGround) style.removeProperty('background-color')
+  const isKept =
+    !isPageGround && (!isBlock || element.matches(`${TEXT_BLOCKS}, table, tbody, thead, tfoot, tr, td, th`))
+  if (ground) around.isOnDark = !isKept && lightness(ground) < MIDDLE
+  const fill = isPageGround ? undefined : fillOf(ground)
   if (!isBlock)
     around.mark = (!element.querySelector('sdfield') && fill) || around.mark // fields are grey on LibreOffice's screen
   else if (element.matches('table, tbody, thead, tfoot, tr, td, th')) around.fill = fill ?? around.fill
@@ -158,10 +171,11 @@ function paragraphLooks(element: HTMLElement, { align = '' }: Around): void {
     element.setAttribute('data-border-line', `${Math.round(width * 100) / 100} ${color}`)
 }
 
-function setLooks(text: Text, { color, family, size, mark }: Around): void {
+function setLooks(text: Text, { color, family, size, mark, isOnDark }: Around): void {
   const page = text.ownerDocument
+  const isLost = !!color && isOnDark && lightness(color) > MIDDLE
   const looks = [
-    color && `color: ${color}`,
+    !isLost && color && `color: ${color}`,
     family && `font-family: ${family}`,
     size && `font-size: ${Math.round(size * 1.5) / 2}pt`,
   ].filter(Boolean)

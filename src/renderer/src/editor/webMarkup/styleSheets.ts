@@ -12,6 +12,31 @@ function weightOf(selector: string): number {
 const namesOf = (style: CSSStyleDeclaration) =>
   Array.from({ length: style.length }, (_, i) => style.item(i)).filter(name => READ.test(name))
 
+/** "a, b" is two selectors; commas in brackets and texts part nothing. */
+function selectorsOf(list: string): string[] {
+  const selectors = ['']
+  let depth = 0
+  for (const [piece] of list.matchAll(/\\.|"(?:\\.|[^"\\])*"|./gs)) {
+    if (piece === '(' || piece === '[') depth++
+    if (piece === ')' || piece === ']') depth--
+    if (piece === ',' && !depth) selectors.push('')
+    else selectors[selectors.length - 1] += piece
+  }
+  return selectors
+}
+
+/** Whether the page has every class and id that a selector asks for: most sheets are made for many pages. */
+function namesIn(page: Document): (selector: string) => boolean {
+  const names = new Set<string>()
+  for (const { id, classList } of page.querySelectorAll('[class], [id]')) {
+    if (id) names.add(`#${id}`)
+    for (const name of classList) names.add(`.${name}`)
+  }
+  const asked = (selector: string) =>
+    /[[(\\]/.test(selector) ? [] : (selector.match(/[.#][^\s.#:>+~]+/g) ?? [])
+  return selector => asked(selector).every(name => names.has(name))
+}
+
 interface Rule {
   selector: string
   weight: number
@@ -21,13 +46,14 @@ interface Rule {
 /** A sheet that is built from text loads nothing that it names. */
 function rulesOf(page: Document): Rule[] {
   const rules: Rule[] = []
+  const isAsked = namesIn(page)
   for (const { textContent } of page.querySelectorAll('style')) {
     const sheet = new CSSStyleSheet()
     sheet.replaceSync((textContent ?? '').replace(/^\s*<!--|-->\s*$/g, ''))
     for (const rule of sheet.cssRules) {
       if (!(rule instanceof CSSStyleRule) || !namesOf(rule.style).length) continue
-      for (const selector of rule.selectorText.split(/,(?![^(]*\))/))
-        rules.push({ selector: selector.trim(), weight: weightOf(selector), style: rule.style })
+      for (const selector of selectorsOf(rule.selectorText).filter(isAsked))
+        rules.push({ selector, weight: weightOf(selector), style: rule.style })
     }
   }
   return rules.sort((a, b) => a.weight - b.weight)

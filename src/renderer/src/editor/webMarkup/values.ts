@@ -22,6 +22,21 @@ export function fillOf(value: string | undefined): string | undefined {
   return color === '#ffffff' ? undefined : color
 }
 
+/** From 0, black, to 1, white; as the eye has it, green counts most. */
+export function lightness(color: string): number {
+  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16) / 255)
+  return 0.3 * red + 0.59 * green + 0.11 * blue
+}
+
+const NO_FONT =
+  /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[\w-]+|-apple-system|BlinkMacSystemFont|inherit|initial|unset|revert|var\(.*)$/i
+
+/** The fonts of a list that a computer can have; none for "whatever is usual". */
+export function fontsOf(family: string): string | undefined {
+  const fonts = family.split(',').map(name => name.trim())
+  return fonts.filter(name => name && !NO_FONT.test(name)).join(', ') || undefined
+}
+
 /** Adds to the attribute itself: what goes through `element.style` comes back with other colours. */
 export function writeStyle(element: Element, css: string): void {
   const own = element.getAttribute('style')

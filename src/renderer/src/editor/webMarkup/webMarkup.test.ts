@@ -36,6 +36,27 @@ test('colours, sizes and sides of style sheets, old attributes and blocks reach 
   expect(looks(content[4]).textStyle).toMatchObject({ color: '#123456', fontSize: null })
 })
 
+test('what a dark page says around its text does not come along, and light words stay to be read', () => {
+  const around = 'color: #ffffff; background-color: #0d1117; -webkit-text-stroke-width: 0px'
+  const content = read(`<p style="${around}">a</p><ul style="${around}"><li>b</li></ul>
+    <p style="color: #ffffff; background-color: #1f4e79">c</p>
+    <table style="${around}"><tr><td>d</td><td style="background-color: #1f4e79">e</td></tr></table>`)
+  expect(content[0].attrs!.shading).toBe(null)
+  expect([content[0], content[1], content[3]].map(node => looks(node).textStyle)).toEqual(
+    Array(3).fill(undefined),
+  )
+  expect(looks(content[2]).textStyle).toMatchObject({ color: '#ffffff' })
+  expect(looks(content[3].content![0].content![1]).textStyle).toMatchObject({ color: '#ffffff' })
+})
+
+test('commas inside a selector part nothing', () => {
+  const [first, second] =
+    read(`<style>a[title="x,y"] { color: red } :is(.a, .b:not(.c)) p, .none { color: #00aa00 }
+    .none, .d { color: #0000ff }</style><div class="a"><p>a</p></div><p class="d">b</p>`)
+  expect(looks(first).textStyle).toMatchObject({ color: '#00aa00' })
+  expect(looks(second).textStyle).toMatchObject({ color: '#0000ff' })
+})
+
 test('tables keep the shares of their columns, their fills, borders and the sides of their text', () => {
   const [table] = read(`<table><colgroup><col width="108*"><col width="54*"><col width="54*"></colgroup>
     <tr bgcolor="#1f4e79"><td><font color="#ffffff">a</font></td><td align="right">b</td><td style="border: none">c</td></tr>
