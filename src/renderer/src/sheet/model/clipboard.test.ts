@@ -12,6 +12,7 @@ import {
 } from './clipboard'
 import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
+import { formattedText } from './formats'
 import { goSpecial } from './goSpecial'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 import type { Sheet } from './workbook'
@@ -245,6 +246,16 @@ describe('find and go to', () => {
     expect(replaceIn(book, sheet, 0, 1, 'X', '', false)).toBe(true)
     expect([sheet.cell(1, 0)?.f, sheet.cell(0, 1)?.v]).toEqual(['=B1*2', 5])
     expect(replaceIn(book, sheet, 0, 1, '$&', 'x', false)).toBe(false)
+  })
+
+  test.each(['dd/mm/yyyy', 'mm/dd/yyyy'])('replaces in dates as they are shown: %s', fmt => {
+    const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
+    const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)
+    const before = shown()
+    expect(replaceIn(book, sheet, 0, 0, '2026', '2027', false)).toBe(true)
+    expect([shown(), sheet.cell(0, 0)?.v]).toEqual([before.replace('2026', '2027'), 46_515])
+    expect(replaceIn(book, sheet, 0, 0, '08', '09', false)).toBe(true)
+    expect(shown()).toBe(before.replace('2026', '2027').replace('08', '09'))
   })
 
   test('picks cells by kind, within the used area', () => {

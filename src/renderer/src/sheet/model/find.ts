@@ -8,6 +8,7 @@ import { hidesFormula } from './protection'
 import type { CellKey, CellRecord, Evaluator } from './records'
 import { formatOf, shownText } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
+import { orderOf } from './typedDates'
 import type { Sheet, Workbook } from './workbook'
 
 export interface FindOptions {
@@ -82,6 +83,14 @@ function cellFinder(
   }
 }
 
+/** What is replaced in: a date as it was found, where it can be typed so, or the entry. */
+function textOf(cell: CellRecord): string {
+  const { f, v, s } = cell
+  if (f || typeof v !== 'number' || !orderOf(s?.fmt)) return cellToEntry(cell)
+  const shown = formattedText(v, s?.fmt)
+  return entryToCell(shown, cell).v === v ? shown : cellToEntry(cell)
+}
+
 /** True when the cell changed. */
 export function replaceIn(
   book: Workbook,
@@ -94,7 +103,7 @@ export function replaceIn(
 ): boolean {
   const cell = sheet.cell(r, c)
   if (!cell || !find) return false
-  const entry = cellToEntry(cell)
+  const entry = textOf(cell)
   const literal = new RegExp(find.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), matchCase ? 'gu' : 'giu')
   const next = entry.replace(literal, () => replace)
   if (next === entry) return false
