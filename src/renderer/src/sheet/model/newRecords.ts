@@ -186,21 +186,24 @@ function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
  */
 export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
   if (written.top === 0) return
-  const records = recordsAbove(sheet, written)
-  const { isRecord, isBegun } = recordTest(book, sheet, records)
+  const records = recordsAbove(book, sheet, written)
+  const { isRecord } = recordTest(book, sheet, records)
   if (!isRecord(written.top) || isRecord(written.top, written)) return
-  const first = records.bottom + 1
-  for (let r = first; r < written.top; r++) if (!isBegun(r)) return
   let last = lastRecord(book, sheet, { ...records, top: 0 }, written.bottom)
   while (last > written.top && !isRecord(last)) last--
-  if (last >= written.top) addRecords(book, sheet, { ...records, top: first, bottom: last })
+  if (last >= written.top) addRecords(book, sheet, { ...records, top: records.bottom + 1, bottom: last })
 }
 
-/** The last records of the list above the cells: those of the filter that ends there, or the row above. */
-function recordsAbove(sheet: Sheet, { top, left, right }: CellRange): CellRange {
+/** The last records of the list above the cells: of the filtered one where only begun records follow, or the row above. */
+function recordsAbove(book: Workbook, sheet: Sheet, { top, left, right }: CellRange): CellRange {
   const list = sheet.field('filter')?.range
-  if (list && list.bottom < top && list.bottom >= top - SAMPLE && left <= list.right && right >= list.left)
-    return { ...list, top: Math.max(list.top + 1, list.bottom - SAMPLE + 1) }
+  if (list && list.bottom < top && list.bottom >= top - SAMPLE && left <= list.right && right >= list.left) {
+    const records = { ...list, top: Math.max(list.top + 1, list.bottom - SAMPLE + 1) }
+    const { isBegun } = recordTest(book, sheet, records)
+    let r = list.bottom + 1
+    while (r < top && isBegun(r)) r++
+    if (r === top) return records
+  }
   return filledAround(sheet, { top: top - 1, left, bottom: top - 1, right })
 }
 

@@ -335,6 +335,22 @@ test.each<[string, Record<string, string>, number]>([
   ])
 })
 
+test('a list under a filtered one has its own records', () => {
+  const { ctl, sheet, select } = open([
+    ...LIST,
+    ['shop', 'rent'],
+    ['North', 5],
+    ['South', 6],
+    [],
+    [null, '=SUM(B6:B7)'],
+  ])
+  ctl.book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: {} } })
+  select('B8')
+  ctl.editing.start('4', 'enter')
+  ctl.editing.commit('none')
+  expect([sheet.cell(8, 1)?.f, sheet.field('filter')?.range.bottom]).toEqual(['=SUM(B6:B8)', 3])
+})
+
 test('a total above a filtered list counts the records that are typed under it', () => {
   const { ctl, sheet, cmd, select } = open([['Total', '=SUM(B3:B5)'], ...LIST])
   select('A2:B5')
