@@ -137,8 +137,11 @@ function paragraphAttributes() {
     numbered: {
       default: null,
       parseHTML: (element: HTMLElement) => element.getAttribute('data-numbered'),
-      renderHTML: (attrs: Record<string, any>) =>
-        attrs.numbered ? { 'data-numbered': attrs.numbered, style: headingNumberStyle(attrs.numbered) } : {},
+      renderHTML: ({ numbered, textIndent }: Record<string, any>) => {
+        if (!numbered) return {}
+        const room = textIndent < 0 ? `; --number-room: ${-Number(textIndent)}px` : ''
+        return { 'data-numbered': numbered, style: headingNumberStyle(numbered) + room }
+      },
     },
     numberLook,
     emptyLook: {

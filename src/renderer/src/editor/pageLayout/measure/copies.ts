@@ -119,6 +119,7 @@ function cutBeginning(copy: Copy, node: PmNode, direction: string): void {
   else range.setEndBefore(place.node)
   range.deleteContents()
   element.style.textIndent = '0'
+  delete element.dataset.numbered
   element.style.paddingTop = '0'
   element.style.borderTop = 'none'
 }

@@ -235,8 +235,8 @@ class BlockReader {
         ...item[0].attrs,
         numbered: list.numbered(),
         ...(numberLook && { numberLook }),
-        ...(indent + textIndent > 0 && { indent: Math.round(indent + Math.min(0, textIndent)) }),
-        ...(textIndent > 0 && { textIndent: Math.round(textIndent) }),
+        ...(indent > 0 && { indent: Math.round(indent) }),
+        ...(textIndent && { textIndent: Math.round(textIndent) }),
       }
       this.addBlocks(besideText(item))
     } else {
@@ -300,6 +300,7 @@ class BlockReader {
           number: 1,
           numbered: () => '',
           look: {},
+          para: {},
           isShown: true,
           isMultilevel: false,
           styleIn: () => null,
@@ -326,7 +327,7 @@ class BlockReader {
 
   /** Its number repeats those of headings, or of a list that ended before other text. */
   private isAlone({ isMultilevel, level, numId }: ListInfo): boolean {
-    const isOpen = this.lists.some(list => list.numId === numId)
+    const isOpen = level >= this.topLevel && this.lists.some(list => list.numId === numId)
     return !this.reading.isOwn && isMultilevel && level > 0 && !isOpen
   }
 
@@ -585,6 +586,10 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const isNumbered = para.numId !== undefined && para.numId !== '0'
   const place = isNumbered ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
   // A level may show nothing before its text.
+  if (place && !reading.isOwn) {
+    if (para.isIndentOfList) para.indent = place.para.indent ?? para.indent
+    if (para.isTextIndentOfList) para.textIndent = place.para.textIndent ?? para.textIndent
+  }
   const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
   const list = isList ? place : undefined
   const numbered = level && list?.numbered()
@@ -605,7 +610,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
       ...(level &&
         !nodes.some(node => node.type === type) &&
         numbered && { numbered, ...(numberLook && { numberLook }) }),
-      ...directionOf(para, content),
+      ...directionOf(para, content, trackBlock),
       ...attrs,
       ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
@@ -666,11 +671,12 @@ function noteLimits({ limits }: Reading, list: ListInfo): void {
 }
 
 /** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
-function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[]): Attrs {
+function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[], trackBlock: unknown): Attrs {
   if (bidi) return { dir: 'rtl' }
   const text = content.map(textOf).join('')
-  // The border of an empty line shows where it starts.
-  return startsRtl(text) || (border && border !== 'none' && !text) ? { dir: 'ltr' } : {}
+  // The border of an empty line shows where it starts, and so does the mark of one that is new.
+  const isShown = trackBlock || (border && border !== 'none')
+  return startsRtl(text) || (isShown && !text) ? { dir: 'ltr' } : {}
 }
 
 /** Word's sides follow the paragraph: "left" is where its lines start. */

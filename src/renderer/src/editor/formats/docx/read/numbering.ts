@@ -5,7 +5,7 @@ import { numberText } from '../../../schema/numberText'
 import { NUMBERS, numberForm } from '../../numbers'
 import { BULLETS, FORMER_BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
-import { type RunProps, readRunProps } from './properties'
+import { type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import type { StyleTable } from './styles'
 
 interface Level {
@@ -15,6 +15,7 @@ interface Level {
   /** The paragraph style that puts its paragraphs on this level. */
   style: string
   look: RunProps
+  para: ParaProps
 }
 
 interface Numbered {
@@ -81,6 +82,7 @@ function readLevel(element: Element): [number, Level] {
       start: numberOf(valueIn(element, 'start')) ?? 1,
       style: valueIn(element, 'pStyle'),
       look: readRunProps(child(element, 'rPr'), {}), // its font is that of a sign
+      para: readParaProps(child(element, 'pPr')),
     },
   ]
 }
@@ -97,6 +99,8 @@ export interface ListInfo {
   numbered: () => string
   /** What the list sets of the look of its numbers. */
   look: RunProps
+  /** Where it puts its paragraphs. */
+  para: ParaProps
   /** A list here shows its numbers in the same form. */
   isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
@@ -132,6 +136,7 @@ export class ListCounter {
       numbered: () =>
         isBullet || !at ? '' : headingForm(list, level, this.onScreen(at.text, list, level, counts)),
       look: at?.look ?? {},
+      para: at?.para ?? {},
       isShown: !at || isBullet || isShown(at),
       number,
       isMultilevel: /%1.*%2/.test(at?.text ?? ''),

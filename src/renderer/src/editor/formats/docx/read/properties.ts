@@ -63,6 +63,9 @@ export interface ParaProps {
   isClose?: boolean
   indent?: number
   textIndent?: number
+  /** Its list says where its lines begin, and where the first one does. */
+  isIndentOfList?: boolean
+  isTextIndentOfList?: boolean
   indentEnd?: number
   stops?: TabStop[]
   /** Where stops of the styles below are taken away. */
@@ -268,9 +271,13 @@ const PARA_READERS: Record<string, ParaReader> = {
   ind: element => {
     const hanging = pixels(attribute(element, 'hanging'))
     const firstLine = pixels(attribute(element, 'firstLine'))
+    const indent = pixels(attribute(element, 'start') || attribute(element, 'left'))
+    const textIndent = hanging === undefined ? firstLine : 0 - hanging
     return {
-      indent: pixels(attribute(element, 'start') || attribute(element, 'left')),
-      textIndent: hanging === undefined ? firstLine : 0 - hanging,
+      indent,
+      textIndent,
+      isIndentOfList: indent === undefined ? undefined : false,
+      isTextIndentOfList: textIndent === undefined ? undefined : false,
       indentEnd: pixels(attribute(element, 'end') || attribute(element, 'right')),
     }
   },
@@ -292,6 +299,8 @@ const PARA_READERS: Record<string, ParaReader> = {
   numPr: element => ({
     numId: valueIn(element, 'numId') || undefined,
     ilvl: numberOf(valueIn(element, 'ilvl')),
+    isIndentOfList: true,
+    isTextIndentOfList: true,
   }),
 }
 

@@ -369,6 +369,26 @@ test('a clause under a numbered heading goes on with its number, and one below a
   expect(await numbersOf(item('One'))).toEqual(['1|decimal,decimal|1.%2', '1|decimal,decimal|1.%2'])
 })
 
+test('clauses stand where their list puts them, also behind letters of a deeper level', async () => {
+  const levels = ['%1.', '%1.%2', '(%3)'].map(
+    (text, i) =>
+      `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${i === 2 ? 'lowerLetter' : 'decimal'}"/><w:lvlText w:val="${text}"/>` +
+      `<w:pPr><w:ind w:left="${i * 300 + 450}" w:hanging="450"/></w:pPr></w:lvl>`,
+  )
+  const heading = item('One').replace('<w:numPr>', '<w:outlineLvl w:val="0"/><w:numPr>')
+  const near = item('c', 1, 1).replace('</w:numPr>', '</w:numPr><w:ind w:left="600"/>')
+  const { content } = await read(heading + item('a', 1, 1) + item('b', 1, 2) + near, {
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  })
+  const places = content.content.map(({ type, attrs }) => [type, attrs?.indent, attrs?.textIndent])
+  expect(places).toEqual([
+    ['heading', 30, -30],
+    ['paragraph', 50, -30],
+    ['orderedList', 64, undefined],
+    ['paragraph', 40, -30],
+  ])
+})
+
 test('letters shown as capitals stay as they were typed', async () => {
   const { content, warnings } = await read(
     p(r('Ab', '<w:caps/>') + r('Cd', '<w:smallCaps/>') + r('Ef', '<w:caps w:val="0"/>')),

@@ -29,17 +29,18 @@ export class Numbering {
   /** `before` is the highest number of another file's lists that these stand beside. */
   constructor(private readonly before = 0) {}
 
-  private readonly headings: { format: string; text: string }[] = []
+  private readonly headings: { format: string; text: string; hangs?: boolean }[] = []
   private headingList = 0
 
-  /** The number properties of a heading, from what its attribute `numbered` says. */
-  heading(form: string): string {
+  /** The number properties of a heading, from what its attribute `numbered` says. Its text may begin where its other lines do. */
+  heading(form: string, hangs: boolean): string {
     const [at, formats = '', ...text] = form.split('|')
     const level = Math.min(8, Math.max(0, Number(at) || 0))
     formats.split(',').forEach((format, i) => {
       this.headings[i] ??= { format, text: `%${i + 1}` }
     })
-    this.headings[level] = { format: formats.split(',')[level] ?? 'decimal', text: text.join('|') }
+    const format = formats.split(',')[level] ?? 'decimal'
+    this.headings[level] = { format, text: text.join('|'), hangs: hangs || this.headings[level]?.hangs }
     if (!this.headingList) {
       const definition = this.keys.push(HEADINGS) - 1
       this.headingList = this.instances.push({ definition })
@@ -49,9 +50,9 @@ export class Numbering {
 
   private headingLevels(): string {
     return Array.from(this.headings, (level, i) => {
-      const { format, text } = level ?? { format: 'decimal', text: `%${i + 1}` }
+      const { format, text, hangs = false } = level ?? { format: 'decimal', text: `%${i + 1}` }
       return (
-        `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${escapeXml(format)}"/><w:suff w:val="space"/>` +
+        `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${escapeXml(format)}"/><w:suff w:val="${hangs ? 'tab' : 'space'}"/>` +
         `<w:lvlText w:val="${escapeXml(text)}"/><w:lvlJc w:val="start"/><w:pPr><w:ind w:start="0" w:firstLine="0"/></w:pPr></w:lvl>`
       )
     }).join('')
