@@ -171,13 +171,12 @@ export class Surroundings {
     atTop.style.margin = `0 ${-right}px 0 ${-left}px`
     atTop.style.height = ''
     if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
-    // Never of height 0: margins would reach through it.
-    // Under a block with which the page begins, the margins meet through the floats.
     const isUnderFloats = room.after?.underFloats
     const under = column || isUnderFloats ? undefined : room.after
-    const isFlat = !item.height && start.margin !== undefined // the margins around it meet, too
+    const isFlat = !item.height && start.margin !== undefined
+    // Through floats and blocks without height the margins above and below meet, so the browser finds the gap there.
     const isMet = under || start.boxes?.length || isFlat
-    const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap))
+    const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap)) // of height 0, they would reach through it
     const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
     above.style.marginBottom = `${margin}px`
     const makeFloats = () => {

@@ -509,13 +509,12 @@ class Flow {
     const known = isUnderBoxes ? undefined : this.around?.(item)
     if (known) return known
     const { pictures } = this.options
-    const isTop = this.isBare || this.first
     const start = {
       item,
       boxes: this.floats,
-      y: this.isBare && !this.first ? 0 : this.y,
-      gap: this.first ? this.firstGap(item) : isTop ? 0 : Math.max(this.prevMargin, item.mt),
-      margin: isTop ? 0 : this.prevMargin,
+      y: isAtTop ? 0 : this.y,
+      gap: isAtTop ? 0 : gap,
+      margin: isAtTop || this.first ? 0 : this.prevMargin,
     }
     if (this.holders.get(this.page)?.length) {
       this.room = isUnderBoxes ? this.roomUnderBoxes(item) : (this.room ?? { stretches: this.stretches() })
@@ -743,6 +742,7 @@ class Flow {
     const turns = isForced || isFull
     if (turns) {
       const [float] = this.floats
+      // The boxes go to the next page, so the pictures of this one stand as if there were none.
       if (float && this.room?.after?.underFloats) {
         this.room = roomBefore ?? { stretches: this.stretches() }
         this.rooms.set(this.page, this.room)
@@ -1027,7 +1027,7 @@ class Flow {
       const isBegun = begun.height > 0 || begun.cut !== undefined
       let top = isBegun ? 0 : this.topFor(lead.mt)
       const shown =
-        !isBegun && this.holders.get(this.page)?.length ? this.inColumn(lead, boxes[0], top) : undefined
+        !isBegun && this.holders.get(this.page)?.length ? this.layColumn(lead, boxes[0], top) : undefined
       const around = shown?.(lead)
       const isTall = around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
       // Around pictures no block goes on in the next column.
@@ -1196,19 +1196,16 @@ class Flow {
   }
 
   /** How the blocks of a page's column stand around the placed pictures there, from `item` on. */
-  private inColumn(
+  private layColumn(
     item: FlowItem,
     column: ColumnBox,
     y: number,
   ): ((item: FlowItem) => FlowItem | undefined) | undefined {
-    this.room ??= { stretches: this.stretches() }
+    // Measured from the top of the page, also where that begins inside a block of its own.
+    const room: PageRoom = { stretches: this.stretches() }
+    this.room ??= room
     this.rooms.set(this.page, this.room)
-    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.wholeRoom() })
-  }
-
-  /** Columns are measured from the top of the page, also where that begins inside a block of its own. */
-  private wholeRoom(): PageRoom {
-    return { stretches: this.stretches() }
+    return this.options.pictures?.lay({ item, y, gap: 0, column, room })
   }
 
   private fillAround(
@@ -1217,8 +1214,6 @@ class Flow {
     boxes: readonly ColumnBox[],
     top: number,
   ): ColumnPack {
-    this.room ??= { stretches: this.stretches() }
-    this.rooms.set(this.page, this.room)
     const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
     let reserved = 0
     for (;;) {
@@ -1251,13 +1246,7 @@ class Flow {
     for (const column of boxes) {
       if (next === items.length) break
       const from = next
-      const shown = this.options.pictures?.lay({
-        item: items[from],
-        y: top,
-        gap: 0,
-        column,
-        room: this.wholeRoom(),
-      })
+      const shown = this.layColumn(items[from], column, top)
       let height = 0
       let endsPage = false
       const above: number[] = []
