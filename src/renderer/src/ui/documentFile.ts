@@ -15,6 +15,8 @@ export interface WrittenFile {
   bytes: Uint8Array | null
   /** Arabic names of what the document has and this kind of file does not keep. */
   lost?: readonly string[]
+  /** And of what it keeps, but other programs show otherwise. */
+  differing?: readonly string[]
   /** It still has what opening the document's file left out. */
   isOriginal?: boolean
   /** A sentence about it that no name says. */
@@ -57,6 +59,7 @@ export const FILE_STATES = {
   behind: 'ليست آخر تغييراتك في الملف. احفظ لتكتبها فيه.',
 }
 
+const DIFFERING = 'قد تظهر بشكل مختلف في برامج أخرى: {0}.'
 const OVERWRITING = 'الكتابة فوق الملف'
 const GOES = 'إذا كتبت فوق «{0}» لن يبقى فيه: {1}.'
 const CHANGED = 'غيّر برنامج آخر «{0}» منذ فُتح هنا أو حُفظ. إذا كتبت فوقه ضاعت تلك التغييرات.'
@@ -72,7 +75,7 @@ export class DocumentFile {
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
 
-  /** By path, the losses that the user knows of: copies have no link that keeps them. */
+  /** By path, the losses and differences that the user knows of: copies have no link that keeps them. */
   readonly #told = new Map<string, readonly string[]>()
 
   #saving: Promise<unknown> = Promise.resolve()
@@ -124,7 +127,7 @@ export class DocumentFile {
       }
       const file = await writing.write(path, title)
       if (!file) return 'failed'
-      const { lost = [], isOriginal = false } = file
+      const { lost = [], differing = [], isOriginal = false } = file
       let isAsked = false
       if (file.bytes) {
         const warning = await this.#warning(path, lost, isOriginal)
@@ -141,11 +144,15 @@ export class DocumentFile {
       settle(isWritten)
       if (title !== titleBefore && !isPrint) store.rename(docId, title)
       const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
-      this.#told.set(path, lost)
-      if (isWritten) await this.#note(path, lost, isOriginal)
+      this.#told.set(path, [...lost, ...differing])
+      if (isWritten) await this.#note(path, [...lost, ...differing], isOriginal)
       toast(trWith('تم حفظ {0}', name))
-      const news = isAsked ? [] : lost.filter(item => !told.includes(item))
-      if (news.length) await dialogs.info('تم الحفظ', trWith(writing.stays, news.map(tr).join(COMMA)))
+      const news = (text: string, names: readonly string[]) => {
+        const untold = names.filter(name => !told.includes(name))
+        return untold.length ? [trWith(text, untold.map(tr).join(COMMA))] : []
+      }
+      const notes = [...news(writing.stays, isAsked ? [] : lost), ...news(DIFFERING, differing)]
+      if (notes.length) await dialogs.info('تم الحفظ', notes.join('\n'))
       if (file.note) await dialogs.info('تم الحفظ', file.note)
       return 'written'
     } catch (error) {
@@ -196,7 +203,7 @@ export class DocumentFile {
     return reasons.filter(Boolean).join('\n') || null
   }
 
-  async #note(path: string, lost: readonly string[], isOriginal: boolean): Promise<void> {
+  async #note(path: string, told: readonly string[], isOriginal: boolean): Promise<void> {
     const { store, docId } = this.owner
     this.#last = path
     // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
@@ -205,6 +212,6 @@ export class DocumentFile {
     const modified = (await bridge?.files.info(path))?.modified ?? 0
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
     const behind = this.owner.isEdited()
-    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost, behind })
+    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost: told, behind })
   }
 }

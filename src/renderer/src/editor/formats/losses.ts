@@ -1,9 +1,11 @@
-// What a file of each kind cannot keep of a document, named for the people who save it.
+// What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
 import { cleanDesign } from '../design'
 import { cleanColumns, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
-import type { SaveInput } from './records'
+import { isRtl, runsRtl, textOf } from './looks'
+import { formOfLevel } from './numbers'
+import type { Losses, SaveInput } from './records'
 
 /** The names of the nodes, marks and text effects in a document. */
 type Kinds = ReadonlySet<string>
@@ -35,12 +37,19 @@ const losesSetups: Feature = (input, _kinds, extension) => {
   })
 }
 
-const hasHidden = ({ attrs, content = [] }: NodeJson): boolean =>
-  Boolean(attrs?.hidden) || content.some(hasHidden)
+const some = (node: NodeJson, test: (node: NodeJson) => unknown): boolean =>
+  Boolean(test(node)) || Boolean(node.content?.some(child => some(child, test)))
 
-/** A page of its own length has no places for pictures. */
-const hasPlaced = ({ type, attrs, content = [] }: NodeJson): boolean =>
-  (type === 'image' && typeof attrs?.posX === 'number') || content.some(hasPlaced)
+const isPlaced = ({ type, attrs }: NodeJson) => type === 'image' && typeof attrs?.posX === 'number'
+
+const isRtlTable = (node: NodeJson) => node.type === 'table' && runsRtl(node)
+
+/** Words that are turned in their cell. */
+const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
+
+/** LibreOffice counts the place of a picture from the side where its paragraph begins. */
+const hasMirrored: Feature = ({ doc, home }) =>
+  some(doc, node => node.content?.some(isPlaced) && (textOf(node).trim() ? isRtl(node) : home !== 'ltr'))
 
 /** Other word processors' files draw plain lines there. */
 const hasArtBorder: Feature = ({ layout }) => Boolean(cleanDesign(layout).pageBorder?.art)
@@ -54,7 +63,7 @@ const FEATURES = {
   تعليقات: ({ comments }) => Boolean(comments?.length),
   'تعقب التغييرات': (_input, kinds) =>
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
-  'كائنات مخفية': ({ doc }) => hasHidden(doc),
+  'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   أعمدة: ({ layout }, kinds) => cleanColumns(layout.columns).count > 1 || kinds.has('columnBreak'),
   'مربع نص': (_input, kinds) => kinds.has('textBox'),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
@@ -71,7 +80,21 @@ const FEATURES = {
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
   الصور: (_input, kinds) => kinds.has('image'),
-  'التفاف النص': ({ doc }) => hasPlaced(doc),
+  // A page of its own length has no places for pictures.
+  'التفاف النص': ({ doc }) => some(doc, isPlaced),
+  'مواضع الجدولة': ({ doc }) => some(doc, ({ attrs }) => attrs?.tabStops),
+  'مواضع الصور': hasMirrored,
+  'اتجاه النص': ({ doc }, _kinds, extension) =>
+    some(doc, table => (extension === 'html' || isRtlTable(table)) && some(table, isTurned)),
+  'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
+  'حرف استهلالي': ({ doc }, _kinds, extension) =>
+    some(doc, ({ attrs }) => attrs?.dropCap && (extension === 'rtf' || attrs.dropCap === 'margin')),
+  الترقيم: ({ doc }) =>
+    some(
+      doc,
+      ({ type, attrs }) =>
+        type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers',
+    ),
 } satisfies Record<string, Feature>
 
 type FeatureName = keyof typeof FEATURES
@@ -112,16 +135,30 @@ const LOST: Record<string, readonly FeatureName[]> = {
     ...PLAIN.filter(name => name !== 'مربع نص' && name !== 'لون الصفحة'),
     'تأثيرات التعبئة',
     'التفاف النص',
+    'مواضع الجدولة',
     'الرأس والتذييل',
   ],
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
 
-/** The Arabic names of what the document holds and a file with that extension does not; `isOriginal` as in `Written`. */
-export function lostIn(extension: string, input: SaveInput, isOriginal = false): string[] {
-  const all = Object.hasOwn(LOST, extension) ? LOST[extension] : []
-  const features = isOriginal ? all.filter(name => name !== 'إعداد الصفحة لكل مقطع') : all
-  if (!features.length) return []
+const IN_WORD: FeatureName[] = ['اتجاه النص', 'مواضع الصور', 'محاذاة الجدول', 'حرف استهلالي', 'الترقيم']
+
+/** Right in the file, but drawn otherwise by LibreOffice or the like. */
+const DIFFERING: Record<string, readonly FeatureName[]> = {
+  docx: IN_WORD,
+  dotx: IN_WORD,
+  odt: ['اتجاه النص', 'حرف استهلالي'],
+  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر'],
+  html: ['اتجاه النص'],
+}
+
+/** The Arabic names of what the document holds and a file with that extension does not, or not as other programs show it. */
+export function lossesIn(extension: string, input: SaveInput, isOriginal = false): Losses {
+  const all = LOST[extension] ?? []
+  const lost = isOriginal ? all.filter(name => name !== 'إعداد الصفحة لكل مقطع') : all
+  // What was in the opened file looks there as it did.
+  const differing = isOriginal ? [] : (DIFFERING[extension] ?? [])
+  if (!lost.length && !differing.length) return { lost: [], differing: [], isOriginal }
   const kinds = new Set<string>()
   const visit = ({ type, marks, content }: NodeJson) => {
     kinds.add(type)
@@ -132,5 +169,6 @@ export function lostIn(extension: string, input: SaveInput, isOriginal = false):
     content?.forEach(visit)
   }
   visit(input.doc)
-  return features.filter(name => FEATURES[name](input, kinds, extension))
+  const isThere = (name: FeatureName) => FEATURES[name](input, kinds, extension)
+  return { lost: lost.filter(isThere), differing: differing.filter(isThere), isOriginal }
 }

@@ -24,14 +24,20 @@ export interface SaveInput {
   carried?: Carried
 }
 
-/** Told what is lost in a file, and whether it still has what the opened one had beside the document. */
-export type OnLost = (names: string[], isOriginal: boolean) => void
-
 export interface Written {
   bytes: Uint8Array
   /** It still has what the opened file had beside the document. */
   isOriginal?: boolean
 }
+
+/** What becomes of a document in a file, by Arabic names. */
+export interface Losses {
+  lost: string[]
+  /** Kept, but shown otherwise by other programs. */
+  differing: string[]
+  isOriginal: boolean // as in `Written`
+}
+export type OnLost = (losses: Losses) => void
 
 /** A document out of a file. */
 export interface ParsedDocument {

@@ -5,7 +5,7 @@ import { bakePictures, turnPictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
-import { lostIn } from './losses'
+import { lossesIn } from './losses'
 import type { OnLost, SaveInput, Written } from './records'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
@@ -41,8 +41,8 @@ const WRITERS: Record<string, Writer> = {
 }
 
 /**
- * The file's bytes; "pdf" when the caller has to print, null for a kind that is not written. `onLost` is told the
- * Arabic names of what the document holds and such a file does not, and whether it still has all of the opened file.
+ * The file's bytes; "pdf" when the caller has to print, null for a kind that is not written. `onLost` is told what
+ * becomes of the document in such a file.
  */
 export async function renderFile(
   path: string,
@@ -54,6 +54,6 @@ export async function renderFile(
   if (!Object.hasOwn(WRITERS, extension)) return null
   const file = await WRITERS[extension](input)
   const { bytes, isOriginal = false } = file instanceof Uint8Array ? { bytes: file } : file
-  onLost?.(lostIn(extension, input, isOriginal), isOriginal)
+  onLost?.(lossesIn(extension, input, isOriginal))
   return bytes
 }

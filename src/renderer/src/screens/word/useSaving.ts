@@ -78,11 +78,9 @@ export function useSaving(options: SavingOptions): Saving {
         )
         return { bytes: null }
       }
-      const told: Pick<WrittenFile, 'lost' | 'isOriginal'> = {}
-      const bytes = await format.write(saveInput(open, ydoc, title), (lost, isOriginal) => {
-        Object.assign(told, { lost, isOriginal })
-      })
-      return { bytes, ...told }
+      const told: Partial<WrittenFile> = {}
+      const bytes = await format.write(saveInput(open, ydoc, title), losses => Object.assign(told, losses))
+      return { ...told, bytes }
     },
     [inPrintLayout],
   )

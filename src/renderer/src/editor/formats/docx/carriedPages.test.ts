@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, PACKAGE_ROOT, PackageWriter, parseXml, readRelationships } from '../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
-import { lostIn } from '../losses'
+import { lossesIn } from '../losses'
 import type { ParsedDocument } from '../records'
 import { PICTURE } from '../testing/everything'
 import { readDocx } from './read'
@@ -159,8 +159,9 @@ test('what the user sets anew wins, and the rest stays', async () => {
   expect(withHeader.join()).not.toContain('Harwell')
   const layout = { ...DEFAULT_LAYOUT, ...opened.layout }
   const input = { doc: opened.content, layout, title: '', toc: [], carried: opened.carried }
-  expect(lostIn('docx', input)).toEqual([])
-  expect(lostIn('docx', { ...input, layout: { ...layout, size: 'A5' } })).toEqual(['إعداد الصفحة لكل مقطع'])
+  expect(lossesIn('docx', input).lost).toEqual([])
+  const resized = { ...input, layout: { ...layout, size: 'A5' } } as const
+  expect(lossesIn('docx', resized).lost).toEqual(['إعداد الصفحة لكل مقطع'])
 })
 
 test('a section that is divided keeps its setup on both sides, one that is joined takes that of the next', async () => {

@@ -24,7 +24,7 @@ export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   })
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',
-    writer.tables.toRtf(),
+    writer.tables.toRtf(mostlyRtl(ready.content)),
     `\n${documentRtf(layout)}\n`,
     sections.join('\\sect\n'),
     '}',

@@ -17,9 +17,11 @@ export function escapeRtf(text: string): string {
 
 export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
-/** LibreOffice takes the side of a note's last paragraph from its style alone. */
-export const RTL_NOTE = '\\s1'
-const STYLES = `{\\stylesheet{\\s0 Normal;}{${RTL_NOTE}\\rtlpar\\qr\\fs20 footnote text;}}`
+export const NOTE_STYLE = '\\s1'
+
+/** LibreOffice takes the side of a note's last paragraph from its style alone: there it is that of most of the text. */
+const stylesRtf = (rtl: boolean) =>
+  `{\\stylesheet{\\s0 Normal;}{${NOTE_STYLE}${rtl ? '\\rtlpar\\qr' : '\\ltrpar\\ql'}\\fs20 footnote text;}}`
 
 /** The fonts and colours met so far, by their numbers. */
 export class RtfTables {
@@ -35,13 +37,13 @@ export class RtfTables {
     return numberOf(this.colors, digits, 1) // 0 is the automatic colour
   }
 
-  toRtf(): string {
+  toRtf(rtl: boolean): string {
     const fonts = [...this.fonts].map(([name, n]) => `{\\f${n}\\fnil\\fcharset0 ${escapeRtf(name)};}`)
     const colors = [...this.colors.keys()].map(digits => {
       const [red, green, blue] = channels(digits)
       return `\\red${red}\\green${green}\\blue${blue};`
     })
-    return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}${STYLES}`
+    return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}${stylesRtf(rtl)}`
   }
 }
 

@@ -9,7 +9,7 @@ import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { frameRtf, pictureRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
-import { escapeRtf, field, RTL_NOTE, RtfTables, tabStop, tabStops, twips } from './text'
+import { escapeRtf, field, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } from './text'
 
 type Attrs = Record<string, any>
 
@@ -233,7 +233,7 @@ export class RtfWriter {
       px === null || px === undefined ? Math.round(points * 20) : twips(px)
     const above = space(spaceBefore, this.isNote ? 0 : before)
     return [
-      `\\pard\\plain${this.isNote && rtl ? RTL_NOTE : ''}${rtl ? '\\rtlpar' : '\\ltrpar'}`,
+      `\\pard\\plain${this.isNote ? NOTE_STYLE : ''}${rtl ? '\\rtlpar' : '\\ltrpar'}`,
       // Both name real sides, whichever way the paragraph runs.
       ALIGNMENTS[textAlign] ?? (rtl ? '\\qr' : ''),
       start ? `\\li${start}` : '',

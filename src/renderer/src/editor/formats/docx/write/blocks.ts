@@ -11,7 +11,7 @@ import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { NUMBERS, numberForm } from '../../numbers'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
-import { closeField, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
+import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
@@ -155,7 +155,7 @@ export function markXml({ context }: Scope, { attrs, content }: NodeJson): strin
 
 /** A finished paragraph. */
 function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): string {
-  const rPr = markXml(scope, node)
+  const rPr = markXml(scope, node) + fieldLanguage(node)
   const properties = paragraphProps(rPr ? { ...props, rPr } : props)
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }

@@ -79,7 +79,15 @@ export function complexField(instruction: string, result: string, form: RunForm 
 }
 
 /** With it Word writes a new result in Arabic too. */
-const ARABIC: Props = { rtl: '', lang: 'w:val="ar-EG" w:bidi="ar-EG"' }
+const LANGUAGE: Props = { lang: 'w:val="ar-EG" w:bidi="ar-EG"' }
+const ARABIC: Props = { rtl: '', ...LANGUAGE }
+
+const isArabicField = ({ type, attrs }: NodeJson) =>
+  type === 'docField' && String(attrs?.format).startsWith('ar')
+
+/** For a paragraph's mark: LibreOffice takes the language of its dates from there. */
+export const fieldLanguage = ({ content = [] }: NodeJson): string =>
+  content.some(isArabicField) ? runProps(LANGUAGE) : ''
 
 const FORMAT_SWITCHES: Record<string, string> = {
   lowerRoman: 'roman',
@@ -136,11 +144,12 @@ const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
 export const isWordField = (type: string) => Object.hasOwn(INSTRUCTIONS, type)
 
 /** Whether the whole field must be runs: inside revisions nothing else may stand. */
-export function wordField({ type, attrs = {} }: NodeJson, form: RunForm, onlyRuns: boolean): string {
+export function wordField(node: NodeJson, form: RunForm, onlyRuns: boolean): string {
+  const { type, attrs = {} } = node
   const instruction = INSTRUCTIONS[type](attrs)
   const cached = String(attrs.cached ?? '')
   if (!instruction) return textRun(cached, form)
-  const isArabic = type === 'docField' && String(attrs.format).startsWith('ar')
+  const isArabic = isArabicField(node)
   if (!isArabic && !onlyRuns) {
     const result = cached ? textRun(cached, form) : ''
     return `<w:fldSimple w:instr="${escapeXml(instruction)}">${result}</w:fldSimple>`

@@ -190,7 +190,7 @@ test('fields: nested codes, Arabic dates, deleted codes', () => {
     /> IF <\/w:instrText>.*> MERGEFIELD &quot;City&quot; <\/w:instrText>.*>«City»<.*> = &quot;x&quot; .* <\/w:instrText>/,
   )
   const date = (format: string) => bodyOf(p(node('docField', { kind: 'date', format, cached: 'x' })))
-  expect(date('ar-long').match(/w:val="ar-EG"/g)).toHaveLength(5)
+  expect(date('ar-long').match(/w:val="ar-EG"/g)).toHaveLength(6)
   expect(date('en-long')).toContain('<w:fldSimple w:instr="DATE \\@ &quot;d MMMM yyyy&quot;">')
   const ofEveryKind = {
     kind: 'authorities',
