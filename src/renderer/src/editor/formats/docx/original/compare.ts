@@ -93,6 +93,12 @@ export class Comparison {
       .join()
   }
 
+  /** The comments of the file that mark a text. */
+  commentsOf(node: NodeJson | undefined): number[] {
+    const marks = node ? marksOf(node).filter(({ type }) => type === 'comment') : []
+    return marks.flatMap(({ attrs }) => this.commentOf.get(attrs?.id) ?? [])
+  }
+
   private attrsKey(type: string, attrs: Attrs = {}): string {
     const standards = this.standardsOf(type)
     // A picture that was drawn anew for the file was another one in the document.

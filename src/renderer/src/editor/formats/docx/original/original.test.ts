@@ -370,3 +370,30 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   expect(xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:ind w:left="99"\/>.*>1<\/w:t><w:tab\/><w:t/)
   expect((await changed(file, asItIs)).xml.match(/Terms/g)).toHaveLength(2)
 })
+
+const marked = (text: string, id?: string): NodeJson => ({
+  type: 'text',
+  text,
+  ...(id && { marks: [{ type: 'comment', attrs: { id } }] }),
+})
+
+test.each([
+  ['', 'ten days', ' from today'],
+  ['with', 'in seven', ' days'],
+  ['within ', 'se', 'ven'],
+  ['after ', 'one week', ' here'],
+])('a comment keeps to its words when those at its edges are written anew: %s[%s]%s', async (...parts) => {
+  const [before, inside, after] = parts
+  const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
+  const content = [marked('within '), marked('seven days', 'c'), marked(' from today')]
+  const setText = (doc: DocumentJson, nodes: NodeJson[]) => {
+    doc.content[0].content = nodes.filter(({ text }) => text)
+  }
+  const first = await changed(wordFile(p(words('within'))), doc => setText(doc, content), {}, [thread])
+  const second = await changed(first.bytes, doc => {
+    const id = doc.content[0].content![1].marks![0].attrs!.id
+    setText(doc, [marked(before), marked(inside, id), marked(after)])
+  })
+  const [, text] = second.xml.split(/<w:commentRange(?:Start|End)[^>]*>/)
+  expect(text.replace(/<[^>]*>/g, '')).toBe(inside)
+})

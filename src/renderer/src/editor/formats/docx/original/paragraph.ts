@@ -113,10 +113,23 @@ export class TextPatch {
     const write = (end: number) => {
       if (!typed.length) return
       // What is typed right behind a field or a comment is no part of it.
-      const isCommented = marksOf(typed[0].node).some(({ type }) => type === 'comment')
+      const own = this.comparison.commentsOf(typed[0].node)
       let closing = next
       for (let i = next; i < leaves.length && !leaves[i].length; i++)
-        if (closes(leaves[i].element, isCommented)) closing = i + 1
+        if (closes(leaves[i].element, own.length > 0)) closing = i + 1
+      // What was written over the beginning or the end of a comment's text belongs to it as its marks say.
+      for (let i = next; i < leaves.length && leaves[i].start <= end; i++) {
+        const { element, start } = leaves[i]
+        const [before, after] = [was[start - 1], was[start]].map(letter =>
+          this.comparison.commentsOf(letter?.node),
+        )
+        const opened = after.filter(one => !before.includes(one))
+        const isOwn = opened.length > 0 && opened.every(one => own.includes(one))
+        if (
+          own.length ? isOwn && element.local === 'commentRangeStart' : COMMENT_ENDS.includes(element.local)
+        )
+          closing = Math.max(closing, i + 1)
+      }
       passTo(closing)
       // The text beside it, and what it was written over.
       const near = models.filter(({ leaf: { start, length } }) => start + length >= last && start <= end)
@@ -136,6 +149,9 @@ export class TextPatch {
         place < 0 ? -1 : leaves.findIndex(({ start, length }) => start <= place && place < start + length)
       const leaf = leaves[index]
       if (!leaf || !isWhole(leaf)) {
+        const comments = ({ node }: Letter) => this.comparison.commentsOf(node).join()
+        if (typed.length && comments(typed[0]) !== comments(is[i]))
+          write(from.slice(i).find(one => one >= 0) ?? was.length)
         typed.push(is[i++])
         continue
       }
@@ -285,7 +301,8 @@ export class TextPatch {
     letters.forEach((letter, i) => {
       if (letter.node !== node) {
         node = letter.node
-        const key = this.comparison.marksKey(marksOf(node).filter(({ type }) => WRAPPING.includes(type)))
+        const wrapping = marksOf(node).filter(({ type }) => WRAPPING.includes(type))
+        const key = this.comparison.marksKey(wrapping) + this.comparison.commentsOf(node)
         if (key !== around) end(i)
         around = key
       }
@@ -434,9 +451,11 @@ function simpleFields(leaves: readonly Leaf[]): Map<XmlElement, Field> {
   return fields
 }
 
+const COMMENT_ENDS = ['commentRangeEnd', 'commentReference']
+
 const closes = ({ local, attributes }: XmlElement, isCommented: boolean) =>
   (local === 'fldChar' && attributes['w:fldCharType'] === 'end') ||
-  (!isCommented && ['commentRangeEnd', 'commentReference'].includes(local)) ||
+  (!isCommented && COMMENT_ENDS.includes(local)) ||
   local === 'permEnd'
 
 const canBeCut = ({ local, children }: XmlElement, length: number) =>
