@@ -84,7 +84,8 @@ export class BlockPatch {
       const near = nearest(blocks, i)
       const groups = byTop(is.slice(next, end))
       groups.forEach((lines, j) => {
-        const isWhole = !is.some(({ top }, k) => top === lines[0].top && matched.has(k))
+        const [{ node, top }] = lines
+        const isWhole = top === node || !is.some((line, k) => line.top === top && matched.has(k))
         const following = groups[j + 1]?.[0].top ?? is[end]?.top
         places.add(this.added(lines, isWhole, { near, isInner, next: following }))
       })

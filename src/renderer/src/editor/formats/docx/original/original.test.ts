@@ -397,3 +397,13 @@ test.each([
   const [, text] = second.xml.split(/<w:commentRange(?:Start|End)[^>]*>/)
   expect(text.replace(/<[^>]*>/g, '')).toBe(inside)
 })
+
+test('a line that is divided before its page break leaves the rest of the file as it was', async () => {
+  const ending = p(`${words('Last line')}<w:r><w:br w:type="page"/></w:r>`)
+  const { xml } = await changed(wordFile(CONTROL, ending, p(words('New page'))), doc => {
+    const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+    doc.content.splice(1, 1, line('Last'), line(' line'))
+  })
+  expect(xml).toContain('w:val="tenant"')
+  expect(xml.match(/w:type="page"/g)).toHaveLength(1)
+})
