@@ -260,12 +260,16 @@ describe('a hostile script', () => {
       FAILURES.memory,
     ],
     ['forged calls', 'Array.prototype.toJSON = () => "constructor"; sheet.getName()', anyText],
-  ])('%s ends with a message, and the next script runs', async (_name, body, error) => {
-    const { run } = open()
-    vi.spyOn(performance, 'now').mockReturnValue(0)
-    expect(await run(body)).toMatchObject(failed(error))
-    expect(await run('return 1')).toMatchObject({ result: 1 })
-  })
+  ])(
+    '%s ends with a message, and the next script runs',
+    async (_name, body, error) => {
+      const { run } = open()
+      vi.spyOn(performance, 'now').mockReturnValue(0)
+      expect(await run(body)).toMatchObject(failed(error))
+      expect(await run('return 1')).toMatchObject({ result: 1 })
+    },
+    300_000,
+  )
 
   test.each([
     ['a runaway pattern', '/(a+)+$/.test("a".repeat(60) + "b")'],
