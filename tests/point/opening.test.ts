@@ -99,3 +99,12 @@ test('slides are reused from a PPTX, their links leading to the copies', async (
   const { id, els } = await until(async () => (await deckOf(page)).slides[1])
   expect(firstMarks(els[0].text)[0].attrs).toEqual({ href: SLIDE_LINK + id })
 })
+
+test('a file that comes during a show opens beside it', async () => {
+  await page.evaluate(() => void __slidmere!.cmd('showFromStart'))
+  await page.locator('.slide-show').waitFor()
+  await program.startAgain([fileOf('Other.pptx', pptxOf({ objects: WORDS }))])
+  const other = await program.window('point', 1)
+  await other.locator('.editing-stage').getByText('مرحبًا').waitFor()
+  expect(await page.locator('.slide-show').count()).toBe(1)
+})

@@ -1,6 +1,7 @@
 // The editor's side of a show: starting it, and taking it down.
 
 import { bridge, type DisplayInfo } from '../../../../../bridge'
+import { holdWindow } from '../../../lib/windowHold'
 import { closePopovers } from '../../../ui'
 import type { Controller } from '../../commands'
 import type { DeckSeed } from '../../files'
@@ -26,6 +27,7 @@ class Presenting {
   displays: DisplayInfo[] = []
   prefs = readShowPrefs()
   #isStarting = false
+  #letGo?: () => void
   /** Settles when the last show has ended and the user has said what is kept of it. */
   #answered?: Promise<void>
   readonly #open = new AbortController()
@@ -101,6 +103,7 @@ class Presenting {
 
   onClose(): void {
     this.#open.abort()
+    this.#letGo?.()
     this.running?.setup.audience?.close()
   }
 
@@ -133,6 +136,7 @@ class Presenting {
       stageW: deck.stageW,
       opts: { ...opts, master: deck.master()?.els, backings: deck.backings },
     }
+    this.#letGo = holdWindow()
     this.#answered = new Promise(resolve => {
       this.running = new Show(setup, result => resolve(this.#endShow(how.windowed ? {} : result)))
     })
@@ -143,6 +147,7 @@ class Presenting {
 
   async #endShow(result: ShowResult): Promise<void> {
     const { controller } = this
+    this.#letGo?.()
     if (this.#open.signal.aborted) return
     const audience = this.running?.setup.audience
     this.running = null
