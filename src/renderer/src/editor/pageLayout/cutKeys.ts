@@ -1,8 +1,8 @@
-// Up, Down and End beside a page end inside a paragraph: the browser loses the caret there.
+// Up, Down and End beside the end of a page or column inside a paragraph: the browser loses the caret there.
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { TURN } from './measure/elements'
+import { COLUMN_TURN, TURN } from './measure/elements'
 
 /** Two letters stand on one line when their middles are this near, as a share of the letter's height. */
 const SAME_LINE = 0.6
@@ -37,10 +37,10 @@ export function turnKeys(view: EditorView, event: KeyboardEvent): boolean {
   return true
 }
 
-/** Where pages end inside the text block of the caret. */
+/** Where pages and columns end inside the text block of the caret. */
 function cutsAround(view: EditorView, $head: ResolvedPos): number[] {
   const block = $head.parent.isTextblock && $head.depth ? view.nodeDOM($head.before()) : null
-  const turns = block instanceof Element ? [...block.getElementsByClassName(TURN)] : []
+  const turns = block instanceof Element ? [...block.querySelectorAll(`.${TURN}, .${COLUMN_TURN}`)] : []
   return turns
     .map(turn => view.posAtDOM(turn.parentNode!, [...turn.parentNode!.childNodes].indexOf(turn as ChildNode)))
     .filter(pos => pos > $head.start() && pos < $head.end())

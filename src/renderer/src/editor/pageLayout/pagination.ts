@@ -8,6 +8,7 @@ import type { PageOracle } from '../positions'
 import { moveDecorations, sparseSet } from '../positions'
 import { placesOf } from '../positions/places'
 import { cleanNotes, collectNotes } from '../references'
+import { watchColumnText } from './columnText'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
 import { buildDecorations, type DrawnTurn, nodeLook } from './draw/decorations'
@@ -104,6 +105,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
         },
       }),
       new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
+      new Plugin({ view: watchColumnText }),
     ]
   },
 })

@@ -1,5 +1,6 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
 import { Decoration } from '@tiptap/pm/view'
+import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
 import type { CutEdge, CutHead, FlowBreak, RowSplit, SplitInfo } from '../model/flow'
 import { div, widgetRoot } from './bands'
@@ -148,7 +149,8 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       })
       continue
     }
-    decorations.push(Decoration.inline(from, to, { style }, { key: `lean|${style}` }))
+    const look = top ? { style, class: RAISED } : { style }
+    decorations.push(Decoration.inline(from, to, look, { key: `lean|${style}` }))
   }
   // Also when its rows stay where they are: the other kind of lines would change their heights, and so the cuts.
   const hasShifts = pass.layout.mirrorMargins && box.left !== box.right
