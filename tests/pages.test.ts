@@ -310,6 +310,40 @@ test.each([
   expect(sheet.match(/w\d+x/g)?.sort()).toEqual(numbers.sort())
 })
 
+test.each([
+  ['of one width', TWO_COLUMNS],
+  ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],
+])('the caret finds its way through a paragraph in columns %s', async (_name, columns) => {
+  await openContent([paragraph(words(40)), paragraph(words(500))], { columns })
+  const { page } = book.source
+  const text = page.locator('.doc-content')
+  const caret = () => text.evaluate((dom: any) => dom.editor.state.selection.head as number)
+  const turn = await text.evaluate((dom: any) => {
+    const { view, state } = dom.editor
+    const top = (pos: number) => view.coordsAtPos(pos, 1).top
+    let pos = state.doc.firstChild.nodeSize + 2
+    while (pos < state.doc.content.size - 1 && top(pos) > top(pos - 1) - 40) pos++
+    return pos as number
+  })
+  for (const [at, key, across] of [
+    [turn - 8, 'ArrowDown', 1],
+    [turn + 8, 'ArrowUp', -1],
+  ] as const) {
+    const letter = await text.evaluate((dom: any, pos) => {
+      const { view } = dom.editor
+      scrollBy(0, view.coordsAtPos(pos, 1).top - innerHeight / 2)
+      const { left, top, bottom } = view.coordsAtPos(pos, 1)
+      return { x: left, y: (top + bottom) / 2 }
+    }, at)
+    await page.mouse.click(letter.x, letter.y)
+    expect(await caret()).toBe(at)
+    await page.keyboard.press(key)
+    const moved = (await caret()) - turn
+    expect(Math.sign(moved + 0.5)).toBe(across)
+    expect(Math.abs(moved)).toBeLessThan(90)
+  }
+})
+
 describe('a picture with text beside it', () => {
   const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
   const picture = { type: 'image', attrs: { src, width: 100, height: 250, wrap: 'left', wrapType: 'square' } }

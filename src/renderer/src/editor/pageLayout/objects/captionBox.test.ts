@@ -20,6 +20,15 @@ const line = (text: string, caption: string | null = null): NodeJson => ({
 test.each<[string, NodeJson[], string[]]>([
   ['its caption below it', [line('a'), picture, line('شكل', 'شكل'), line('b')], ['a', 'شكل', 'b']],
   ['its caption above it', [line('a'), line('شكل', 'شكل'), picture, line('b')], ['a', 'شكل', 'b']],
+  [
+    'its caption below the text in its line',
+    [
+      line('a'),
+      { ...picture, content: [...picture.content!, { type: 'text', text: 'text' }] },
+      line('شكل', 'شكل'),
+    ],
+    ['a', 'شكل', 'text'],
+  ],
   ['no caption', [line('a'), picture, line('b')], ['a', '', 'b']],
 ])('a picture that goes beside the text with %s', (name, content, lines) => {
   const editor = openEditor({ type: 'doc', content })

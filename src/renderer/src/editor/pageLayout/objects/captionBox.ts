@@ -33,18 +33,22 @@ interface Found {
   caption: PmNode
   isAbove: boolean
   isBoxed: boolean
+  /** Text stands in its line, and stays there. */
+  isInText: boolean
 }
 
 export const captionedPicture = ({ selection, doc }: EditorState): Found | null =>
   selection instanceof NodeSelection ? captionedAt(doc, selection.from) : null
 
-/** A picture, when it stands alone in its line, above or below its caption. */
+/** A picture with a caption above or below its line; one among text has it below. */
 export function captionedAt(doc: PmNode, pos: number): Found | null {
   const $from = doc.resolve(pos)
   const picture = $from.nodeAfter
   if (picture?.type.name !== 'image') return null
   const isBoxed = $from.depth === 2 && $from.node(1).type.name === 'textBox' && $from.node(1).childCount === 2
-  if ($from.parent.childCount > 1 || ($from.depth !== 1 && !isBoxed)) return null
+  const isInText = $from.parent.childCount > 1
+  if ($from.depth !== 1 && (isInText || !isBoxed)) return null
+  if ($from.parent.children.filter(({ type }) => type === picture.type).length > 1) return null
   const holder = $from.node(isBoxed ? 1 : 0)
   const index = $from.index(isBoxed ? 1 : 0)
   const captionAt = (at: number) => {
@@ -52,9 +56,9 @@ export function captionedAt(doc: PmNode, pos: number): Found | null {
     return line?.attrs.caption ? line : null
   }
   const below = captionAt(index + 1)
-  const caption = below ?? captionAt(index - 1)
-  if (!caption) return null
-  const found = { picture, caption, isAbove: !below, isBoxed }
+  const caption = below ?? (isInText ? null : captionAt(index - 1))
+  if (!caption || (isInText && holder.maybeChild(index + 2)?.type.name === 'table')) return null
+  const found = { picture, caption, isAbove: !below, isBoxed, isInText }
   if (isBoxed) return { ...found, from: $from.before(1), to: $from.after(1) }
   const from = $from.before() - (below ? 0 : caption.nodeSize)
   return { ...found, from, to: from + $from.parent.nodeSize + caption.nodeSize }
@@ -69,8 +73,8 @@ export function moveCaptioned(
   const found = captionedPicture(state)
   const frame = view.nodeDOM(state.selection.from)
   if (!found || !(frame instanceof HTMLElement)) return null
-  const { from, to, picture, caption, isAbove } = found
-  const { tr, schema } = state
+  const { from, to, picture, caption, isAbove, isInText } = found
+  const { tr, schema, selection } = state
   const centred = (line: PmNode) =>
     line.type.create({ ...line.attrs, textAlign: 'center' }, line.content, line.marks)
   const line = schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
@@ -81,7 +85,8 @@ export function moveCaptioned(
     side === 'center'
       ? lines.map(centred)
       : [captionBox({ picture, width: frame.offsetWidth, caption, isAbove, float: side })]
-  tr.delete(from, to)
+  if (isInText) tr.delete(to - caption.nodeSize, to).delete(selection.from, selection.to)
+  else tr.delete(from, to)
   const start = tr.mapping.map(at ?? from)
   tr.insert(start, content)
   const edges = side === 'center' ? 1 : 2

@@ -1,6 +1,7 @@
 // Keys beside pictures that have left their line: in the text, where such a picture hangs between two letters, the caret
-// passes it unseen. And no letter replaces a picture that is still selected after a drag.
-import type { ResolvedPos } from '@tiptap/pm/model'
+// passes it unseen. And no letter replaces one that is still selected after a drag; in its line, a picture is replaced as
+// selected letters are. Enter begins a line behind either.
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPositioned } from '../model/spots'
@@ -11,9 +12,12 @@ export const objectKeys = () =>
     props: {
       handleKeyDown(view, event) {
         const { selection } = view.state
-        const isPicture = selection instanceof NodeSelection && selection.node.type.name === 'image'
-        const at = isPicture ? (isWriting(event) ? selection.to : null) : passedPictures(view, event)
-        if (at !== null && (isPicture || at !== selection.head)) {
+        const { $from, to } = selection
+        const picture =
+          selection instanceof NodeSelection && selection.node.type.name === 'image' && selection.node
+        const isKept = picture && (isPlainEnter(event) || (isWriting(event) && isOutOfLine($from, picture)))
+        const at = isKept ? to : passedPictures(view, event)
+        if (at !== null && (isKept || at !== selection.head)) {
           const { doc, tr } = view.state
           view.dispatch(tr.setSelection(TextSelection.create(doc, at)))
         }
@@ -21,6 +25,9 @@ export const objectKeys = () =>
       },
     },
   })
+
+const isPlainEnter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key === 'Enter' && !ctrlKey && !altKey && !metaKey
 
 /** A letter, or a key that an input method takes. */
 const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
@@ -34,7 +41,7 @@ function passedPictures(view: EditorView, event: KeyboardEvent): number | null {
   if (isBack === null) return null
   for (let $pos = selection.$head; ; ) {
     const next = isBack ? $pos.nodeBefore : $pos.nodeAfter
-    if (!next || !isOutOfLine($pos, next.type.name, next.attrs)) return $pos.pos
+    if (!next || !isOutOfLine($pos, next)) return $pos.pos
     $pos = doc.resolve($pos.pos + (isBack ? -next.nodeSize : next.nodeSize))
   }
 }
@@ -49,7 +56,7 @@ function goesBack(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean |
 }
 
 /** Only directly in a paragraph of the text itself does a picture stand at its spot. */
-function isOutOfLine({ depth }: ResolvedPos, type: string, attrs: Record<string, unknown>): boolean {
-  if (type !== 'image') return false
+function isOutOfLine({ depth }: ResolvedPos, { type, attrs }: PmNode): boolean {
+  if (type.name !== 'image') return false
   return attrs.wrap === 'left' || attrs.wrap === 'right' || (depth === 1 && isPositioned(attrs))
 }
