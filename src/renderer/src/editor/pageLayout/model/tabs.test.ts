@@ -16,21 +16,28 @@ test.each([
   ],
   ['a tab in front of nothing reaches the end', '600 right dot', plain, [90, 0], [599.5]],
   ['words too long for their stop still stand apart', '100 right', plain, [80, 90], [83]],
-  ['a number in front of its item', '', { indent: 40, textIndent: -30, width: 600 }, [12, 300], [30]],
+  ['a number in front of its item', '', { indent: 40, textIndent: -30, width: 600 }, [12, 300], [9999]],
   [
     'stops count from the unindented line',
     '150 left',
     { indent: 50, textIndent: 20, width: 600 },
     [10, 50],
-    [80],
+    [100],
+  ],
+  [
+    'stops before and behind the start of the other lines',
+    '72 left;173 left;602 right dot',
+    { indent: 144, textIndent: -144, width: 602 },
+    [0, 0, 20, 100, 0],
+    [72, 9999, 29, 457.5],
   ],
 ])('%s', (_name, stops, line, pieces, expected) => {
   const ends = tabEnds(pieces, { ...line, stops: tabStopsOf(stops) })
-  expect(ends.map(({ at }) => at)).toEqual(expected)
+  expect(ends.map(({ size }) => size)).toEqual(expected)
 })
 
 test('numbers stand with their decimal points under each other', () => {
   const line = { ...plain, stops: tabStopsOf('300 decimal') }
-  expect(tabEnds([40, 50], line, [40, 30])[0].at).toBe(270)
-  expect(tabEnds([40, 20], line, [40, 10])[0].at).toBe(290)
+  expect(tabEnds([40, 50], line, [40, 30])[0].size).toBe(270)
+  expect(tabEnds([40, 20], line, [40, 10])[0].size).toBe(290)
 })

@@ -3,6 +3,7 @@ import type { TabStop } from '../../schema/tabStops'
 
 const STEP = 48 // px, as the style sheet has it
 const LEAST = 3 // px: a tab is always to be seen
+const TO_START = 9999 // px: from before the start of the other lines, a step that ends there
 
 export interface TabLine {
   stops: readonly TabStop[]
@@ -14,8 +15,8 @@ export interface TabLine {
 }
 
 export interface TabEnd {
-  /** From where the first line starts. */
-  at: number
+  /** The size that takes it there. The browser counts in equal steps from where the other lines start, both ways. */
+  size: number
   leader?: TabStop['leader']
 }
 
@@ -28,16 +29,18 @@ export function tabEnds(
   line: TabLine,
   points: readonly number[] = pieces,
 ): TabEnd[] {
-  const start = line.indent + line.textIndent
-  let x = start
+  let x = line.indent + line.textIndent
   return pieces.slice(1).map((next, i) => {
     x += pieces[i]
     const stop = stopAfter(x, line)
     const share = { left: 0, center: next / 2, right: next, decimal: points[i + 1] }[stop.align]
     // What reaches to the very end of a line would often begin the next one.
     const end = stop.align === 'left' ? stop.at : Math.min(stop.at - share, line.width - next - 0.5)
+    const from = x - line.indent
     x = Math.max(end, x + LEAST)
-    return { at: Math.round((x - start) * 100) / 100, ...(stop.leader && { leader: stop.leader }) }
+    const to = Math.round((x - line.indent) * 100) / 100
+    const size = to > 0 ? to : from >= 2 * to && to ? -to : TO_START
+    return { size, ...(stop.leader && { leader: stop.leader }) }
   })
 }
 

@@ -118,8 +118,8 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   const stops = tabStopsOf(node.attrs.tabStops)
   const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room }, points)
   return tabsIn(node).map(({ isUnderlined }, i) => {
-    const { at, leader = isUnderlined && 'line' } = ends[i] ?? { at: 48 }
-    const style = `tab-size: ${at}px`
+    const { size, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
+    const style = `tab-size: ${size}px`
     return leader
       ? { style: `${style}; --baseline: ${baselines[i]}px`, class: `tab-leader ${leader}` }
       : { style }

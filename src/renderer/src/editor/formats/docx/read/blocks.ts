@@ -350,13 +350,16 @@ class BlockReader {
     list.node.content!.push(item)
   }
 
-  private openList({ level, kind, numId, number, styleIn }: ListInfo): void {
+  private openList({ level, kind, numId, number, para, styleIn }: ListInfo): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(around?.style ?? null, level) : null
     const attrs = {
       // It goes on below a level that stands before other text.
-      ...(!around && this.topLevel && { indent: this.topLevel * LEVEL_INDENT }),
+      ...(!around &&
+        this.topLevel && {
+          indent: Math.max(0, Math.round((para.indent ?? (this.topLevel + 1) * LEVEL_INDENT) - LEVEL_INDENT)),
+        }),
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),
     }

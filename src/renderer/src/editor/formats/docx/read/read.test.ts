@@ -384,7 +384,7 @@ test('clauses stand where their list puts them, also behind letters of a deeper 
   expect(places).toEqual([
     ['heading', 30, -30],
     ['paragraph', 50, -30],
-    ['orderedList', 64, undefined],
+    ['orderedList', 38, undefined],
     ['paragraph', 40, -30],
   ])
 })
