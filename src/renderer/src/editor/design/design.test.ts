@@ -161,7 +161,7 @@ test('the style sheet of the default design', () => {
   expect(rules[0]).toContain("font-size: 11pt; line-height: 1.15; --doc-font: 'Calibri'")
   expect(rules[5]).toBe(
     ".doc-content h1 { font-family: 'Calibri', Calibri, 'Segoe UI', Arial, sans-serif; font-size: 20pt;" +
-      ' font-weight: 700; font-style: normal; color: #1F3A5F; margin: 18pt 0 6pt; text-transform: none }',
+      ' font-weight: 700; font-style: normal; color: #1F3A5F; margin-top: 18pt; margin-bottom: 6pt; text-transform: none }',
   )
   const shaded = designCss(designOf({ styleSet: 'shaded', paragraphSpacing: { line: 1 } }), 'body')
   expect(shaded).toContain('body h6 { line-height: 1 }')

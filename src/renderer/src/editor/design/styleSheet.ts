@@ -61,7 +61,8 @@ export function headingCss({ colors, fonts }: Design, look: HeadingLook): string
     `font-weight: ${look.bold ? 700 : 400}`,
     `font-style: ${look.italic ? 'italic' : 'normal'}`,
     `color: ${resolveColor(colors, look.color)}`,
-    `margin: ${look.before}pt 0 ${look.after}pt`,
+    // LibreOffice takes the first length of `margin` for the left side, too.
+    `margin-top: ${look.before}pt; margin-bottom: ${look.after}pt`,
     `text-transform: ${look.caps ? 'uppercase' : 'none'}`,
   ]
   if (look.underline) declarations.push('text-decoration: underline')

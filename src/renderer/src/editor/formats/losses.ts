@@ -65,7 +65,8 @@ const FEATURES = {
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   أعمدة: ({ layout }, kinds) => cleanColumns(layout.columns).count > 1 || kinds.has('columnBreak'),
-  'مربع نص': (_input, kinds) => kinds.has('textBox'),
+  'مربع نص': ({ doc }, _kinds, extension) =>
+    some(doc, ({ type, attrs }) => type === 'textBox' && (extension !== 'rtf' || attrs?.float)),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
   'حدود الصفحة': (input, _kinds, extension) =>
@@ -148,7 +149,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
   odt: ['اتجاه النص', 'حرف استهلالي'],
-  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر'],
+  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر', 'مربع نص'],
   html: ['اتجاه النص'],
 }
 

@@ -168,6 +168,7 @@ test('RTF: the same', () => {
   const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   expect(file.split('{').length).toBe(file.split('}').length)
   for (const part of [
+    /\{\\s1\\ltrpar\\ql\\fs20 footnote text;\}/,
     /\{\\footnote\\pard.*Below\}\}/,
     /\{\\\*\\atrfstart 1\}.*\{\\\*\\atnauthor Mona\}\\chatn\{\\\*\\annotation.*Why\?\}/,
     /\\bkmkstart here.*HYPERLINK \\\\l "here"/,
@@ -227,6 +228,7 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   const nested = node('orderedList', {}, item(p('عربي'), node('orderedList', {}, item(p('b')))))
   const sized = node('table', {}, row(cell('a', { colwidth: [120] })))
   const plain = new TextDecoder().decode(writeHtml(input(nested, sized), generateHTML))
+  expect(plain.indexOf('\nh1 {')).toBeLessThan(plain.indexOf('\n[')) // LibreOffice reads none after a bracket
   expect(plain).toMatch(/<p align="right" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
   expect(plain).toMatch(/<table width="120"/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)

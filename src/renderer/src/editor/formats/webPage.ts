@@ -122,12 +122,12 @@ export function writeHtml(
     'img { max-width: 100%; height: auto }',
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
+    // LibreOffice reads no rule after the first of those below. Word processors know none for an element inside another.
+    designCss(designOf(layout), 'body').replace(/\bbody (?=\w)/g, ''),
     ...LOOKS,
     ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
     ...listRules(doc),
-    // Word processors know no rule for an element inside another one.
-    designCss(designOf(layout), 'body').replace(/\bbody (?=\w)/g, ''),
   ]
   const page = [
     '<!doctype html>',

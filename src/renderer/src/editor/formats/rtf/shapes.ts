@@ -11,6 +11,8 @@ export function pictureRtf({ bytes, mime, width, height }: LoadedImage): string 
   return `{\\pict${kind}\\picwgoal${twips(width)}\\pichgoal${twips(height)} ${toHex(bytes)}}`
 }
 
+const SIDE_GAP = 114300 // EMU
+
 const property = (name: string, value: string | number) => `{\\sp{\\sn ${name}}{\\sv ${value}}}`
 
 /** In px from where its place counts. */
@@ -34,6 +36,27 @@ export function placedPicture({ wrapType, posX, posY }: Attrs, picture: LoadedIm
   const { width, height } = picture
   const properties = property('shapeType', 75) + property('pib', pictureRtf(picture))
   return shape({ x: posX, y: posY, width, height }, `\\shpbxpage\\shpbypage${around}`, properties)
+}
+
+const SIDES = { left: 1, right: 3 }
+
+interface Line {
+  width: number // px
+  rtl: boolean
+}
+
+/** A picture at that side of the paragraph that it begins, whose text runs beside it. */
+export function besidePicture(side: 'left' | 'right', picture: LoadedImage, line: Line): string {
+  const { width, height } = picture
+  // LibreOffice knows no sides here, and counts from where the line begins.
+  const x = (side === 'left') === line.rtl ? Math.max(0, line.width - width) : 0
+  const properties = [
+    property('shapeType', 75),
+    property('pib', pictureRtf(picture)),
+    property('posh', SIDES[side]) + property('posrelh', 2),
+    property('dxWrapDistLeft', SIDE_GAP) + property('dxWrapDistRight', SIDE_GAP),
+  ].join('')
+  return shape({ x, y: 0, width, height }, '\\shpbxcolumn\\shpbypara\\shpwr2\\shpwrk0', properties)
 }
 
 /** Before the properties of a paragraph: it stands at that side, and the next one runs beside it. */

@@ -7,7 +7,7 @@ import { type DecodedPictures, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
-import { frameRtf, pictureRtf, placedPicture } from './shapes'
+import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
 import { escapeRtf, field, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } from './text'
 
@@ -103,12 +103,13 @@ export class RtfWriter {
     const { content = [] } = node
     const beside = this.depth ? [] : content.filter(standsBeside)
     const text = { ...node, content: content.filter(child => !beside.includes(child)) }
-    return `${beside.map(picture => this.besideText(picture)).join('')}${this.paragraphProperties(text, indent)} ${this.inline(text)}\\par\n`
+    const pictures = beside.map(picture => this.besideText(picture, isRtl(text))).join('')
+    return `${this.paragraphProperties(text, indent)} ${pictures}${this.inline(text)}\\par\n`
   }
 
-  private besideText({ attrs = {} }: NodeJson): string {
+  private besideText({ attrs = {} }: NodeJson, rtl: boolean): string {
     const picture = loadImage(attrs, this.decoded, this.width)
-    return picture ? `\\pard\\plain${frameRtf(attrs.wrap, picture.width)} ${pictureRtf(picture)}\\par\n` : ''
+    return picture ? besidePicture(attrs.wrap, picture, { width: this.width, rtl }) : ''
   }
 
   private heading(node: NodeJson): string {
