@@ -1370,6 +1370,13 @@ class Flow {
     this.isBare = true
     this.origin = { ...this.origin, y: 0 }
     this.setPage(pos, this.page)
+    if (!this.holders.get(this.page)?.length) return
+    // Pictures have no room beside columns that go on from the page before.
+    this.room = {
+      stretches: [],
+      after: { pos: item.pos + item.node.nodeSize, height: 0, isCovered: true },
+    }
+    this.rooms.set(this.page, this.room)
   }
 
   private drawRules(boxes: readonly { x: number; w: number }[], top: number, height: number): void {
