@@ -11,7 +11,7 @@ const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KI
 /** Documents that once went wrong, for those who set nothing. */
 const KNOWN = process.env.PAGES_DOCUMENTS
   ? []
-  : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359]
+  : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113]
 
 /** Thousands of documents are tried several at a time. */
 const AT_ONCE = COUNT > 12 ? 4 : 1
@@ -28,8 +28,9 @@ interface Judgement {
 }
 
 async function faultsOf(book: Book, seed: number): Promise<string[]> {
-  // The known ones had no other kinds of content.
-  const { content, layout, steps } = randomDocument(seed, KNOWN.includes(seed) ? FIRST_KINDS : CHOSEN)
+  // The first known ones had no other kinds of content.
+  const isOld = KNOWN.includes(seed) && seed < 10_000
+  const { content, layout, steps } = randomDocument(seed, isOld ? FIRST_KINDS : CHOSEN)
   await book.call('close')
   await book.call('open', { content: { type: 'doc', content }, layout })
   const first = await book.call<Judgement>('judge')
