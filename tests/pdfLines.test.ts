@@ -95,6 +95,7 @@ test.each([
     for (const [i, face] of FACES.entries())
       expect(strayInk(before[i]!, after[i]!, shift), face).toBeLessThan(stray)
   },
+  900_000, // hundreds of lines are edited one by one
 )
 
 test.each(['Chromium', 'LibreOffice'] as const)(
