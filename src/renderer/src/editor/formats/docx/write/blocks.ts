@@ -196,10 +196,12 @@ const HEADING_STYLE = (level: unknown) => {
 
 export function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const { type, attrs = {}, content = [] } = node
+  // A style that the document lacks would take the paragraph to the other side in LibreOffice.
+  const isStyled = scope.context.input.layout.namedStyles?.some(({ id }) => id === attrs.namedStyle)
   const style =
     type === 'heading'
       ? HEADING_STYLE(attrs.level)
-      : attrs.namedStyle
+      : isStyled
         ? wordStyleId(String(attrs.namedStyle))
         : attrs.caption
           ? PARAGRAPH_STYLES.caption.id
