@@ -2,10 +2,11 @@
 // old attributes and blocks give go to the text, the paragraphs and the cells that show them.
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { withoutLostGround } from './grounds'
 import { listsOfWord, listTypes } from './lists'
 import { applyStyleSheets } from './styleSheets'
 import { tableLooks, tableWidths } from './tables'
-import { colorOf, fillOf, fontsOf, lightness, writeStyle } from './values'
+import { colorOf, fillOf, fontsOf, lightness, MIDDLE, writeStyle } from './values'
 
 export { writeStyle }
 
@@ -30,9 +31,6 @@ interface Around {
 
 /** A copied piece of a page says all that lay around it in its outermost elements, the page's ground too. */
 const SAYS_AROUND = '[style*="-webkit-text-stroke-width"]'
-/** Between what is a dark ground and what are light words. */
-const MIDDLE = 0.6
-
 const USUAL_SIZE = 16 // px, as browsers have it
 const SIZES: Record<string, number> = {
   'xx-small': 9,
@@ -82,7 +80,15 @@ function plainPasted(html: string): string {
 
 export const PastedMarkup = Extension.create({
   name: 'pastedMarkup',
-  addProseMirrorPlugins: () => [new Plugin({ props: { transformPastedHTML: plainPasted } })],
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        transformPastedHTML: plainPasted,
+        transformPasted: (slice, view) =>
+          view.dragging ? slice : withoutLostGround(slice, view.state.selection),
+      },
+    }),
+  ],
 })
 
 function spread(element: HTMLElement, outside: Around): void {

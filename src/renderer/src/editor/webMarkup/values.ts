@@ -28,6 +28,9 @@ export function lightness(color: string): number {
   return 0.3 * red + 0.59 * green + 0.11 * blue
 }
 
+/** Between what is a dark ground and what are light words. */
+export const MIDDLE = 0.6
+
 const NO_FONT =
   /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[\w-]+|-apple-system|BlinkMacSystemFont|inherit|initial|unset|revert|var\(.*)$/i
 

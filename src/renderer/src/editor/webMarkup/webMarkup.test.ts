@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { DOMParser as MarkupReader } from '@tiptap/pm/model'
+import { Fragment, DOMParser as MarkupReader, Slice } from '@tiptap/pm/model'
+import { EditorState, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { documentSchema, type NodeJson } from '../schema'
 import { plainMarkup } from '.'
+import { withoutLostGround } from './grounds'
 
 function read(html: string): NodeJson[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
@@ -83,4 +85,36 @@ test("Word's numbered paragraphs are lists in lists", () => {
   ])
   expect(second.content![0].attrs!.dir).toBe('rtl')
   expect(second.content![0].content).toEqual([{ type: 'text', text: 'two' }])
+})
+
+test('light words of a dark paragraph take the colour of the line that they join, and keep theirs in a paragraph of their own', () => {
+  const schema = documentSchema()
+  const page = new DOMParser().parseFromString(
+    `<p style="color: #ffffff; background-color: #1f4e79">a<b>b</b></p><p style="color: #ffffff; background-color: #1f4e79">c</p>`,
+    'text/html',
+  )
+  plainMarkup(page)
+  const all = MarkupReader.fromSchema(schema).parseSlice(page.body)
+  const pasted = (words: string, at: number, slice = all) => {
+    const paragraph = schema.node('paragraph', null, words ? [schema.text(words)] : [])
+    const state = EditorState.create({ doc: schema.node('doc', null, [paragraph]) })
+    const { selection, tr } = state.apply(state.tr.setSelection(TextSelection.create(state.doc, at)))
+    const { doc } = tr.setSelection(selection).replaceSelection(withoutLostGround(slice, selection))
+    return doc.children.map(({ attrs, children }) => [
+      attrs.shading,
+      ...children.map(({ text, marks }) => [text, marks.find(({ attrs }) => attrs.color)?.attrs.color]),
+    ])
+  }
+  const own = (text: string) => [text, '#ffffff']
+  expect(pasted('xy', 2)).toEqual([
+    [null, ['xa', undefined], ['b', undefined]],
+    ['#1f4e79', own('c'), ['y', undefined]],
+  ])
+  expect(pasted('', 1)).toEqual([
+    ['#1f4e79', own('a'), own('b')],
+    ['#1f4e79', own('c')],
+  ])
+  const first = new Slice(Fragment.from(all.content.firstChild), 1, 1)
+  expect(pasted('', 1, first)).toEqual([['#1f4e79', own('a'), own('b')]])
+  expect(pasted('xy', 2, first)).toEqual([[null, ['xa', undefined], ['b', undefined], ['y', undefined]]])
 })
