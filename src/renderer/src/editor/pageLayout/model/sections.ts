@@ -520,8 +520,6 @@ class Flow {
       this.room = isUnderBoxes ? this.roomUnderBoxes(item) : (this.room ?? { stretches: this.stretches() })
       this.rooms.set(this.page, this.room)
       this.around = pictures?.lay({ ...start, room: this.room })
-    } else if (this.floats.length) {
-      this.around = pictures?.lay({ ...start, room: { stretches: [] } })
     } else if (this.hanging && !this.isBare) {
       this.around = pictures?.lay({
         ...this.hanging,
@@ -529,6 +527,8 @@ class Flow {
         gap: 0,
         room: { stretches: [] },
       })
+    } else if (this.floats.length) {
+      this.around = pictures?.lay({ ...start, room: { stretches: [] } })
     }
     return this.around?.(item) ?? item
   }
