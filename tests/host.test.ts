@@ -204,6 +204,26 @@ test('the clipboard is pasted into the field that has the focus', async () => {
   expect(pasted).toBe('نصنص')
 })
 
+test('text without its looks is pasted once where the page takes it itself', async () => {
+  const pasted = await page.evaluate(async () => {
+    const field = document.createElement('div')
+    field.contentEditable = 'true'
+    field.innerHTML = '<b>نص</b>'
+    document.body.append(field)
+    getSelection()!.selectAllChildren(field)
+    document.execCommand('copy')
+    const types: string[] = []
+    field.addEventListener('paste', event => {
+      event.preventDefault()
+      types.push(event.clipboardData!.types.join())
+    })
+    await globalThis.quorvel!.pasteAsText()
+    field.remove()
+    return types
+  })
+  expect(pasted).toEqual(['text/plain'])
+})
+
 test('the menu of a text field mends a word, where the page has no menu of its own', async () => {
   const field = await page.evaluateHandle(() => {
     const made = document.createElement('textarea')

@@ -216,7 +216,8 @@ export class DesktopWindow {
 
   /** An editing command of the browser's own, on whatever has the focus in the page. */
   async edit(command: 'paste' | 'pasteAndMatchStyle'): Promise<void> {
-    const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 }
+    // Where the page itself takes the text, the key's own command would paste once more, with all looks.
+    const key = command === 'paste' ? { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 } : {}
     await this.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] })
     await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
   }
