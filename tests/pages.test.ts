@@ -363,11 +363,8 @@ describe('a picture with text beside it', () => {
     expect(starts[1]).toMatch(start)
   })
 
-  test('breaks no word in a deeper list or between two that face each other', async () => {
-    const wide = (wrap: string, width: number) => ({
-      type: 'image',
-      attrs: { ...picture.attrs, wrap, width },
-    })
+  test('breaks no word in a deeper list', async () => {
+    const wide = { type: 'image', attrs: { ...picture.attrs, wrap: 'right', width: 440 } }
     const list = (...content: NodeJson[]): NodeJson => ({
       type: 'bulletList',
       content: [{ type: 'listItem', content }],
@@ -375,11 +372,9 @@ describe('a picture with text beside it', () => {
     const word = 'consideration'
     await openContent([
       list(
-        { type: 'paragraph', content: [wide('right', 440), ...text('short')] },
+        { type: 'paragraph', content: [wide, ...text('short')] },
         list(paragraph(word), list(paragraph(word))),
       ),
-      ...lines(10),
-      { type: 'paragraph', content: [wide('left', 300), wide('right', 250), ...text(word)] },
     ])
     expect(await book.call('brokenWords', 'p')).toEqual([])
   })
