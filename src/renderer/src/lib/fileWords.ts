@@ -71,6 +71,10 @@ const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آ
 
 const PROTECTED = 'لم يُحفظ الملف، فلا يُسمح لك بتغيير "{0}". احفظ باسم آخر أو في مكان آخر.'
 
+/** The folder is gone, the disk full, or the file or its folder write-protected. */
+export const isWrongPlace = (error: unknown): boolean =>
+  /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS)\b/.test(String(error))
+
 /** Why a file could not be written, for its user. */
 export function saveFault(error: unknown, name: string): string {
   const reason = String(error)

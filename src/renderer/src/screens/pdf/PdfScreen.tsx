@@ -36,6 +36,7 @@ import { usePageTools } from './usePageTools'
 import { useShownPdf } from './useShownPdf'
 import './pdf.css'
 import { nameOfPath } from '../../lib/fileNames'
+import { isWrongPlace, saveFault } from '../../lib/fileWords'
 
 interface PdfScreenProps {
   file: WorkFile
@@ -199,13 +200,19 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     }
   }
 
+  const tellNotSaved = (error: unknown, path: string | null | undefined, usual: string) => {
+    console.error('[pdf]', error)
+    return info('تعذّر الحفظ', path && isWrongPlace(error) ? saveFault(error, nameOfPath(path)) : usual)
+  }
+
   const isSaving = useRef(false)
   const save = async () => {
     if (!canChange || isSaving.current) return
     isSaving.current = true
+    let path: string | null | undefined
     try {
       await pause()
-      const path = await bridge?.chooseSavePath(`${bareName(name)}.pdf`, PDF)
+      path = await bridge?.chooseSavePath(`${bareName(name)}.pdf`, PDF)
       if (!path) return
       setSaving(true)
       const snap = latest.current.cur
@@ -216,9 +223,9 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       setNotErased(covered.length)
       toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
     } catch (error) {
-      console.error('[pdf]', error)
-      await info(
-        'تعذّر الحفظ',
+      await tellNotSaved(
+        error,
+        path,
         'لم نتمكن من كتابة ملف PDF. قد يكون مفتوحًا في برنامج آخر. ملفك الأصلي لم يتغير.',
       )
     } finally {
@@ -248,8 +255,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
             ),
           )
       } catch (error) {
-        console.error('[pdf]', error)
-        await info('تعذّر الحفظ', 'لم نتمكن من حفظ الصفحات في ملف جديد.')
+        await tellNotSaved(error, path, 'لم نتمكن من حفظ الصفحات في ملف جديد.')
       }
     })
   }

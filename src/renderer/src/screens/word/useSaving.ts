@@ -10,7 +10,7 @@ import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
 import { trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
-import { saveFault } from '../../lib/fileWords'
+import { isWrongPlace, saveFault } from '../../lib/fileWords'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile, FileWriting, SaveEnd, WrittenFile } from '../../ui/documentFile'
 import { fileBase } from './fileNames'
@@ -18,9 +18,6 @@ import { withPrintLinks } from './printLinks'
 import { shareByEmail as mailCopy } from './shareByEmail'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
-
-/** The folder is gone, or the disk full. */
-const WRONG_PLACE = /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS)\b/
 
 /** Until pages stand again after another view. */
 const SETTLE_MS = 900
@@ -86,7 +83,7 @@ export function useSaving(options: SavingOptions): Saving {
   )
 
   const fault = useCallback(async (error: unknown, name: string) => {
-    if (WRONG_PLACE.test(String(error))) return saveFault(error, name)
+    if (isWrongPlace(error)) return saveFault(error, name)
     return (await latest.current.stored())
       ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
       : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
