@@ -77,6 +77,21 @@ test('a copy of each kind is written, and those that open again hold the same wo
   }
 })
 
+test('what a Word file hides from the page is named when another kind of file loses it', async () => {
+  const runs = '<w:r><w:t>السعر</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr><w:t>الكلفة</w:t></w:r>'
+  const names = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const body = `<w:document ${names}><w:body><w:p>${runs}</w:p></w:body></w:document>`
+  writeFileSync(fileNamed('عرض.docx'), zipSync({ 'word/document.xml': Buffer.from(body) }))
+  expect(await openByDialog(fileNamed('عرض.docx'))).toContain('النص المخفي')
+  await page.locator('.doc-content.ProseMirror').getByText('السعر').waitFor()
+  program.answer({ kind: 'save', answer: fileNamed('عرض.html') })
+  await page.keyboard.press('F12')
+  await dialog().getByText('هذا النوع من الملفات لا يحفظ: النص المخفي.').waitFor()
+  expect(readFileSync(fileNamed('عرض.html'), 'utf8')).not.toContain('الكلفة')
+  await dialog().getByRole('button', { name: 'حسنًا' }).click()
+  await leave()
+})
+
 test('a file of its own kind opens from the command line', async () => {
   await program.startAgain([fileNamed('نسخة.dodo')])
   await page.locator('.doc-content.ProseMirror').waitFor()

@@ -87,6 +87,12 @@ export class DocumentFile {
     await this.#saving
   }
 
+  /** What opening the document's file left out. */
+  leftOut(): readonly string[] {
+    const { store, docId } = this.owner
+    return store.fileOf(docId)?.leftOut ?? []
+  }
+
   /** The file that leaving and Save write to: it can take all changes, and the host lets us. */
   async target(): Promise<string | null> {
     const { store, docId } = this.owner

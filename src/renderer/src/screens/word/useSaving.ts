@@ -76,10 +76,14 @@ export function useSaving(options: SavingOptions): Saving {
         return { bytes: null }
       }
       const told: Partial<WrittenFile> = {}
-      const bytes = await format.write(saveInput(open, ydoc, title), losses => Object.assign(told, losses))
-      return { ...told, bytes }
+      const input = saveInput(open, ydoc, title)
+      const bytes = await format.write(input, losses => Object.assign(told, losses))
+      // What the page lacks of an opened Word file stays in the document, and goes back into its own file alone.
+      const hasMore = input.carried?.original && !told.isOriginal && extensionOf(path) !== 'dodo'
+      const lost = hasMore ? [...new Set([...(told.lost ?? []), ...file.leftOut()])] : told.lost
+      return { ...told, lost, bytes }
     },
-    [inPrintLayout],
+    [file, inPrintLayout],
   )
 
   const fault = useCallback(async (error: unknown, name: string) => {
