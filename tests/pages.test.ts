@@ -410,6 +410,38 @@ test('with facing margins, the rows of a table stand with their lines in the mar
   expect(first.map((right, i) => right - last[i])).toEqual([110, 110])
 })
 
+test('with facing margins, a text box keeps its width, and the page border stands around the text', async () => {
+  const box = { type: 'textBox', attrs: { float: 'right', width: 200 }, content: [paragraph('BOX')] }
+  const sides = { top: true, right: true, bottom: true, left: true }
+  const pageBorder = { setting: 'box', style: 'single', sides, applyTo: 'all', offsetFrom: 'text', offset: 9 }
+  const { pages, steps } = await openContent(
+    [
+      paragraph(words(30)),
+      { type: 'pageBreak' },
+      box,
+      paragraph(words(300)),
+      { type: 'pageBreak' },
+      filler[0],
+    ],
+    { mirrorMargins: true, marginLeft: 150, marginRight: 60, pageBorder },
+  )
+  expect(pages).toBe(3)
+  expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+  const { width, gaps } = await book.source.page.evaluate(() => {
+    const leftOf = (element: Element) => element.getBoundingClientRect().left
+    const borders = [...document.querySelectorAll('.pw-page-border')].map(border =>
+      Math.min(...[...border.querySelectorAll('line')].map(leftOf)),
+    )
+    const texts = [...document.querySelectorAll('.doc-content > p')].map(leftOf)
+    return {
+      width: document.querySelector<HTMLElement>('.text-box')!.offsetWidth,
+      gaps: texts.map((left, page) => Math.round(left - borders[page])),
+    }
+  })
+  expect(width).toBe(200)
+  expect(gaps).toEqual([12, 12, 12])
+})
+
 test('tabs of a long document reach their stops on its last page too', async () => {
   const attrs = { dir: 'ltr', tabStops: '500 right dot' }
   await openContent(

@@ -1,6 +1,7 @@
 // Page decorations: the fill, the watermark and the border of one page, on a layer under its text.
 import { cleanDesign, type PageBorder, type PageFill, type Watermark } from '../../design'
 import { type DocLayout, pageBox } from '../model'
+import { sideMargins } from './bands'
 
 const PX_PER_PT = 96 / 72
 const STAND_INS = ', Calibri, Arial, sans-serif'
@@ -65,7 +66,10 @@ export function pageDecor(layout: DocLayout, page: number): HTMLElement | null {
   const layer = decorLayer(layout)
   if (pageFill) fillStyle(layer, pageFill)
   if (watermark) layer.append(watermarkEl(watermark, layout))
-  if (border) layer.append(borderEl(border, layout))
+  if (border) {
+    const [marginLeft, marginRight] = sideMargins(layout, pageBox(layout), page)
+    layer.append(borderEl(border, { ...layout, marginLeft, marginRight }))
+  }
   return layer
 }
 

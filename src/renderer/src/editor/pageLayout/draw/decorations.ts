@@ -126,6 +126,12 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
   for (const { pos, size, left, maxWidth, height } of flow.placed) {
+    const { type, attrs } = doc.nodeAt(pos)!
+    if (type.name === 'textBox' && maxWidth === null) {
+      const style = besideMargin(attrs.float, left)
+      decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+      continue
+    }
     const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
     // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
     const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
@@ -174,6 +180,12 @@ const fillOf = (height: number) => {
   const fill = div('pw-fill pw-open')
   fill.style.height = `${height}px`
   return fill
+}
+
+/** A text box keeps its width where margins face each other, and the text beside it its room. */
+function besideMargin(float: string, left: number): string {
+  if (float === 'right') return `margin-right: ${-left}px`
+  return float === 'left' ? `margin-left: ${left}px` : `position: relative; left: ${left}px`
 }
 
 function ownIndents({ view }: Pass, pos: number): number {

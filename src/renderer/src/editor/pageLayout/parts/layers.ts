@@ -56,8 +56,15 @@ export const pageLayers: PageContributor = {
       const rules = flow.rules.filter(rule => rule.page === page)
       if (isPlain && !rules.length) return null
       return {
-        // Borders tell the first page from the others.
-        key: [key, boxKey, page === 1, JSON.stringify(rules), rules.length && share].join(),
+        // Borders tell the first page from the others, and stand around the text where margins face each other.
+        key: [
+          key,
+          boxKey,
+          page === 1,
+          layout.mirrorMargins && page % 2,
+          JSON.stringify(rules),
+          rules.length && share,
+        ].join(),
         draw: () => {
           const lines = rulesEl(pass, page, share)
           const layer = pageDecor(layout, page) ?? (lines && decorLayer(layout))
