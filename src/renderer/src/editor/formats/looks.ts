@@ -91,6 +91,12 @@ export function runStyle(marks: readonly MarkJson[] = []): RunStyle {
 /** By its `dir`, else by its first letter; left to right without one. Writers ask it of `withDirections`. */
 export const isRtl = (node: NodeJson): boolean => ownSide(node.attrs?.dir, textOf(node)) === 'rtl'
 
+/** Whether most of the written blocks run from right to left. */
+export function mostlyRtl(nodes: readonly NodeJson[]): boolean {
+  const written = nodes.filter(node => textOf(node).trim())
+  return written.filter(isRtl).length * 2 > written.length
+}
+
 export const startsRtl = (text: string): boolean => ownSide(null, text) === 'rtl'
 
 /** Whether a table's columns or a list's marks run from right to left: as on the screen, where an empty one does. */

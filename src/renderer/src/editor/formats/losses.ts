@@ -2,10 +2,12 @@
 import { cleanDesign } from '../design'
 import { cleanColumns, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
+import { cleanNotes } from '../references/model/notes'
 import type { NodeJson } from '../schema/json'
-import { isRtl, runsRtl, textOf } from './looks'
+import { isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
+import { sectionsOf } from './sections'
 
 /** The names of the nodes, marks and text effects in a document. */
 type Kinds = ReadonlySet<string>
@@ -51,8 +53,24 @@ const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
 const hasMirrored: Feature = ({ doc, home }) =>
   some(doc, node => node.content?.some(isPlaced) && (textOf(node).trim() ? isRtl(node) : home !== 'ltr'))
 
-/** Other word processors' files draw plain lines there. */
-const hasArtBorder: Feature = ({ layout }) => Boolean(cleanDesign(layout).pageBorder?.art)
+/** Signs in place of a line are kept by Word files only, and so are borders of some pages. */
+const hasWordBorder: Feature = ({ layout }, _kinds, extension) => {
+  const border = cleanDesign(layout).pageBorder
+  return Boolean(border && (border.art || (RICH_FILES.includes(extension) && border.applyTo !== 'all')))
+}
+
+/** LibreOffice gives the first column of an Arabic text the width of the last. */
+const hasUnevenColumns: Feature = ({ doc, layout }) =>
+  sectionsOf(doc.content ?? [], layout).some(({ columns }) => columns.count > 1 && !columns.equal) &&
+  mostlyRtl(doc.content ?? [])
+
+const hasArabicDigits = ({ type, attrs }: NodeJson) =>
+  type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers'
+
+/** LibreOffice writes 1, 2, 3 there. */
+const hasOtherDigits: Feature = ({ doc, layout }, kinds, extension) =>
+  (kinds.has('noteRef') && cleanNotes(layout.notes).footFormat === 'arabic') ||
+  (extension !== 'rtf' && some(doc, hasArabicDigits))
 
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
@@ -64,14 +82,17 @@ const FEATURES = {
   'تعقب التغييرات': (_input, kinds) =>
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
-  أعمدة: ({ layout }, kinds) => cleanColumns(layout.columns).count > 1 || kinds.has('columnBreak'),
+  أعمدة: (input, kinds, extension) =>
+    WORD_FILES.includes(extension)
+      ? hasUnevenColumns(input, kinds, extension)
+      : cleanColumns(input.layout.columns).count > 1 || kinds.has('columnBreak'),
   'مربع نص': ({ doc }, _kinds, extension) =>
     some(doc, ({ type, attrs }) => type === 'textBox' && (extension !== 'rtf' || attrs?.float)),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
-  'حدود الصفحة': (input, _kinds, extension) =>
-    RICH_FILES.includes(extension)
-      ? hasArtBorder(input, _kinds, extension)
+  'حدود الصفحة': (input, kinds, extension) =>
+    [...WORD_FILES, ...RICH_FILES].includes(extension)
+      ? hasWordBorder(input, kinds, extension)
       : Boolean(cleanDesign(input.layout).pageBorder),
   'تأثيرات التعبئة': ({ layout }) => Boolean(cleanDesign(layout).pageFill),
   'أرقام الأسطر': ({ layout }) => cleanLineNumbers(layout.lineNumbers).mode !== 'none',
@@ -90,12 +111,10 @@ const FEATURES = {
   'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
   'حرف استهلالي': ({ doc }, _kinds, extension) =>
     some(doc, ({ attrs }) => attrs?.dropCap && (extension === 'rtf' || attrs.dropCap === 'margin')),
-  الترقيم: ({ doc }) =>
-    some(
-      doc,
-      ({ type, attrs }) =>
-        type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers',
-    ),
+  الترقيم: hasOtherDigits,
+  'رقم الصفحة': ({ layout }) => layout.pageNumbers && layout.pageNumberStart !== 1,
+  // Where a condition or a recipient's number stands, LibreOffice shows nothing before the merge.
+  'حقول الدمج': (_input, kinds) => kinds.has('mergeIf') || kinds.has('mergeRule'),
 } satisfies Record<string, Feature>
 
 type FeatureName = keyof typeof FEATURES
@@ -142,14 +161,24 @@ const LOST: Record<string, readonly FeatureName[]> = {
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
 
-const IN_WORD: FeatureName[] = ['اتجاه النص', 'مواضع الصور', 'محاذاة الجدول', 'حرف استهلالي', 'الترقيم']
+const IN_WORD: FeatureName[] = [
+  'اتجاه النص',
+  'مواضع الصور',
+  'محاذاة الجدول',
+  'حرف استهلالي',
+  'الترقيم',
+  'أعمدة',
+  'حدود الصفحة',
+  'تأثيرات التعبئة',
+  'حقول الدمج',
+]
 
 /** Right in the file, but drawn otherwise by LibreOffice or the like. */
 const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
   odt: ['اتجاه النص', 'حرف استهلالي'],
-  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر', 'مربع نص'],
+  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر', 'مربع نص', 'رقم الصفحة', 'الترقيم'],
   html: ['اتجاه النص'],
 }
 

@@ -39,3 +39,31 @@ test('what other programs show otherwise is named where the document has it', ()
   expect(differingIn('docx', p('Left', picture))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
 })
+
+test('page settings that other programs show otherwise are named', () => {
+  const pageBorder = { setting: 'box', style: 'single', sides: { top: true }, applyTo: 'exceptFirst' }
+  const columns = { count: 2, equal: false, widths: [180, 330] }
+  const notes = { footFormat: 'arabic' }
+  const namedIn = (extension: string, settings: object, ...content: ReturnType<typeof node>[]) => {
+    const layout = { ...LAYOUT, ...settings } as typeof LAYOUT
+    const doc = { type: 'doc' as const, content: [p('نص'), ...content] }
+    const { lost, differing } = lossesIn(extension, { ...EVERYTHING, layout, doc })
+    return [...lost, ...differing]
+  }
+  const plain = { pageBorder: null, pageFill: null, columns: { count: 1 }, pageNumberStart: 1 }
+  const cases: [settings: object, name: string, files: string[]][] = [
+    [{ pageBorder }, 'حدود الصفحة', ['odt', 'rtf']],
+    [{ pageBorder: { ...pageBorder, art: 'stars', applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
+    [{ pageBorder: { ...pageBorder, applyTo: 'all' } }, 'حدود الصفحة', []],
+    [{ columns }, 'أعمدة', ['docx']],
+    [{ columns: { ...columns, equal: true } }, 'أعمدة', []],
+    [{ notes }, 'الترقيم', ['docx', 'rtf']],
+    [{ pageNumbers: true, pageNumberStart: 3 }, 'رقم الصفحة', ['rtf']],
+  ]
+  for (const [settings, name, files] of cases) {
+    const named = ['docx', 'odt', 'rtf'].filter(extension =>
+      namedIn(extension, { ...plain, ...settings }, p(node('noteRef', { id: 'n' }))).includes(name),
+    )
+    expect([settings, named]).toEqual([settings, files])
+  }
+})

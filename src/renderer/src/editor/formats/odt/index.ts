@@ -3,8 +3,7 @@ import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
 import { pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
-import type { NodeJson } from '../../schema/json'
-import { isRtl, textOf } from '../looks'
+import { mostlyRtl } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
@@ -68,11 +67,6 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
     ...Object.entries(xmlParts).map(([name, xml]): ArchiveEntry => ({ name, content: xml })),
     { name: 'META-INF/manifest.xml', content: manifest },
   ])
-}
-
-function mostlyRtl(nodes: readonly NodeJson[]): boolean {
-  const written = nodes.filter(node => textOf(node).trim())
-  return written.filter(isRtl).length * 2 > written.length
 }
 
 /** Text in one column needs no section of the file. */

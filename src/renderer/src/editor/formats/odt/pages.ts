@@ -235,7 +235,7 @@ export function countingXml({ notes, lineNumbers }: DocLayout, rtl: boolean): st
   const { mode, countBy, distance } = cleanLineNumbers(lineNumbers)
   const numbers = (kind: string, format: string, start: number, more = '') =>
     `<text:notes-configuration text:note-class="${kind}" text:citation-body-style-name="NoteNumber" text:citation-style-name="NoteNumber"` +
-    ` style:num-suffix=" " style:num-format="${NOTE_FORMS[format] ?? '1'}" text:start-value="${start - 1}"${more}/>`
+    ` style:num-suffix="&#160;" style:num-format="${NOTE_FORMS[format] ?? '1'}" text:start-value="${start - 1}"${more}/>`
   return [
     numbers(
       'footnote',

@@ -1,8 +1,7 @@
 // Rich Text Format files: plain ASCII, with every other letter as an escape.
 import { designOf } from '../../design'
 import { withDirections } from '../../paragraph/sides'
-import type { NodeJson } from '../../schema/json'
-import { isRtl, textOf } from '../looks'
+import { mostlyRtl } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { columnWidth, sectionsOf } from '../sections'
@@ -30,9 +29,4 @@ export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput)
     '}',
   ]
   return new TextEncoder().encode(text.join(''))
-}
-
-function mostlyRtl(nodes: readonly NodeJson[]): boolean {
-  const written = nodes.filter(node => textOf(node).trim())
-  return written.filter(isRtl).length * 2 > written.length
 }

@@ -8,8 +8,7 @@ import {
   type DocLayout,
   pageDimensions,
 } from '../../../pageLayout/model'
-import type { NodeJson } from '../../../schema/json'
-import { isRtl, textOf } from '../../looks'
+import { mostlyRtl } from '../../looks'
 import { SECTION_KINDS, type Section, textWidth } from '../../sections'
 import { pageBordersXml } from '../design/pageBorders'
 import { twips } from './blocks'
@@ -62,11 +61,6 @@ export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout
     // Without it the first column of an Arabic text stands at the left, and so do its line numbers.
     bidi: (columns.count > 1 || hasNumbers) && mostlyRtl(nodes) ? '<w:bidi/>' : '',
   }
-}
-
-function mostlyRtl(nodes: readonly NodeJson[]): boolean {
-  const written = nodes.filter(node => textOf(node).trim())
-  return written.filter(isRtl).length * 2 > written.length
 }
 
 /** Word counts from 0, and takes the number of a later section for a new beginning. */
