@@ -53,10 +53,14 @@ const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
 const hasMirrored: Feature = ({ doc, home }) =>
   some(doc, node => node.content?.some(isPlaced) && (textOf(node).trim() ? isRtl(node) : home !== 'ltr'))
 
+const ODT_BORDERS = ['single', 'dotted', 'dashed', 'double']
+
 /** Signs in place of a line are kept by Word files only, and so are borders of some pages. */
 const hasWordBorder: Feature = ({ layout }, _kinds, extension) => {
   const border = cleanDesign(layout).pageBorder
-  return Boolean(border && (border.art || (RICH_FILES.includes(extension) && border.applyTo !== 'all')))
+  if (!border || border.art) return Boolean(border)
+  if (extension === 'odt' && (border.setting === 'shadow' || !ODT_BORDERS.includes(border.style))) return true
+  return RICH_FILES.includes(extension) && border.applyTo !== 'all'
 }
 
 /** LibreOffice gives the first column of an Arabic text the width of the last. */
@@ -112,7 +116,10 @@ const FEATURES = {
   'حرف استهلالي': ({ doc }, _kinds, extension) =>
     some(doc, ({ attrs }) => attrs?.dropCap && (extension === 'rtf' || attrs.dropCap === 'margin')),
   الترقيم: hasOtherDigits,
-  'رقم الصفحة': ({ layout }) => layout.pageNumbers && layout.pageNumberStart !== 1,
+  'رقم الصفحة': ({ layout }, _kinds, extension) =>
+    layout.pageNumbers &&
+    (layout.pageNumberFormat === 'arabic' || (extension === 'rtf' && layout.pageNumberStart !== 1)),
+  'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
   // Where a condition or a recipient's number stands, LibreOffice shows nothing before the merge.
   'حقول الدمج': (_input, kinds) => kinds.has('mergeIf') || kinds.has('mergeRule'),
 } satisfies Record<string, Feature>
@@ -144,6 +151,7 @@ const RICH: FeatureName[] = [
   'صور الرأس والتذييل',
   'عناصر التحكم',
   'توهج',
+  'المحاذاة العمودية',
 ]
 
 const LOST: Record<string, readonly FeatureName[]> = {
@@ -157,6 +165,7 @@ const LOST: Record<string, readonly FeatureName[]> = {
     'التفاف النص',
     'مواضع الجدولة',
     'الرأس والتذييل',
+    'المحاذاة العمودية',
   ],
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
@@ -171,6 +180,8 @@ const IN_WORD: FeatureName[] = [
   'حدود الصفحة',
   'تأثيرات التعبئة',
   'حقول الدمج',
+  'رقم الصفحة',
+  'المحاذاة العمودية',
 ]
 
 /** Right in the file, but drawn otherwise by LibreOffice or the like. */

@@ -50,7 +50,7 @@ test('page settings that other programs show otherwise are named', () => {
     const { lost, differing } = lossesIn(extension, { ...EVERYTHING, layout, doc })
     return [...lost, ...differing]
   }
-  const plain = { pageBorder: null, pageFill: null, columns: { count: 1 }, pageNumberStart: 1 }
+  const plain = { pageBorder: null, pageFill: null, columns: { count: 1 }, pageNumbers: false }
   const cases: [settings: object, name: string, files: string[]][] = [
     [{ pageBorder }, 'حدود الصفحة', ['odt', 'rtf']],
     [{ pageBorder: { ...pageBorder, art: 'stars', applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
@@ -58,7 +58,10 @@ test('page settings that other programs show otherwise are named', () => {
     [{ columns }, 'أعمدة', ['docx']],
     [{ columns: { ...columns, equal: true } }, 'أعمدة', []],
     [{ notes }, 'الترقيم', ['docx', 'rtf']],
+    [{ pageBorder: { ...pageBorder, style: 'triple', applyTo: 'all' } }, 'حدود الصفحة', ['odt']],
     [{ pageNumbers: true, pageNumberStart: 3 }, 'رقم الصفحة', ['rtf']],
+    [{ pageNumbers: true, pageNumberFormat: 'arabic' }, 'رقم الصفحة', ['docx', 'rtf']],
+    [{ vAlign: 'center' }, 'المحاذاة العمودية', ['docx', 'odt', 'rtf']],
   ]
   for (const [settings, name, files] of cases) {
     const named = ['docx', 'odt', 'rtf'].filter(extension =>

@@ -85,6 +85,8 @@ const BORDER_LINES: Record<string, string> = {
   dashed: 'dash',
   dotDash: 'dashd',
   wave: 'wavy',
+  thickThin: 'thtnsg',
+  thinThick: 'tnthsg',
 }
 
 export function pageBordersRtf(layout: DocLayout, tables: RtfTables): string {
