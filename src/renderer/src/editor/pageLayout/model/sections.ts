@@ -982,6 +982,7 @@ class Flow {
   /** Columns begin under what floats beside the text above them. */
   private clearFloats(items: readonly FlowItem[], cutsOf: ColumnCuts, inColumn?: InColumn): void {
     const height = this.floatsEnd - this.y + 1 // a column that begins a hair higher would run around them
+    this.hanging = undefined // nor does anything after the columns
     if (this.isBare || height <= 1) return
     const head = inColumn?.(items[0], 0) ?? items[0]
     const least = this.isTall(head) ? LEAST_COLUMN : this.heldHeight(items, 0, cutsOf, inColumn)
