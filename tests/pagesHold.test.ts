@@ -11,7 +11,10 @@ const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KI
 /** Documents that once went wrong, for those who set nothing. */
 const KNOWN = process.env.PAGES_DOCUMENTS
   ? []
-  : [135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30020]
+  : [
+      135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30016,
+      30020,
+    ]
 
 /** Thousands of documents are tried several at a time. */
 const AT_ONCE = COUNT > 12 ? 4 : 1

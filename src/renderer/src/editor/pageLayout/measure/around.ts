@@ -170,7 +170,9 @@ export class Surroundings {
     const atTop = make('page-widget', 0)
     atTop.style.margin = `0 ${-right}px 0 ${-left}px`
     atTop.style.height = ''
-    if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
+    // Measured from further down its page, as after columns, text has the floats above it, not in it.
+    const inText = from === undefined ? undefined : room.inset
+    if (!inText && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
     const isUnderFloats = room.after?.underFloats
     const under = column || isUnderFloats ? undefined : room.after
     const isFlat = !item.height && start.margin !== undefined
@@ -202,8 +204,8 @@ export class Surroundings {
         const block = this.copy(entry, place, isFirst ? from : undefined)
         if (isFirst && from !== undefined) {
           block.element.style.marginTop = '0'
-          if (room.inset) {
-            const [before, after] = room.inset
+          if (inText) {
+            const [before, after] = inText
             const floats = root.ownerDocument.createElement('span')
             floats.className = 'pw-floats'
             floats.append(...floatsOf(room.stretches, textW, -before, -after, 'inText'))
