@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { paragraph } from '../src/renderer/src/editor/testing/pages/samples'
-import { type Program, startProgram } from './program'
+import { inDialog, type Program, startProgram } from './program'
 import { ServerProcess } from './sync/serverProcess'
 import { addDocument, sessionOf } from './wordDocuments'
 
@@ -37,7 +37,7 @@ test('a document that nobody named is known, and found, by its first words', asy
   await button('مستند فارغ').click()
   await page.locator('.ProseMirror').fill('إلى البلدية')
   await button('الرجوع إلى المستندات').click()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await row('مستند بدون عنوان').getByText('إلى البلدية').waitFor()
   await page.getByLabel('البحث عن ملف').fill('بلدية')
   expect(await page.locator('.file-row').count()).toBe(1)
@@ -82,7 +82,7 @@ test('a restart without the server still opens the documents of the account, and
   await page.keyboard.press('Control+End')
   await page.keyboard.type(' في القطار')
   await button('الرجوع إلى المستندات').click()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
 
   await server.start()
   await page.locator('.start-notice').getByRole('button').click()

@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DocKind } from '../src/common/apps'
 import { runSync } from './outside'
-import { type Program, startProgram, until } from './program'
+import { inDialog, type Program, startProgram, until } from './program'
 
 let program: Program
 
@@ -122,7 +122,7 @@ test.each(['word', 'sheet', 'point'] as const)(
     )
     await button(page, APPS[app].back).click()
     await page.getByLabel('كتابتها في الملف').waitFor()
-    await button(page, 'حفظ').last().click()
+    await inDialog(page, 'حفظ').click()
     await page.locator('.start').waitFor()
     expect(holds(path, 'ومن بعد')).toBe(true)
     const row = rows(page).filter({ hasText: 'تقرير' })
@@ -134,7 +134,7 @@ test.each(['word', 'sheet', 'point'] as const)(
     await type(page, app, 'ولا في الملف')
     await button(page, APPS[app].back).click()
     await page.getByLabel('كتابتها في الملف').uncheck()
-    await button(page, 'حفظ').last().click()
+    await inDialog(page, 'حفظ').click()
     await row.getByText('ليست فيه آخر تغييراتك').waitFor()
     expect(await row.count()).toBe(1)
     expect(holds(path, 'ولا في الملف')).toBe(false)

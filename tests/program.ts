@@ -284,4 +284,8 @@ export interface StartOptions {
   isInstalled?: boolean
 }
 
+/** A button of the open dialog. The ribbon behind it may have one of the same name, and be there first. */
+export const inDialog = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true })
+
 export const startProgram = (options?: StartOptions): Promise<Program> => Program.start(options)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { type Program, startProgram, until } from './program'
+import { inDialog, type Program, startProgram, until } from './program'
 
 let program: Program
 let page: Page
@@ -67,7 +67,7 @@ test('a document made from the blank merges between two windows and stands in th
 
   await page.locator('#doc-title-input').fill('خطة المشروع')
   await button('الرجوع إلى المستندات').click()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await page.getByRole('listitem').filter({ hasText: 'خطة المشروع' }).waitFor()
 })
 
@@ -257,7 +257,7 @@ test('a full storage stops neither the start screen nor a new document', async (
   await button('مستند فارغ').click()
   await page.locator('.ProseMirror').fill('بلا مكان')
   await button('الرجوع إلى المستندات').click()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await page.getByRole('listitem').filter({ hasText: 'مستند بدون عنوان' }).waitFor()
   await page.evaluate(() => localStorage.clear())
 })
@@ -278,7 +278,7 @@ test('a document comes back from under a PDF with its words, and no longer count
   await page.locator('.ProseMirror').fill('كلام آخر')
   await button('الرجوع إلى المستندات').click()
   expect(await page.locator('.leave-note').textContent()).not.toContain('يُحذف')
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await button('مستند فارغ').waitFor()
 })
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type * as Y from 'yjs'
 import type { Session } from '../src/bridge'
 import type { WordSeed } from '../src/renderer/src/editor/formats/seed'
-import { type Program, startProgram, until } from './program'
+import { inDialog, type Program, startProgram, until } from './program'
 import { ServerProcess } from './sync/serverProcess'
 import { addDocument, device, sessionOf } from './wordDocuments'
 
@@ -86,7 +86,7 @@ test('declining to save takes back what was written here, keeps what others wrot
   await until(async () => (await words())[0].endsWith('وهذا لي'), 'the version')
   await page.getByText('قبل الاستعادة').waitFor()
   await leave()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await onStart()
 })
 
@@ -117,7 +117,7 @@ test('a protected document refuses an old version, and says so', async () => {
   await button('معلومات الملف').click()
   await page.getByText('سجل النسخ').click()
   await button('حفظ نسخة الآن').click()
-  await button('حفظ').last().click()
+  await inDialog(page, 'حفظ').click()
   await page.locator('.version').first().waitFor()
   const line = other.ydoc.getXmlFragment('default').get(0) as Y.XmlElement
   ;(line.get(0) as Y.XmlText).insert('كما هو'.length, ' وتغيير')
@@ -210,7 +210,7 @@ describe('with a server that comes and goes', () => {
     await page.keyboard.type(' وجديد')
     await leave()
     await page.getByText('لا يمكن الآن حفظ نسخة').waitFor()
-    await button('حفظ').last().click()
+    await inDialog(page, 'حفظ').click()
 
     await page.getByRole('listitem').filter({ hasText: 'لم يُفتح قط' }).getByRole('button').first().click()
     await page.getByText('هذا المستند ليس على هذا الجهاز بعد').waitFor()

@@ -2,7 +2,7 @@
 // around it open.
 import type { Page } from 'playwright-core'
 import { sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
-import { startProgram } from '../program'
+import { inDialog, startProgram } from '../program'
 import { addDocument, sessionOf } from '../wordDocuments'
 
 export interface Figure {
@@ -100,7 +100,7 @@ export async function run(): Promise<Figure[]> {
           wanted: limit,
         })
       await back()
-      await page.getByRole('button', { name: 'حفظ', exact: true }).last().click()
+      await inDialog(page, 'حفظ').click()
     }
   } finally {
     await program.stop()
