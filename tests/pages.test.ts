@@ -442,6 +442,47 @@ test('with facing margins, a text box keeps its width, and the page border stand
   expect(gaps).toEqual([12, 12, 12])
 })
 
+test('every line has its number in the margin of its column', async () => {
+  const columns = JSON.stringify({ count: 2, equal: false, widths: [180, 380], spacings: [42] })
+  const list = { type: 'bulletList', content: [{ type: 'listItem', content: [paragraph('item')] }] }
+  await openContent(
+    [
+      list,
+      { type: 'sectionBreak', attrs: { kind: 'continuous', columns: JSON.stringify({ count: 1 }) } },
+      paragraph(words(150, 'word')),
+      { type: 'sectionBreak', attrs: { kind: 'continuous', columns } },
+      paragraph('end', { indent: 60 }),
+    ],
+    { lineNumbers: { mode: 'continuous', start: 1, countBy: 1, distance: 0 } },
+  )
+  const numbers = () =>
+    book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.pw-line-number')].map(number => ({
+        text: Number(number.textContent),
+        right: Math.round(number.getBoundingClientRect().right),
+        top: number.getBoundingClientRect().top,
+      })),
+    )
+  await expect.poll(async () => (await numbers()).length).toBeGreaterThan(20)
+  const shown = await numbers()
+  expect(shown.map(({ text }) => text)).toEqual(shown.map((_number, i) => i + 1))
+  const [first] = shown
+  const second = shown.filter(({ right }) => right !== first.right)
+  expect(new Set(second.map(({ right }) => right - first.right))).toEqual(new Set([222]))
+  expect(shown.at(-1)!.right).toBe(first.right)
+  expect(second[0].top).toBeCloseTo(shown[1].top, 0)
+})
+
+test('an empty page before a section that begins on an odd one has no header or footer', async () => {
+  const end = { type: 'sectionBreak', attrs: { kind: 'oddPage', columns: JSON.stringify({ count: 1 }) } }
+  const { pages } = await openContent([paragraph('one'), end, paragraph('three')], {
+    header: 'HEADER',
+    footer: 'footer',
+    pageNumbers: true,
+  })
+  expect([pages, await book.print()]).toEqual([3, ['HEADERonefooter1', '', 'HEADERthreefooter3']])
+})
+
 test('tabs of a long document reach their stops on its last page too', async () => {
   const attrs = { dir: 'ltr', tabStops: '500 right dot' }
   await openContent(

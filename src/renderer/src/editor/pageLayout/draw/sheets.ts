@@ -31,6 +31,15 @@ const fillBand = (height: number, classes = 'pw-fill'): Drawn | null =>
     ? { key: `${classes}${height.toFixed(2)}`, into: root => root.append(band(classes, height)) }
     : null
 
+const emptyBand = (height: number): BandText => ({
+  key: `empty${height}`,
+  draw: (classes, layers = []) => {
+    const element = band(classes, height)
+    element.append(...layers)
+    return element
+  },
+})
+
 export const gapBand: Drawn = { key: 'gap', into: root => root.append(band('pw-gap', SHEET_GAP)) }
 
 /** All pages of one pass, each drawn only when its widget is. */
@@ -124,10 +133,11 @@ export class Sheets {
     ])
   }
 
+  /** Between two sections, to begin the next one on an odd or even page: without header and footer. */
   private blankPage(page: number): Drawn[] {
-    const { contentH } = this.pass.box
-    const header = this.header(page, 'pw-header pw-page-start', 0)
-    return [header, fillBand(contentH)!, this.footer(page), gapBand]
+    const { contentH, top, bottom } = this.pass.box
+    const header = this.header(page, 'pw-header pw-page-start', 0, emptyBand(top))
+    return [header, fillBand(contentH)!, this.footer(page, emptyBand(bottom)), gapBand]
   }
 
   private band(kind: 'header' | 'footer', page: number): BandText {
@@ -139,13 +149,12 @@ export class Sheets {
     )
   }
 
-  private footer(page: number): Drawn {
-    const { key, draw } = this.band('footer', page)
+  private footer(page: number, { key, draw } = this.band('footer', page)): Drawn {
     return { key, into: root => root.append(draw('pw-footer')) }
   }
 
-  private header(page: number, classes: string, share: number): Drawn {
-    const { key, draw } = this.band('header', page)
+  private header(page: number, classes: string, share: number, text = this.band('header', page)): Drawn {
+    const { key, draw } = text
     const layers = this.onPage.map(part => part(page, share)).filter(part => part !== null)
     return {
       key: [key, classes, ...layers.map(layer => layer.key)].join('\t'),

@@ -247,7 +247,7 @@ export class BlockMeasures {
   }
 
   private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-    const { block, height, pictures, mt, mb, floating, hidden, rtl } = measured
+    const { block, height, pictures, mt, mb, floating, hidden, rtl, vote } = measured
     const { node, pos } = block
     const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
     const start = lengthOf(node.attrs.indent)
@@ -275,6 +275,7 @@ export class BlockMeasures {
       mb,
       floating,
       hidden,
+      vote,
       notes,
       baseLeft: rtl ? end : start,
       baseRight: rtl ? start : end,

@@ -111,6 +111,8 @@ export interface FlowItem {
   baseRight: number
   /** A tracked block that the chosen display leaves out. */
   hidden?: boolean
+  /** The direction of its text: 1 from right to left, -1 from left to right, 0 without text. */
+  vote: number
   floating: boolean
   /** How far down on its page a floating block reaches, where it was measured in its place. */
   end?: number
@@ -128,7 +130,7 @@ export interface FlowItem {
 export interface FlowOptions {
   contentH: number
   textW: number
-  rtl: boolean
+  rtl: boolean // of the whole document, for columns without text
   lastColumns: ColumnSettings
   marginTop: number
   marginLeft: number
@@ -264,6 +266,8 @@ export interface PageFlow {
   turns: ColumnTurn[]
   rises: FlowRise[]
   rules: ColumnRule[]
+  /** By the first block of every section in columns. */
+  columnsFrom: ReadonlyMap<number, readonly ColumnBox[]>
   pageNotes: ReadonlyMap<number, string[]>
   /** What they take of each page, with their rule. */
   noteHeights: ReadonlyMap<number, number>

@@ -16,6 +16,7 @@ interface Block {
   mt?: number
   mb?: number
   floating?: boolean
+  vote?: number
   notes?: number[]
   lines?: number
 }
@@ -49,6 +50,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         mt = 0,
         mb = 0,
         floating = false,
+        vote = 0,
         notes = [],
         lines,
       },
@@ -64,6 +66,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         mt,
         mb,
         floating,
+        vote,
         baseLeft: 0,
         baseRight: 0,
         notes: notes.map((height, n) => ({ id: `${i}.${n}`, height })),
@@ -236,6 +239,17 @@ describe('columns', () => {
     expect(pages).toBe(1)
     expect(jumps).toHaveLength(1)
     expect(Math.round(jumps[0].back)).toBe(tallest)
+  })
+
+  test.each([
+    ['from left to right in English text', -1, 324],
+    ['from right to left in Arabic text', 1, 0],
+    ['as in the rest of the document without text', 0, 0],
+  ])('follow each other %s', (_name, vote, left) => {
+    const { placed } = flow([{ h: 10, vote }, { type: 'columnBreak' }, { h: 10, vote }, section, { h: 10 }], {
+      rtl: true,
+    })
+    expect(placed.at(-1)!.left).toBe(left)
   })
 
   test('that hold only a break have no height', () => {

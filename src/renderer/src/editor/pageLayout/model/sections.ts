@@ -298,7 +298,8 @@ class Flow {
 
   /** By page, the blocks whose pictures take room there. */
   private readonly holders = new Map<number, readonly number[]>()
-  private readonly columnsAt = new Map<number, ColumnSettings>()
+  private readonly columnsFrom = new Map<number, readonly ColumnBox[]>()
+  private readonly columnsAt = new Map<number, readonly ColumnBox[]>()
   /** Pictures that left no place for their own block on its page: it goes to the next one, for good. */
   private readonly notBefore = new Map<number, number>()
   /** Without them the pages before may hold more, and so the block came back after all: it gets one more try. */
@@ -334,6 +335,7 @@ class Flow {
       turns: this.turns,
       rises: this.rises,
       rules: this.rules,
+      columnsFrom: this.columnsFrom,
       pageNotes: this.pageNotes,
       noteHeights: this.noteHeights,
       uneven: this.uneven,
@@ -354,7 +356,7 @@ class Flow {
       const { items, columns, end, nextStart } = section
       if (columns.count > 1 && items.length) {
         add(items, () => this.columns(section))
-        for (const pos of steps.at(-1)!.holders) this.columnsAt.set(pos, columns)
+        for (const pos of steps.at(-1)!.holders) this.columnsAt.set(pos, this.boxesOf(section))
       } else {
         // A heading also stays with text that stands in other columns.
         const run = nextStart === 'continuous' ? [...items, ...sections[i + 1].items.slice(0, 1)] : items
@@ -488,12 +490,10 @@ class Flow {
   }
 
   private stretches(): Stretch[] {
-    const { pictures, textW, contentH, shift, rtl } = this.options
+    const { pictures, textW, contentH, shift } = this.options
     const holders = this.holders.get(this.page) ?? []
     const boxes = holders.flatMap(pos => pictures?.boxes.get(pos) ?? [])
-    const columns = holders
-      .flatMap(pos => this.columnsAt.get(pos) ?? [])
-      .flatMap(settings => columnGeometry(settings, textW, rtl))
+    const columns = holders.flatMap(pos => this.columnsAt.get(pos) ?? [])
     const side = shift(this.page)
     const moved = boxes.map(box => ({ ...box, left: box.left - side, right: box.right - side }))
     return stretchesOf(moved, textW, contentH, columns)
@@ -995,10 +995,19 @@ class Flow {
     this.prevMargin = 0
   }
 
-  private columns({ items, columns }: FlowSection): void {
-    const { contentH, textW, rtl } = this.options
-    const { pictures } = this.options
-    const boxes = columnGeometry(columns, textW, rtl)
+  /** The columns of a section follow each other as its text runs, whatever the rest of the document does. */
+  private boxesOf({ items, columns }: FlowSection): ColumnBox[] {
+    const { textW, rtl } = this.options
+    const votes = items.map(({ vote }) => vote).filter(vote => vote)
+    const isRtl = votes.length ? votes.reduce((sum, vote) => sum + vote) > 0 : rtl
+    return columnGeometry(columns, textW, isRtl)
+  }
+
+  private columns(section: FlowSection): void {
+    const { items, columns } = section
+    const { contentH, pictures } = this.options
+    const boxes = this.boxesOf(section)
+    this.columnsFrom.set(items[0].pos, boxes)
     const isEven = boxes.every(({ w }) => Math.abs(w - boxes[0].w) < ROUNDING)
     const inColumn: InColumn | undefined =
       isEven || !pictures

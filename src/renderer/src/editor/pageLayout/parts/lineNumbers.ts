@@ -1,10 +1,11 @@
 // Line numbers in the margins, on a layer in the top band of each page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type { PageContributor } from '../contributor'
-import { TURN, zoomOf } from '../measure/elements'
+import type { PageContributor, Pass } from '../contributor'
+import { sideMargins } from '../draw/bands'
+import { COLUMN_TURN, TURN, zoomOf } from '../measure/elements'
 import { linesOf } from '../measure/lines'
-import { cleanLineNumbers, type DocLayout } from '../model'
+import { type ColumnBox, cleanLineNumbers } from '../model'
 
 const AUTOMATIC_DISTANCE = 18 // px
 const UNCOUNTED = new Set(['table', 'textBox'])
@@ -12,6 +13,7 @@ const UNCOUNTED = new Set(['table', 'textBox'])
 /** Lines of a text block, from its own top; `turn` counts the page ends inside the block above a line. */
 interface Line {
   top: number
+  middle: number // of the column that it stands in, or near it, from the block's left edge
   turn: number
 }
 
@@ -20,31 +22,30 @@ const known = new WeakMap<PmNode, { width: number; height: number; lines: Line[]
 function linesIn(element: HTMLElement, node: PmNode): { box: DOMRect; lines: Line[] } {
   const box = element.getBoundingClientRect()
   const { width, height } = box
-  const turns = [...element.getElementsByClassName(TURN)].map(turn => turn.getBoundingClientRect())
+  const turns = [...element.children].filter(({ classList }) =>
+    [TURN, COLUMN_TURN].some(name => classList.contains(name)),
+  )
   const kept = known.get(node)
   if (!turns.length && kept?.width === width && kept.height === height) return { box, lines: kept.lines }
-  const lines = (turns.length ? linesBetween(element) : linesOf(element)).map(({ top, bottom }) => ({
-    top: top - box.top,
-    turn: turns.filter(turn => (turn.top + turn.bottom) / 2 < (top + bottom) / 2).length,
-  }))
-  const all = lines.length ? lines : [{ top: 0, turn: 0 }]
+  const lines = partsBetween(element, turns).flatMap((part, i) => {
+    const turn = turns.slice(0, i).filter(({ classList }) => classList.contains(TURN)).length
+    const { left, right } = turns.length ? part.getBoundingClientRect() : box
+    const middle = (left + right) / 2 - box.left
+    return linesOf(element, part).map(({ top }) => ({ top: top - box.top, middle, turn }))
+  })
+  const all = lines.length ? lines : [{ top: 0, middle: width / 2, turn: 0 }]
   if (!turns.length) known.set(node, { width, height, lines: all })
   return { box, lines: all }
 }
 
-/** The texts of headers and footers inside a block are no lines of it. */
-function linesBetween(element: HTMLElement) {
-  const turns = [...element.childNodes].filter(
-    child => child instanceof Element && child.classList.contains(TURN),
-  )
-  const ends = [...turns, null]
-  return ends.flatMap((end, i) => {
+/** The texts of headers and footers inside a block are no lines of it, and those in the next column follow its own. */
+function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] {
+  return [...turns, null].map((end, i) => {
     const range = element.ownerDocument.createRange()
+    range.selectNodeContents(element)
     if (i) range.setStartAfter(turns[i - 1])
-    else range.setStart(element, 0)
     if (end) range.setEndBefore(end)
-    else range.setEnd(element, element.childNodes.length)
-    return linesOf(element, range)
+    return range
   })
 }
 
@@ -68,7 +69,7 @@ interface ShownNumber {
   at: number
 }
 
-export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (pos: number) => number): void {
+function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt }: Pass): void {
   const bands = [...view.dom.querySelectorAll<HTMLElement>('.pw-header')]
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
   const numbers: ShownNumber[][] = bands.map(() => [])
@@ -79,9 +80,15 @@ export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (po
     let count = start - 1
     let lastPage = 0
     let isRtl = beginsRtl(view)
+    const whole = [{ x: 0, w: pageBox.textW }]
+    let columns: readonly ColumnBox[] = whole
     view.state.doc.descendants((node, pos) => {
       if (UNCOUNTED.has(node.type.name)) return false
-      if (node.type.name === 'sectionBreak' && mode === 'section') count = start - 1
+      columns = flow.columnsFrom.get(pos) ?? columns
+      if (node.type.name === 'sectionBreak') {
+        columns = whole
+        if (mode === 'section') count = start - 1
+      }
       if (!node.isTextblock) return true
       const element = view.nodeDOM(pos)
       if (!(element instanceof HTMLElement) || node.attrs.suppressLineNumbers) return false
@@ -89,7 +96,7 @@ export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (po
       const firstPage = pageAt(pos)
       // An empty line has its number beside those of the text around it.
       if (hasText(node)) isRtl = getComputedStyle(element).direction === 'rtl'
-      for (const { top, turn } of lines) {
+      for (const { top, middle, turn } of lines) {
         const page = firstPage + turn
         if (mode === 'page' && page !== lastPage) count = start - 1
         lastPage = page
@@ -97,7 +104,12 @@ export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (po
         if (!band) continue
         count++
         if (count % countBy) continue
-        const at = isRtl ? box.right - band.left : band.right - box.left
+        // In the margin of the column, however far the block itself stands in from there.
+        const textLeft = band.left + sideMargins(layout, pageBox, page)[0] * zoom
+        const edges = columns.map(({ x, w }) => [textLeft + x * zoom, textLeft + (x + w) * zoom])
+        const here = box.left + middle
+        const [left, right] = edges.find(([from, to]) => from <= here && here <= to) ?? edges[0]
+        const at = isRtl ? right - band.left : band.right - left
         numbers[page - 1].push({
           text: count,
           top: (box.top + top - band.top) / zoom,
@@ -135,5 +147,5 @@ function showNumbers(band: HTMLElement, numbers: readonly ShownNumber[]): void {
 
 export const lineNumbers: PageContributor = {
   name: 'lineNumbers',
-  afterwards: ({ view, layout, pageAt }) => drawLineNumbers(view, layout, pageAt),
+  afterwards: drawLineNumbers,
 }
