@@ -3,12 +3,15 @@
 import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import { carriedIn } from '../../office'
-import type { SaveInput } from '../formats/records'
+import type { Figures, SaveInput } from '../formats/records'
 import { readLayout } from '../pageLayout'
 import { collectHeadings, HOME_SIDE } from '../paragraph'
+import { pagesOf } from '../positions/pages'
 import { readSources, withFieldValues, withReferenceValues } from '../references'
 import { sanitizeComments } from '../review/comments'
+import { countDocument } from '../review/statistics'
 import type { DocumentJson } from '../schema'
+import { countWords } from '../text/model/wordCount'
 
 export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
   const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
@@ -20,5 +23,19 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     home: HOME_SIDE,
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
+    figures: figuresOf(editor),
+  }
+}
+
+/** Words as the field shows them. */
+function figuresOf(editor: Editor): Figures {
+  const { doc } = editor.state
+  const { noSpaces, withSpaces, paragraphs } = countDocument(doc, [{ from: 0, to: doc.content.size }], true)
+  return {
+    pages: pagesOf(editor)?.pages ?? 1,
+    words: countWords(doc),
+    letters: noSpaces,
+    lettersAndBlanks: withSpaces,
+    paragraphs,
   }
 }

@@ -1,6 +1,6 @@
 // What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
 import { cleanDesign } from '../design'
-import { cleanColumns, cleanLineNumbers } from '../pageLayout/model'
+import { cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
 import type { NodeJson } from '../schema/json'
@@ -63,10 +63,29 @@ const hasWordBorder: Feature = ({ layout }, _kinds, extension) => {
   return RICH_FILES.includes(extension) && border.applyTo !== 'all'
 }
 
-/** LibreOffice gives the first column of an Arabic text the width of the last. */
-const hasUnevenColumns: Feature = ({ doc, layout }) =>
-  sectionsOf(doc.content ?? [], layout).some(({ columns }) => columns.count > 1 && !columns.equal) &&
-  mostlyRtl(doc.content ?? [])
+/** LibreOffice gives the first column of an Arabic text the width of the last, and in RTF files its place as well. */
+const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
+  const inColumns = sectionsOf(doc.content, layout).filter(({ columns }) => columns.count > 1)
+  if (WORD_FILES.includes(extension))
+    return mostlyRtl(doc.content) && inColumns.some(({ columns }) => !columns.equal)
+  if (extension === 'rtf') return inColumns.some(({ nodes }) => mostlyRtl(nodes))
+  return inColumns.length > 0 || kinds.has('columnBreak')
+}
+
+/** LibreOffice has them at the left of every text from a Word file. */
+const hasLineNumbers: Feature = ({ doc, layout }, _kinds, extension) =>
+  cleanLineNumbers(layout.lineNumbers).mode !== 'none' &&
+  (!WORD_FILES.includes(extension) || mostlyRtl(doc.content))
+
+const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
+const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
+
+/** LibreOffice joins a large Arabic letter to the next one, and knows none in the margin. */
+const hasDropCap: Feature = ({ doc }, _kinds, extension) =>
+  some(doc, node => {
+    const cap = node.attrs?.dropCap
+    return cap && (['rtf', 'html'].includes(extension) || cap === 'margin' || isRtl(node))
+  })
 
 const hasArabicDigits = ({ type, attrs }: NodeJson) =>
   type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers'
@@ -86,10 +105,7 @@ const FEATURES = {
   'تعقب التغييرات': (_input, kinds) =>
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
-  أعمدة: (input, kinds, extension) =>
-    WORD_FILES.includes(extension)
-      ? hasUnevenColumns(input, kinds, extension)
-      : cleanColumns(input.layout.columns).count > 1 || kinds.has('columnBreak'),
+  أعمدة: hasColumns,
   'مربع نص': ({ doc }, _kinds, extension) =>
     some(doc, ({ type, attrs }) => type === 'textBox' && (extension !== 'rtf' || attrs?.float)),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
@@ -99,7 +115,7 @@ const FEATURES = {
       ? hasWordBorder(input, kinds, extension)
       : Boolean(cleanDesign(input.layout).pageBorder),
   'تأثيرات التعبئة': ({ layout }) => Boolean(cleanDesign(layout).pageFill),
-  'أرقام الأسطر': ({ layout }) => cleanLineNumbers(layout.lineNumbers).mode !== 'none',
+  'أرقام الأسطر': hasLineNumbers,
   'عناصر التحكم': (_input, kinds) => kinds.has('contentControl') || kinds.has('controlBlock'),
   توهج: (_input, kinds) => kinds.has('glow'),
   'الرأس والتذييل': bandsOf,
@@ -113,8 +129,12 @@ const FEATURES = {
   'اتجاه النص': ({ doc }, _kinds, extension) =>
     some(doc, table => (extension === 'html' || isRtlTable(table)) && some(table, isTurned)),
   'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
-  'حرف استهلالي': ({ doc }, _kinds, extension) =>
-    some(doc, ({ attrs }) => attrs?.dropCap && (extension === 'rtf' || attrs.dropCap === 'margin')),
+  'حرف استهلالي': hasDropCap,
+  // On a page of their own in LibreOffice.
+  'الحواشي الختامية': ({ doc }) => some(doc, isEndnote),
+  // LibreOffice has all at the foot of the page.
+  'موضع الحواشي السفلية': ({ doc, layout }) =>
+    cleanNotes(layout.notes).footPosition === 'text' && some(doc, isFootnote),
   الترقيم: hasOtherDigits,
   'رقم الصفحة': ({ layout }, _kinds, extension) =>
     layout.pageNumbers &&
@@ -182,15 +202,29 @@ const IN_WORD: FeatureName[] = [
   'حقول الدمج',
   'رقم الصفحة',
   'المحاذاة العمودية',
+  'أرقام الأسطر',
+  'الحواشي الختامية',
+  'موضع الحواشي السفلية',
+  'توهج',
 ]
 
 /** Right in the file, but drawn otherwise by LibreOffice or the like. */
 const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
-  odt: ['اتجاه النص', 'حرف استهلالي'],
-  rtf: ['اتجاه النص', 'حرف استهلالي', 'أرقام الأسطر', 'مربع نص', 'رقم الصفحة', 'الترقيم'],
-  html: ['اتجاه النص'],
+  odt: ['اتجاه النص', 'حرف استهلالي', 'موضع الحواشي السفلية'],
+  rtf: [
+    'اتجاه النص',
+    'حرف استهلالي',
+    'أعمدة',
+    'أرقام الأسطر',
+    'مربع نص',
+    'رقم الصفحة',
+    'الترقيم',
+    'الحواشي الختامية',
+    'موضع الحواشي السفلية',
+  ],
+  html: ['اتجاه النص', 'حرف استهلالي'],
 }
 
 /** The Arabic names of what the document holds and a file with that extension does not, or not as other programs show it. */

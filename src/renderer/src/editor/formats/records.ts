@@ -22,6 +22,16 @@ export interface SaveInput {
   home?: 'rtl' | 'ltr' // the side of the interface: from the right when absent
   comments?: readonly CommentThread[]
   carried?: Carried
+  figures?: Figures
+}
+
+/** How long a text is, as the program counts it. */
+export interface Figures {
+  pages: number
+  words: number
+  letters: number
+  lettersAndBlanks: number
+  paragraphs: number
 }
 
 export interface Written {

@@ -46,7 +46,9 @@ const LOOKS = [
   ),
   '[data-list-style="multilevel"], [data-list-style="multilevel"] ol { counter-reset: multilevel; list-style: none }',
   '[data-list-style="multilevel"] li { counter-increment: multilevel }',
-  '[data-list-style="multilevel"] li::marker { content: counters(multilevel, ".") ". " !important }',
+  '[data-list-style="multilevel"] ul > li { counter-increment: none }',
+  // Lists in it with marks of their own keep those.
+  '[data-list-style="multilevel"] > li::marker, [data-list-style="multilevel"] ol:not([data-list-style]) > li::marker { content: counters(multilevel, ".") ". " !important }',
   'p:has(> .leader-tab) { display: flex; align-items: baseline }',
   '.leader-tab { flex: 1 0 24px; margin-inline: 4px; border-bottom: 1px none }',
   ...['dot:dotted', 'dash:dashed', 'line:solid'].map(look => {
@@ -191,6 +193,7 @@ const withPlainLooks = (html: string): string =>
     )
     .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
+    .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
 
 /** Where one declaration is strange to them, they take none after it. */

@@ -38,6 +38,15 @@ test('what other programs show otherwise is named where the document has it', ()
   expect(differingIn('docx', p('يمين', picture))).toEqual(['مواضع الصور'])
   expect(differingIn('docx', p('Left', picture))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
+  const endnote = p('Text', node('noteRef', { kind: 'endnote' }))
+  expect(['docx', 'odt', 'rtf'].map(extension => differingIn(extension, endnote))).toEqual([
+    ['الحواشي الختامية'],
+    [],
+    ['الحواشي الختامية'],
+  ])
+  const withCap = (text: string) => ({ ...p(text), attrs: { dropCap: 'drop' } })
+  expect(differingIn('docx', withCap('Text'))).toEqual([])
+  expect(differingIn('docx', withCap('نص'))).toEqual(['حرف استهلالي'])
 })
 
 test('page settings that other programs show otherwise are named', () => {
@@ -55,8 +64,11 @@ test('page settings that other programs show otherwise are named', () => {
     [{ pageBorder }, 'حدود الصفحة', ['odt', 'rtf']],
     [{ pageBorder: { ...pageBorder, art: 'stars', applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
     [{ pageBorder: { ...pageBorder, applyTo: 'all' } }, 'حدود الصفحة', []],
-    [{ columns }, 'أعمدة', ['docx']],
-    [{ columns: { ...columns, equal: true } }, 'أعمدة', []],
+    [{ columns }, 'أعمدة', ['docx', 'rtf']],
+    [{ columns: { ...columns, equal: true } }, 'أعمدة', ['rtf']],
+    [{ notes: { footPosition: 'text' } }, 'موضع الحواشي السفلية', ['docx', 'odt', 'rtf']],
+    [{}, 'الحواشي الختامية', []],
+    [{ lineNumbers: { mode: 'continuous' } }, 'أرقام الأسطر', ['docx', 'rtf']],
     [{ notes }, 'الترقيم', ['docx', 'rtf']],
     [{ pageBorder: { ...pageBorder, style: 'triple', applyTo: 'all' } }, 'حدود الصفحة', ['odt']],
     [{ pageNumbers: true, pageNumberStart: 3 }, 'رقم الصفحة', ['rtf']],

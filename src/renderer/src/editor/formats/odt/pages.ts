@@ -231,7 +231,7 @@ function textMark(mark: TextWatermark, textWidth: number, textHeight: number, st
 
 /** What holds for all pages: the numbers of notes and of lines. */
 export function countingXml({ notes, lineNumbers }: DocLayout, rtl: boolean): string {
-  const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(notes)
+  const { footFormat, footStart, footRestart, endFormat, endStart } = cleanNotes(notes)
   const { mode, countBy, distance } = cleanLineNumbers(lineNumbers)
   const numbers = (kind: string, format: string, start: number, more = '') =>
     `<text:notes-configuration text:note-class="${kind}" text:citation-body-style-name="NoteNumber" text:citation-style-name="NoteNumber"` +
@@ -241,7 +241,7 @@ export function countingXml({ notes, lineNumbers }: DocLayout, rtl: boolean): st
       'footnote',
       footFormat,
       footStart,
-      ` text:footnotes-position="page" text:start-numbering-at="${footRestart === 'page' && footPosition === 'page' ? 'page' : 'document'}"`,
+      ` text:footnotes-position="page" text:start-numbering-at="${footRestart === 'page' ? 'page' : 'document'}"`,
     ),
     numbers('endnote', endFormat, endStart),
     mode === 'none'

@@ -35,7 +35,7 @@ const NOTE_FORMS: Record<string, string> = {
 export function documentRtf(layout: DocLayout): string {
   const { w, h } = pageDimensions(layout)
   const { marginLeft, marginRight, marginTop, marginBottom, gutter, mirrorMargins, orientation } = layout
-  const { footFormat, footStart, footRestart, endFormat, endStart } = cleanNotes(layout.notes)
+  const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(layout.notes)
   const color = hexColor(layout.pageColor)
   return [
     color ? `\\viewbksp1${background(color)}` : '', // in this order, or readers pass over it
@@ -44,7 +44,7 @@ export function documentRtf(layout: DocLayout): string {
     gutter ? `\\gutter${twips(gutter)}` : '',
     mirrorMargins ? '\\margmirror' : '',
     orientation === 'landscape' ? '\\landscape' : '',
-    `\\ftnbj\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
+    `\\ftn${footPosition === 'text' ? 'tj' : 'bj'}\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
     `\\aenddoc\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
   ].join('')
 }

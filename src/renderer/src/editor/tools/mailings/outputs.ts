@@ -57,8 +57,8 @@ function rangeFrom({ actions }: Merge, { range, from, to }: Values): Range {
 
 /** The main document as it is for saving, without revisions; what is made of it is a normal document. */
 function mainDocument({ editor, actions }: Merge): SaveInput {
-  const { doc, layout, title, home } = saveInput(editor, actions.ydoc, actions.title)
-  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc: [], home }
+  const { doc, layout, title, home, figures } = saveInput(editor, actions.ydoc, actions.title)
+  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc: [], home, figures }
 }
 
 async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Promise<MergeCopy[] | null> {

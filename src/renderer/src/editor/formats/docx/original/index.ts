@@ -13,6 +13,7 @@ import {
   readDataUrl,
   relationshipsOf,
   signOf,
+  XML_HEAD,
   type XmlElement,
 } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -22,6 +23,7 @@ import type { SaveInput, Written } from '../../records'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, wordType } from '../write/context'
+import { withFigures } from '../write/properties'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { Comparison, Unpatchable } from './compare'
@@ -84,8 +86,17 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   const xml = elementXml(document)
   pack.addXml(main, xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout, free.item)
-  putBack(pack, archive, xml, new Map([...setup.parts(), ...comments.parts(own), ...own.parts(xml)]))
+  const figures = elementXml(body) === elementXml(file.body) ? [] : figuresPart(file, input)
+  const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml), ...figures]
+  putBack(pack, archive, xml, new Map(parts))
   return pack.finish()
+}
+
+/** How long the text is now, where the file says how long it was. */
+function figuresPart({ nameOf, part }: FileWithSources, { figures }: SaveInput): [string, string][] {
+  const properties = figures && part('extended-properties')
+  if (!properties) return []
+  return [[nameOf('extended-properties'), XML_HEAD + elementXml(withFigures(properties, figures))]]
 }
 
 /** The last ones read: whoever saves a long text often is not to wait for its file each time. */

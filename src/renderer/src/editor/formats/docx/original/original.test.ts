@@ -30,6 +30,8 @@ const PICTURE = Uint8Array.from(
   { length: 70_000 },
   (_, i) => [0x89, 0x50, 0x4e, 0x47][i] ?? Math.sin(i) * 1e6,
 )
+const ABOUT =
+  '<ap:Properties xmlns:ap="about"><ap:Template>Lease</ap:Template><ap:Words>7</ap:Words><ap:Lines>2</ap:Lines></ap:Properties>'
 const SECTION = '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr>'
 
 function wordFile(...blocks: string[]): Uint8Array {
@@ -43,6 +45,8 @@ function wordFile(...blocks: string[]): Uint8Array {
   writer.addPart('word/plan.png', PICTURE, 'image/png')
   for (const name of ['document', 'header'])
     writer.relate(`word/${name}.xml`, 'image', 'plan.png', { id: 'rIdPlan' })
+  writer.addXml('docProps/app.xml', ABOUT, 'extended-properties+xml')
+  writer.relate(PACKAGE_ROOT, 'extended-properties', 'docProps/app.xml')
   part('header', `<w:hdr ${NAMES}>${PLAN}</w:hdr>`)
   part('document', `<w:document ${NAMES}><w:body>${blocks.join('')}${SECTION}</w:body></w:document>`)
   part(
@@ -73,6 +77,7 @@ async function changed(
     layout: settings,
     title: '',
     toc,
+    figures: { pages: 1, words: 8, letters: 40, lettersAndBlanks: 47, paragraphs: 1 },
   })
   return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
 }
@@ -95,6 +100,14 @@ test('a changed sentence leaves its neighbours as they were', async () => {
     )
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*1 /)
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
+})
+
+test('what the file says of its length follows the text', async () => {
+  const aboutAfter = async (change: (doc: DocumentJson) => unknown) =>
+    openArchive((await changed(wordFile(p(words('Rent is due'))), change)).bytes).text('docProps/app.xml')
+  expect(await aboutAfter(asItIs)).toContain(ABOUT)
+  const about = await aboutAfter(doc => replace(doc, 'due', 'due at once'))
+  expect(about).toContain('<ap:Template>Lease</ap:Template><ap:Words>8</ap:Words></ap:Properties>')
 })
 
 test('words and lines that the file hides are in it again, also beside changed ones', async () => {

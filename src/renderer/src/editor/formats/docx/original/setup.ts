@@ -8,10 +8,11 @@ import { type Section, sectionsOf } from '../../sections'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
 import { breakKind, readColumns } from '../read/sections'
-import { addProperties, backgroundXml, coreXml } from '../write'
+import { backgroundXml } from '../write'
 import { ownBands } from '../write/bands'
 import { type DocxWriteContext, MAIN_PART, TextPart, WORD, wordType } from '../write/context'
 import { noteSettingsXml } from '../write/notes'
+import { addCoreProperties, coreXml } from '../write/properties'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
 import { Unpatchable } from './compare'
@@ -190,7 +191,7 @@ export class SetupPatch {
     const core = this.file.nameOf('core-properties')
     if (!this.changed.has('properties')) return parts
     if (this.file.archive.has(core)) return [...parts, [core, XML_HEAD + coreXml(layout, title)]]
-    addProperties(this.context.pack, layout, title)
+    addCoreProperties(this.context.pack, layout, title)
     return parts
   }
 

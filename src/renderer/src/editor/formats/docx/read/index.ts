@@ -79,6 +79,7 @@ const USUAL: Record<string, string> = {
   footnotes: 'word/footnotes.xml',
   endnotes: 'word/endnotes.xml',
   'core-properties': 'docProps/core.xml',
+  'extended-properties': 'docProps/app.xml',
 }
 
 const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)

@@ -1,6 +1,6 @@
 // Word files, written in one walk through the document.
 
-import { escapeXml, PACKAGE_ROOT, PackageWriter } from '../../../../office'
+import { PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
@@ -14,7 +14,6 @@ import type { SaveInput } from '../../records'
 import { columnWidth, sectionsOf, textWidth } from '../../sections'
 import { threadsIn } from '../../threads'
 import { pageFillXml } from '../design/pageFill'
-import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
 import {
@@ -36,14 +35,12 @@ import {
 } from './context'
 import { Notes } from './notes'
 import { Numbering } from './numbering'
+import { addCoreProperties, addFigures } from './properties'
 import { sectionXml } from './sections'
 import { settingsXml } from './settings'
 import { wordStyles } from './styles'
 import { hasPlainCells } from './tables'
 
-const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
-const CORE_RELATIONSHIP =
-  'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
 
@@ -124,7 +121,8 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   context.notes.finish()
   addComments(pack, context.threads)
   addSourcesPart(pack, layout)
-  addProperties(pack, layout, title)
+  addCoreProperties(pack, layout, title)
+  addFigures(pack, input.figures)
   return pack.finish()
 }
 
@@ -158,36 +156,6 @@ export function backgroundXml({ input, media }: DocxWriteContext, part: TextPart
       ? part.picture(media.add(fill.src, picture, 'quorvel-page'))
       : undefined
   return pageFillXml({ color: digits ? `#${digits}` : null, fill, pictureId })
-}
-
-export function addProperties(pack: PackageWriter, layout: DocLayout, title: string): void {
-  const type = 'application/vnd.openxmlformats-package.core-properties+xml'
-  pack.addXml('docProps/core.xml', coreXml(layout, title), type)
-  pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
-}
-
-export function coreXml({ properties }: DocLayout, title: string): string {
-  const { author = '', subject, keywords, comments, category, status } = properties ?? {}
-  const name = author || NO_AUTHOR
-  const now = `${new Date().toISOString().slice(0, 19)}Z`
-  const element = (tag: string, text: string | undefined) =>
-    text ? `<${tag}>${escapeXml(text)}</${tag}>` : ''
-  const moment = (tag: string) => `<dcterms:${tag} xsi:type="dcterms:W3CDTF">${now}</dcterms:${tag}>`
-  return [
-    `<cp:coreProperties xmlns:cp="${CORE}" xmlns:dc="http://purl.org/dc/elements/1.1/"`,
-    ' xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">',
-    element('dc:title', title),
-    element('dc:subject', subject),
-    element('dc:creator', name),
-    element('cp:keywords', keywords),
-    element('dc:description', comments),
-    element('cp:lastModifiedBy', name),
-    moment('created'),
-    moment('modified'),
-    element('cp:category', category),
-    element('cp:contentStatus', status),
-    '</cp:coreProperties>',
-  ].join('')
 }
 
 /** The citation sources, in the part where Word keeps its own. */

@@ -41,6 +41,12 @@ test('every part of a full document is well-formed, and every relationship leads
   expect(archive.text('word/document.xml')).not.toMatch(/[\ue000-\uf8ff]/)
 })
 
+test('a file says how long its text is', () => {
+  const figures = { pages: 2, words: 3, letters: 9, lettersAndBlanks: 11, paragraphs: 1 }
+  const about = archiveOf([p('one two six')], {}, { figures }).text('docProps/app.xml')
+  expect(about).toContain('<Pages>2</Pages><Words>3</Words><Characters>9</Characters>')
+})
+
 test.each([
   ['left', 'عربي', 'right'],
   ['right', 'عربي', 'left'],
