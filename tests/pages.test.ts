@@ -363,8 +363,11 @@ describe('a picture with text beside it', () => {
     expect(starts[1]).toMatch(start)
   })
 
-  test('breaks no word in a deeper list', async () => {
-    const wide = { type: 'image', attrs: { ...picture.attrs, wrap: 'right', width: 440 } }
+  test('breaks no word in a deeper list, nor between two that face each other', async () => {
+    const wide = (wrap: string, width: number, height = 250) => ({
+      type: 'image',
+      attrs: { ...picture.attrs, wrap, width, height },
+    })
     const list = (...content: NodeJson[]): NodeJson => ({
       type: 'bulletList',
       content: [{ type: 'listItem', content }],
@@ -372,11 +375,29 @@ describe('a picture with text beside it', () => {
     const word = 'consideration'
     await openContent([
       list(
-        { type: 'paragraph', content: [wide, ...text('short')] },
+        { type: 'paragraph', content: [wide('right', 440), ...text('short')] },
         list(paragraph(word), list(paragraph(word))),
       ),
+      ...lines(10),
+      { type: 'paragraph', content: [wide('left', 300, 100), wide('right', 250), ...text(word)] },
+      { type: 'pageBreak' },
+      { type: 'paragraph', content: [wide('left', 300), ...text(word)] },
+      { type: 'paragraph', content: [wide('right', 250), ...text(word)] },
     ])
     expect(await book.call('brokenWords', 'p')).toEqual([])
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    // Under the shorter one, lines have room again.
+    const [above, below] = await book.source.page.evaluate(() => {
+      const held = [...document.querySelectorAll('.doc-content > p:has(.img-wrap-right)')][0]
+      const line = document.createRange()
+      line.selectNode(held.lastChild!)
+      const [left, right] = [...held.querySelectorAll('img[src^="data"]')].map(
+        img => img.getBoundingClientRect().bottom,
+      )
+      const { top, bottom } = line.getBoundingClientRect()
+      return [top - left, right - bottom]
+    })
+    expect(Math.min(above, below)).toBeGreaterThan(0)
   })
 
   test('stands as high as its text in every column', async () => {

@@ -143,8 +143,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )
   }
-  for (const { pos, size, width } of flow.taken)
-    decorations.push(nodeLook(pos, pos + size, { style: `--taken: ${width}px` }))
+  for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))
   for (const { from, to, left, top = 0 } of flow.leans) {
     const style = `position: relative; left: ${left}px${top ? `; top: ${top}px` : ''}`
     const $from = doc.resolve(from)

@@ -2,10 +2,10 @@
 // it is, and where it may be cut.
 import type { EditorView } from '@tiptap/pm/view'
 import { type ColumnBox, LEAST_BLOCK, type PageBox } from '../model'
-import type { CutInfo, FlowItem, PageStart } from '../model/flow'
+import type { CutInfo, FlowItem, PageStart, TakenLines } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
-import { roomsBeside, takenBeside } from './beside'
-import { copyBlock, HiddenPlace, standAlone } from './copies'
+import { closeStrips, roomsBeside } from './beside'
+import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, rowCuts, textCuts, withoutGround } from './cuts'
 import { px, zoomOf } from './elements'
 import { floatsOf } from './floats'
@@ -27,7 +27,7 @@ interface Spot {
   end: number
   hang: number
   inset?: readonly [number, number]
-  taken: number
+  taken: readonly TakenLines[]
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
 }
@@ -220,10 +220,8 @@ export class Surroundings {
       }
       for (const block of blocks) {
         const entry = this.entries[first + spots.length]
-        const taken = column
-          ? 0
-          : takenBeside(block.element, root.getElementsByClassName('pw-exclusion'), zoom)
-        if (taken) block.element.style.setProperty('--taken', `${taken}px`)
+        const strips = closeStrips(block.element, column ? block.element : root, zoom)
+        const taken = takenIn(block.copy!, entry.item.node, strips)
         const box = block.element.getBoundingClientRect()
         const height = box.height / zoom
         const at = (box.top - top) / zoom

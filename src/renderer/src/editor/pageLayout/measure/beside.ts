@@ -29,34 +29,89 @@ export function roomsBeside(element: Element, zoom: number): Room[] {
   })
 }
 
-const LEAST_LINE = 5 // em, as the pictures' own style has it
+/** What the lines of other blocks run around. */
+const FLOATS =
+  '.pw-exclusion, .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
-/**
- * How much of the lines beside a block's pictures or text box other floats take, in page px, where they would leave a
- * strip too narrow for a word: then that is no place for text either.
- */
-export function takenBeside(element: HTMLElement, floats: Iterable<Element>, zoom: number): number {
-  const isBox = getComputedStyle(element).cssFloat !== 'none'
-  const pictures = isBox ? [element] : roomsBeside(element, zoom).map(({ picture }) => picture)
-  let most = 0
-  for (const picture of pictures) {
-    const lines = linesBox(isBox ? element.parentElement! : (paragraphOf(picture) ?? element), zoom)
-    const box = picture.getBoundingClientRect()
-    let { left, right } = lines
-    for (const float of floats) {
-      const other = float.getBoundingClientRect()
-      if (!other.width || other.top >= box.bottom || other.bottom <= box.top) continue
-      if (other.right <= box.left) left = Math.max(left, other.right)
-      else if (other.left >= box.right) right = Math.min(right, other.left)
-    }
-    const taken = (left - lines.left + lines.right - right) / zoom
-    const rest = (right - left - box.width) / zoom
-    if (rest < LEAST_LINE * px(getComputedStyle(picture).fontSize)) most = Math.max(most, taken)
-  }
-  return most
+export const floatsIn = (root: Element): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(FLOATS)]
+
+/** A picture or text box that takes the strip between itself and what stands beside it, and the look that does it. */
+export interface Strip {
+  element: HTMLElement
+  look: string
 }
 
-function linesBox(element: Element, zoom: number): { left: number; right: number } {
+/**
+ * Where the pictures of a block, or a text box, and what stands before them in `root` leave the lines between them too
+ * narrow for a word, that is no place for text: they take it too. `--least-line` says how much a line needs.
+ */
+export function closeStrips(block: HTMLElement, root: Element, zoom: number): Strip[] {
+  const isBox = getComputedStyle(block).cssFloat !== 'none'
+  const own = isBox ? [block] : roomsBeside(block, zoom).map(({ picture }) => picture)
+  if (!own.length) return []
+  const floats = floatsIn(root).filter(float => !float.parentElement!.closest('td, th, .text-box'))
+  return own.flatMap((element, i) => {
+    const lines = linesBox(isBox ? block.parentElement! : (paragraphOf(element) ?? block), zoom)
+    const isBefore = (float: Element) =>
+      float.classList.contains('pw-exclusion') ||
+      (float.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
+    const others = floats.filter(isBefore)
+    const taken = takenBeside(element, others, lines, zoom)
+    const rest = (lines.right - lines.left - element.getBoundingClientRect().width) / zoom - taken
+    if (!taken || rest >= px(getComputedStyle(element).getPropertyValue('--least-line'))) return []
+    // Lines have room again under the one that ends first.
+    const box = marginBox(element, zoom)
+    const first = own.slice(0, i).find(other => {
+      const { top, bottom } = marginBox(other, zoom)
+      return Math.abs(top - box.top) < 1 && bottom < box.bottom - 1
+    })
+    const width = first ? takenBeside(first, [...others, element], lines, zoom) : taken
+    const taker = first ?? element
+    taker.style.setProperty('--taken', `${Math.ceil(width)}px`)
+    return { element: taker, look: `--taken: ${Math.ceil(width)}px` }
+  })
+}
+
+const CLOSED = '[style*="--taken"]'
+
+export function openStrips(element: HTMLElement): void {
+  for (const closed of [element, ...element.querySelectorAll<HTMLElement>(CLOSED)])
+    closed.style.removeProperty('--taken')
+}
+
+export const hasStrips = (element: Element): boolean =>
+  element.matches(CLOSED) || element.querySelector(CLOSED) !== null
+
+interface Sides {
+  left: number
+  right: number
+}
+
+/** How much of the lines beside an element others take, in page px. */
+function takenBeside(element: Element, others: readonly Element[], lines: Sides, zoom: number): number {
+  const own = element.getBoundingClientRect()
+  let { left, right } = lines
+  for (const other of others) {
+    const box = marginBox(other, zoom)
+    if (other === element || box.right <= box.left || box.top >= own.bottom || box.bottom <= own.top) continue
+    if (box.right <= own.left + 1) left = Math.max(left, box.right)
+    else if (box.left >= own.right - 1) right = Math.min(right, box.left)
+  }
+  return (left - lines.left + lines.right - right) / zoom
+}
+
+function marginBox(element: Element, zoom: number) {
+  const { left, top, right, bottom } = element.getBoundingClientRect()
+  const { marginLeft, marginTop, marginRight, marginBottom } = getComputedStyle(element)
+  return {
+    left: left - px(marginLeft) * zoom,
+    top: top - px(marginTop) * zoom,
+    right: right + px(marginRight) * zoom,
+    bottom: bottom + px(marginBottom) * zoom,
+  }
+}
+
+function linesBox(element: Element, zoom: number): Sides {
   const { left, right } = element.getBoundingClientRect()
   const { paddingLeft, paddingRight, borderLeftWidth, borderRightWidth } = getComputedStyle(element)
   return {

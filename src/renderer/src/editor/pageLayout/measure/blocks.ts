@@ -4,11 +4,11 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
-import type { CutInfo, FlowItem } from '../model/flow'
+import type { CutInfo, FlowItem, TakenLines } from '../model/flow'
 import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
-import { readPictures } from './beside'
-import { copyBlock, HiddenPlace, PLACED } from './copies'
+import { closeStrips, floatsIn, hasStrips, readPictures } from './beside'
+import { copyBlock, HiddenPlace, PLACED, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts, withoutGround } from './cuts'
 import {
   blockElements,
@@ -27,6 +27,7 @@ interface Measured {
   block: Block
   height: number
   pictures: readonly PictureBeside[]
+  taken: readonly TakenLines[]
   mt: number
   mb: number
   floating: boolean
@@ -126,7 +127,7 @@ export class BlockMeasures {
   }
 
   private findFloats(): Element[] {
-    return [...this.view.dom.querySelectorAll(FLOATS)]
+    return floatsIn(this.view.dom)
   }
 
   /** Tells of a block whether it stands beside pictures that are not its own, so that neither are its lines. */
@@ -141,7 +142,7 @@ export class BlockMeasures {
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
     if (holdsPlaced(node) || element.querySelector(PLACED) || element.style.contain) return false
-    if (element.style.getPropertyValue('--taken')) return false
+    if (hasStrips(element) || hasSeveral(element)) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
 
@@ -247,7 +248,7 @@ export class BlockMeasures {
   }
 
   private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-    const { block, height, pictures, mt, mb, floating, hidden, rtl, vote } = measured
+    const { block, height, pictures, taken, mt, mb, floating, hidden, rtl, vote } = measured
     const { node, pos } = block
     const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
     const start = lengthOf(node.attrs.indent)
@@ -271,6 +272,7 @@ export class BlockMeasures {
       height,
       hang: block.hang,
       pictures,
+      taken,
       mt,
       mb,
       floating,
@@ -290,6 +292,12 @@ export class BlockMeasures {
   }
 }
 
+/** Pictures beside its text that may face each other. */
+const hasSeveral = (element: Element) =>
+  element.getElementsByClassName('img-wrap-left').length +
+    element.getElementsByClassName('img-wrap-right').length >
+  1
+
 function positionsOf(doc: PmNode): number[] {
   const positions: number[] = []
   doc.forEach((_block, pos) => {
@@ -297,10 +305,6 @@ function positionsOf(doc: PmNode): number[] {
   })
   return positions
 }
-
-/** What the lines of other blocks run around. */
-const FLOATS =
-  '.pw-exclusion, .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
@@ -313,6 +317,7 @@ function read(block: Block, source: Block): Measured {
   node.descendants(({ type, attrs }) => {
     if (type.name === 'noteRef' && attrs.kind !== 'endnote') notes.push(attrs.id)
   })
+  const taken = source.copy ? takenIn(source.copy, node, closeStrips(element, element, zoom)) : []
   const height = ownHeight(element, zoom)
   const pictures = readPictures(element, zoom)
   block.hang = Math.max(0, lowest(standBeside([], pictures, 0, block.view.dom.offsetWidth)) - height)
@@ -320,6 +325,7 @@ function read(block: Block, source: Block): Measured {
     block,
     height,
     pictures,
+    taken,
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',

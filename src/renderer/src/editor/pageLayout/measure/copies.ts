@@ -2,7 +2,9 @@
 // measured as they would stand elsewhere, whatever stands beside them now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import type { TakenLines } from '../model/flow'
 import { isPlaced } from '../model/spots'
+import { openStrips, type Strip } from './beside'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
 const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats, .pw-narrowing'
@@ -77,11 +79,19 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
   element.classList.remove('ProseMirror-selectednode')
-  element.style.removeProperty('--taken')
+  openStrips(element)
   if (element.style.contain) standTogether(element)
   const copy = { element, elementAt, from }
   if (from > 0) cutBeginning(copy, node, getComputedStyle(shown).direction)
   return copy
+}
+
+/** Where in the block the pictures stand that take such strips. */
+export function takenIn({ elementAt }: Copy, node: PmNode, strips: readonly Strip[]): TakenLines[] {
+  return strips.flatMap(({ element, look }) => {
+    const [at] = [...elementAt].find(([, shown]) => shown === element) ?? []
+    return at === undefined ? [] : { pos: at, size: at ? 1 : node.nodeSize, look }
+  })
 }
 
 /** Its parts stood in columns of several widths. */

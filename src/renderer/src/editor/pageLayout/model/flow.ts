@@ -116,8 +116,8 @@ export interface FlowItem {
   floating: boolean
   /** How far down on its page a floating block reaches, where it was measured in its place. */
   end?: number
-  /** Of the lines beside its pictures, where placed ones leave only a strip that is too narrow for text. */
-  taken?: number
+  /** By its pictures, or by itself as a text box; places count from the block. */
+  taken?: readonly TakenLines[]
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
@@ -199,10 +199,11 @@ export interface FlowRise {
   height: number
 }
 
+/** A strip too narrow for text, between what floats beside it: that takes it too, and looks so. */
 export interface TakenLines {
   pos: number
   size: number
-  width: number
+  look: string // as in CSS
 }
 
 export interface FlowGap {

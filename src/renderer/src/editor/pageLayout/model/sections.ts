@@ -631,10 +631,15 @@ class Flow {
     return height + noteRoom(notes, false) > this.options.contentH + ROUNDING
   }
 
+  /** Between two places of a block. */
+  private closeStrips({ pos, taken = [] }: FlowItem, from = 0, to = Number.POSITIVE_INFINITY): void {
+    for (const strip of taken)
+      if (strip.pos >= from && strip.pos < to) this.taken.push({ ...strip, pos: pos + strip.pos })
+  }
+
   private place(item: FlowItem, column?: { x: number; w: number }): void {
-    const { pos, node, baseLeft, baseRight, taken } = item
+    const { pos, node, baseLeft, baseRight } = item
     this.setPage(pos, this.page)
-    if (taken) this.taken.push({ pos, size: node.nodeSize, width: taken })
     const shift = this.options.shift(this.page)
     if (!column && !shift) return
     this.placed.push({
@@ -677,7 +682,11 @@ class Flow {
   private placeFloats(): void {
     if (!this.floats.length) return
     this.floatsEnd = Math.max(this.floatsEnd, this.boxesEnd(this.y))
-    for (const item of this.floats) this.place(this.around?.(item) ?? item)
+    for (const box of this.floats) {
+      const item = this.around?.(box) ?? box
+      this.place(item)
+      this.closeStrips(item)
+    }
     this.floats = []
   }
 
@@ -765,6 +774,7 @@ class Flow {
     }
     this.y += item.height
     this.place(item)
+    this.closeStrips(item)
     this.addNotes(item.notes)
     this.laid(item)
     this.lowerRoom(item)
@@ -860,6 +870,7 @@ class Flow {
     spared = 0, // of the first page, for long footnotes
   ): void {
     if (item.from === undefined) this.place(item, column)
+    this.closeStrips(item, 0, parts[0].at)
     const startShift = this.options.shift(this.page)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
@@ -910,6 +921,7 @@ class Flow {
       }
     }
     setPages()
+    this.closeStrips(item, parts[0].at)
     this.addNoteIds(restNotes, item)
     this.y = rest
     this.laid(item)
@@ -957,6 +969,7 @@ class Flow {
     }
     this.addNoteIds(cuts?.notes?.filter(({ at }) => at >= 0).map(({ id }) => id) ?? [], item)
     this.y += rest.height
+    this.closeStrips(rest)
     this.laid(rest)
     this.force = false
   }
@@ -1319,6 +1332,7 @@ class Flow {
         } else if (this.drop) this.rises.push({ pos: item.pos, height: this.drop })
         this.drop = 0
         this.place(item, boxes[c])
+        this.closeStrips(item)
         if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
         this.origin = { x: boxes[c].x, shift: this.options.shift(this.page), y }
         y += item.height
