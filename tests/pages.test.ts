@@ -400,6 +400,24 @@ describe('a picture with text beside it', () => {
     expect(Math.min(above, below)).toBeGreaterThan(0)
   })
 
+  test('leaves room for the bullets of a list that follows, and the pages keep their height', async () => {
+    const small = (wrap: string, width: number) => ({
+      type: 'image',
+      attrs: { ...picture.attrs, wrap, width, height: 60 },
+    })
+    const item = { type: 'listItem', content: [paragraph('item')] }
+    await openContent(
+      Array.from({ length: 24 }, (_, i) => [
+        {
+          type: 'paragraph',
+          content: [small('left', 300), small('right', 60), ...text('words '.repeat(28 + i))],
+        },
+        { type: 'bulletList', content: [item] },
+      ]).flat(),
+    )
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  })
+
   test('stands as high as its text in every column', async () => {
     const block = { type: 'paragraph', content: [picture, ...text('short')] }
     await openContent([block, { type: 'columnBreak' }, block], { columns: TWO_COLUMNS })

@@ -116,8 +116,12 @@ export function emptySideAt(doc: PmNode, pos: number): Side {
 function directionDecorations(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
   let before = sideAtStart(doc)
-  doc.forEach((block, offset) => {
+  doc.forEach((block, offset, i) => {
     const { looks, last } = looksOf(block)
+    if (i && /List$/.test(block.type.name) && doc.child(i - 1).isTextblock) {
+      const look = { 'data-above-list': looks[0].side ?? before }
+      decorations.push(Decoration.node(offset - doc.child(i - 1).nodeSize, offset, look))
+    }
     for (const { at, size, name, side, holdsArabic } of looks) {
       const look = {
         class: `${name}-${side ?? before}`,

@@ -28,6 +28,7 @@ interface Measured {
   height: number
   pictures: readonly PictureBeside[]
   taken: readonly TakenLines[]
+  aboveList: string | undefined
   mt: number
   mb: number
   floating: boolean
@@ -126,6 +127,12 @@ export class BlockMeasures {
     return true
   }
 
+  /** Its pictures stand further from the text while a list follows. */
+  private isKnown(node: PmNode, { dataset }: HTMLElement): boolean {
+    const measured = this.known.get(node)
+    return measured !== undefined && (!measured.pictures.length || measured.aboveList === dataset.aboveList)
+  }
+
   private findFloats(): Element[] {
     return floatsIn(this.view.dom)
   }
@@ -180,7 +187,8 @@ export class BlockMeasures {
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
-    for (let i = 0; i < count; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
+    for (let i = 0; i < count; i++)
+      if (elements[i] && !this.isKnown(doc.child(i), elements[i]!)) fresh.push(i)
     standUprightFor(
       view,
       fresh.map(i => elements[i]!),
@@ -326,6 +334,7 @@ function read(block: Block, source: Block): Measured {
     height,
     pictures,
     taken,
+    aboveList: block.element.dataset.aboveList,
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
