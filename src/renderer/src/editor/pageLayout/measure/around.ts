@@ -227,6 +227,7 @@ export class Surroundings {
         const at = (box.top - top) / zoom
         const low =
           Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
+        block.hang = low
         const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
         spots.push({ entry, block, gap: at - bottom, height, end: at + height, hang: low, inset, taken })
         if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height

@@ -35,9 +35,13 @@ export function floatsOf(
     // A little narrower than its place: beside it there is still one at the right.
     return [float('left', textW + left + right - 1, height), float('right', 0, height)]
   })
-  if (place === 'between' || place === 'underFloats') return floats // where margins meet through what has no height
+  if (place === 'underFloats') return floats
   // Pictures of earlier pages would make lines above the first picture of this one too short.
   const barrier = float('left', textW + left + right, 1)
+  if (place === 'between') {
+    barrier.style.marginBottom = '-1px' // here margins meet, through what has no height
+    return floats.length ? [barrier, ...floats] : []
+  }
   if (place === 'inText') return [barrier, ...floats]
   const holder = document.createElement('div')
   holder.className = 'pw-above-text'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { stretchesOf } from './rooms'
+import { stretchesAbove, stretchesOf } from './rooms'
 
 const columns = [
   { x: 0, w: 270 },
@@ -12,4 +12,10 @@ test.each([
 ])('text stands beside a picture that leaves %s only where a line has room', (_case, picture, taken) => {
   const [stretch] = stretchesOf([{ ...picture, top: 0, bottom: 50 }], 600, 900, columns)
   expect(stretch).toEqual({ top: 0, bottom: 50, ...taken })
+})
+
+test('the notes of a page take the place of a picture that would begin under them', () => {
+  const stretches = stretchesOf([{ left: 0, right: 600, top: 750, bottom: 900 }], 600, 900)
+  expect(stretchesAbove(stretches, 800).at(-1)).toMatchObject({ top: 750, bottom: 800 })
+  expect(stretchesAbove(stretches, 700)).toEqual([])
 })

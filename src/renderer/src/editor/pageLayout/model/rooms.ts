@@ -80,10 +80,10 @@ export function stretchesUnder(stretches: readonly Stretch[], height: number): S
     .map(stretch => ({ ...stretch, top: Math.max(0, stretch.top - height), bottom: stretch.bottom - height }))
 }
 
+/** What they take above a height, down to the last picture there. */
 export function stretchesAbove(stretches: readonly Stretch[], height: number): Stretch[] {
-  return stretches
-    .filter(({ top }) => top < height)
-    .map(stretch => ({ ...stretch, bottom: Math.min(height, stretch.bottom) }))
+  const end = stretches.findLastIndex(({ top, left, right }) => top < height && left + right > 0) + 1
+  return stretches.slice(0, end).map(stretch => ({ ...stretch, bottom: Math.min(height, stretch.bottom) }))
 }
 
 /** Nothing has room beside or between those that begin under a height. */

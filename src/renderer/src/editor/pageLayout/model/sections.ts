@@ -28,6 +28,7 @@ import {
   freeUnder,
   type PageRoom,
   type Stretch,
+  stretchesAbove,
   stretchesEnd,
   stretchesOf,
   stretchesUnder,
@@ -586,9 +587,14 @@ class Flow {
 
   /** How far rooms of pictures reach down on the page, above its notes. */
   private roomEnd(): number {
-    const { stretches = [], after } = this.room ?? {}
-    const end = stretchesEnd(stretches) + (after?.height ?? 0)
+    const { room } = this
+    if (!room) return 0
+    const end = stretchesEnd(this.aboveNotes(room)) + (room.after?.height ?? 0)
     return Math.min(end, this.options.contentH - this.noteHeight())
+  }
+
+  private aboveNotes({ stretches, after }: PageRoom): Stretch[] {
+    return stretchesAbove(stretches, this.options.contentH - this.noteHeight() - (after?.height ?? 0))
   }
 
   private noteHeight(): number {
@@ -945,7 +951,7 @@ class Flow {
     this.rooms.set(this.page, {
       ...room,
       stretches,
-      rest: { pos, height: freeUnder(room.stretches, height) },
+      rest: { pos, height: freeUnder(this.aboveNotes(room), height) },
     })
   }
 
