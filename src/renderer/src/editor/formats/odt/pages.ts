@@ -63,7 +63,7 @@ export function pagesXml(facts: PageFacts): { automatic: string; master: string 
     '</style:master-page>',
   ].join('')
   const automatic = [
-    DATE_STYLE,
+    ...DATE_STYLES,
     pageLayoutXml(layout, { header: Boolean(header || mark), footer: Boolean(footer) }, facts.rtl),
     groundXml(layout),
     styles.toXml(),
@@ -71,9 +71,12 @@ export function pagesXml(facts: PageFacts): { automatic: string; master: string 
   return { automatic, master }
 }
 
-const DATE_STYLE =
-  '<number:date-style style:name="BandDate"><number:day number:style="long"/><number:text>/</number:text>' +
-  '<number:month number:style="long"/><number:text>/</number:text><number:year number:style="long"/></number:date-style>'
+/** The mark keeps the day first in a line from right to left. */
+const DATE_STYLES = ['', '\u200f'].map(mark => {
+  const part = (name: string) => `<number:${name} number:style="long"/>`
+  const stroke = `<number:text>${mark}/</number:text>`
+  return `<number:date-style style:name="BandDate${mark && 'Rtl'}">${['day', 'month', 'year'].map(part).join(stroke)}</number:date-style>`
+})
 
 function groundXml({ pageColor }: DocLayout): string {
   const color = hexColor(pageColor)
@@ -145,7 +148,7 @@ function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles
     startsRtl(words) ||
     (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
   const slots = SLOTS.map(slot => {
-    const text = liveText(texts[slot], title)
+    const text = liveText(texts[slot], title, rtl)
     return numbered === slot ? text + (text && ' — ') + pageNumber(layout) : text
   })
   if (!slots.some(Boolean)) return ''
@@ -165,12 +168,12 @@ function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles
   return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${look}">${line}</text:span></text:p>`
 }
 
-const liveText = (text: string, title: string) =>
+const liveText = (text: string, title: string, rtl: boolean) =>
   escapeXml(text)
     .replaceAll('{title}', `<text:title>${escapeXml(title)}</text:title>`)
     .replaceAll(
       '{date}',
-      `<text:date style:data-style-name="BandDate">${escapeXml(todayInBands())}</text:date>`,
+      `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(todayInBands())}</text:date>`,
     )
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {

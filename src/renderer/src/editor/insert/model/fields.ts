@@ -7,11 +7,15 @@ interface DateFormat {
   word: string
 }
 
-/** Swedish dates are year, month and day with hyphens, which no English locale gives. */
+/**
+ * Arabic pictures join day and month, since LibreOffice leaves the blank between them out, and have marks that keep the
+ * day first in a line from right to left. Swedish dates are year, month and day with hyphens, which no
+ * English locale gives.
+ */
 export const DATE_FORMATS: Record<string, DateFormat> = {
-  'ar-long': { locale: 'ar', style: { dateStyle: 'long' }, word: 'd MMMM yyyy' },
-  'ar-full': { locale: 'ar', style: { dateStyle: 'full' }, word: 'dddd، d MMMM yyyy' },
-  'ar-short': { locale: 'ar', style: { dateStyle: 'short' }, word: 'dd/MM/yyyy' },
+  'ar-long': { locale: 'ar', style: { dateStyle: 'long' }, word: 'd\u00a0MMMM yyyy' },
+  'ar-full': { locale: 'ar', style: { dateStyle: 'full' }, word: 'dddd، d\u00a0MMMM yyyy' },
+  'ar-short': { locale: 'ar', style: { dateStyle: 'short' }, word: 'dd\u200f/MM\u200f/yyyy' },
   'en-long': { locale: 'en-GB', style: { dateStyle: 'long' }, word: 'd MMMM yyyy' },
   'en-full': { locale: 'en-GB', style: { dateStyle: 'full' }, word: 'dddd, d MMMM yyyy' },
   'en-short': { locale: 'en-GB', style: { dateStyle: 'short' }, word: 'dd/MM/yyyy' },

@@ -8,7 +8,7 @@ import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
 import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
 import type { Scope } from '../write/context'
-import { type Comparison, type Line, Unpatchable } from './compare'
+import { CommentsInWay, type Comparison, type Line, Unpatchable } from './compare'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './looks'
 import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
@@ -196,7 +196,10 @@ export class BlockPatch {
     try {
       return [this.tables.changed(table, before, after)]
     } catch (error) {
-      if (!(error instanceof Unpatchable) || allNamed(table, 'commentReference').length) throw error
+      if (!(error instanceof Unpatchable)) throw error
+      const numbers = allNamed(table, 'commentReference').map(mark => attribute(mark, 'id'))
+      const staying = numbers.filter(number => !this.goneComments.has(number))
+      if (staying.length) throw new CommentsInWay(staying)
       const [own] = this.own.write([after], { ...this.scope, isInner })
       return [own, ...removed(block, this.goneComments)] // the file has a paragraph after it where it needs one
     }

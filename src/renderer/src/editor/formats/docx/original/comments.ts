@@ -42,17 +42,23 @@ export class CommentPatch {
   /** Word's numbers of those that go. */
   readonly gone = new Set<string>()
 
-  /** `ids` are those that the threads of the file got when it was opened, in their order; `first` is a free number. */
+  /**
+   * `ids` are those that the threads of the file got when it was opened, in their order; `first` is a free number, and
+   * `anew` has Word's numbers of comments that cannot stay as they are.
+   */
   constructor(
     private readonly file: FileWithSources,
     private readonly context: DocxWriteContext,
     ids: readonly string[],
     private readonly first: number,
+    anew: ReadonlySet<string>,
   ) {
+    const rewritten = new Set([...anew].map(number => file.reading.comments.get(number)))
     const now = new Map(context.threads.map(thread => [thread.id, thread]))
     const marked = new Set(threadsIn(file.content, file.comments))
     const [before, after] = [file.content, context.input.doc].map(paragraphsWith)
     file.comments.forEach((thread, i) => {
+      if (rewritten.has(thread)) return
       const same = now.get(ids[i])
       if (marked.has(thread) && (!same || wordsOf(same) !== wordsOf(thread))) return
       // One that lost a paragraph may have lost an end: it is written anew, around what is left.

@@ -26,7 +26,7 @@ import { MAIN_PART, TextPart, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
-import { Comparison, Unpatchable } from './compare'
+import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
 import { withNamespaces } from './looks'
 import { OwnBlocks } from './own'
@@ -51,7 +51,27 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   return { bytes: docxBytes(input, kind) }
 }
 
-async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind): Promise<Uint8Array> {
+async function patchedFile(
+  carried: CarriedWhole,
+  input: SaveInput,
+  kind: Kind,
+  newComments: ReadonlySet<string> = new Set(),
+): Promise<Uint8Array> {
+  try {
+    return await patchedOnce(carried, input, kind, newComments)
+  } catch (error) {
+    const more = error instanceof CommentsInWay ? error.comments : []
+    if (more.every(number => newComments.has(number))) throw error
+    return patchedFile(carried, input, kind, new Set([...newComments, ...more]))
+  }
+}
+
+async function patchedOnce(
+  carried: CarriedWhole,
+  input: SaveInput,
+  kind: Kind,
+  newComments: ReadonlySet<string>,
+): Promise<Uint8Array> {
   const pictures = new Pictures(input.doc)
   const { archive: whole, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const sign = signOf(carried.original)
@@ -67,7 +87,8 @@ async function patchedFile(carried: CarriedWhole, input: SaveInput, kind: Kind):
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
   const setup = new SetupPatch(file, context)
-  const comments = new CommentPatch(file, context, Array.isArray(about) ? about.map(String) : [], free.first)
+  const ids = Array.isArray(about) ? about.map(String) : []
+  const comments = new CommentPatch(file, context, ids, free.first, newComments)
   const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
   const own = new OwnBlocks(file, context)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }

@@ -329,6 +329,35 @@ test('a comment on a word of it is added, and goes again', async () => {
   expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
 })
 
+test('a table with merged cells and a comment loses a column; the rest of the file stays', async () => {
+  const thread = { id: 'c', author: 'Layla', text: 'Monthly?', createdAt: 1e12, resolved: false, replies: [] }
+  const merged = (text: string, state: string) =>
+    cell(text).replace('</w:tcPr>', `<w:vMerge w:val="${state}"/></w:tcPr>`)
+  const row = (...cells: string[]) => `<w:tr>${cells.join('')}</w:tr>`
+  const rows = [
+    row(merged('Both', 'restart'), cell('one'), cell('two')),
+    row(merged('', 'continue'), cell('three'), cell('four')),
+  ]
+  const table = `<w:tbl><w:tblPr/><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${rows.join('')}</w:tbl>`
+  const marks = [{ type: 'comment', attrs: { id: 'c' } }]
+  const commented = await changed(
+    wordFile(CLAUSE, table),
+    doc => {
+      doc.content[1].content![0].content![1].content![0].content![0].marks = marks
+    },
+    {},
+    [thread],
+  )
+  const { bytes, xml } = await changed(commented.bytes, doc => {
+    for (const { content } of doc.content[1].content!) content!.pop()
+  })
+  expect(xml).toContain('w:val="Clause"')
+  const again = await readDocx(bytes)
+  expect(again.comments).toMatchObject([{ text: 'Monthly?' }])
+  expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
+  expect(textOf(again.content.content[1])).toBe('Bothonethree')
+})
+
 test('a comment on two paragraphs outlives the first, and a box that was moved its old place', async () => {
   const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
   const thread = { id: 'c', author: 'Layla', text: 'Both?', createdAt: 1e12, resolved: false, replies: [] }

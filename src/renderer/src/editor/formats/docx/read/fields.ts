@@ -133,9 +133,12 @@ export function documentField(instruction: string): NodeJson | null {
   if (Object.hasOwn(DOCUMENT_FIELDS, code))
     return { type: 'docField', attrs: { kind: DOCUMENT_FIELDS[code] } }
   const picture = /^DATE\s+\\@\s+"([^"]*)"$/.exec(code)?.[1]
-  const format = picture && Object.keys(DATE_FORMATS).find(name => DATE_FORMATS[name].word === picture)
+  const isSame = (name: string) => plainPicture(DATE_FORMATS[name].word) === plainPicture(picture ?? '')
+  const format = picture && Object.keys(DATE_FORMATS).find(isSame)
   return format ? { type: 'docField', attrs: { kind: 'date', format } } : null
 }
+
+const plainPicture = (picture: string) => picture.replaceAll('\u200f', '').replaceAll('\u00a0', ' ')
 
 const PAGE_FIELDS: Record<string, string> = { PAGE: 'page', NUMPAGES: 'pages', SECTIONPAGES: 'pages' }
 

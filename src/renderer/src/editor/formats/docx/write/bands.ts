@@ -1,5 +1,6 @@
 // Headers and footers of a Word file, with the watermark that stands in every header.
 import { cleanDesign } from '../../../design'
+import { DATE_FORMATS } from '../../../insert/model/fields'
 import {
   type BandKind,
   bandParts,
@@ -101,7 +102,11 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const slots = SLOTS.map(slot => {
     // An Arabic date has marks that would exchange its parts in a line from left to right.
     const date = rtl ? todayInBands() : todayInBands().replaceAll('\u200f', '')
-    const text = liveText(codes[slot], { title, date })
+    const text = liveText(codes[slot], {
+      title,
+      date,
+      picture: DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word,
+    })
     if (!isNumbered || layout.pageNumberAlign !== slot) return text
     return text + (text && textRun(' — ')) + pageNumber(layout)
   })
@@ -110,13 +115,16 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
 }
 
 /** The title and the date as fields, which go on with their file. */
-function liveText(text: string, { title, date }: { title: string; date: string }): string {
+function liveText(
+  text: string,
+  { title, date, picture }: { title: string; date: string; picture: string },
+): string {
   return text
     .split(/(\{title\}|\{date\})/)
     .map(piece => {
       if (piece === '{title}') return title && complexField('TITLE', textRun(title))
       return piece === '{date}'
-        ? complexField('DATE \\@ "dd/MM/yyyy"', textRun(date))
+        ? complexField(`DATE \\@ "${picture}"`, textRun(date))
         : piece && textRun(piece)
     })
     .join('')

@@ -120,7 +120,8 @@ const BLOCKS: Record<string, Block> = {
   codeBlock: codeXml,
   horizontalRule: (node, scope) => {
     const border = `<w:bottom ${LINE} w:sz="6" w:space="1" w:color="A0A0A0"/>`
-    return paragraph(scope, node, { pStyle: value(PARAGRAPH_STYLES.rule.id), pBdr: border }, '')
+    const look = { pStyle: value(PARAGRAPH_STYLES.rule.id), suppressLineNumbers: '', pBdr: border }
+    return paragraph(scope, node, look, '')
   },
   pageBreak: (node, scope) => {
     const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="page"/>'))

@@ -1,6 +1,7 @@
 // Footnotes and endnotes of a Word file: parts of their own, written with the same blocks as the text.
 import type { PackageWriter } from '../../../../office'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
+import { mostlyRtl } from '../../looks'
 import { noteContent } from '../../pictures'
 import { blocksXml } from './blocks'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
@@ -71,9 +72,10 @@ export class Notes {
   }
 
   partXml(kind: NoteKind): string {
+    const side = mostlyRtl(this.context.input.doc.content) ? '<w:bidi/>' : ''
     const lines = SEPARATORS.map(
       (name, i) =>
-        `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr><w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +
+        `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr>${side}<w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +
         `</w:pPr><w:r><w:${name}/></w:r></w:p></w:${kind}>`,
     )
     const root = `w:${kind}s`
