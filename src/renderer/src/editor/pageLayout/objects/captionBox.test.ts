@@ -29,6 +29,16 @@ test.each<[string, NodeJson[], string[]]>([
     ],
     ['a', 'شكل', 'text'],
   ],
+  [
+    'another in its line and one caption for both',
+    [
+      line('a'),
+      { ...picture, content: [...picture.content!, { type: 'text', text: ' ' }, ...picture.content!] },
+      line('شكل', 'شكل'),
+      line('b'),
+    ],
+    ['a', ' شكل', 'b'],
+  ],
   ['no caption', [line('a'), picture, line('b')], ['a', '', 'b']],
 ])('a picture that goes beside the text with %s', (name, content, lines) => {
   const editor = openEditor({ type: 'doc', content })

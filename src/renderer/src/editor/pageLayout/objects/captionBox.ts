@@ -1,35 +1,55 @@
-// A picture beside the text and its caption: both go into a text box without lines, so that they stay together.
-
+// A picture beside the text and its caption: both go into a text box without lines, so that they stay together. Several
+// pictures in one line with one caption are one figure.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { pageAt } from '../../positions'
+import { isPositioned } from '../model/spots'
 
 const BOX_EDGES = 26 // px: the padding and the lines of a text box
 const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }
 
 interface Captioned {
-  picture: PmNode
+  /** What stands in the line: one picture, or several with blanks between them. */
+  line: readonly PmNode[]
   width: number // px
   caption: PmNode
   isAbove: boolean
   float: 'left' | 'right'
 }
 
-export function captionBox({ picture, width, caption, isAbove, float }: Captioned): PmNode {
-  const { nodes } = picture.type.schema
-  const line = nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
-    nodes.image.create({ ...picture.attrs, ...IN_LINE }, null, picture.marks),
-  ])
+export function captionBox({ line, width, caption, isAbove, float }: Captioned): PmNode {
   const look = { fill: 'transparent', border: 'transparent', width: width + BOX_EDGES }
-  return nodes.textBox.create({ ...look, float }, isAbove ? [caption, line] : [line, caption])
+  return caption.type.schema.nodes.textBox.create({ ...look, float }, linesOf(line, caption, isAbove))
+}
+
+function linesOf(content: readonly PmNode[], caption: PmNode, isAbove: boolean): PmNode[] {
+  const pictures = content.map(node =>
+    isPicture(node) ? node.type.create({ ...node.attrs, ...IN_LINE }, null, node.marks) : node,
+  )
+  const line = caption.type.schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, pictures)
+  return isAbove ? [caption, line] : [line, caption]
+}
+
+const isPicture = ({ type }: PmNode): boolean => type.name === 'image'
+
+/** Several pictures, none of which has left the line, and nothing else. */
+function isFigure({ children }: PmNode): boolean {
+  const pictures = children.filter(isPicture)
+  return (
+    pictures.length > 1 &&
+    pictures.every(
+      ({ attrs }) => !attrs.wrapType && !/left|right/.test(attrs.wrap) && !isPositioned(attrs),
+    ) &&
+    children.every(node => isPicture(node) || (node.isText && !node.text!.trim()))
+  )
 }
 
 /** A picture with its caption in the text: two lines, or the box that holds both. */
 interface Found {
   from: number
   to: number
-  picture: PmNode
+  line: readonly PmNode[]
   caption: PmNode
   isAbove: boolean
   isBoxed: boolean
@@ -46,9 +66,10 @@ export function captionedAt(doc: PmNode, pos: number): Found | null {
   const picture = $from.nodeAfter
   if (picture?.type.name !== 'image') return null
   const isBoxed = $from.depth === 2 && $from.node(1).type.name === 'textBox' && $from.node(1).childCount === 2
-  const isInText = $from.parent.childCount > 1
+  const isSeveral = isFigure($from.parent)
+  const isInText = !isSeveral && $from.parent.childCount > 1
   if ($from.depth !== 1 && (isInText || !isBoxed)) return null
-  if ($from.parent.children.filter(({ type }) => type === picture.type).length > 1) return null
+  if (!isSeveral && $from.parent.children.filter(isPicture).length > 1) return null
   const holder = $from.node(isBoxed ? 1 : 0)
   const index = $from.index(isBoxed ? 1 : 0)
   const captionAt = (at: number) => {
@@ -58,7 +79,8 @@ export function captionedAt(doc: PmNode, pos: number): Found | null {
   const below = captionAt(index + 1)
   const caption = below ?? (isInText ? null : captionAt(index - 1))
   if (!caption || (isInText && holder.maybeChild(index + 2)?.type.name === 'table')) return null
-  const found = { picture, caption, isAbove: !below, isBoxed, isInText }
+  const line = isInText ? [picture] : $from.parent.children
+  const found = { line, caption, isAbove: !below, isBoxed, isInText }
   if (isBoxed) return { ...found, from: $from.before(1), to: $from.after(1) }
   const from = $from.before() - (below ? 0 : caption.nodeSize)
   return { ...found, from, to: from + $from.parent.nodeSize + caption.nodeSize }
@@ -73,24 +95,32 @@ export function moveCaptioned(
   const found = captionedPicture(state)
   const frame = view.nodeDOM(state.selection.from)
   if (!found || !(frame instanceof HTMLElement)) return null
-  const { from, to, picture, caption, isAbove, isInText } = found
-  const { tr, schema, selection } = state
+  const { from, to, line, caption, isAbove, isInText } = found
+  const { tr, selection } = state
   const centred = (line: PmNode) =>
     line.type.create({ ...line.attrs, textAlign: 'center' }, line.content, line.marks)
-  const line = schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
-    picture.type.create({ ...picture.attrs, ...IN_LINE }, null, picture.marks),
-  ])
-  const lines = isAbove ? [caption, line] : [line, caption]
+  const width = isInText ? frame.offsetWidth : widthOfLine(frame)
   const content =
     side === 'center'
-      ? lines.map(centred)
-      : [captionBox({ picture, width: frame.offsetWidth, caption, isAbove, float: side })]
+      ? linesOf(line, caption, isAbove).map(centred)
+      : [captionBox({ line, width, caption, isAbove, float: side })]
+  const inLine = isInText ? 0 : selection.$from.parentOffset
   if (isInText) tr.delete(to - caption.nodeSize, to).delete(selection.from, selection.to)
   else tr.delete(from, to)
   const start = tr.mapping.map(at ?? from)
   tr.insert(start, content)
   const edges = side === 'center' ? 1 : 2
-  return tr.setSelection(NodeSelection.create(tr.doc, start + edges + (isAbove ? caption.nodeSize : 0)))
+  const above = isAbove ? caption.nodeSize : 0
+  return tr.setSelection(NodeSelection.create(tr.doc, start + edges + above + inLine))
+}
+
+/** From the first picture beside `frame` to the last, in page px. */
+function widthOfLine(frame: HTMLElement): number {
+  const frames = [...frame.parentElement!.querySelectorAll<HTMLElement>(':scope > [data-node="image"]')]
+  if (frames.length < 2) return frame.offsetWidth
+  const left = Math.min(...frames.map(({ offsetLeft }) => offsetLeft))
+  const right = Math.max(...frames.map(({ offsetLeft, offsetWidth }) => offsetLeft + offsetWidth))
+  return right - left + 1 // a hair too narrow, and the last one would stand below
 }
 
 /**

@@ -77,7 +77,7 @@ function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): 
   const [picture, page] = [frame, view.dom].map(element => element.getBoundingClientRect())
   const isLeft = picture.left + picture.right < page.left + page.right
   const float = isLeft ? 'left' : 'right'
-  const box = captionBox({ picture: node, width: frame.offsetWidth, caption, isAbove, float })
+  const box = captionBox({ line: [node], width: frame.offsetWidth, caption, isAbove, float })
   const place = $from.before()
   tr.delete(from, to).insert(place, box)
   const end = isAbove ? place + 1 + caption.nodeSize : place + box.nodeSize - 1
