@@ -8,6 +8,7 @@ export interface DocumentSeed {
   fresh?: boolean
   /** A fresh one that holds the user's own work, such as merged letters: it goes only on the user's word. */
   ownWork?: boolean
+  /** A file was opened, not a document of the list: it shows its first page. */
   fromFile?: boolean
   /** What the file held beside what the app shows. */
   carried?: Carried

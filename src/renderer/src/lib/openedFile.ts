@@ -48,7 +48,7 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const known = store.linkedDoc(file.path, file.modified, kind)
   const opened = known ? null : await read()
   if ((!known && !opened) || !(await mayOpen())) return
-  if (known) return onOpen(known, { ...always, isThere: true } as Seed)
+  if (known) return onOpen(known, { ...always, fromFile: true, isThere: true } as Seed)
   const { seed, leftOut, notes } = opened!
   const link = store.links()[file.path]
   const earlier = link && store.get(link.id)

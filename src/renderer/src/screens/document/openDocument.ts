@@ -68,6 +68,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
   readonly awareness = new Awareness(this.ydoc)
   readonly drafts: Drafts
+  /** Opened as a file, whether or not the file had become a document before. */
+  readonly isFromFile: boolean
   /** There once the document is shown. */
   changes?: Changes
   /** Thrown away by this screen: its disappearance is no news. */
@@ -90,6 +92,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   constructor(request: OpenRequest<Seed>) {
     this.#request = request
     const { userId, docId } = request
+    this.isFromFile = request.seed?.fromFile === true
     if (request.seed?.isThere) this.#request = { ...request, seed: undefined }
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
       this.#set({ copyFails }),
@@ -101,11 +104,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
     }, PATIENCE_MS)
     void this.#openLocal()
-  }
-
-  /** Its first content came from a file just now. */
-  get isFromFile(): boolean {
-    return this.#request.seed?.fromFile === true
   }
 
   /** Since then others have changed it too. */
