@@ -182,6 +182,7 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
 const withPlainLooks = (html: string): string =>
   withPlacedTables(html)
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
+    .replace(/<t[dh](?=[^>]* data-cell-height="(\d+)")/g, '$& height="$1"')
     .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")[^>]*/g, (start: string) => {
       const align = /\btext-align: (\w+)/.exec(start)?.[1] ?? 'right'
       return start.replace(' ', ` align="${align}" `)
@@ -207,7 +208,7 @@ function withPlainBox(start: string): string {
 /** Only what stands around a table moves it to a side without text beside it. */
 function withPlacedTables(html: string): string {
   const ends: string[] = []
-  return html.replace(/<table([^>]*)|<\/table>/g, (tag, attributes?: string) => {
+  return html.replace(/<table([^>]*)|<\/table>/g, (tag, attributes: string | undefined, at: number) => {
     if (attributes === undefined) return tag + (ends.pop() ?? '')
     const width = / style="width: (\d+)px/.exec(attributes)?.[1]
     const side =
@@ -218,7 +219,8 @@ function withPlacedTables(html: string): string {
     const own = indent
       ? attributes.replace(' style="', ` style="margin-inline-start: ${indent}px; `)
       : attributes
-    return `${isPlaced ? `<div align="${side}">` : ''}<table width="${width ?? '100%'}" border="1" cellspacing="0" cellpadding="4"${own}`
+    const hasLines = /<t[dh](?![^>]* data-borderless)/.test(html.slice(at, html.indexOf('</table>', at)))
+    return `${isPlaced ? `<div align="${side}">` : ''}<table width="${width ?? '100%'}" border="${hasLines ? 1 : 0}" cellspacing="0" cellpadding="4"${own}`
   })
 }
 

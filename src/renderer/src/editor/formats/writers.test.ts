@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
 import { lossesIn } from './losses'
+import { odtBytes } from './odt'
 import { EVERYTHING, LAYOUT, node, p } from './testing/everything'
 import { writeDotx } from './writers'
 
@@ -81,4 +82,25 @@ test('page settings that other programs show otherwise are named', () => {
     )
     expect([settings, named]).toEqual([settings, files])
   }
+})
+
+test('an OpenDocument text begins a section on the next even or odd page, whose first page alone lacks its header', () => {
+  const broken = (kind: string) => [node('sectionBreak', { kind }), p(kind)]
+  const content = [p('start'), ...broken('evenPage'), ...broken('nextPage'), ...broken('oddPage')]
+  const layout = { ...LAYOUT, header: 'x', firstPageDifferent: true }
+  const partsOf = (content: ReturnType<typeof node>[]) => {
+    const archive = openArchive(odtBytes({ doc: { type: 'doc', content }, layout, title: '', toc: [] }))
+    return ['content.xml', 'styles.xml'].map(name => archive.text(name)!)
+  }
+  const [text, styles] = partsOf(content)
+  expect(text.match(/master-page-name="\w+"|break-before="\w+"/g)).toEqual([
+    'master-page-name="Left"',
+    'break-before="page"',
+    'master-page-name="Right"',
+  ])
+  expect(styles.match(/page-usage="\w+"/g)).toEqual(
+    ['all', 'left', 'right'].map(use => `page-usage="${use}"`),
+  )
+  expect(styles.match(/<style:header-first>/g)).toHaveLength(1)
+  expect(partsOf([p('start'), ...broken('nextPage')])[1]).not.toContain('"Left"')
 })

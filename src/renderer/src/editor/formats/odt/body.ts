@@ -11,6 +11,7 @@ import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { boxFrame, pictureFrame } from './frames'
 import { hasNumbers, OdtLists } from './lists'
+import type { PageSide } from './pages'
 import { both, fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 import { tableXml } from './tables'
 
@@ -63,7 +64,7 @@ export class OdtBody {
   /** The page's width where pages run from right to left: places on them count from the right. */
   rtlPage = 0
   /** What the next block begins on. */
-  private start: '' | 'page' | 'column' = ''
+  private start: '' | 'page' | 'column' | PageSide = ''
   private readonly decoded: DecodedPictures = new Map()
   private readonly threads: readonly CommentThread[]
   private readonly edges: ThreadEdges
@@ -145,19 +146,19 @@ export class OdtBody {
       : this.paragraph({ type: 'paragraph', attrs: { dir } })
   }
 
-  private takeStart(): string {
-    const { start } = this
-    this.start = ''
-    return start && `fo:break-before="${start}"`
-  }
-
-  /** The first paragraph or table tells the number of its page. */
+  /** The first paragraph or table of a page tells its number, or on which side it lies. */
   private takePage(): { properties: string; own: string } {
-    const { firstPage } = this
+    const { firstPage, start } = this
     this.firstPage = 0
+    this.start = ''
+    const isSided = start === 'Left' || start === 'Right'
+    const master = firstPage ? 'Standard' : isSided && start
     return {
-      properties: joined([firstPage && `style:page-number="${firstPage}"`, this.takeStart()]),
-      own: firstPage ? ' style:master-page-name="Standard"' : '',
+      properties: joined([
+        firstPage && `style:page-number="${firstPage}"`,
+        start && !isSided && `fo:break-before="${start}"`,
+      ]),
+      own: master ? ` style:master-page-name="${master}"` : '',
     }
   }
 

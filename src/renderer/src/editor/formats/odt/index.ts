@@ -8,7 +8,7 @@ import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
 import { NOTE_STYLE, OdtBody } from './body'
-import { countingXml, pagesXml } from './pages'
+import { countingXml, type PageSide, pagesXml } from './pages'
 import { fontFamily, fontSize, joined, pt } from './styles'
 
 const TYPE = 'application/vnd.oasis.opendocument.text'
@@ -33,16 +33,16 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
   const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
   body.rtlPage = rtl ? pageDimensions(layout).w : 0
-  const sections = sectionsOf(ready.content, layout)
-    .map((section, i) => sectionXml(section, i, body, textWidth(layout)))
-    .join('')
+  const sectionList = sectionsOf(ready.content, layout)
+  const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
   const text = body.hasEndnotes ? withEndnotes(sections, body) : sections
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
     `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}</office:automatic-styles>`,
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
-  const pages = pagesXml({ layout, title, rtl, addPicture: picture => body.address(picture) })
+  const hasSides = sectionList.some(({ kind }) => STARTS[String(kind)])
+  const pages = pagesXml({ layout, title, rtl, hasSides, addPicture: picture => body.address(picture) })
   const styles = [
     `${HEAD}<office:document-styles ${NAMESPACES}><office:styles>${usualStyles(layout)}${countingXml(layout, rtl)}</office:styles>`,
     `<office:automatic-styles>${pages.automatic}</office:automatic-styles>`,
@@ -69,12 +69,13 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   ])
 }
 
+const STARTS: Record<string, PageSide | ''> = { evenPage: 'Left', oddPage: 'Right', continuous: '' }
+
 /** Text in one column needs no section of the file. */
 function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody, width: number): string {
-  const isNewPage = i > 0 && kind !== 'continuous'
   const { count, spacing, line, equal, widths } = columns
   body.width = count > 1 ? (width - spacing * (count - 1)) / count : width
-  const text = body.section(nodes, isNewPage ? 'page' : '')
+  const text = body.section(nodes, i === 0 ? '' : (STARTS[String(kind)] ?? 'page'))
   if (count < 2 || !text) return text
   const rtl = mostlyRtl(nodes)
   // They count from the left, whichever way the text runs.

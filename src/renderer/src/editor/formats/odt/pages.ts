@@ -19,6 +19,9 @@ import { textWidth } from '../sections'
 import { fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 
 const SLOTS = ['left', 'center', 'right'] as const
+/** Of the sheets with even and with odd numbers. */
+const SIDES = ['Left', 'Right'] as const
+export type PageSide = (typeof SIDES)[number]
 const BAND_LINE = 18 // px, as on the screen
 const QUIET = '5E6B78'
 const BORDER_LINES: Record<string, string> = {
@@ -42,29 +45,51 @@ interface PageFacts {
   title: string
   /** Most of the text runs from right to left. */
   rtl: boolean
+  /** Some text begins on the next left or right page. */
+  hasSides: boolean
   addPicture: (picture: { mime: string; ext: string; bytes: Uint8Array }) => string
 }
 
-/** The automatic styles and the master page of the part of styles. */
+/** The automatic styles and the master pages of the part of styles. */
 export function pagesXml(facts: PageFacts): { automatic: string; master: string } {
   const { layout } = facts
   const styles = new OdtStyles('M')
   const [header, footer] = (['header', 'footer'] as const).map(kind => bandXml(facts, kind, styles))
   const mark = watermarkXml(facts, styles)
   const withMark = mark && (header || `<text:p>\u200b</text:p>`).replace(/(<text:p[^>]*>)/, `$1${mark}`)
-  const master = [
-    '<style:master-page style:name="Standard" style:page-layout-name="Page" draw:style-name="Ground">',
+  const hasBand = { header: Boolean(header || mark), footer: Boolean(footer) }
+  const bands = [
     withMark || header ? `<style:header>${withMark || header}</style:header>` : '',
-    layout.firstPageDifferent && (withMark || header)
+    footer ? `<style:footer>${footer}</style:footer>` : '',
+  ]
+  const first = [
+    hasBand.header
       ? `<style:header-first>${mark ? `<text:p>${mark}</text:p>` : '<text:p/>'}</style:header-first>`
       : '',
-    footer ? `<style:footer>${footer}</style:footer>` : '',
-    layout.firstPageDifferent && footer ? '<style:footer-first><text:p/></style:footer-first>' : '',
-    '</style:master-page>',
+    hasBand.footer ? '<style:footer-first><text:p/></style:footer-first>' : '',
+  ]
+  const masterPage = (name: string, own: string, inner: readonly string[]) =>
+    `<style:master-page style:name="${name}" ${own} draw:style-name="Ground">${inner.join('')}</style:master-page>`
+  const master = [
+    masterPage(
+      'Standard',
+      'style:page-layout-name="Page"',
+      layout.firstPageDifferent ? [bands[0], first[0], bands[1], first[1]] : bands,
+    ),
+    // The first page under each name counts as a first one, so those after these two have a name of their own.
+    ...(facts.hasSides
+      ? [
+          masterPage('Following', 'style:page-layout-name="Page"', bands),
+          ...SIDES.map(side =>
+            masterPage(side, `style:page-layout-name="${side}Page" style:next-style-name="Following"`, bands),
+          ),
+        ]
+      : []),
   ].join('')
   const automatic = [
     ...DATE_STYLES,
-    pageLayoutXml(layout, { header: Boolean(header || mark), footer: Boolean(footer) }, facts.rtl),
+    pageLayoutXml(layout, hasBand, facts.rtl),
+    ...(facts.hasSides ? SIDES.map(side => pageLayoutXml(layout, hasBand, facts.rtl, side)) : []),
     groundXml(layout),
     styles.toXml(),
   ].join('')
@@ -85,17 +110,25 @@ function groundXml({ pageColor }: DocLayout): string {
 }
 
 /** A border stands where the margin ends; the rest of the way to the text is its padding. */
-function pageLayoutXml(layout: DocLayout, has: Record<BandKind, boolean>, rtl: boolean): string {
+function pageLayoutXml(
+  layout: DocLayout,
+  has: Record<BandKind, boolean>,
+  rtl: boolean,
+  sheet?: PageSide,
+): string {
   const { w, h } = pageDimensions(layout)
   const { gutter, gutterPos, mirrorMargins, orientation } = layout
   const border = cleanDesign(layout).pageBorder ?? null
   const color = hexColor(layout.pageColor)
   const atSide = gutterPos === 'top' ? 0 : gutter
+  const left = layout.marginLeft + (rtl ? 0 : atSide)
+  const right = layout.marginRight + (rtl ? atSide : 0)
+  const isMirrored = mirrorMargins && sheet === 'Left' // readers turn only pages of both kinds
   const margins = {
     top: layout.marginTop + (gutterPos === 'top' ? gutter : 0),
     bottom: layout.marginBottom,
-    left: layout.marginLeft + (rtl ? 0 : atSide),
-    right: layout.marginRight + (rtl ? atSide : 0),
+    left: isMirrored ? right : left,
+    right: isMirrored ? left : right,
   }
   const bandStart = (kind: BandKind, margin: number) =>
     has[kind]
@@ -118,7 +151,7 @@ function pageLayoutXml(layout: DocLayout, has: Record<BandKind, boolean>, rtl: b
       ? `<style:${kind}-style><style:header-footer-properties fo:min-height="${pt(room)}" fo:margin-${inner}="${pt(Math.max(0, room - BAND_LINE))}" style:dynamic-spacing="true"/></style:${kind}-style>`
       : `<style:${kind}-style/>`
   return [
-    `<style:page-layout style:name="Page"${mirrorMargins ? ' style:page-usage="mirrored"' : ''}>`,
+    `<style:page-layout style:name="${sheet ?? ''}Page" style:page-usage="${sheet?.toLowerCase() ?? (mirrorMargins ? 'mirrored' : 'all')}">`,
     `<style:page-layout-properties fo:page-width="${pt(w)}" fo:page-height="${pt(h)}" style:print-orientation="${orientation}"`,
     ` ${sides.join(' ')} style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"${color ? ` fo:background-color="#${color}"` : ''}>`,
     '<style:footnote-sep style:width="0.5pt" style:distance-before-sep="3pt" style:distance-after-sep="3pt"',

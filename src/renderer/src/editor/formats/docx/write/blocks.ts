@@ -14,6 +14,7 @@ import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
+import { leadingMarks } from './references'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
 
@@ -179,15 +180,16 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
 
 /** The hidden bookmark of a cross-reference encloses what the reference shows: of a caption label and number. */
 function targetXml(pieces: Piece[], { caption }: Attrs, scope: Scope, look: Props): string {
-  const [first, ...rest] = pieces
-  const name = first?.node.type === 'bookmark' ? String(first.node.attrs?.name ?? '') : ''
-  if (!name.startsWith('_Ref')) return inlineRuns(pieces, scope, look)
+  const marks = leadingMarks(pieces.map(({ node }) => node))
+  const name = marks.pop()
+  if (!name) return inlineRuns(pieces, scope, look)
+  const rest = pieces.slice(marks.length + 1)
   const number = caption ? rest.findIndex(({ node }) => node.type === 'seqField') : -1
   const end = number < 0 ? rest.length : number + 1
-  return (
+  const xml =
     bookmarked(scope, name, inlineRuns(rest.slice(0, end), scope, look)) +
     inlineRuns(rest.slice(end), scope, look)
-  )
+  return marks.reduceRight((inner, mark) => bookmarked(scope, mark, inner), xml)
 }
 
 const HEADING_STYLE = (level: unknown) => {

@@ -213,6 +213,34 @@ test('fields: nested codes, Arabic dates, deleted codes', () => {
   expect(bodyOf(p(deleted))).toMatch(/<w:del [^>]*>.*<w:delInstrText.*<w:delText/)
 })
 
+test('references to a whole caption and to its number have a bookmark each, and come back as they were', async () => {
+  const number = node('seqField', { label: 'Figure', cached: '1' })
+  const caption = styled(
+    { caption: 'Figure' },
+    node('bookmark', { name: '_Ref1' }),
+    'Figure ',
+    number,
+    ': a view',
+  )
+  const references = [
+    ['text', 'Figure 1: a view'],
+    ['labelNumber', 'Figure 1'],
+  ].map(([show, cached]) => node('crossRef', { target: '_Ref1', show, cached }))
+  const written = { type: 'doc', content: [caption, p(...references)] } as DocumentJson
+  const data = docxBytes({ doc: written, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const xml = openArchive(data).text('word/document.xml')!
+  expect(xml).toMatch(/<w:bookmarkStart [^>]*"_Ref1w"\/><w:bookmarkStart [^>]*"_Ref1"\/>/)
+  expect(xml.match(/REF \w+/g)).toEqual(['REF _Ref1w', 'REF _Ref1'])
+  const { content: doc } = await readDocx(data)
+  expect(JSON.stringify(doc).match(/"show":"\w+"/g)).toEqual(['"show":"text"', '"show":"labelNumber"'])
+  const again = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(
+    openArchive(again)
+      .text('word/document.xml')!
+      .match(/<w:bookmarkStart/g),
+  ).toHaveLength(2)
+})
+
 test('settings hold what protects and what merges', () => {
   const protection = { mode: 'tracked', formatting: false, hash: 'h', salt: 's' } as const
   const settings = archiveOf([p('a')], { protection, mergeType: 'labels', gutter: 10, gutterPos: 'top' })
