@@ -13,7 +13,7 @@ const KNOWN = process.env.PAGES_DOCUMENTS
   ? []
   : [
       135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30016,
-      30020, 35051, 35052,
+      30020, 33092, 34081, 34172, 35051, 35052,
     ]
 
 /** Thousands of documents are tried several at a time. */

@@ -325,7 +325,7 @@ class Paginator {
           boxes: placedBoxes(view, box),
           lay: start => around.lay(start),
           rest: (item, from) => around.rest(item, from),
-          inWidth: (item, width, from) => around.inWidth(item, width, from),
+          inColumn: (item, column, from) => around.inColumn(item, column, from),
         },
         shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
         longNotes,

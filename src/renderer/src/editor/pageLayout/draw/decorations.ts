@@ -125,7 +125,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     }
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
-  for (const { pos, size, left, maxWidth, height } of flow.placed) {
+  for (const { pos, size, left, maxWidth, height, isUnder } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (type.name === 'textBox' && maxWidth === null) {
       const style = besideMargin(attrs.float, left)
@@ -135,10 +135,11 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
     // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
     const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
+    const clear = isUnder ? '; clear: both' : ''
     // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
     // clear of floats would else move out of its column to find room.
     const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
-    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}`
+    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}`
     decorations.push(
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )

@@ -28,6 +28,7 @@ interface Spot {
   hang: number
   inset?: readonly [number, number]
   taken: readonly TakenLines[]
+  isUnder: boolean
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
 }
@@ -67,8 +68,7 @@ export class Surroundings {
   }
 
   /** As it stands in a column of its own width, alone. */
-  inWidth(item: FlowItem, w: number, from?: number): FlowItem {
-    const column = { x: 0, w }
+  inColumn(item: FlowItem, column: ColumnBox, from?: number): FlowItem {
     const shown = this.lay({ item, from, y: 0, gap: 0, column, room: { stretches: [] } }, 1)(item)!
     const { type, children } = item.node
     // A picture is as wide as its column at most.
@@ -116,7 +116,7 @@ export class Surroundings {
 
   private itemAt({ item, mayBeCut }: Entry, spot: Spot, from?: number): FlowItem {
     if (item.hidden) return item
-    const { gap, height, hang, inset, taken, block } = spot
+    const { gap, height, hang, inset, taken, isUnder, block } = spot
     if (item.floating) return { ...item, end: spot.end + item.mb, taken }
     const prepare = () => {
       this.show(block.copy!.place)
@@ -131,6 +131,7 @@ export class Surroundings {
       from,
       inset,
       taken,
+      isUnder,
       cuts: () => {
         if (!mayBeCut) return null
         if (spot.cuts === undefined) {
@@ -220,6 +221,8 @@ export class Surroundings {
       }
       for (const block of blocks) {
         const entry = this.entries[first + spots.length]
+        const isUnder = column !== undefined && !standsInColumn(block.element, entry.item, column, left, zoom)
+        if (isUnder) block.element.style.clear = 'both'
         const strips = closeStrips(block.element, column ? block.element : root, zoom)
         const taken = takenIn(block.copy!, entry.item.node, strips)
         const box = block.element.getBoundingClientRect()
@@ -229,7 +232,17 @@ export class Surroundings {
           Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
         block.hang = low
         const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
-        spots.push({ entry, block, gap: at - bottom, height, end: at + height, hang: low, inset, taken })
+        spots.push({
+          entry,
+          block,
+          gap: at - bottom,
+          height,
+          end: at + height,
+          hang: low,
+          inset,
+          taken,
+          isUnder,
+        })
         if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height
       }
     }
@@ -260,6 +273,18 @@ function standInColumn(
   element.style.marginRight = `${textW - left - width}px`
   element.style.width = `${width}px`
   element.style.maxWidth = 'none'
+}
+
+/** The browser moves what stands clear of floats beside them, be it into another column. */
+function standsInColumn(
+  element: HTMLElement,
+  { baseLeft }: FlowItem,
+  { x }: ColumnBox,
+  left: number,
+  zoom: number,
+): boolean {
+  const own = element.parentElement!.getBoundingClientRect().left / zoom + left + x + baseLeft
+  return Math.abs(element.getBoundingClientRect().left / zoom - own) < 1
 }
 
 /** How far the text of a block stands in from the page's own, left and right. */

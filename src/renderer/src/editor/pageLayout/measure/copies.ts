@@ -110,6 +110,7 @@ export function standAlone(element: HTMLElement, shown: HTMLElement, node: PmNod
   const { indent, indentRight } = node.attrs
   style.width = ''
   style.maxWidth = ''
+  style.clear = ''
   style.margin = ''
   style.marginInlineStart = indent ? `${indent}px` : ''
   style.marginInlineEnd = indentRight ? `${indentRight}px` : ''

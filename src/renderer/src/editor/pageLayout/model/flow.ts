@@ -118,6 +118,8 @@ export interface FlowItem {
   end?: number
   /** By its pictures, or by itself as a text box; places count from the block. */
   taken?: readonly TakenLines[]
+  /** Its column has no place for it beside placed pictures, so it stands under them. */
+  isUnder?: boolean
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
@@ -152,8 +154,8 @@ export interface PlacedPictures {
   lay: (start: PageStart) => (item: FlowItem) => FlowItem | undefined
   /** What is left of a text block on the next page. */
   rest: (item: FlowItem, from: number) => FlowItem
-  /** A block in a column so wide, or what is left of it there. */
-  inWidth: (item: FlowItem, width: number, from?: number) => FlowItem
+  /** A block in a column of its own width, or what is left of it there. */
+  inColumn: (item: FlowItem, column: ColumnBox, from?: number) => FlowItem
 }
 
 export interface PageStart {
@@ -218,6 +220,7 @@ export interface PlacedBlock {
   size: number
   left: number
   maxWidth: number | null
+  isUnder?: boolean
   /** Of a block that goes on in a column of another width, in the column where it ends. */
   height?: number
 }

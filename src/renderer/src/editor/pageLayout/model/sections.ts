@@ -73,6 +73,8 @@ interface PackedColumn {
   height: number
   /** The block at `to` ends the column with its lines or items above this, and goes on in the next one. */
   cut?: Cut
+  /** How its blocks stand around placed pictures. */
+  shown?: (item: FlowItem) => FlowItem | undefined
 }
 
 export interface ColumnPack {
@@ -644,7 +646,7 @@ class Flow {
   }
 
   private place(item: FlowItem, column?: { x: number; w: number }): void {
-    const { pos, node, baseLeft, baseRight } = item
+    const { pos, node, baseLeft, baseRight, isUnder } = item
     this.setPage(pos, this.page)
     const shift = this.options.shift(this.page)
     if (!column && !shift) return
@@ -653,6 +655,7 @@ class Flow {
       size: node.nodeSize,
       left: (column?.x ?? 0) + shift + baseLeft,
       maxWidth: column ? Math.max(LEAST_BLOCK, column.w - baseLeft - baseRight) : null,
+      ...(isUnder && { isUnder }),
     })
   }
 
@@ -1031,7 +1034,7 @@ class Flow {
     const inColumn: InColumn | undefined =
       isEven || !pictures
         ? undefined
-        : (item, column, rest) => pictures.inWidth(item, boxes[column].w, rest?.pos())
+        : (item, column, rest) => pictures.inColumn(item, boxes[column], rest?.pos())
     let isTooLong = false // for all columns of a page together
     const cutsOf: ColumnCuts = (item, isLast) => {
       const isOpen = isEven
@@ -1054,11 +1057,13 @@ class Flow {
       const raw: FlowItem | undefined = items[done]
       const lead = raw && inColumn ? inColumn(raw, 0) : raw
       const isBegun = begun.height > 0 || begun.cut !== undefined
-      let top = isBegun ? 0 : this.topFor(lead.mt)
+      const top = isBegun ? 0 : this.topFor(lead.mt)
       const shown =
         !isBegun && this.holders.get(this.page)?.length ? this.layColumn(lead, boxes[0], top) : undefined
       const around = shown?.(lead)
-      const isTall = around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
+      const isStuck = around !== undefined && !this.isTall(around) && this.fitsNoColumn(lead, boxes, top)
+      const isTall =
+        isStuck || (around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false))
       // Around pictures no block goes on in the next column.
       const heldHeight = () =>
         shown
@@ -1070,9 +1075,10 @@ class Flow {
             )
           : this.heldHeight(items, done, cutsOf, inColumn)
       const least = isTall ? LEAST_COLUMN : lead && !isBegun ? heldHeight() : 0
-      if (!isBegun && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
+      const isFull = isStuck || contentH - top - this.noteHeight() < least
+      if (!isBegun && !this.first && this.y > 0 && isFull) {
         this.turnBefore(lead)
-        top = 0
+        continue
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
       const end = this.endOfPage(items, done, isBegun, begun.cut !== undefined)
@@ -1082,12 +1088,13 @@ class Flow {
       }
 
       if (isTall) {
-        const room = contentH - top - this.noteHeight()
         const tall = around ?? lead
+        const start = top + (around?.gap ?? 0)
+        const room = contentH - start - this.noteHeight()
         const cuts = tall.cutsOfTall()
         const plan = cuts && splitAcross(cuts, room, contentH, this.noteHeight() > 0)
         if (plan && cuts) {
-          this.y = top
+          this.y = start
           this.layParts(tall, cuts, plan, boxes[0])
           begun = { height: plan.rest, margin: lead.mb }
           isTooLong = false
@@ -1237,6 +1244,15 @@ class Flow {
     return this.options.pictures?.lay({ item, y, gap: 0, column, room })
   }
 
+  /** Whether placed pictures leave a block too little height in every column. */
+  private fitsNoColumn(item: FlowItem, boxes: readonly ColumnBox[], top: number): boolean {
+    const free = this.options.contentH - top - this.noteHeight() - this.roomFor(item.notes)
+    return boxes.every(box => {
+      const { gap = 0, height } = this.layColumn(item, box, top)?.(item) ?? item
+      return gap + height > free + ROUNDING
+    })
+  }
+
   private fillAround(
     items: readonly FlowItem[],
     start: number,
@@ -1249,8 +1265,8 @@ class Flow {
       const limit = free - reserved
       let filled = this.packAround(items, start, boxes, top, limit)
       // A block that needs that room itself leaves the other columns, with their notes, to the next page.
-      if (reserved && filled.columns[0].height > limit + ROUNDING)
-        filled = this.packAround(items, start, boxes.slice(0, 1), top, limit)
+      const over = filled.columns.findIndex(({ height }) => height > limit + ROUNDING)
+      if (reserved && over >= 0) filled = this.packAround(items, start, boxes.slice(0, over + 1), top, limit)
       const notes = items.slice(start, filled.end).flatMap(item => item.notes)
       const room = this.roomFor(notes)
       // Fewer blocks bring fewer notes: the first answer that fits stands.
@@ -1285,7 +1301,10 @@ class Flow {
         above[next] = height
         endsPage = next > start && Boolean(raw.node.attrs.pageBreakBefore)
         const bottom = height + (item.gap ?? 0) + item.height
-        if (endsPage || (next > start && bottom + item.hang > limit + ROUNDING)) break
+        // Under the pictures of this column there may be less room than in the next one.
+        const isPushed = (item.gap ?? 0) > ROUNDING && columns.length + 1 < boxes.length
+        const mayWait = next > start || isPushed
+        if (endsPage || (mayWait && bottom + item.hang > limit + ROUNDING)) break
         height = bottom
         if (isBreak(item)) {
           next++
@@ -1296,7 +1315,7 @@ class Flow {
       const end = next < items.length ? columnEnd(items, from, next, limit) : next
       if (end < next) height = above[end]
       next = end
-      columns.push({ from, to: next, height })
+      columns.push({ from, to: next, height, shown })
       if (endsPage) break
     }
     return { end: next, columns }
@@ -1314,7 +1333,7 @@ class Flow {
     let above: number | undefined
     let begins = begun.cut // the column goes on with a block there
     let parts: Part[] = []
-    columns.forEach(({ from, to, height, cut }, c) => {
+    columns.forEach(({ from, to, height, cut, shown }, c) => {
       const last = cut ? to : to - 1
       let y = c ? 0 : begun.height
       for (let i = from; i <= last; i++) {
@@ -1337,8 +1356,9 @@ class Flow {
           this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
         } else if (this.drop) this.rises.push({ pos: item.pos, height: this.drop })
         this.drop = 0
-        this.place(item, boxes[c])
-        this.closeStrips(item)
+        const standing = shown?.(item) ?? item
+        this.place(standing, boxes[c])
+        this.closeStrips(standing)
         if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
         this.origin = { x: boxes[c].x, shift: this.options.shift(this.page), y }
         y += item.height
