@@ -90,10 +90,23 @@ const hasDropCap: Feature = ({ doc }, _kinds, extension) =>
 const hasArabicDigits = ({ type, attrs }: NodeJson) =>
   type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers'
 
+const PLAIN_NUMBERS = ['decimal', 'lowerLetter', 'upperLetter', 'lowerRoman', 'upperRoman']
+
+/** Word processors take no others from a web page, each with a stop after it. */
+function hasRichNumbers({ type, attrs }: NodeJson): boolean {
+  if (type !== 'orderedList') return false
+  const { format, before, after } = formOfLevel(attrs?.listStyle, 0)
+  return attrs?.listStyle === 'multilevel' || before + after !== '.' || !PLAIN_NUMBERS.includes(format)
+}
+
 /** LibreOffice writes 1, 2, 3 there. */
-const hasOtherDigits: Feature = ({ doc, layout }, kinds, extension) =>
-  (kinds.has('noteRef') && cleanNotes(layout.notes).footFormat === 'arabic') ||
-  (extension !== 'rtf' && some(doc, hasArabicDigits))
+const hasOtherNumbers: Feature = ({ doc, layout }, kinds, extension) => {
+  if (extension === 'html') return some(doc, hasRichNumbers)
+  return (
+    (kinds.has('noteRef') && cleanNotes(layout.notes).footFormat === 'arabic') ||
+    (extension !== 'rtf' && some(doc, hasArabicDigits))
+  )
+}
 
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
@@ -135,7 +148,7 @@ const FEATURES = {
   // LibreOffice has all at the foot of the page.
   'موضع الحواشي السفلية': ({ doc, layout }) =>
     cleanNotes(layout.notes).footPosition === 'text' && some(doc, isFootnote),
-  الترقيم: hasOtherDigits,
+  الترقيم: hasOtherNumbers,
   'رقم الصفحة': ({ layout }, _kinds, extension) =>
     layout.pageNumbers &&
     (layout.pageNumberFormat === 'arabic' || (extension === 'rtf' && layout.pageNumberStart !== 1)),
@@ -225,7 +238,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
   ],
-  html: ['اتجاه النص', 'حرف استهلالي'],
+  html: ['اتجاه النص', 'حرف استهلالي', 'الترقيم'],
 }
 
 /** The Arabic names of what the document holds and a file with that extension does not, or not as other programs show it. */

@@ -193,6 +193,7 @@ const withPlainLooks = (html: string): string =>
       '$1<span style="background: $2">$3</span></mark>',
     )
     .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
+    .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
     .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')

@@ -45,6 +45,11 @@ test('what other programs show otherwise is named where the document has it', ()
     [],
     ['الحواشي الختامية'],
   ])
+  const list = (listStyle: string) => node('orderedList', { listStyle }, node('listItem', {}, p('a')))
+  const inHtml = ['decimal', 'upperRoman.', 'lowerLetter)', 'arabic', 'multilevel'].filter(
+    style => differingIn('html', list(style)).length,
+  )
+  expect(inHtml).toEqual(['lowerLetter)', 'arabic', 'multilevel'])
   const withCap = (text: string) => ({ ...p(text), attrs: { dropCap: 'drop' } })
   expect(differingIn('docx', withCap('Text'))).toEqual([])
   expect(differingIn('docx', withCap('نص'))).toEqual(['حرف استهلالي'])

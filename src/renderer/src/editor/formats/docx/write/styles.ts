@@ -113,8 +113,6 @@ export function wordStyles(
         run: { vertAlign: value('superscript') },
       },
     ]),
-    // Of its own colour: on the page it stands beside dark paragraphs, too.
-    { type: 'character', id: 'LineNumber', name: 'line number', run: { color: value('333333') } },
     { type: 'table', id: 'TableNormal', name: 'Normal Table', isDefault: true, more: TABLE_MARGINS },
     {
       type: 'table',
