@@ -69,15 +69,23 @@ export interface ClipCell {
 
 /** The rows of a table. A cell over several rows or columns leaves the others empty. */
 export function readTable(table: HTMLTableElement): ClipCell[][] {
-  /** For each column, the first row that no cell from above reaches. */
-  const freeFrom: number[] = []
+  const rows = cellsOf(table)
+  const isFirst = (cell: HTMLTableCellElement, r: number, c: number) =>
+    rows[r][c - 1] !== cell && rows[r - 1]?.[c] !== cell
+  return rows.map((row, r) => row.map((cell, c) => (isFirst(cell, r, c) ? readCell(cell) : { text: '' })))
+}
+
+/** By row and column; a cell over several stands in each of them. */
+export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
+  /** For each column, the last cell and the first row that it does not reach. */
+  const above: { cell: HTMLTableCellElement; end: number }[] = []
   return [...table.querySelectorAll('tr')].map((row, r) => {
-    const cells: ClipCell[] = []
+    const cells: HTMLTableCellElement[] = []
     for (const cell of row.cells) {
-      while (freeFrom[cells.length] > r) cells.push({ text: '' })
+      while (above[cells.length]?.end > r) cells.push(above[cells.length].cell)
       for (let i = 0; i < cell.colSpan; i++) {
-        freeFrom[cells.length] = r + cell.rowSpan
-        cells.push(i ? { text: '' } : readCell(cell))
+        above[cells.length] = { cell, end: r + cell.rowSpan }
+        cells.push(cell)
       }
     }
     return cells

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { emptyDocument } from '../schema'
 import { openEditor } from '../testing/clients'
 import { ParagraphKeys } from './paragraphKeys'
@@ -19,6 +19,16 @@ test('pasted text keeps its signs and its empty lines', () => {
   const text = ['2 * 3 * 4', '', '__init__ *a* `b` ==c== ~~d~~', '  e\tf']
   open().pasteText(text.join('\r\n'))
   expect(lines()).toEqual(text)
+})
+
+test('a paste as text finds the words of what was copied as HTML alone', async () => {
+  const html = new Blob(['<p>a <b>b</b></p><ul><li>c</li></ul>'], { type: 'text/html' })
+  vi.spyOn(navigator.clipboard, 'read').mockResolvedValue([new ClipboardItem({ 'text/html': html })])
+  const view = open()
+  const event = new ClipboardEvent('paste', { clipboardData: new DataTransfer(), cancelable: true })
+  view.dom.dispatchEvent(event)
+  await vi.waitFor(() => expect(lines()).toEqual(['a b', 'c']))
+  vi.restoreAllMocks()
 })
 
 test.each([

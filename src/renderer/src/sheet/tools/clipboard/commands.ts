@@ -17,7 +17,7 @@ import { growOver } from '../../model/newRecords'
 import { isFilled } from '../../model/regions'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
-import { htmlTableToText } from './webTable'
+import { htmlTableToText, withBorders } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
@@ -67,11 +67,14 @@ function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMo
 }
 
 function pasteForeign(ctl: SheetController, text: string, html: string): void {
-  const fields = (/<table/i.test(html) && htmlTableToText(html)) || text
+  const table = /<table/i.test(html) ? htmlTableToText(html) : null
+  const fields = table || text
   if (!fields) return
   const { active, anchor } = ctl.sel
   const isNew = !isFilled(ctl.sheet.cell(active.r, active.c))
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
+  const bordered = table && withBorders(html, ctl.sheet, range)
+  if (bordered) ctl.book.setAllowedCells(bordered)
   growOver(ctl.book, ctl.sheet, range, isNew)
   widenColumns(ctl, ctl.sheet, range)
   ctl.select({ active, anchor, range })

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { copyRange, pasteText } from '../../model/clipboard'
 import type { CellRecord } from '../../model/records'
 import { bookOf, CALC } from '../../testing/books'
-import { htmlTableToText } from './webTable'
+import { htmlTableToText, withBorders } from './webTable'
 
 test.each([
   ['no table', '<p>a</p>', null],
@@ -30,4 +30,18 @@ test.each<[CellRecord, CellRecord['v']]>([
   const other = bookOf([])
   pasteText(other.book, other.sheet, htmlTableToText(copyRange(sheet, CALC, at, false).html)!, { r: 0, c: 0 })
   expect(other.sheet.cell(0, 0)?.v).toBe(value)
+})
+
+test('the borders of a table come along, those of a cell over two columns around both', () => {
+  const line = 'border: 1px solid #c00000'
+  const html = `<table dir="rtl"><tr><td colspan=2 style="${line}">a<tr><td style="border-left: 1.5pt solid rgb(0, 0, 0)">b<td>c</table>`
+  const { sheet } = bookOf([['a'], ['b', 'c']])
+  const range = { top: 0, left: 0, bottom: 1, right: 1 }
+  const red = { style: 'thin', color: '#c00000' }
+  expect(withBorders(html, sheet, range)?.records.map(record => [record?.v, record?.s])).toEqual([
+    ['a', { bt: red, bb: red, bl: red }],
+    [undefined, { bt: red, bb: red, br: red }],
+    ['b', { br: { style: 'medium' } }],
+  ])
+  expect(withBorders('<table><tr><td>a</table>', sheet, range)).toBeNull()
 })

@@ -1,6 +1,9 @@
-// A table copied from a web page, as lines of fields between tabs.
+// A table copied from a web page or a document: its texts as lines of fields between tabs, and the lines around its cells.
 
-import { type ClipCell, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
+import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
+import { key } from '../../model/address'
+import type { BorderLine, CellRange, CellStyle } from '../../model/records'
+import type { CellWrites, Sheet } from '../../model/workbook'
 
 /** Null where other content stands beside the table, or there is none. */
 export function htmlTableToText(html: string): string | null {
@@ -14,3 +17,67 @@ export function htmlTableToText(html: string): string | null {
 const fieldOf = ({ text, exact }: ClipCell) => quotedField(exact === undefined ? text : exact || `'${text}`)
 
 const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+
+const SOLID = [
+  { from: 2.5, style: 'thick' },
+  { from: 1.5, style: 'medium' },
+  { from: 0, style: 'thin' },
+]
+
+/** The cells that the table was pasted into, with the borders of its own; null when it has none. */
+export function withBorders(html: string, sheet: Sheet, range: CellRange): CellWrites | null {
+  const table = /\bborder/i.test(html) && onlyTable(parseHtml(html).body)
+  if (!table) return null
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  const isRtl = table.closest('[dir]')?.getAttribute('dir') === 'rtl'
+  const rows = cellsOf(table)
+  const looks = new Map(rows.flat().map(cell => [cell, edgesOf(cell, isRtl)]))
+  rows.forEach((row, i) => {
+    row.forEach((cell, j) => {
+      const [r, c] = [range.top + i, range.left + j]
+      if (r > range.bottom || c > range.right) return
+      const { bt, bb, bl, br } = looks.get(cell)!
+      const edges: CellStyle = {
+        // A cell over several has its lines around them all.
+        ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
+        ...(bb && rows[i + 1]?.[j] !== cell && { bb }),
+        ...(bl && row[j - 1] !== cell && { bl }),
+        ...(br && row[j + 1] !== cell && { br }),
+      }
+      if (!Object.keys(edges).length) return
+      const record = sheet.typedCell(r, c)
+      writes.keys.push(key(r, c))
+      writes.records.push({ ...record, s: { ...record?.s, ...edges } })
+    })
+  })
+  return writes.keys.length ? writes : null
+}
+
+function edgesOf(cell: HTMLElement, isRtl: boolean): CellStyle {
+  // The page's policy keeps the styles of parsed markup from being worked out.
+  const { style } = document.createElement('td')
+  style.cssText = cell.getAttribute('style') ?? ''
+  const [left, right] = (['left', 'right'] as const).map(side => lineOf(style, side))
+  const [bl, br] = isRtl ? [right, left] : [left, right]
+  return { bt: lineOf(style, 'top'), bb: lineOf(style, 'bottom'), bl, br }
+}
+
+function lineOf(style: CSSStyleDeclaration, side: string): BorderLine | undefined {
+  const [kind, given, color] = ['style', 'width', 'color'].map(name =>
+    style.getPropertyValue(`border-${side}-${name}`),
+  )
+  const width = Number.parseFloat(given) * (given.endsWith('pt') ? 4 / 3 : 1)
+  if (!(width > 0) || !kind || kind === 'none' || kind === 'hidden') return undefined
+  const hex = hexOf(color)
+  const solid = SOLID.find(({ from }) => width >= from)!.style
+  return {
+    style: kind === 'dotted' || kind === 'dashed' || kind === 'double' ? kind : solid,
+    ...(hex && hex !== '#000000' && { color: hex }),
+  }
+}
+
+function hexOf(color: string): string | undefined {
+  const [, ...parts] = /^rgba?\((\d+), ?(\d+), ?(\d+)/.exec(color) ?? []
+  if (parts.length) return `#${parts.map(part => Number(part).toString(16).padStart(2, '0')).join('')}`
+  return /^#[\da-f]{6}$/i.exec(color)?.[0].toLowerCase()
+}
