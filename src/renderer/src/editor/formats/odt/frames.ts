@@ -71,7 +71,7 @@ export function boxFrame({ width, float, fill, border }: Attrs, text: string, st
     border === 'transparent'
       ? 'fo:border="none" draw:stroke="none"'
       : `fo:border="0.75pt solid ${line}" draw:stroke="solid" svg:stroke-width="0.75pt" svg:stroke-color="${line}"`,
-    'fo:padding-left="6pt" fo:padding-right="6pt" fo:padding-top="4pt" fo:padding-bottom="4pt"',
+    'fo:padding-left="9pt" fo:padding-right="9pt" fo:padding-top="6pt" fo:padding-bottom="6pt"',
   ])
   return [
     `<draw:frame text:anchor-type="${anchor}" draw:style-name="${styles.name('graphic', look)}" svg:width="${pt(Number(width) || 240)}" ${attributes}>`,

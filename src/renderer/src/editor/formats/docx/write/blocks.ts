@@ -494,13 +494,16 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
     `width:${Math.round((Number(attrs.width) || 240) * 0.75)}pt`,
     `height:${content.length * BOX_LINE}pt`, // a first guess: the box fits itself to its text
     ...(isBeside ? beside : []),
+    // Or the box stands away from the margin.
+    `mso-wrap-distance-left:${float === 'right' ? 9 : 0}pt`,
+    `mso-wrap-distance-right:${float === 'left' ? 9 : 0}pt`,
     ...(attrs.hidden ? ['visibility:hidden'] : []),
   ].join(';')
   const text = blocksXml(content, { ...scope, isInner: true })
   const shape = [
     `<w:pict>${BOX_TYPE}<v:shape id="_x0000_s${scope.context.ids.next('shape', 3001)}" type="#_x0000_t202"`,
     ` style="${style}"${color('fillcolor', attrs.fill, '#ffffff')}${color('strokecolor', attrs.border, '#5e6b78')}>`,
-    `<v:textbox style="mso-fit-shape-to-text:t"><w:txbxContent>${text}</w:txbxContent></v:textbox>`,
+    `<v:textbox style="mso-fit-shape-to-text:t" inset="9pt,6pt,9pt,6pt"><w:txbxContent>${text}</w:txbxContent></v:textbox>`,
     `${isBeside ? '<w10:wrap type="square"/>' : ''}</v:shape></w:pict>`,
   ].join('')
   const props: Props = {
