@@ -508,8 +508,8 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
   ].join('')
   const props: Props = {
     ...(startsRtl(textOf({ type, content })) && { bidi: '' }),
-    // The text beside a box begins as high as the box.
-    ...(isBeside && { suppressLineNumbers: '', spacing: THIN }),
+    // The text beside a box begins as high as the box, on the same page.
+    ...(isBeside && { keepNext: '', suppressLineNumbers: '', spacing: THIN }),
   }
   return paragraph(scope, { type: 'paragraph' }, props, runXml(unlessHidden(attrs, shape)))
 }
