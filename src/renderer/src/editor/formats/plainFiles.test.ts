@@ -229,7 +229,10 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   const sized = node('table', {}, row(cell('a', { colwidth: [120] })))
   const plain = new TextDecoder().decode(writeHtml(input(nested, sized), generateHTML))
   expect(plain.indexOf('\nh1 {')).toBeLessThan(plain.indexOf('\n[')) // LibreOffice reads none after a bracket
-  expect(plain).toMatch(/<p align="right" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
-  expect(plain).toMatch(/<table width="120"/)
+  expect(plain).toMatch(/<p align="right" class="close" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
+  expect(plain).toMatch(/<table width="120" border="1"/)
+  const bare = node('table', {}, row(cell('a', { borderless: true, cellHeight: 90 })))
+  const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
+  expect(after).toMatch(/border="0".*<td height="90".*<p class="close".*<\/table><p dir="ltr">b/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
 })

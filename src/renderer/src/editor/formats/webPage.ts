@@ -117,6 +117,7 @@ export function writeHtml(
     `body { max-width: ${w - marginLeft - marginRight}px; margin-block: 40px; margin-inline: auto; padding: 0 16px; ` +
       `font-family: Calibri, 'Segoe UI', Arial, sans-serif; font-size: 11pt; line-height: 1.15 }`,
     'p { margin: 0 0 8pt }',
+    'p.close { margin-bottom: 0.1pt }', // for none at all LibreOffice puts half a centimetre
     'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
     'table { width: 100%; margin: 6px 0; border: none; border-collapse: collapse }',
     'td, th { border: 1px solid #000; padding: 3px 7px; text-align: start; vertical-align: top }',
@@ -180,7 +181,7 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
 
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string): string =>
-  withPlacedTables(html)
+  withPlacedTables(withClosedLines(html))
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
     .replace(/<t[dh](?=[^>]* data-cell-height="(\d+)")/g, '$& height="$1"')
     .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")[^>]*/g, (start: string) => {
@@ -204,6 +205,17 @@ function withPlainBox(start: string): string {
   return start
     .replace(/--width: \w+; /, side ? `float: ${side}; ` : '')
     .replace('border-color: ', 'border: 1px solid ')
+}
+
+/** They leave room below every paragraph, unless it says itself that it stands in a cell or an item. */
+function withClosedLines(html: string): string {
+  const around: string[] = []
+  return html.replace(/<(\/?)(td|th|li|blockquote|p)(?=[ >])/g, (tag, end: string, name: string) => {
+    if (name === 'p') return !end && /^(td|th|li)$/.test(around.at(-1) ?? '') ? `${tag} class="close"` : tag
+    if (end) around.pop()
+    else around.push(name)
+    return tag
+  })
 }
 
 /** Only what stands around a table moves it to a side without text beside it. */
