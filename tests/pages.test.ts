@@ -383,6 +383,10 @@ describe('a picture with text beside it', () => {
       { type: 'pageBreak' },
       { type: 'paragraph', content: [wide('left', 300), ...text(word)] },
       { type: 'paragraph', content: [wide('right', 250), ...text(word)] },
+      { type: 'pageBreak' },
+      { type: 'textBox', attrs: { float: 'left', width: 272 }, content: [paragraph('box')] },
+      { type: 'textBox', attrs: { float: 'right', width: 276 }, content: [paragraph('box')] },
+      paragraph(word),
     ])
     expect(await book.call('brokenWords', 'p')).toEqual([])
     expect(await book.call('judge')).toMatchObject({ faults: [] })
