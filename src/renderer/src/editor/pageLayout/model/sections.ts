@@ -508,6 +508,8 @@ class Flow {
     const gap = this.first ? this.firstGap(item) : Math.max(this.prevMargin, item.mt)
     const top = isAtTop ? 0 : this.y + gap
     if (this.endsAbovePlaced(item, top)) return item
+    const besideOthers = this.besideHanging(item)
+    if (besideOthers) return besideOthers
     const isUnderBoxes = this.boxesEndAbovePlaced(top + (isAtTop ? item.mt : 0))
     const known = isUnderBoxes ? undefined : this.around?.(item)
     if (known) return known
@@ -524,16 +526,26 @@ class Flow {
       this.rooms.set(this.page, this.room)
       this.around = pictures?.lay({ ...start, room: this.room })
     } else if (this.hanging && !this.isBare) {
-      this.around = pictures?.lay({
-        ...this.hanging,
-        from: this.hanging.item.from,
-        gap: 0,
-        room: { stretches: [] },
-      })
+      this.around = this.layFrom(this.hanging, { stretches: [] })
     } else if (this.floats.length) {
       this.around = pictures?.lay({ ...start, room: { stretches: [] } })
     }
     return this.around?.(item) ?? item
+  }
+
+  private layFrom({ item, y }: { item: FlowItem; y: number }, room: PageRoom) {
+    return this.options.pictures?.lay({ item, from: item.from, y, gap: 0, room })
+  }
+
+  /** A block with pictures beside its text that stands beside those of blocks before it, all above the placed ones. */
+  private besideHanging(item: FlowItem): FlowItem | undefined {
+    if (!item.pictures?.length || !this.hanging || this.isBare || this.floats.length) return
+    const free = this.freeAbovePlaced(Number.POSITIVE_INFINITY)
+    if (free <= this.floatsEnd) return
+    const shown = this.layFrom(this.hanging, { stretches: [] })?.(item)
+    if (!shown) return
+    const bottom = this.y + (shown.gap ?? 0) + shown.height
+    return bottom + Math.max(shown.hang, item.mb) <= free ? { ...shown, pictures: item.pictures } : undefined
   }
 
   /**
@@ -577,8 +589,8 @@ class Flow {
     this.room = { stretches, after: { pos: pos + node.nodeSize, height, isCovered: false, underFloats } }
     this.rooms.set(this.page, this.room)
     // What follows runs around its pictures too.
-    const start = { item, y: Math.max(0, this.y - item.height), gap: 0, room: this.room }
-    this.around = underFloats ? this.options.pictures?.lay(start) : undefined
+    const start = this.hanging ?? { item, y: Math.max(0, this.y - item.height) }
+    this.around = underFloats ? this.layFrom(start, this.room) : undefined
   }
 
   /** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
