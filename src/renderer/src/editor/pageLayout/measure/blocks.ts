@@ -128,9 +128,10 @@ export class BlockMeasures {
   }
 
   /** Its pictures stand further from the text while a list follows. */
-  private isKnown(node: PmNode, { dataset }: HTMLElement): boolean {
+  private isKnown(node: PmNode, element: HTMLElement): boolean {
     const measured = this.known.get(node)
-    return measured !== undefined && (!measured.pictures.length || measured.aboveList === dataset.aboveList)
+    if (!measured?.pictures.length) return measured !== undefined
+    return measured.aboveList === element.dataset.aboveList
   }
 
   private findFloats(): Element[] {
