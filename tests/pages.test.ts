@@ -422,6 +422,26 @@ describe('a picture with text beside it', () => {
     expect(await book.call('judge')).toMatchObject({ faults: [] })
   })
 
+  test('stays with its text above a placed one, also next to that of the paragraph before', async () => {
+    const small = (wrap: string, width: number, height: number) => ({
+      type: 'image',
+      attrs: { ...picture.attrs, wrap, width, height },
+    })
+    const place = { posX: 200, posY: 750, wrap: 'inline', wrapType: 'square', z: 1 }
+    const placed = { type: 'image', attrs: { ...picture.attrs, width: 200, height: 150, ...place } }
+    await openContent([
+      paragraph(words(60)),
+      { type: 'paragraph', content: [small('left', 200, 150), ...text('short')] },
+      { type: 'paragraph', content: [small('right', 250, 100), ...text(words(30))] },
+      { type: 'paragraph', content: [placed, ...text(words(30))] },
+      ...lines(20),
+    ])
+    const shown = await book.call<{ page: number; y: number }[]>('pictures')
+    expect(shown.map(({ page }) => page)).toEqual([1, 1, 1])
+    expect(shown[1].y).toBeLessThan(shown[0].y + 100)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  })
+
   test('stands as high as its text in every column', async () => {
     const block = { type: 'paragraph', content: [picture, ...text('short')] }
     await openContent([block, { type: 'columnBreak' }, block], { columns: TWO_COLUMNS })
