@@ -310,6 +310,38 @@ test.each([
   expect(sheet.match(/w\d+x/g)?.sort()).toEqual(numbers.sort())
 })
 
+test('a list goes on in columns of different widths, and from there on the next page', async () => {
+  const columns = { count: 2, equal: false, widths: [177, 377], spacings: [48] }
+  const items = Array.from({ length: 90 }, (_, i) => `w${i}x ${words(5 + (i % 9), 'word')}`)
+  const list = {
+    type: 'orderedList',
+    content: items.map(item => ({ type: 'listItem', content: [paragraph(item)] })),
+  }
+  const { pages } = await openContent([paragraph(words(40)), list, paragraph('END')], { columns })
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const widths = await book.source.page.evaluate(() => [
+    ...new Set([...document.querySelectorAll<HTMLElement>('.doc-content li')].map(item => item.offsetWidth)),
+  ])
+  expect(widths[1] - widths[0]).toBe(200)
+  const sheets = await book.print()
+  expect([pages, sheets.length]).toEqual([2, 2])
+  expect(sheets.join('').match(/w\d+x/g)?.sort()).toEqual(items.map(item => item.split(' ')[0]).sort())
+})
+
+test('around a picture, columns on the last page end at about the same height', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="150" height="100"></svg>'
+  const src = `data:image/svg+xml,${encodeURIComponent(svg)}`
+  const attrs = { src, width: 150, height: 100, posX: 500, posY: 300, wrapType: 'square', z: 1 }
+  const held = { ...paragraph(words(30)), content: [{ type: 'image', attrs }, ...text(words(30))] }
+  await openContent([held, ...filler], { columns: TWO_COLUMNS })
+  const lefts = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.doc-content > p')].map(line => line.getBoundingClientRect().left),
+  )
+  const inFirst = lefts.filter(left => left === lefts[0]).length
+  expect(inFirst).toBeGreaterThanOrEqual(4)
+  expect(inFirst).toBeLessThanOrEqual(6)
+})
+
 test.each([
   ['of one width', TWO_COLUMNS],
   ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],

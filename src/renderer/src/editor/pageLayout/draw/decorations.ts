@@ -145,8 +145,9 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     )
   }
   for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))
-  for (const { from, to, left, top = 0 } of flow.leans) {
-    const style = `position: relative; left: ${left}px${top ? `; top: ${top}px` : ''}`
+  for (const { from, to, left, top = 0, wider = 0 } of flow.leans) {
+    const more = `${top ? `; top: ${top}px` : ''}${wider ? `; margin-right: ${-wider}px` : ''}`
+    const style = `position: relative; left: ${left}px${more}`
     const $from = doc.resolve(from)
     if (!$from.parent.inlineContent) {
       $from.parent.forEach((row, offset) => {

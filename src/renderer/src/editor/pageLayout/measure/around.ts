@@ -6,7 +6,7 @@ import type { CutInfo, FlowItem, PageStart, TakenLines } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
-import { type Block, cutsOfTall, rowCuts, textCuts, withoutGround } from './cuts'
+import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts, withoutGround } from './cuts'
 import { px, zoomOf } from './elements'
 import { floatsOf } from './floats'
 
@@ -17,6 +17,8 @@ export interface Entry {
   /** The same record as long as nothing changes the block's height. */
   measured: object
   mayBeCut: boolean
+  /** A list that may go on in the next column. */
+  hasItems: boolean
 }
 
 interface Spot {
@@ -31,6 +33,7 @@ interface Spot {
   isUnder: boolean
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
+  itemCuts?: CutInfo | null
 }
 
 interface Laid {
@@ -40,7 +43,7 @@ interface Laid {
 }
 
 const BAND = 10 // px above the text, so that no margin reaches through
-const MOST_KNOWN = 16 // ways in which one block has begun a page or column
+const MOST_KNOWN = 24 // ways in which one block has begun a page or column
 const MORE = 200 // px of text beyond the page's end, for what the page might still take
 
 /** Of one pass; what was laid out in earlier ones counts while its blocks are the same. */
@@ -70,11 +73,7 @@ export class Surroundings {
   /** As it stands in a column of its own width, alone. */
   inColumn(item: FlowItem, column: ColumnBox, from?: number): FlowItem {
     const shown = this.lay({ item, from, y: 0, gap: 0, column, room: { stretches: [] } }, 1)(item)!
-    const { type, children } = item.node
-    // A picture is as wide as its column at most.
-    const isWhole = type.name !== 'paragraph' || children.some(child => child.type.name === 'image')
-    const columnCuts = () => (isWhole ? null : withoutGround(shown.cuts()))
-    return { ...shown, gap: undefined, columnCuts }
+    return { ...shown, gap: undefined }
   }
 
   /** Lays out a page from `start` on; answers how each of its blocks stands there. */
@@ -114,7 +113,7 @@ export class Surroundings {
     }
   }
 
-  private itemAt({ item, mayBeCut }: Entry, spot: Spot, from?: number): FlowItem {
+  private itemAt({ item, mayBeCut, hasItems }: Entry, spot: Spot, from?: number): FlowItem {
     if (item.hidden) return item
     const { gap, height, hang, inset, taken, isUnder, block } = spot
     if (item.floating) return { ...item, end: spot.end + item.mb, taken }
@@ -122,7 +121,7 @@ export class Surroundings {
       this.show(block.copy!.place)
       block.zoom = zoomOf(this.view)
     }
-    return {
+    const shown: FlowItem = {
       ...item,
       gap,
       height,
@@ -140,6 +139,18 @@ export class Surroundings {
         }
         return spot.cuts
       },
+      columnCuts: () => {
+        const { type, children } = item.node
+        // A picture is as wide as its column at most.
+        if (type.name === 'paragraph' && !children.some(child => child.type.name === 'image'))
+          return withoutGround(shown.cuts())
+        if (!hasItems) return null
+        if (spot.itemCuts === undefined) {
+          prepare()
+          spot.itemCuts = itemCuts(block)
+        }
+        return withoutGround(spot.itemCuts)
+      },
       cutsOfTall: () => {
         if (spot.tallCuts === undefined) {
           prepare()
@@ -148,6 +159,7 @@ export class Surroundings {
         return spot.tallCuts
       },
     }
+    return shown
   }
 
   private show(place: HiddenPlace): void {

@@ -236,7 +236,8 @@ export class BlockMeasures {
         votes += measured.vote
         Object.assign(measured.block, { pos, element })
         const item = this.itemOf(measured, options)
-        entries.push({ item, block: measured.block, measured, mayBeCut: mayBeCut(node, options) })
+        const hasItems = options.cutsBlocks && isList(node)
+        entries.push({ item, block: measured.block, measured, mayBeCut: mayBeCut(node, options), hasItems })
       }
       pos += node.nodeSize
     }
@@ -271,7 +272,7 @@ export class BlockMeasures {
     }
     const columnCuts = () => {
       if (node.type.name === 'paragraph') return withoutGround(cuts())
-      if (!/List$/.test(node.type.name) || !options.cutsBlocks) return null
+      if (!isList(node) || !options.cutsBlocks) return null
       measured.itemCuts ??= itemCuts(this.sourceOfCuts(block))
       return withoutGround(measured.itemCuts)
     }
@@ -306,6 +307,8 @@ const hasSeveral = (element: Element) =>
   element.getElementsByClassName('img-wrap-left').length +
     element.getElementsByClassName('img-wrap-right').length >
   1
+
+const isList = ({ type }: PmNode) => /List$/.test(type.name)
 
 function positionsOf(doc: PmNode): number[] {
   const positions: number[] = []

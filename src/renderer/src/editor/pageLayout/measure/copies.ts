@@ -82,7 +82,9 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
   openStrips(element)
   if (element.style.contain) standTogether(element)
   const copy = { element, elementAt, from }
-  if (from > 0) cutBeginning(copy, node, getComputedStyle(shown).direction)
+  if (!node.isTextblock) standInOneColumn(element)
+  if (from > 0 && node.isTextblock) cutBeginning(copy, node, getComputedStyle(shown).direction)
+  else if (from > 0) dropItems(elementAt, from)
   return copy
 }
 
@@ -92,6 +94,20 @@ export function takenIn({ elementAt }: Copy, node: PmNode, strips: readonly Stri
     const [at] = [...elementAt].find(([, shown]) => shown === element) ?? []
     return at === undefined ? [] : { pos: at, size: at ? 1 : node.nodeSize, look }
   })
+}
+
+/** Items of a list are as wide as the column in which they stood. */
+function standInOneColumn(element: HTMLElement): void {
+  for (const item of element.children)
+    if (item instanceof HTMLElement && item.style.position === 'relative') item.style.marginRight = ''
+}
+
+function dropItems(elementAt: Map<number, Element>, from: number): void {
+  for (const [at, element] of elementAt) {
+    if (!at || at >= from) continue
+    element.remove()
+    elementAt.delete(at)
+  }
 }
 
 /** Its parts stood in columns of several widths. */

@@ -231,6 +231,8 @@ export interface Lean {
   to: number
   left: number
   top?: number
+  /** How much wider than in the first one the items of a list stand there. */
+  wider?: number
 }
 
 /** From `pos` on, the lines of a block are so much shorter than others of it, down to a height. */

@@ -316,6 +316,15 @@ describe('columns', () => {
     expect([pages, turns.map(({ back }) => back), leans.map(({ left }) => left)]).toEqual([1, [500], [324]])
   })
 
+  test.each([
+    ['goes on in the next column', 200, true],
+    ['stays in the first one where an item would hardly fit a column', 800, false],
+  ])('a list %s', (_name, item, goesOn) => {
+    const list = { type: 'bulletList', h: 4 * item, lines: 4 }
+    const flown = flow([list], { lastColumns: { ...ONE_COLUMN, count: 2 } })
+    expect(flown.turns.length > 0).toBe(goesOn)
+  })
+
   test('a paragraph goes on in the first column of the next page', () => {
     const two = { ...ONE_COLUMN, count: 2 }
     const { pages, breaks, placed } = flow([{ h: 2400, lines: 120 }, { h: 300 }], { lastColumns: two })

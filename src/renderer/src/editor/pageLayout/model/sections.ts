@@ -37,6 +37,7 @@ import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
+const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
 
 export interface FlowSection {
@@ -109,6 +110,12 @@ function cutWithin(info: CutInfo | null, begun: Cut | undefined, room: number): 
   )
   return cut && { ...cut, split: cut.split ?? info?.split }
 }
+
+/** The items of a list are each as wide as their column; the lines of a paragraph of several widths stand together. */
+const isBetweenItems = (cut: Cut | undefined) => cut?.split?.kind === 'block'
+
+const highestPiece = ({ cuts, height }: CutInfo) =>
+  Math.max(...[...cuts.map(({ before }) => before), height].map((end, i) => end - (cuts[i - 1]?.before ?? 0)))
 
 const NOTHING: Begun = { height: 0, margin: 0 }
 
@@ -185,7 +192,7 @@ export function pack(
           break
         }
         // A block too tall for any column stands at the top of a page's first one.
-        if (!isEmpty || !(isFirstColumn || (rest && !inColumn))) break
+        if (!isEmpty || !(isFirstColumn || (rest && (!inColumn || isBetweenItems(rest))))) break
       }
       rest = undefined
       height += taken
@@ -205,7 +212,7 @@ export function pack(
     columns.push({ from, to: next, height, cut })
     if (endsPage) break
   }
-  if (!inColumn || !rest) return { end: next, columns, rest }
+  if (!inColumn || !rest || isBetweenItems(rest)) return { end: next, columns, rest }
   // Lines of another width cannot go on over a page's end, so the whole block waits for the next one.
   const before = items.slice(0, heldStart(items, start, next))
   return pack(before, start, count, limit, begun, cutsOf, inColumn)
@@ -290,7 +297,7 @@ class Flow {
   private readonly narrowings: Narrowing[] = []
   private readonly turns: ColumnTurn[] = []
   private readonly rises: FlowRise[] = []
-  private origin = { x: 0, shift: 0, y: 0 } // of the last block in a column: where it began
+  private origin = { x: 0, w: 0, shift: 0, y: 0 } // of the last block in a column: where it began
   /** How far the run stands under the last column's text: no block ends above where it begins. */
   private drop = 0
   private readonly positions: number[] = [] // of `pageByPos`
@@ -1047,14 +1054,17 @@ class Flow {
       isEven || !pictures
         ? undefined
         : (item, column, rest) => pictures.inColumn(item, boxes[column], rest?.pos())
+    const narrowest = boxes.reduce((least, { w }, i) => (w < boxes[least].w ? i : least), 0)
     let isTooLong = false // for all columns of a page together
     const cutsOf: ColumnCuts = (item, isLast) => {
-      const isOpen = isEven
-        ? !(isLast && this.holders.get(this.page + 1)?.length)
-        : inColumn !== undefined && !isLast && !isTooLong
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.notes.length || item.hang || item.pictures?.length
-      return isOpen && !isWhole ? item.columnCuts() : null
+      if (isWhole || (isLast && this.holders.get(this.page + 1)?.length)) return null
+      if (item.node.type.name === 'paragraph')
+        return isEven || (inColumn && !isLast && !isTooLong) ? item.columnCuts() : null
+      // No column may come that is too short for one of its items, even over footnotes.
+      const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
+      return cuts && highestPiece(cuts) <= contentH * MOST_OF_COLUMN ? item.columnCuts() : null
     }
     let done = 0
     let begun: Begun = NOTHING
@@ -1121,7 +1131,7 @@ class Flow {
       const now = items.slice(0, end)
       const filled =
         this.holders.get(this.page)?.length && !isBegun
-          ? this.fillAround(now, done, boxes, top)
+          ? this.fillAround(now, done, boxes, top, end === items.length)
           : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf, inColumn)
       if (!filled.columns.length) {
         if (this.y > 0) this.turnBefore(lead)
@@ -1270,6 +1280,7 @@ class Flow {
     start: number,
     boxes: readonly ColumnBox[],
     top: number,
+    isBalanced: boolean,
   ): ColumnPack {
     const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
     let reserved = 0
@@ -1284,10 +1295,39 @@ class Flow {
       // Fewer blocks bring fewer notes: the first answer that fits stands.
       if (room <= reserved) {
         this.addNotes(notes)
-        return filled
+        return isBalanced && filled.end === items.length
+          ? this.balanceAround(items, start, boxes, top, filled)
+          : filled
       }
       reserved = room
     }
+  }
+
+  /** The first column ends with the first of its blocks after which the other columns hold the rest, none lower. */
+  private balanceAround(
+    items: readonly FlowItem[],
+    start: number,
+    boxes: readonly ColumnBox[],
+    top: number,
+    filled: ColumnPack,
+  ): ColumnPack {
+    const shown = this.layColumn(items[start], boxes[0], top)
+    const ends: number[] = []
+    for (const raw of items.slice(start, filled.columns[0].to)) {
+      const { gap = 0, height } = shown?.(raw) ?? raw
+      ends.push((ends.at(-1) ?? 0) + gap + height)
+    }
+    let best = filled
+    for (let [low, high] = [0, ends.length - 1]; low < high; ) {
+      const middle = (low + high) >> 1
+      const tried = this.packAround(items, start, boxes, top, ends[middle])
+      const fits = tried.columns.every(
+        ({ from, to }) => to === items.length || to === from || !keepsNext(items[to - 1]),
+      )
+      if (tried.end === items.length && fits) [best, high] = [tried, middle]
+      else low = middle + 1
+    }
+    return best
   }
 
   /** Around placed pictures a block has another height in every column, and at every height of it. */
@@ -1351,16 +1391,17 @@ class Flow {
       for (let i = from; i <= last; i++) {
         const isRest = i === from && begins !== undefined
         const item = inColumn?.(items[i], c, isRest ? begins : undefined) ?? items[i]
-        if (inColumn && (isRest || i === to)) {
+        const isJoined = inColumn && !isBetweenItems(isRest ? begins : cut)
+        if (isJoined && (isRest || i === to)) {
           if (!isRest) parts = []
           const pos = item.pos + (isRest ? begins!.pos() : 1)
           parts.push({ pos, height: i === to ? cut!.before : item.height, split: begins?.split, ...boxes[c] })
         }
         if (i === from && begins) {
-          if (!inColumn) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
+          if (!isJoined) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
           y = item.height - (inColumn ? 0 : begins.after)
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
-          if (i < to && inColumn) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
+          if (i < to && isJoined) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
         }
         if (i === from && above !== undefined) {
@@ -1372,7 +1413,7 @@ class Flow {
         this.place(standing, boxes[c])
         this.closeStrips(standing)
         if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
-        this.origin = { x: boxes[c].x, shift: this.options.shift(this.page), y }
+        this.origin = { ...boxes[c], shift: this.options.shift(this.page), y }
         y += item.height
       }
       begins = cut
@@ -1383,12 +1424,13 @@ class Flow {
   }
 
   /** The rest of a block stands where its own column puts it; it is moved from there to this one. */
-  private goOn(item: FlowItem, from: Cut, to: Cut | undefined, { x }: ColumnBox, back?: number): void {
+  private goOn(item: FlowItem, from: Cut, to: Cut | undefined, { x, w }: ColumnBox, back?: number): void {
     const pos = item.pos + from.pos()
     if (back !== undefined) this.turns.push({ pos, back, split: from.split })
     const left = x + this.options.shift(this.page) - this.origin.x - this.origin.shift
     const end = item.pos + (to ? to.pos() : item.node.nodeSize)
-    if (left) this.leans.push({ from: pos, to: end, left })
+    const wider = w - this.origin.w
+    if (left || wider) this.leans.push({ from: pos, to: end, left, wider })
   }
 
   /**
