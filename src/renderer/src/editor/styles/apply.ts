@@ -1,7 +1,8 @@
 // Named styles at work in an editor: applied to the selection, read from it, taken off the document.
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
-import type { Selection, Transaction } from '@tiptap/pm/state'
+import { liftListItem } from '@tiptap/pm/schema-list'
+import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { withoutGaps } from '../../../../common/cleaning'
 import { firstFamily } from '../../fonts/families'
 import { BUILT_IN, type StyleLook } from './model/named'
@@ -35,7 +36,8 @@ export function applyNamedStyle(editor: Editor, id: string): void {
     .command(({ tr, commands }) => {
       const blocks = touchedBlocks(tr.doc, tr.selection)
       // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
-      if (!blocks.every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
+      for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
+      if (!touchedBlocks(tr.doc, tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
       touchedBlocks(tr.doc, tr.selection).forEach(({ pos, node }, i) => {
         const kept = (blocks[i]?.node ?? node).attrs
         if (fits(tr, pos, type)) tr.setNodeMarkup(pos, type, { ...kept, ...attrs }, node.marks)
@@ -43,6 +45,30 @@ export function applyNamedStyle(editor: Editor, id: string): void {
       return true
     })
     .run()
+}
+
+/** Out of its lists, however deep. What follows in them goes on counting. */
+function leaveLists(tr: Transaction, pos: number): void {
+  let at = pos + 1
+  for (;;) {
+    // A state of its own: the command would take earlier steps of the transaction for its own.
+    const state = EditorState.create({ doc: tr.doc, selection: TextSelection.create(tr.doc, at) })
+    const { $from } = state.selection
+    const item = $from.node(-1)
+    if (!/^(list|task)Item$/.test(item.type.name)) return
+    const [list, before] = [$from.node(-2), $from.index(-2)]
+    const lifted = liftListItem(item.type)(state, ({ steps, mapping }) => {
+      for (const step of steps) tr.step(step)
+      at = mapping.map(at)
+    })
+    if (!lifted) return
+    if (before === list.childCount - 1 || list.type.name !== 'orderedList') continue
+    // Behind the line and what else was in its item.
+    const $at = tr.doc.resolve(at)
+    const rest = $at.posAtIndex($at.index(-1) + item.childCount, -1)
+    if (tr.doc.nodeAt(rest)?.type === list.type)
+      tr.setNodeAttribute(rest, 'start', (Number(list.attrs.start) || 1) + before)
+  }
 }
 
 function fits(tr: Transaction, pos: number, type: PmNode['type']): boolean {

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import { openEditor, paragraph } from '../testing/plainEditor'
 import {
@@ -142,6 +143,27 @@ test('a heading style takes an item out of its list', () => {
   editor.commands.setTextSelection(4)
   applyNamedStyle(editor, 'h1')
   expect(editor.getJSON().content[0]).toMatchObject({ type: 'heading', attrs: { level: 1, dir: 'rtl' } })
+})
+
+test.each([
+  ['a', 'h1(a) ol1(li(p(a1)) li(p(a2))) ol1(li(p(b)) li(p(c)))'],
+  ['b', 'ol1(li(p(a) ol1(li(p(a1)) li(p(a2))))) h1(b) ol2(li(p(c)))'],
+  ['a2', 'ol1(li(p(a) ol1(li(p(a1))))) h1(a2) ol2(li(p(b)) li(p(c)))'],
+  ['a1', 'ol1(li(p(a))) h1(a1) ol1(li(p(a2))) ol2(li(p(b)) li(p(c)))'],
+])('the clauses around "%s" keep their levels and numbers when it becomes a heading', (words, expected) => {
+  const inner = '<ol><li><p>a1</p></li><li><p>a2</p></li></ol>'
+  const html = `<ol><li><p>a</p>${inner}</li><li><p>b</p></li><li><p>c</p></li></ol>`
+  const editor = openEditor(html, stylesExtensions)
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isTextblock && node.textContent === words) editor.commands.setTextSelection(pos + 1)
+  })
+  applyNamedStyle(editor, 'h1')
+  const names: Record<string, string> = { orderedList: 'ol', listItem: 'li', heading: 'h1', paragraph: 'p' }
+  const told = (node: PmNode): string =>
+    node.isText
+      ? node.text!
+      : `${names[node.type.name]}${node.attrs.start ?? ''}(${node.children.map(told).join(' ')})`
+  expect(editor.state.doc.children.map(told).join(' ')).toBe(`${expected} p()`)
 })
 
 test('a block that becomes a heading in any way drops its style', () => {
