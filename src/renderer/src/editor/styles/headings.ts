@@ -1,7 +1,9 @@
-// A block that becomes a heading drops its named style, whichever command, key or paste made it one.
+// Headings by key, as the styles make them. A block that becomes a heading drops its named style, whichever command, key
+// or paste made it one.
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { changedRange, isFromSync } from '../positions'
+import { applyNamedStyle, currentStyleId } from './apply'
 
 export const HeadingsWithoutStyle = Extension.create({
   name: 'headingsWithoutStyle',
@@ -21,5 +23,22 @@ export const HeadingsWithoutStyle = Extension.create({
         },
       }),
     ]
+  },
+})
+
+/** The framework's own keys would take the items around a new heading out of their list too. */
+export const HeadingKeys = Extension.create({
+  name: 'headingKeys',
+  priority: 110,
+  addKeyboardShortcuts() {
+    const keyOf = (level: number) => {
+      const toggle = () => {
+        const id = `h${level}`
+        applyNamedStyle(this.editor, currentStyleId(this.editor) === id ? 'p' : id)
+        return true
+      }
+      return [`Mod-Alt-${level}`, toggle] as const
+    }
+    return Object.fromEntries([1, 2, 3, 4, 5, 6].map(keyOf))
   },
 })

@@ -1,8 +1,8 @@
 // Named styles: paragraph styles that people make and name, and what the editor does with them.
 import type { Extensions } from '@tiptap/core'
-import { HeadingsWithoutStyle } from './headings'
+import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 
 export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
 export * from './model'
 
-export const stylesExtensions: Extensions = [HeadingsWithoutStyle]
+export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys]

@@ -138,6 +138,20 @@ test('styles are applied, read and forgotten', () => {
   expect(JSON.stringify(editor.getJSON())).not.toContain('u1')
 })
 
+test('the key of a heading works in a list as its style does, and takes it back', () => {
+  const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', stylesExtensions)
+  editor.commands.setTextSelection(8)
+  const types = () =>
+    editor
+      .getJSON()
+      .content.map(({ type }) => type)
+      .slice(0, 2)
+  editor.commands.keyboardShortcut('Mod-Alt-1')
+  expect(types()).toEqual(['orderedList', 'heading'])
+  editor.commands.keyboardShortcut('Mod-Alt-1')
+  expect(types()).toEqual(['orderedList', 'paragraph'])
+})
+
 test('a heading style takes an item out of its list', () => {
   const editor = openEditor('<ul><li><p dir="rtl">item</p></li></ul>', stylesExtensions)
   editor.commands.setTextSelection(4)
