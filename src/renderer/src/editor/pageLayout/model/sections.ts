@@ -702,7 +702,7 @@ class Flow {
     let end = y
     for (const box of this.floats) {
       const { hidden, mt, height, mb } = box
-      if (!hidden) end = Math.max(end + mt + height + mb, this.around?.(box)?.end ?? 0)
+      if (!hidden) end = Math.max(end, this.around?.(box)?.end ?? end + mt + height + mb)
     }
     return end
   }
