@@ -3,6 +3,7 @@ import type { Extensions } from '@tiptap/core'
 import { LiveTableOfContents } from './contents'
 import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
+import { ListNumbers } from './listNumbers'
 import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'
@@ -17,5 +18,6 @@ export const paragraphExtensions: Extensions = [
   TextDirection,
   ParagraphView,
   LiveTableOfContents,
+  ListNumbers,
 ]
 export { isInTextBox } from './pageBreak'

@@ -49,7 +49,6 @@ function divide(tr: Transaction, $caret: ResolvedPos): number {
     if (next >= outer.childCount) return $caret.after(1)
     const at = $caret.posAtIndex(next, 1)
     tr.split(at)
-    number(tr, at + 1, outer, next)
     return at + 1
   }
   if (isAtStart) {
@@ -57,18 +56,10 @@ function divide(tr: Transaction, $caret: ResolvedPos): number {
     if (!index) return $caret.before(1)
     const at = $caret.posAtIndex(index, 1)
     tr.split(at)
-    number(tr, at + 1, outer, index)
     return at + 1
   }
   tr.split($caret.pos, depth)
-  const at = $caret.pos + depth
-  number(tr, at, outer, $caret.index(1) + 1)
-  return at
-}
-
-/** A numbered list goes on where its first part ended. */
-function number(tr: Transaction, at: number, { type, attrs }: PmNode, items: number): void {
-  if (type.name === 'orderedList') tr.setNodeAttribute(at, 'start', (Number(attrs.start) || 1) + items)
+  return $caret.pos + depth
 }
 
 /** Rows that merged cells hold together stay on one side. */

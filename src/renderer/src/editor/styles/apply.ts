@@ -47,27 +47,19 @@ export function applyNamedStyle(editor: Editor, id: string): void {
     .run()
 }
 
-/** Out of its lists, however deep. What follows in them goes on counting. */
+/** Out of its lists, however deep. */
 function leaveLists(tr: Transaction, pos: number): void {
   let at = pos + 1
   for (;;) {
     // A state of its own: the command would take earlier steps of the transaction for its own.
     const state = EditorState.create({ doc: tr.doc, selection: TextSelection.create(tr.doc, at) })
-    const { $from } = state.selection
-    const item = $from.node(-1)
-    if (!/^(list|task)Item$/.test(item.type.name)) return
-    const [list, before] = [$from.node(-2), $from.index(-2)]
-    const lifted = liftListItem(item.type)(state, ({ steps, mapping }) => {
+    const item = state.selection.$from.node(-1).type
+    if (!/^(list|task)Item$/.test(item.name)) return
+    const lifted = liftListItem(item)(state, ({ steps, mapping }) => {
       for (const step of steps) tr.step(step)
       at = mapping.map(at)
     })
     if (!lifted) return
-    if (before === list.childCount - 1 || list.type.name !== 'orderedList') continue
-    // Behind the line and what else was in its item.
-    const $at = tr.doc.resolve(at)
-    const rest = $at.posAtIndex($at.index(-1) + item.childCount, -1)
-    if (tr.doc.nodeAt(rest)?.type === list.type)
-      tr.setNodeAttribute(rest, 'start', (Number(list.attrs.start) || 1) + before)
   }
 }
 

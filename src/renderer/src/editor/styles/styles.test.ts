@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
+import { ListNumbers } from '../paragraph/listNumbers'
 import { openEditor, paragraph } from '../testing/plainEditor'
 import {
   applyNamedStyle,
@@ -167,7 +168,7 @@ test.each([
 ])('the clauses around "%s" keep their levels and numbers when it becomes a heading', (words, expected) => {
   const inner = '<ol><li><p>a1</p></li><li><p>a2</p></li></ol>'
   const html = `<ol><li><p>a</p>${inner}</li><li><p>b</p></li><li><p>c</p></li></ol>`
-  const editor = openEditor(html, stylesExtensions)
+  const editor = openEditor(html, [...stylesExtensions, ListNumbers])
   editor.state.doc.descendants((node, pos) => {
     if (node.isTextblock && node.textContent === words) editor.commands.setTextSelection(pos + 1)
   })

@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
+import { splitHistory } from '../undo/steps'
+import { ListNumbers } from './listNumbers'
+
+const LIST = '<ol><li><p>a</p></li><li><p>b</p></li><li><p>c</p></li><li><p>d</p></li></ol>'
+
+type Editor = ReturnType<typeof openEditor>
+
+/** The text as it is read, without what has no number. */
+const numbersOf = ({ state }: Editor) =>
+  state.doc.children
+    .flatMap(({ type, attrs, children }) =>
+      type.name === 'orderedList' ? children.map((item, i) => `${attrs.start + i}${item.textContent}`) : [],
+    )
+    .join(' ')
+
+const at = (editor: Editor, text: string) => editor.chain().setTextSelection(placeOf(editor, text))
+const off = (editor: Editor, text: string) => at(editor, text).toggleOrderedList().run()
+
+test.each<[string, (editor: Editor) => unknown, string]>([
+  ['a middle item without a number', editor => off(editor, 'b'), '1a 2c 3d'],
+  ['the first one', editor => off(editor, 'a'), '1b 2c 3d'],
+  [
+    'two of them, then a new item in the first part',
+    editor => {
+      off(editor, 'b')
+      off(editor, 'd')
+      at(editor, 'a').splitListItem('listItem').run()
+    },
+    '1 2a 3c',
+  ],
+  [
+    'an item deleted before the gap',
+    editor => {
+      off(editor, 'c')
+      const from = placeOf(editor, 'b')
+      editor.commands.deleteRange({ from: from - 2, to: from + 3 })
+    },
+    '1a 2d',
+  ],
+  [
+    'a list of its own after it',
+    editor => {
+      editor.commands.insertContentAt(editor.state.doc.content.size, `<p>x</p>${LIST}`)
+      off(editor, 'b')
+    },
+    '1a 2c 3d 1a 2b 3c 4d',
+  ],
+])('%s: the items below go on counting', (_name, change, wanted) => {
+  const editor = openEditor(LIST, [ListNumbers])
+  change(editor)
+  editor.state.doc.check()
+  expect(numbersOf(editor)).toBe(wanted)
+})
+
+test('undo brings the item back with the numbers', () => {
+  const editor = openSharedEditor(new Y.Doc(), [ListNumbers])
+  editor.commands.setContent(LIST)
+  splitHistory(editor)
+  off(editor, 'b')
+  expect(numbersOf(editor)).toBe('1a 2c 3d')
+  editor.commands.undo()
+  expect(numbersOf(editor)).toBe('1a 2b 3c 4d')
+})

@@ -1,0 +1,92 @@
+// Numbered lists go on counting over what stands between their parts, whichever command, key or paste divided or
+// lengthened one.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { isFromSync } from '../positions'
+
+interface NumberedList {
+  node: PmNode
+  pos: number
+  parent: PmNode | null
+  /** The one beside it that ends with the number before its first. */
+  before?: NumberedList
+}
+
+export const ListNumbers = Extension.create({
+  name: 'listNumbers',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('listNumbers'),
+      appendTransaction(transactions, { doc: before }, { doc, tr }) {
+        if (transactions.some(isFromSync) || transactions.every(isInTexts)) return null
+        const was = numberedLists(before)
+        if (!was.length) return null
+        const place = (pos: number, side: number) =>
+          transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
+        for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
+        return tr.docChanged ? tr : null
+      },
+    }),
+  ],
+})
+
+const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
+
+function numberedLists(doc: PmNode): NumberedList[] {
+  const lists: NumberedList[] = []
+  const last = new Map<PmNode | null, NumberedList>()
+  doc.descendants((node, pos, parent) => {
+    if (node.type.name === 'orderedList') {
+      const before = last.get(parent)
+      const goesOn = before && firstOf(node) === firstOf(before.node) + before.node.childCount
+      const list = { node, pos, parent, ...(goesOn && { before }) }
+      last.set(parent, list)
+      lists.push(list)
+    }
+    return !node.isTextblock
+  })
+  return lists
+}
+
+/** The lists that need another first number, in the order of the text. */
+function goingOn(
+  was: readonly NumberedList[],
+  doc: PmNode,
+  place: (pos: number, side: number) => number,
+): Map<number, number> {
+  const starts = new Map<number, number>()
+  const ofItem = new Map(was.flatMap(list => list.node.children.map(item => [item, list])))
+  const inPlace = new Map<number, NumberedList>()
+  for (const list of was) {
+    const pos = place(list.pos, 1)
+    if (place(list.pos + 1, -1) === pos + 1) inPlace.set(pos, list)
+  }
+  const ends = new Map<NumberedList, { parent: PmNode | null; next: number }>()
+  for (const { node, pos, parent } of numberedLists(doc)) {
+    const same = inPlace.get(pos)
+    const list = same ?? node.children.map(item => ofItem.get(item)).find(Boolean)
+    if (!list) continue
+    const before = same ? same.before : list
+    const end = before && ends.get(before)
+    const start = end && end.parent === parent ? end.next : firstOf(node)
+    if (start !== firstOf(node)) starts.set(pos, start)
+    ends.set(list, { parent, next: start + node.childCount })
+  }
+  return starts
+}
+
+/** Whether no block came, went or was divided. */
+function isInTexts({ steps, docs, doc }: Transaction): boolean {
+  const isText = (node: PmNode, from: number, to: number) => {
+    const $from = node.resolve(from)
+    return $from.parent.isTextblock && to <= $from.end()
+  }
+  return steps.every((step, i) => {
+    let isInside = true
+    step.getMap().forEach((from, to, newFrom, newTo) => {
+      isInside &&= isText(docs[i], from, to) && isText(docs[i + 1] ?? doc, newFrom, newTo)
+    })
+    return isInside
+  })
+}
