@@ -1,7 +1,7 @@
 // Pictures as the files of other programs can hold them.
 
 import { type PictureSize, pictureSize, readDataUrl } from '../office'
-import { layer, toBlob } from './surface'
+import { layer, release, toPng } from './surface'
 
 type Size = Pick<PictureSize, 'width' | 'height'>
 
@@ -18,21 +18,29 @@ export function fitsFile(src: string, types: readonly string[]): boolean {
 
 const DRAWING_SCALE = 2 // so that a drawing stays sharp in print
 
-function drawn(source: CanvasImageSource, { width, height }: Size): Promise<Blob> {
+function drawn(source: CanvasImageSource, { width, height }: Size): string {
   const surface = layer(width, height)
   surface.context.drawImage(source, 0, 0, width, height)
-  return toBlob(surface)
+  try {
+    return toPng(surface)
+  } finally {
+    release(surface)
+  }
 }
 
-/** Stretched to `size` where one is given. Fails for a picture that cannot be decoded. */
-export async function toPngBlob(picture: Blob, size?: Size): Promise<Blob> {
+/** The address of a PNG, stretched to `size` where one is given. Fails for a picture that cannot be decoded. */
+export async function pngOf(picture: Blob, size?: Size): Promise<string> {
   if (picture.type.startsWith('image/svg')) return drawingToPng(picture, size)
   const bitmap = await createImageBitmap(picture)
-  return drawn(bitmap, size ?? bitmap).finally(() => bitmap.close())
+  try {
+    return drawn(bitmap, size ?? bitmap)
+  } finally {
+    bitmap.close()
+  }
 }
 
 /** Only an image element decodes SVG, and `createImageBitmap` leaves one without a size of its own blank. */
-async function drawingToPng(picture: Blob, size?: Size): Promise<Blob> {
+async function drawingToPng(picture: Blob, size?: Size): Promise<string> {
   const address = URL.createObjectURL(picture)
   try {
     const image = new Image()
@@ -40,7 +48,7 @@ async function drawingToPng(picture: Blob, size?: Size): Promise<Blob> {
     await image.decode()
     const width = (image.naturalWidth || 300) * DRAWING_SCALE
     const height = (image.naturalHeight || 150) * DRAWING_SCALE
-    return await drawn(image, size ?? { width, height })
+    return drawn(image, size ?? { width, height })
   } finally {
     URL.revokeObjectURL(address)
   }

@@ -41,6 +41,17 @@ export function toBlob({ canvas }: Surface, type = 'image/png', quality?: number
   return canvas.convertToBlob({ type, quality })
 }
 
+/** For pages: there `toBlob` waits for a quiet moment, up to a second for each picture. */
+export function toPng({ canvas }: Surface): string {
+  const { width, height } = canvas
+  const element = Object.assign(document.createElement('canvas'), { width, height })
+  const context = element.getContext('2d', { willReadFrequently: true })
+  context?.drawImage(canvas, 0, 0)
+  const address = element.toDataURL()
+  if (!context || !address.startsWith('data:image/png')) throw new Error('no drawing surface')
+  return address
+}
+
 export function opaque(context: OffscreenCanvasRenderingContext2D, width: number, height: number): boolean {
   const { data } = context.getImageData(0, 0, width, height)
   for (let i = 3; i < data.length; i += 4) if (data[i] < 250) return false

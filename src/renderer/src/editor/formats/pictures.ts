@@ -1,6 +1,6 @@
 // Pictures of a document on their way into a file and out of it.
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
-import { fitsFile, toPngBlob } from '../../pictures/forFiles'
+import { fitsFile, pngOf } from '../../pictures/forFiles'
 import type { NodeJson } from '../schema/json'
 import { shownSize } from '../schema/shownSize'
 
@@ -118,8 +118,7 @@ async function embedded(src: string, types: readonly string[]): Promise<string> 
     const picture = await (await fetch(src)).blob()
     const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
     if (fitsFile(address, types)) return address
-    const drawn = await toPngBlob(picture)
-    return dataUrl('image/png', new Uint8Array(await drawn.arrayBuffer()))
+    return await pngOf(picture)
   } catch (error) {
     console.warn('[pictures]', error)
     return src

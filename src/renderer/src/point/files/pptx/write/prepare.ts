@@ -4,9 +4,9 @@ import { svgDataUrl } from '../../../../drawing'
 import { tr } from '../../../../i18n'
 import { embedAddress } from '../../../../lib/videoService'
 import { readDataUrl, tag } from '../../../../office'
-import { fitsFile, toPngBlob } from '../../../../pictures/forFiles'
+import { fitsFile, pngOf } from '../../../../pictures/forFiles'
 import { drawingThemeOf, formatDate, themedPicture } from '../../../insert'
-import { blobToDataUrl, youtubeId } from '../../../media'
+import { youtubeId } from '../../../media'
 import {
   BLACK,
   backingsOf,
@@ -73,9 +73,7 @@ async function toPng(src: string, { w, h }: Size): Promise<string> {
   try {
     const data = readDataUrl(src)
     if (!data) return src
-    return await blobToDataUrl(
-      await toPngBlob(new Blob([data.bytes], { type: data.type }), { width, height }),
-    )
+    return await pngOf(new Blob([data.bytes], { type: data.type }), { width, height })
   } catch (error) {
     console.warn('[save presentation]', error)
     return src
