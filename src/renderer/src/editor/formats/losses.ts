@@ -42,16 +42,35 @@ const losesSetups: Feature = (input, _kinds, extension) => {
 const some = (node: NodeJson, test: (node: NodeJson) => unknown): boolean =>
   Boolean(test(node)) || Boolean(node.content?.some(child => some(child, test)))
 
+const DRAWINGS = ['shape', 'wordart', 'smartart', 'chart', 'group']
+
 const isPlaced = ({ type, attrs }: NodeJson) => type === 'image' && typeof attrs?.posX === 'number'
 
 const isRtlTable = (node: NodeJson) => node.type === 'table' && runsRtl(node)
 
+/** What can be changed here, but is a picture for others. Word files have equations of their own. */
+const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
+  some(doc, ({ type, attrs }) => {
+    const kind = type === 'image' && /"kind":"(\w+)"/.exec(String(attrs?.drawing ?? ''))?.[1]
+    return kind && (DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension)))
+  })
+
 /** Words that are turned in their cell. */
 const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
 
-/** LibreOffice counts the place of a picture from the side where its paragraph begins. */
-const hasMirrored: Feature = ({ doc, home }) =>
-  some(doc, node => node.content?.some(isPlaced) && (textOf(node).trim() ? isRtl(node) : home !== 'ltr'))
+const isAbove = ({ type, attrs }: NodeJson) => type === 'image' && attrs?.wrapType === 'topBottom'
+const isBeside = ({ type, attrs }: NodeJson) => type === 'image' && /^(left|right)$/.test(String(attrs?.wrap))
+
+/**
+ * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
+ * text beside one, and text in the line of one that stands alone.
+ */
+const hasMirrored: Feature = ({ doc, home }, _kinds, extension) =>
+  some(doc, node => {
+    const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
+    if (extension !== 'html') return node.content?.some(isPlaced) && isArabic()
+    return node.content?.some(isAbove) || (node.content?.some(isBeside) && isArabic())
+  })
 
 const ODT_BORDERS = ['single', 'dotted', 'dashed', 'double']
 
@@ -134,6 +153,8 @@ const FEATURES = {
   'الرأس والتذييل': bandsOf,
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
+  'الرسومات (تُحفظ صورًا)': hasDrawings,
+  'تأثيرات النص': (_input, kinds) => ['shadow', 'outline', 'glow'].some(effect => kinds.has(effect)),
   الصور: (_input, kinds) => kinds.has('image'),
   // A page of its own length has no places for pictures.
   'التفاف النص': ({ doc }) => some(doc, isPlaced),
@@ -185,11 +206,14 @@ const RICH: FeatureName[] = [
   'عناصر التحكم',
   'توهج',
   'المحاذاة العمودية',
+  'الرسومات (تُحفظ صورًا)',
 ]
 
+const OF_WORD: FeatureName[] = ['مرفق', 'إعداد الصفحة لكل مقطع', 'الرسومات (تُحفظ صورًا)']
+
 const LOST: Record<string, readonly FeatureName[]> = {
-  docx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
-  dotx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
+  docx: OF_WORD,
+  dotx: OF_WORD,
   odt: RICH,
   rtf: RICH,
   html: [
@@ -238,13 +262,14 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
   ],
-  html: ['اتجاه النص', 'حرف استهلالي', 'الترقيم'],
+  html: ['اتجاه النص', 'حرف استهلالي', 'الترقيم', 'مواضع الصور', 'تأثيرات النص'],
 }
 
 /** The Arabic names of what the document holds and a file with that extension does not, or not as other programs show it. */
 export function lossesIn(extension: string, input: SaveInput, isOriginal = false): Losses {
   const all = LOST[extension] ?? []
-  const lost = isOriginal ? all.filter(name => name !== 'إعداد الصفحة لكل مقطع') : all
+  // An opened file has not lost what is new in the document.
+  const lost = isOriginal ? all.filter(name => name === 'مرفق') : all
   // What was in the opened file looks there as it did.
   const differing = isOriginal ? [] : (DIFFERING[extension] ?? [])
   if (!lost.length && !differing.length) return { lost: [], differing: [], isOriginal }

@@ -179,6 +179,13 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
   }
 }
 
+/** They leave out a line of blanks alone. */
+const BLANK_LINE = /(<(?:p|h\d)\b[^>]*>(?:<\w+[^>]*>)*) +(?=(?:<\/\w+>)*<\/(?:p|h\d)>)/g
+
+/** They begin a page only with words. */
+const AFTER_BREAK =
+  /(?<=<div data-page-break[^>]*><\/div>(?:<(?:[uo]l|li|blockquote)\b[^>]*>)*)<(?:p|h\d|table)\b[^>]*/g
+
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string): string =>
   withPlacedTables(withClosedLines(html))
@@ -196,7 +203,9 @@ const withPlainLooks = (html: string): string =>
     .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
     .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
+    .replace(AFTER_BREAK, start => withStyle(start, 'page-break-before: always'))
     .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
+    .replace(BLANK_LINE, '$1&nbsp;')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
 
 /** Where one declaration is strange to them, they take none after it. */
@@ -240,11 +249,11 @@ function withPlacedTables(html: string): string {
 function withOwnBorder(start: string, border: string): string {
   const line = /--border-line: ([^;"]*)/.exec(start)?.[1] ?? '1px solid #000000'
   const side = border === 'box' ? '' : `-${border}`
-  const look = `border${side}: ${line}; padding${side}: 4pt`
-  return start.includes(' style="')
-    ? start.replace(' style="', ` style="${look}; `)
-    : `${start} style="${look}"`
+  return withStyle(start, `border${side}: ${line}; padding${side}: 4pt`)
 }
+
+const withStyle = (start: string, look: string): string =>
+  start.includes(' style="') ? start.replace(' style="', ` style="${look}; `) : `${start} style="${look}"`
 
 /** The editor finds the side of a quotation anew each time; a page needs it written down. */
 export const QuoteDirection = Extension.create({

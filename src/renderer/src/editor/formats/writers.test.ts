@@ -25,6 +25,17 @@ test('what a file cannot keep is named', () => {
   expect(lostIn('docx')).toEqual(['مرفق'])
   expect(lostIn('odt')).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم'])
   expect(lostIn('txt')).toContain('الصور')
+  const drawn = (kind: string, extension: string) =>
+    lossesIn(extension, {
+      ...EVERYTHING,
+      doc: { type: 'doc', content: [p(node('image', { drawing: JSON.stringify({ kind }) }))] },
+    }).lost
+  const pictures = ['الرسومات (تُحفظ صورًا)']
+  expect([drawn('chart', 'docx'), drawn('equation', 'docx'), drawn('equation', 'odt')]).toEqual([
+    pictures,
+    [],
+    pictures,
+  ])
 })
 
 test('what other programs show otherwise is named where the document has it', () => {
@@ -39,6 +50,9 @@ test('what other programs show otherwise is named where the document has it', ()
   expect(differingIn('docx', p('يمين', picture))).toEqual(['مواضع الصور'])
   expect(differingIn('docx', p('Left', picture))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
+  const beside = node('image', { wrap: 'left' })
+  expect(differingIn('html', p('يمين', beside))).toEqual(['مواضع الصور'])
+  expect(differingIn('html', p('Left', beside))).toEqual([])
   const endnote = p('Text', node('noteRef', { kind: 'endnote' }))
   expect(['docx', 'odt', 'rtf'].map(extension => differingIn(extension, endnote))).toEqual([
     ['الحواشي الختامية'],
