@@ -128,6 +128,11 @@ test('a drag moves a picture by as much as the pointer', async () => {
   await mouse.move(box.x + 80, box.y + 70, { steps: 3 })
   await mouse.up()
   expect((await pictures())[0].attrs).toMatchObject({ posX: 230, posY: 220 })
+  await mouse.move(box.x + 80, box.y + 70)
+  await mouse.down()
+  await mouse.move(box.x + 80 - 600, box.y + 70, { steps: 3 })
+  await mouse.up()
+  expect((await pictures())[0].attrs.posX).toBe(24 - box.width) // it can still be taken hold of
 })
 
 test('a drag takes a picture beside the text to another place in it, with its caption', async () => {

@@ -132,7 +132,7 @@ function putBeside(content: readonly NodeJson[], random: () => number): void {
       if (type !== 'image' || !attrs || attrs.posX !== undefined) continue
       const look = random()
       if (look < 0.8) Object.assign(attrs, { wrapType: 'square', wrap: look < 0.4 ? 'left' : 'right' })
-      else Object.assign(attrs, { wrapType: 'topBottom', wrap: 'block' })
+      else Object.assign(attrs, { wrapType: 'topBottom', wrap: 'inline' })
       if (random() < 0.2) attrs.rotate = 30
     }
 }

@@ -282,6 +282,8 @@ export interface PageFlow {
   endPages: EndPage[]
   /** What placed pictures leave of each page. */
   rooms: ReadonlyMap<number, PageRoom>
+  /** The height of the notes above which they stand, by page. */
+  liftedOver: ReadonlyMap<number, number>
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }

@@ -20,6 +20,13 @@ export interface Stretch {
 
 type Line = Pick<Stretch, 'left' | 'right'>
 
+/** How much higher than at its spot a picture stands, so that it covers no notes of its page: they are so high. */
+export const liftOf = (
+  { top, bottom }: Pick<Box, 'top' | 'bottom'>,
+  contentH: number,
+  notes: number,
+): number => (notes ? Math.max(0, Math.min(top, bottom - (contentH - notes))) : 0)
+
 /** A narrower line would hold a word or two: no text stands there. */
 const LEAST_LINE = 130
 

@@ -26,6 +26,7 @@ import { NoteCutter } from './longNotes'
 import {
   closedUnder,
   freeUnder,
+  liftOf,
   type PageRoom,
   type Stretch,
   stretchesAbove,
@@ -39,6 +40,7 @@ const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
 const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
+const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
   items: FlowItem[]
@@ -315,6 +317,8 @@ class Flow {
   /** Without them the pages before may hold more, and so the block came back after all: it gets one more try. */
   private readonly triedAgain = new Set<number>()
   private trial: { pos: number; page: number } | undefined
+  /** By page, the height of the notes that its pictures would cover at their spots: they stand above it. */
+  private readonly liftedOver = new Map<number, number>()
 
   private readonly cutter: NoteCutter
 
@@ -352,6 +356,7 @@ class Flow {
       endPages,
       noteParts: this.cutter.parts,
       rooms: this.rooms,
+      liftedOver: this.liftedOver,
     }
   }
 
@@ -407,14 +412,37 @@ class Flow {
       const before = this.page
       steps[i].lay()
       for (let page = before + 1; page <= this.page; page++) openers.set(page, opener)
-      for (const pos of steps[i].holders) {
-        const again = this.decide(pos)
-        if (!again) continue
-        const { restore, step } = openers.get(again)!
-        restore()
-        i = step - 1
-        break
-      }
+      const again = this.decideAll(steps[i].holders) ?? this.overNotes(i === steps.length - 1)
+      if (!again) continue
+      const { restore, step } = openers.get(again)!
+      restore()
+      i = step - 1
+    }
+  }
+
+  private decideAll(holders: readonly number[]): number | undefined {
+    for (const pos of holders) {
+      const again = this.decide(pos)
+      if (again) return again
+    }
+  }
+
+  /**
+   * What notes a page has is known at its end. Where pictures cover them, it begins anew with its pictures above so much
+   * height; that only grows, so this ends too.
+   */
+  private overNotes(isLast: boolean): number | undefined {
+    if (this.trial) return
+    const { contentH, pictures } = this.options
+    for (const [page, holders] of this.holders) {
+      const notes = this.noteHeights.get(page) ?? 0
+      if ((page === this.page && !isLast) || notes <= (this.liftedOver.get(page) ?? 0)) continue
+      const boxes = holders.flatMap(pos => pictures!.boxes.get(pos)!)
+      if (!boxes.some(box => liftOf(box, contentH, notes) > ROUNDING)) continue
+      for (const map of [this.holders, this.liftedOver])
+        for (const later of [...map.keys()]) if (later >= page) map.delete(later)
+      this.liftedOver.set(page, notes)
+      return page
     }
   }
 
@@ -505,8 +533,13 @@ class Flow {
     const boxes = holders.flatMap(pos => pictures?.boxes.get(pos) ?? [])
     const columns = holders.flatMap(pos => this.columnsAt.get(pos) ?? [])
     const side = shift(this.page)
-    const moved = boxes.map(box => ({ ...box, left: box.left - side, right: box.right - side }))
-    return stretchesOf(moved, textW, contentH, columns)
+    const notes = this.liftedOver.get(this.page) ?? 0
+    const moved = boxes.map(box => {
+      const lift = liftOf(box, contentH, notes)
+      const { left, top, right, bottom } = box
+      return { left: left - side, top: top - lift, right: right - side, bottom: bottom - lift }
+    })
+    return stretchesOf(moved, textW, contentH - ABOVE_BOTTOM, columns)
   }
 
   /** A block as it stands on the page, around the pictures there. */

@@ -8,6 +8,7 @@ import { captionedAt } from './captionBox'
 import { dropCaptioned, pageRect, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
+const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is neither seen nor printed
 
 interface Grip {
   frame: HTMLElement
@@ -82,6 +83,11 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
     x: (clientX - press.clientX) / zoom,
     y: (clientY - press.clientY) / zoom,
   })
+  const besidePaper = (dropped: DOMRect) => {
+    const paper = view.dom.getBoundingClientRect()
+    const [least, most] = [paper.left + IN_REACH, paper.right - IN_REACH]
+    return Math.max(0, dropped.left - most) + Math.min(0, dropped.right - least)
+  }
   const move = (event: MouseEvent) => {
     if (!event.buttons) {
       release(event) // let go outside the window
@@ -110,7 +116,7 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
     }
     const { x, y } = shiftOf(event)
     const { attrs, marks } = node
-    const spot = { posX: Math.round(left + x), posY: Math.round(top + y) }
+    const spot = { posX: Math.round(left + x - besidePaper(dropped) / zoom), posY: Math.round(top + y) }
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const tr = view.state.tr.setNodeMarkup(at, undefined, { ...attrs, ...own, ...spot }, marks)
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))

@@ -8,7 +8,7 @@ import { nodeLook } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import type { PageFlow } from '../model/flow'
-import { type Box, type Stretch, stretchesAbove } from '../model/rooms'
+import { type Box, liftOf, type Stretch, stretchesAbove } from '../model/rooms'
 import { isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
@@ -27,7 +27,6 @@ export interface PlacedObject {
 
 const CLEAR = 9 // px beside and under a picture
 const CLEAR_ABOVE = 12 // px more above it
-const ABOVE_BOTTOM = 8 // px above the bottom margin, where no room is taken any more
 const UNKNOWN_SIDE = 100 // px
 
 const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -71,24 +70,38 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
   return objects
 }
 
-/** The room that the text leaves around pictures, from the corner of the text, by the block that holds them. */
+/** The room that the text leaves around a picture, from the corner of the text; null where it leaves none. */
+function roomOf({ x, y, w, h, turned, wrap }: PlacedObject, { left, top }: PageBox): Box | null {
+  if (wrap === 'behind' || wrap === 'front') return null
+  const isAcross = wrap === 'topBottom'
+  return {
+    left: isAcross ? Number.NEGATIVE_INFINITY : x - turned.x - CLEAR - left,
+    right: isAcross ? Number.POSITIVE_INFINITY : x + w + turned.x + CLEAR - left,
+    top: y - turned.y - CLEAR - CLEAR_ABOVE - top,
+    bottom: y + h + turned.y + CLEAR - top,
+  }
+}
+
+/** By the block that holds the pictures. */
 export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> {
-  const { left, top, bottom, h } = box
   const boxes = new Map<number, Box[]>()
   const { doc } = view.state
-  for (const { pos, x, y, w, h: height, turned, wrap } of placedObjects(view, box)) {
-    if (wrap === 'behind' || wrap === 'front') continue
-    const isAcross = wrap === 'topBottom'
-    const room = {
-      left: isAcross ? Number.NEGATIVE_INFINITY : x - turned.x - CLEAR - left,
-      right: isAcross ? Number.POSITIVE_INFINITY : x + w + turned.x + CLEAR - left,
-      top: y - turned.y - CLEAR - CLEAR_ABOVE - top,
-      bottom: Math.min(y + height + turned.y + CLEAR, h - bottom - ABOVE_BOTTOM) - top,
-    }
-    const holder = doc.resolve(pos).before()
+  for (const object of placedObjects(view, box)) {
+    const room = roomOf(object, box)
+    if (!room) continue
+    const holder = doc.resolve(object.pos).before()
     boxes.set(holder, [...(boxes.get(holder) ?? []), room])
   }
   return boxes
+}
+
+/** Where the pictures are drawn: above the notes of their pages. */
+function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
+  return placedObjects(view, box, pageAt).map(object => {
+    const room = roomOf(object, box)
+    const lift = room ? liftOf(room, box.contentH, flow.liftedOver.get(object.page) ?? 0) : 0
+    return { ...object, y: object.y - lift }
+  })
 }
 
 /** The name by which the pictures of a page find its corner. */
@@ -178,7 +191,7 @@ export const placedPictures: PageContributor = {
     }
   },
   decorations: pass =>
-    placedObjects(pass.view, pass.box, pass.pageAt)
+    shownObjects(pass)
       .map(object =>
         nodeLook(object.pos, object.pos + 1, {
           'data-object-placed': `${object.x},${object.y}`,

@@ -427,16 +427,17 @@ export function judge(): { places: string; faults: string[] } {
   const lines: { top: number; bottom: number; left: number; right: number; word: string }[] = []
   while (walker.nextNode()) {
     const node = walker.currentNode as Text
-    if (node.parentElement?.closest('.page-widget, .ProseMirror-widget')) continue
+    const isNote = node.parentElement?.closest('.pw-notes') // one that goes on elsewhere has more lines than it shows
+    if (!isNote && node.parentElement?.closest('.page-widget, .ProseMirror-widget')) continue
     range.selectNodeContents(node)
     for (const box of range.getClientRects()) {
       if (box.width < 2) continue
       const middle = (box.top + box.bottom) / 2
       const word = node.data.slice(0, 12)
-      lines.push({ top: middle - 4, bottom: middle + 4, left: box.left, right: box.right, word })
       const page = headers.findLastIndex(top => top <= middle)
       const y = middle - headers[page]
-      if (page < 0 || y < above || y > h - below)
+      if (!isNote) lines.push({ top: middle - 4, bottom: middle + 4, left: box.left, right: box.right, word })
+      if (!isNote && (page < 0 || y < above || y > h - below))
         faults.push(`"${word}" stands at ${Math.round(y)} of page ${page + 1}`)
       if (
         solid.some(
