@@ -333,7 +333,7 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
   const goesOn = isOrdered && at === 1 && place.around?.style === numbers ? place.around.number : 0
   const isOwn = Boolean(list.attrs?.listStyle)
   const number = isOrdered
-    ? goesOn || numbering.numbers(numbers, level, isOwn, at)
+    ? goesOn || numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
     : numbering.bullets(style, level, isOwn)
   const isTask = list.type === 'taskList'
 

@@ -66,9 +66,19 @@ export class Numbering {
     return this.before + (known < 0 ? this.instances.push({ definition, level, isOwn }) : known + 1)
   }
 
-  /** A list of its own that counts from `start` on its level. */
-  numbers(style: string, level: number, isOwn: boolean, start: number): number {
+  private lastNumbers?: { key: string; number: number; next: number }
+
+  /** A list of its own that counts from `start` on its level. One that goes on with the list before it stays part of it. */
+  numbers(style: string, level: number, isOwn: boolean, start: number, items: number): number {
     const key = `numbers-${style}`
+    const { lastNumbers: last } = this
+    const goesOn = !level && start > 1 && last?.key === key && last.next === start
+    const number = goesOn ? last.number : this.newNumbers(key, level, isOwn, start)
+    if (!level) this.lastNumbers = { key, number, next: start + items }
+    return number
+  }
+
+  private newNumbers(key: string, level: number, isOwn: boolean, start: number): number {
     const known = this.keys.indexOf(key)
     const definition = known < 0 ? this.keys.push(key) - 1 : known
     return this.before + this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })

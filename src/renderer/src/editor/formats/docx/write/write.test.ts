@@ -128,12 +128,14 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   const archive = archiveOf([
     node('orderedList', { start: 4, listStyle: 'multilevel' }, item(p('a'), inner)),
     p('between'),
+    node('orderedList', { start: 5, listStyle: 'multilevel' }, item(p('goes on'))),
     node('bulletList', {}, item(p('c'), node('bulletList', { listStyle: 'check' }, item(p('d'))))),
   ])
   const places = archive.text('word/document.xml')!.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"/g)
-  const [a, b, c, d] = [...places].map(([, level, id]) => [level, id])
+  const [a, b, later, c, d] = [...places].map(([, level, id]) => [level, id])
   expect([a[0], b[0], c[0], d[0]]).toEqual(['0', '1', '0', '1'])
   expect(b[1]).toBe(a[1])
+  expect(later).toEqual(a)
   const numbering = archive.text('word/numbering.xml')!
   expect(numbering).toContain(
     `<w:num w:numId="${a[1]}"><w:abstractNumId w:val="12"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/>`,
