@@ -130,6 +130,7 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
 }
 
 const DIFFERING = 'هذه العناصر لا تظهر هنا، أو تظهر بشكل مختلف، وتعود إلى ملف Word كما هي: {0}.'
+const SIGNED = 'الملف موقّع رقميًا. يزول التوقيع منه حين تحفظ تغييراتك فيه.'
 const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.'
 
 export const openDocument = (
@@ -146,6 +147,7 @@ export const openDocument = (
           warnings,
           differing = [],
           unseen = [],
+          isSigned,
           ...seed
         } = await whileReading(parseDocument(file.name, file.data))
         const note = (text: string, names: string[]) =>
@@ -153,6 +155,7 @@ export const openDocument = (
         const notes = seed.carried?.original
           ? note(DIFFERING, [...warnings, ...differing])
           : [...note(LEFT_OUT, [...warnings, ...unseen]), ...note(DIFFERING, differing)]
+        if (isSigned) notes.push(tr(SIGNED))
         return { seed, leftOut: [...warnings, ...unseen], notes }
       } catch (error) {
         console.error('[open]', error)

@@ -59,6 +59,8 @@ export interface ParsedDocument {
   differing?: string[]
   /** And of what looks the same here, but is lost where the whole file is written anew. */
   unseen?: string[]
+  /** With a digital signature, which holds for the file as it is. */
+  isSigned?: boolean
   comments?: CommentThread[]
   carried?: Carried
 }

@@ -170,10 +170,12 @@ const NO_PART: XmlElement = { name: '', local: '', attributes: {}, children: [] 
 
 /** The editor ends every text with a paragraph, which the file may not have. */
 function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson['content'] {
-  const last = doc.content.at(-1)
-  const isExtra =
-    content.content.at(-1)?.type !== 'paragraph' && last?.type === 'paragraph' && !last.content?.length
-  return isExtra ? doc.content.slice(0, -1) : doc.content
+  const isText = (node?: NodeJson) => node?.type === 'paragraph' && !!node.content?.length
+  const [before, last] = doc.content.slice(-2)
+  const was = content.content.at(-1)
+  // So also where its last lines became a heading or a list. A table needs one after it.
+  const isExtra = was?.type !== 'paragraph' || (isText(was) && /^heading$|List$/.test(before?.type ?? ''))
+  return isExtra && last?.type === 'paragraph' && !isText(last) ? doc.content.slice(0, -1) : doc.content
 }
 
 /** Relationships that the text names where it needs them. The others hold for all of it. */

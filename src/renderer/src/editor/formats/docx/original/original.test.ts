@@ -449,3 +449,11 @@ test('a line that is divided before its page break leaves the rest of the file a
   expect(xml).toContain('w:val="tenant"')
   expect(xml.match(/w:type="page"/g)).toHaveLength(1)
 })
+
+test('a last line that becomes a heading has no empty one after it, which only the editor needs', async () => {
+  const { xml } = await changed(wordFile(p(words('Rent')), p(words('Signed'))), ({ content }) => {
+    content[1] = { ...content[1], type: 'heading', attrs: { level: 1 } }
+    content.push({ type: 'paragraph' })
+  })
+  expect(xml.match(/<w:p>/g)).toHaveLength(2)
+})

@@ -100,6 +100,9 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     content: doc,
     layout,
     ...warningsOf(reading, Boolean(pages)),
+    isSigned: [...readRelationships(file.archive, PACKAGE_ROOT).values()].some(
+      ({ kind }) => kind === 'origin',
+    ),
     comments: threads,
     ...(carried && { carried }),
   }
