@@ -48,12 +48,29 @@ const isPlaced = ({ type, attrs }: NodeJson) => type === 'image' && typeof attrs
 
 const isRtlTable = (node: NodeJson) => node.type === 'table' && runsRtl(node)
 
+const drawingKind = ({ type, attrs }: NodeJson) =>
+  (type === 'image' && /"kind":"(\w+)"/.exec(String(attrs?.drawing ?? ''))?.[1]) || ''
+
 /** What can be changed here, but is a picture for others. Word files have equations of their own. */
 const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
-  some(doc, ({ type, attrs }) => {
-    const kind = type === 'image' && /"kind":"(\w+)"/.exec(String(attrs?.drawing ?? ''))?.[1]
-    return kind && (DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension)))
+  some(doc, node => {
+    const kind = drawingKind(node)
+    return DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension))
   })
+
+/** In the chart of a web page, LibreOffice shifts Arabic words. */
+const hasArabicChart: Feature = ({ doc }) =>
+  some(doc, node => drawingKind(node) === 'chart' && /[\u0621-\u064a]/.test(String(node.attrs?.drawing)))
+
+/** LibreOffice puts no Arabic text of a web page beside one. */
+const hasTextBox: Feature = ({ doc }, _kinds, extension) =>
+  some(
+    doc,
+    ({ type, attrs }) =>
+      type === 'textBox' &&
+      (attrs?.float || !['rtf', 'html'].includes(extension)) &&
+      (extension !== 'html' || mostlyRtl(doc.content)),
+  )
 
 /** Words that are turned in their cell. */
 const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
@@ -138,8 +155,7 @@ const FEATURES = {
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   أعمدة: hasColumns,
-  'مربع نص': ({ doc }, _kinds, extension) =>
-    some(doc, ({ type, attrs }) => type === 'textBox' && (extension !== 'rtf' || attrs?.float)),
+  'مربع نص': hasTextBox,
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
   'حدود الصفحة': (input, kinds, extension) =>
@@ -154,6 +170,9 @@ const FEATURES = {
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
   'الرسومات (تُحفظ صورًا)': hasDrawings,
+  مخططات: hasArabicChart,
+  // LibreOffice has no dots in that of a web page.
+  'جدول المحتويات': (_input, kinds) => kinds.has('tableOfContents'),
   'تأثيرات النص': (_input, kinds) => ['shadow', 'outline', 'glow'].some(effect => kinds.has(effect)),
   الصور: (_input, kinds) => kinds.has('image'),
   // A page of its own length has no places for pictures.
@@ -262,7 +281,16 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
   ],
-  html: ['اتجاه النص', 'حرف استهلالي', 'الترقيم', 'مواضع الصور', 'تأثيرات النص'],
+  html: [
+    'اتجاه النص',
+    'حرف استهلالي',
+    'الترقيم',
+    'مواضع الصور',
+    'تأثيرات النص',
+    'مربع نص',
+    'مخططات',
+    'جدول المحتويات',
+  ],
 }
 
 /** The Arabic names of what the document holds and a file with that extension does not, or not as other programs show it. */
