@@ -457,3 +457,14 @@ test('a last line that becomes a heading has no empty one after it, which only t
   })
   expect(xml.match(/<w:p>/g)).toHaveLength(2)
 })
+
+test('a heading of a level that the file has no style for looks like one, here and in the file', async () => {
+  const file = wordFile(p(words('Rent')), p(words('Signed')))
+  const { layout } = await readDocx(file)
+  expect(layout.customStyleSet?.headings[1]).toMatchObject({ size: 12, bold: true })
+  const { bytes } = await changed(file, ({ content }) => {
+    content[0] = { ...content[0], type: 'heading', attrs: { level: 2 } }
+  })
+  const styles = openArchive(bytes).text('word/styles.xml')!
+  expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
+})

@@ -36,7 +36,9 @@ export class Headings {
     this.areThere = isOwn || counts.some(({ size }) => size > 0)
     this.bases = counts.map((byStyle, i) => {
       const [most] = [...byStyle].filter(([id]) => id !== styles.defaultPara).sort((a, b) => b[1] - a[1])
-      return baseLook(styles, most?.[0] ?? styles.findByName(`heading ${i + 1}`), mostlyRtl)
+      const named = styles.findByName(`heading ${i + 1}`)
+      if (byStyle.size || named) return baseLook(styles, most?.[0] ?? named, mostlyRtl)
+      return usualLook(i, baseLook(styles, styles.defaultPara, mostlyRtl))
     })
   }
 
@@ -55,6 +57,18 @@ export class Headings {
     return Math.min(LAST_LEVEL, level ?? 0)
   }
 }
+
+/** Many files have no style for a level that they do not use: what becomes such a heading here is to look like one. */
+const usualLook = (i: number, text: BaseLook): BaseLook => ({
+  ...text,
+  size: Math.round(text.size * (LARGER[i] ?? 1)),
+  bold: true,
+  themeColor: 'accent1~',
+  before: i ? 13 : 24,
+  after: 5,
+  jc: undefined,
+})
+const LARGER = [1.4, 1.2, 1.1]
 
 /** The styles that a table of contents names with their levels, as in `TOC \\t "Chapter,1,Section,2"`. */
 function listedStyles(codes: string): Map<string, number> {
