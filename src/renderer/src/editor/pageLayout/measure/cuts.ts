@@ -185,17 +185,20 @@ export function textCuts(block: Block): CutInfo | null {
 export const withoutGround = (info: CutInfo | null): CutInfo | null =>
   info?.cuts.some(({ split }) => (split ?? info.split).ground) ? null : info
 
-/** Between the items of a list. */
+/** Between the items of a list, where no picture reaches down from the one above. */
 export function itemCuts(block: Block): CutInfo | null {
-  const { node, element } = block
+  const { node, element, zoom } = block
+  const heightOf = measurer(block)
+  const pictures = roomsBeside(element, zoom).map(room => [heightOf(room.ownTop), heightOf(room.bottom)])
   const starts = new Set<number>()
   node.forEach((_item, offset) => {
     starts.add(1 + offset)
   })
   const cuts = cutsInside(block, node, 0, element)
     .filter(({ split, pos }) => split?.kind === 'block' && starts.has(pos()))
+    .filter(({ before }) => !pictures.some(([top, bottom]) => top < before + 1 && bottom > before + 1))
     .map(cut => ({ ...cut, split: { ...cut.split!, inset: insetOf(element) } }))
-  return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, block.zoom) } : null
+  return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, zoom) } : null
 }
 
 interface Rows {
