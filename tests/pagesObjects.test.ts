@@ -60,13 +60,14 @@ test('a page ends right above or below a picture that stands between lines', asy
     [27, { wrapType: 'topBottom' }, {}],
     [29, { wrapType: 'topBottom' }, {}],
     [27, {}, { lineHeight: 2 }], // in the first line of the next page
+    [25, { width: 640, rotate: 60 }, {}], // made smaller, to stand between the margins
   ]
   for (const [above, look, attrs] of cases) {
     const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
     const content = [...text('words '.repeat(60)), picture(look), ...text('words '.repeat(90))]
     const long = { type: 'paragraph', attrs: { noWidow: true, ...attrs }, content }
     await show([...lines(above), long, ...lines(30)])
-    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    expect(await book.call('judge'), JSON.stringify(look)).toMatchObject({ faults: [] })
   }
 })
 

@@ -95,24 +95,34 @@ function remembered(view: EditorView, find: () => number): () => number {
   }
 }
 
+/** A picture in the text as it is seen, and from where to where it takes room: turned ones have other edges there. */
+function roomOf(picture: Element, zoom: number) {
+  const { top, bottom } = picture.getBoundingClientRect()
+  const { height, marginTop, marginBottom } = getComputedStyle(picture)
+  const [middle, half] = [(top + bottom) / 2, px(height) / 2]
+  return {
+    top,
+    bottom,
+    above: middle - (half + px(marginTop)) * zoom,
+    below: middle + (half + px(marginBottom)) * zoom,
+  }
+}
+
 /**
  * Where a line above or below a picture ends or begins. One that stands alone between lines keeps its margins; one that
  * makes its line higher begins with it.
  */
 function edgesAtPictures(element: Element, zoom: number, lineHeight: number) {
-  const tops = [...element.querySelectorAll('[data-node="image"]')].flatMap(picture => {
-    const { top, height } = picture.getBoundingClientRect()
-    return height > lineHeight && /^inline/.test(getComputedStyle(picture).display) ? top : []
+  const inLine = [...element.querySelectorAll('[data-node="image"]')].flatMap(picture => {
+    const { height } = picture.getBoundingClientRect()
+    return height > lineHeight && /^inline/.test(getComputedStyle(picture).display)
+      ? roomOf(picture, zoom)
+      : []
   })
-  const boxes = [...element.querySelectorAll('.img-wrap-block')].map(picture => {
-    const { marginTop, marginBottom } = getComputedStyle(picture)
-    const { top, bottom } = picture.getBoundingClientRect()
-    return { top, bottom, above: top - px(marginTop) * zoom, below: bottom + px(marginBottom) * zoom }
-  })
+  const alone = [...element.querySelectorAll('.img-wrap-block')].map(picture => roomOf(picture, zoom))
   return (upper: TextLine, lower: TextLine): number | undefined =>
-    boxes.find(({ bottom }) => Math.abs(bottom - upper.bottom) < 1)?.below ??
-    boxes.find(({ top }) => Math.abs(top - lower.top) < 1)?.above ??
-    tops.find(top => Math.abs(top - lower.top) < 1)
+    alone.find(({ bottom }) => Math.abs(bottom - upper.bottom) < 1)?.below ??
+    [...alone, ...inLine].find(({ top }) => Math.abs(top - lower.top) < 1)?.above
 }
 
 /** Cuts between the lines of a text block that stands `at` in the block. */
