@@ -26,10 +26,10 @@ export {
   writeSaved,
 } from './saved'
 export {
-  arabicLinesCss,
   designCss,
   fontList,
   type HeadingFacts,
   headingLooks,
+  linesCss,
 } from './styleSheet'
 export type * from './types'

@@ -1,6 +1,6 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
 
-import { arabicLineBase } from '../../fonts/arabicLines'
+import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
 import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
 
@@ -39,17 +39,37 @@ export function designCss(design: Design, scope = '.doc-content'): string {
   ].join('\n')
 }
 
-/** On screen and on paper: what paragraphs with Arabic letters work their line height out from. Files have no use for it. */
-export function arabicLinesCss(design: Design, scope = '.doc-content'): string {
+/** On screen and on paper: what the height of lines is worked out from. Files have no use for it. */
+export function linesCss(design: Design, fontLines = false, scope = '.doc-content'): string {
   const { fonts, spacing, set } = design
   const rule = (selector: string, line: number, font: string) =>
-    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBase(font)} }`
+    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBase(font)}; --line-base: ${latinLineBase(font)} }`
   return [
-    rule(scope, spacing.line, fonts.body),
+    rule(`${scope}, ${scope} .pw-letterhead`, spacing.line, fonts.body),
     ...set.headings.map(({ font }, i) =>
       rule(`${scope} h${i + 1}`, headingLine(design), font ?? fonts.heading),
     ),
+    ...(fontLines ? fontLinesCss(fonts.body, scope) : []),
   ].join('\n')
+}
+
+/** Their letters stand on lines of another kind: those of `document.css`. */
+const AMONG_ARABIC =
+  '[data-arabic], [data-no-letters]:is([dir="rtl"], .follows-rtl), [data-holds-arabic] :is(td, th) > *'
+
+/** Arabic lines, exact ones and those of notes have a `--line-height` of their own, from rules that go before these. */
+function fontLinesCss(body: string, scope: string): string[] {
+  const height = (base: string) => `calc(var(--line-factor) * ${base})`
+  const own = (name: string) => `${scope} [data-run-${name}]:not(${AMONG_ARABIC})`
+  return [
+    `${scope} { --note-line: ${latinLineBase(body)} }`,
+    `${scope} :is(p, h1, h2, h3, h4, h5, h6) { --line-height: ${height('var(--run-line, var(--line-base))')};` +
+      ' line-height: var(--line-height) !important }',
+    `${scope} .toc, ${scope} [data-list-style="multilevel"] li::before { line-height: ${height('var(--line-base)')} }`,
+    // A paragraph's own letters, though none are there, would hold its lines apart.
+    `${own('font')} { font-family: var(--run-font) !important }`,
+    `${own('size')} { font-size: var(--run-size) !important }`,
+  ]
 }
 
 export function headingCss({ colors, fonts }: Design, look: HeadingLook): string {

@@ -8,6 +8,7 @@ import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
+import { NEW_LAYOUT } from '../pageLayout/model'
 import { type DocumentJson, documentSchema, type NodeJson } from '../schema'
 import { isEmbedded, mapImages } from './pictures'
 import { importDocx, readBy, readXlsx } from './readers'
@@ -26,7 +27,7 @@ export interface OpenHandlers {
 
 type Reader = (data: Uint8Array) => ParsedDocument | Promise<ParsedDocument>
 
-const textOnly = (content: DocumentJson): ParsedDocument => ({ content, layout: {}, warnings: [] })
+const textOnly = (content: DocumentJson): ParsedDocument => ({ content, layout: NEW_LAYOUT, warnings: [] })
 
 /** A page names its pictures; those that lie beside it or elsewhere are not in the file. */
 function webPage(data: Uint8Array): ParsedDocument {
@@ -49,11 +50,11 @@ const textFile =
 
 /** The worker that reads workbooks does not know the language of the interface. */
 const workbook: Reader = async data => {
-  const { content: doc, ...rest } = await readXlsx(data)
+  const { content: doc, layout, ...rest } = await readXlsx(data)
   const content = doc.content.map(block =>
     block.type === 'paragraph' && block.content ? emptySheet(tr('ورقة فارغة')) : block,
   )
-  return { ...rest, content: { ...doc, content } }
+  return { ...rest, layout: { ...NEW_LAYOUT, ...layout }, content: { ...doc, content } }
 }
 
 const READERS: Record<string, Reader> = {

@@ -5,7 +5,7 @@ import { prosemirrorJSONToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@t
 import * as Y from 'yjs'
 import type { WordSeed } from '../formats/seed'
 import { writeList, writeMatch } from '../mailings/model/recipients'
-import { writeLayout } from '../pageLayout/model'
+import { NEW_LAYOUT, writeLayout } from '../pageLayout/model'
 import { writeSource } from '../references/sourceStore'
 import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema'
 
@@ -19,14 +19,14 @@ export const isEmpty = (ydoc: Y.Doc): boolean => ydoc.getXmlFragment(TEXT).lengt
 
 export function plant(
   ydoc: Y.Doc,
-  { content = emptyDocument(), layout, comments, recipients }: WordSeed = {},
+  { content = emptyDocument(), layout = NEW_LAYOUT, comments, recipients }: WordSeed = {},
 ): void {
   const schema = documentSchema()
   const text = withKeptMarks(content)
   schema.nodeFromJSON(text).check()
   prosemirrorJSONToYXmlFragment(schema, text, ydoc.getXmlFragment(TEXT))
-  if (layout) writeLayout(ydoc, layout)
-  for (const source of layout?.importedSources ?? []) writeSource(ydoc, source)
+  writeLayout(ydoc, layout)
+  for (const source of layout.importedSources ?? []) writeSource(ydoc, source)
   for (const comment of comments ?? []) ydoc.getMap('comments').set(comment.id, comment)
   if (recipients?.list) {
     writeList(ydoc, recipients.list)

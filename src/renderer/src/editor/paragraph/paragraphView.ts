@@ -4,7 +4,9 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
-import { arabicLineBase } from '../../fonts/arabicLines'
+import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
+import { emptyLookOf } from '../schema/emptyLook'
+import { keepLineFactor } from '../schema/lengths'
 import { ownSide } from './sides'
 
 export const ARABIC = /\p{Script=Arabic}/u
@@ -23,12 +25,50 @@ function runBase(paragraph: PmNode): number {
   return base
 }
 
+/** Drawn alike whatever stands around them. */
+const WITHOUT_LETTERS = ['hardBreak', 'image', 'bookmark', 'noteRef']
+const RUN_LOOK = ['--run-line', '--run-font', '--run-size'] as const
+type RunLook = { [Name in (typeof RUN_LOOK)[number]]?: string }
+
+/** What the height of a line without Arabic takes from its runs: nothing where they are in the paragraph's own font. */
+function runLook(paragraph: PmNode): RunLook {
+  if (!paragraph.childCount) {
+    const { fontFamily } = emptyLookOf(paragraph.attrs.emptyLook)
+    return fontFamily ? { '--run-line': String(latinLineBase(fontFamily)) } : {}
+  }
+  const fonts = new Set<string>()
+  const sizes = new Set<string>()
+  paragraph.forEach(({ type, marks }) => {
+    if (WITHOUT_LETTERS.includes(type.name)) return
+    const look = marks.find(({ type }) => type.name === 'textStyle')?.attrs
+    fonts.add(look?.fontFamily ?? '')
+    sizes.add(look?.fontSize ?? '')
+  })
+  const { numbered, numberLook } = paragraph.attrs
+  const isWhole = !numbered || numberLook // else its number is in the paragraph's own font
+  const hasOwn = fonts.delete('') || !isWhole
+  const highest = Math.max(...[...fonts].map(latinLineBase))
+  return {
+    ...(fonts.size && { '--run-line': hasOwn ? `max(var(--line-base), ${highest})` : String(highest) }),
+    ...(fonts.size && !hasOwn && { '--run-font': [...fonts][0] }),
+    ...(sizes.size && !sizes.has('') && isWhole && { '--run-size': `min(${[...sizes].join(', ')})` }),
+  }
+}
+
 function paragraphView(first: PmNode): NodeView {
   const dom = DOMSerializer.renderSpec(document, first.type.spec.toDOM!(first)).dom as HTMLElement
-  if (dom.style.lineHeight) dom.style.setProperty('--line-factor', dom.style.lineHeight)
+  keepLineFactor(dom)
   let shownBase = 0
+  let shownLook: RunLook = {}
   const show = (node: PmNode) => {
     dom.toggleAttribute('data-no-letters', !ownSide(null, lettersOf(node)))
+    const look = runLook(node)
+    for (const name of RUN_LOOK) {
+      if (look[name] === shownLook[name]) continue
+      dom.style.setProperty(name, look[name] ?? '')
+      dom.toggleAttribute(`data${name.slice(1)}`, name in look)
+    }
+    shownLook = look
     const base = runBase(node)
     if (base === shownBase) return
     dom.toggleAttribute('data-arabic', base > 0)

@@ -61,3 +61,8 @@ export const lineFactor = (key: string): Partial<Attribute> => ({
   renderHTML: attrs =>
     Number.isFinite(attrs[key]) ? { style: `line-height: ${boundedLine(attrs[key])}` } : {},
 })
+
+/** For the rules that work the height of a line out from its spacing. */
+export function keepLineFactor({ style }: HTMLElement): void {
+  if (style.lineHeight) style.setProperty('--line-factor', style.lineHeight)
+}

@@ -14,7 +14,7 @@ import {
 } from 'react'
 import { type EditorActions, isPaged, surfaceOf, type ViewState } from '../actions'
 import { follow } from '../actions/follow'
-import { arabicLinesCss, designCss, designOf } from '../design'
+import { designCss, designOf, linesCss } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { readingSide } from '../paragraph'
 import { cleanNamedStyles, namedStylesCss } from '../styles'
@@ -29,7 +29,7 @@ const READER_SCALE = 1.25
 function pageStyles(layout: DocLayout): string {
   const design = designOf(layout)
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles))
-  return [designCss(design), arabicLinesCss(design), named, sheetCss(layout)].join('\n')
+  return [designCss(design), linesCss(design, layout.fontLines), named, sheetCss(layout)].join('\n')
 }
 
 interface PageAreaProps {

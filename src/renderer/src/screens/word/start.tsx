@@ -2,6 +2,7 @@
 
 import { readDefaultDesign } from '../../editor/design/saved'
 import type { WordSeed } from '../../editor/formats/seed'
+import { NEW_LAYOUT } from '../../editor/pageLayout/model'
 import { startTemplates, type WordTemplate } from '../../editor/templates'
 import { DocThumb } from '../../editor/tools/templates/DocThumb'
 import { WordGallery } from '../../editor/tools/templates/WordGallery'
@@ -19,7 +20,7 @@ const toStart = ({ id, title, description, content }: WordTemplate): StartTempla
   blank: !content,
   seed: (userId): WordSeed => ({
     ...(content && { content }),
-    layout: readDefaultDesign(userId),
+    layout: { ...NEW_LAYOUT, ...readDefaultDesign(userId) },
     fresh: true,
   }),
 })

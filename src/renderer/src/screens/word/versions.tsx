@@ -24,7 +24,7 @@ export function VersionPreview({ version }: { version: Y.Doc }) {
       generateHTML(withDirections(textOf(version) as DocumentJson), [
         ...documentExtensions(),
         QuoteDirection,
-      ]),
+      ]).replace(/(?<!-)line-height: ([\d.]+)/g, '$&; --line-factor: $1'),
     [version],
   )
   return <div className="doc-content" dangerouslySetInnerHTML={{ __html: html }} />

@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
 import { placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema/json'
+import { keepLineFactor } from '../../schema/lengths'
 import type { TabStop } from '../../schema/tabStops'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
@@ -92,6 +93,7 @@ function drawn(schema: Schema, part: string, numbers: Numbers, { left }: PageBox
   try {
     append(root, content)
     root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6').forEach((line, i) => {
+      keepLineFactor(line)
       if (found[i]) addStretches(line, found[i], append)
     })
     for (const picture of root.querySelectorAll<HTMLElement>('img[data-pos-x]')) {

@@ -70,6 +70,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   protection: ProtectionSettings
   properties: DocProperties
   citationStyle: string
+  /** Lines without Arabic are as high as their font makes them, as in other word processors. Older documents: as its size. */
+  fontLines?: boolean
   namedStyles?: NamedStyle[]
   sensitivity?: SensitivityValue
   /** Only while the document travels in a file; never in the shared map. */
@@ -118,6 +120,9 @@ export const DEFAULT_LAYOUT: DocLayout = {
   citationStyle: 'apa',
   ...DEFAULT_DESIGN,
 }
+
+/** What a new document has beyond that. */
+export const NEW_LAYOUT: Partial<DocLayout> = { fontLines: true }
 
 const SETTINGS_MAP = 'settings'
 const MOST_SOURCES = 5000
@@ -212,6 +217,7 @@ const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
   protection: value => (isRecord(value) ? cleanProtection(value) : undefined),
   properties: value => (isRecord(value) ? cleanProperties(value) : undefined),
   citationStyle: start(20),
+  fontLines: flag,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,
   importedSources: value =>

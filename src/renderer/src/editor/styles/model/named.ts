@@ -1,5 +1,5 @@
 // Named styles: paragraph styles that people make and name, kept with the document.
-import { arabicLineBase } from '../../../fonts/arabicLines'
+import { arabicLineBase, latinLineBase } from '../../../fonts/lineHeights'
 
 export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
 export type StyleAlignment = (typeof STYLE_ALIGNMENTS)[number]
@@ -120,6 +120,8 @@ function declarations(style: NamedStyle): string[] {
   if (style.indent !== undefined) rules.push(`margin-inline-start: ${style.indent}px`)
   if (style.shading) rules.push(`background-color: ${style.shading}`)
   if (style.line !== undefined) rules.push(`--line-factor: ${style.line}`)
-  if (style.font) rules.push(`--arabic-base: ${arabicLineBase(style.font)}`)
+  if (style.font) {
+    rules.push(`--arabic-base: ${arabicLineBase(style.font)}`, `--line-base: ${latinLineBase(style.font)}`)
+  }
   return rules
 }

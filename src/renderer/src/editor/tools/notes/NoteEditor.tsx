@@ -45,7 +45,7 @@ function dressLike(element: HTMLElement, row: HTMLElement): void {
   const label = (row.querySelector('.pw-note-mark') ?? row).textContent
   const shown = getComputedStyle(row)
   element.style.setProperty('--note-label', JSON.stringify(label))
-  for (const name of ['--doc-font', '--arabic-base'])
+  for (const name of ['--doc-font', '--arabic-base', '--note-line'])
     element.style.setProperty(name, shown.getPropertyValue(name))
 }
 

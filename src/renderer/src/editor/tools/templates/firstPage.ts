@@ -2,14 +2,19 @@
 
 import { DOMSerializer } from '@tiptap/pm/model'
 import { english } from '../../../i18n'
-import { designCss, designOf } from '../../design'
+import { designCss, designOf, linesCss } from '../../design'
+import { NEW_LAYOUT } from '../../pageLayout/model'
 import { type DocumentJson, documentSchema } from '../../schema'
+import { keepLineFactor } from '../../schema/lengths'
 import '../../table/table.css'
 import '../../workspace/document.css'
 
 // For as long as the page lives, like the previews themselves.
 const design = new CSSStyleSheet()
-design.replaceSync(designCss(designOf({}), '.doc-thumb .doc-content'))
+const scope = '.doc-thumb .doc-content'
+design.replaceSync(
+  [designCss(designOf({}), scope), linesCss(designOf({}), NEW_LAYOUT.fontLines, scope)].join('\n'),
+)
 document.adoptedStyleSheets.push(design)
 
 const element = (tag: string, className: string, ...content: (Node | string)[]) => {
@@ -32,6 +37,7 @@ export function firstPageHtml(content: DocumentJson): string {
     '',
     DOMSerializer.fromSchema(schema).serializeFragment(schema.nodeFromJSON(content).content),
   )
+  for (const line of page.querySelectorAll<HTMLElement>('[style*="line-height"]')) keepLineFactor(line)
   for (const contents of page.querySelectorAll<HTMLElement>('.toc'))
     fillContents(contents, page.querySelectorAll('h1, h2, h3'))
   for (const later of page.querySelectorAll('.page-break-node, .page-break-node ~ *')) later.remove()

@@ -49,8 +49,11 @@ const KNOWN = new Set<string>([
   ...Object.values(SETTINGS).flat(),
   ...['columns', 'notes', 'properties', 'watermark'],
 ])
-/** They travel in parts of their own. */
-const ELSEWHERE: readonly string[] = ['sensitivity', 'importedSources', 'citationStyle', ...DESIGN_FIELDS]
+/** They travel in parts of their own, or not at all. */
+const ELSEWHERE: readonly string[] = [
+  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines'],
+  ...DESIGN_FIELDS,
+]
 
 const SECTION_ORDER =
   `headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols

@@ -21,7 +21,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
-import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
+import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
 import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../../../paragraph/sides'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -322,11 +322,10 @@ function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart 
 function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const { archive, document, relationships, nameOf, part } = file
   const { styles, normalBase, headings, isOwn } = reading
-  const layout: Partial<DocLayout> = designSettings(
-    textOf(archive, nameOf('theme')) ?? '',
-    normalBase,
-    headings.bases,
-  )
+  const layout: Partial<DocLayout> = {
+    ...NEW_LAYOUT,
+    ...designSettings(textOf(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
+  }
   const named = isOwn ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))
