@@ -31,6 +31,12 @@ describe('on paper as on screen', () => {
     ['Letter', { blocks: 90, notes: 9 }, { size: 'Letter' }, 5],
     ['landscape A3', { blocks: 150, tables: 31 }, { size: 'A3', orientation: 'landscape' }, 5],
     ['text at the foot of its pages', { blocks: 90, tables: 11 }, { vAlign: 'bottom' }, 5],
+    [
+      'lines as high as their font makes them',
+      { blocks: 90, notes: 9, tables: 11, english: true },
+      { fontLines: true },
+      5,
+    ],
     ['two columns', { blocks: 90, notes: 9, pictures: 37 }, { columns: TWO_COLUMNS }, 5],
     [
       'margins that face each other',
@@ -94,6 +100,40 @@ describe('on paper as on screen', () => {
     for (let i = 0; i < content.length; i += 4)
       expect([i, pageOf(`note${i}x`)]).toEqual([i, pageOf(`ref${i}x`)])
   })
+})
+
+test('the height of lines counts from that of their font, in new documents alone', async () => {
+  const line = (words: string, look?: object, attrs?: object): NodeJson => ({
+    type: 'paragraph',
+    attrs,
+    content: [{ type: 'text', text: words, ...(look && { marks: [{ type: 'textStyle', attrs: look }] }) }],
+  })
+  const times = { fontFamily: 'Times New Roman' }
+  const content = [
+    line('Calibri'),
+    line('Double', undefined, { lineHeight: 2 }),
+    line('Times', times),
+    line('Small', { ...times, fontSize: '8pt' }),
+    {
+      ...line('Both '),
+      content: [...line('Both ').content!, ...line('sizes', { fontSize: '8pt' }).content!],
+    },
+    line('Exact', undefined, { lineHeight: 1.82, exactLine: '20/1.82' }),
+    line('سطر'),
+  ]
+  const heights = async (fontLines?: boolean) => {
+    await openContent(content, { fontLines })
+    return book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.ProseMirror > p')].map(
+        p => (p as HTMLElement).getBoundingClientRect().height * 0.75,
+      ),
+    )
+  }
+  const [now, before] = [await heights(true), await heights()]
+  const points = [11 * 1.15 * 1.22, 11 * 2 * 1.22, 11 * 1.15 * 1.15, 8 * 1.15 * 1.15, 11 * 1.15 * 1.22, 20]
+  expect(now.slice(0, 6)).toEqual(points.map(height => expect.closeTo(height, 0)))
+  expect(before[0]).toBeCloseTo(11 * 1.15, 0)
+  expect(before[1]).toBeCloseTo(11 * 2, 0)
 })
 
 const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { readLayout } from '../pageLayout/model'
 import { NO_PROTECTION } from '../review'
 import { isEmpty, plant, readContent } from './firstContent'
 
@@ -29,6 +30,15 @@ test('first content arrives whole, also under protection, and is read back', () 
   expect(JSON.parse(text.content[0].content[1].attrs.marks)).toEqual(bold)
   expect(settings.marginTop).toBe(40)
   expect(comments).toEqual({ c1: { id: 'c1' } })
+})
+
+test('lines are as high as their font makes them in new documents, not in those of older files', () => {
+  const planted = (seed?: Parameters<typeof plant>[1]) => {
+    const ydoc = new Y.Doc()
+    plant(ydoc, seed)
+    return readLayout(ydoc).fontLines
+  }
+  expect([planted(), planted({ fresh: true }), planted({ layout: {} })]).toEqual([true, true, undefined])
 })
 
 test('content that is no document is refused whole', () => {

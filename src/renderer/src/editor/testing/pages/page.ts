@@ -6,7 +6,7 @@ import { Editor } from '@tiptap/core'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { designCss, designOf } from '../../design'
+import { designCss, designOf, linesCss } from '../../design'
 import { editorExtensions, openUndo } from '../../live/extensions'
 import {
   type ColumnPreset,
@@ -71,7 +71,8 @@ export async function open(options: OpenOptions): Promise<Times> {
   const style = document.createElement('style')
   const font = options.font ?? 'Noto Naskh Arabic'
   const dress = (now: DocLayout) => {
-    style.textContent = `${TEST_CSS}${designCss(designOf(now))}
+    const lines = now.fontLines ? linesCss(designOf(now), true) : ''
+    style.textContent = `${TEST_CSS}${designCss(designOf(now))}${lines}
       .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(now)}`
   }
   dress(layout)

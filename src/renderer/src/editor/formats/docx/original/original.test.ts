@@ -102,6 +102,12 @@ test('a changed sentence leaves its neighbours as they were', async () => {
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
 })
 
+test('a document from before its lines were as high as those of its file is still written into it', async () => {
+  const file = wordFile(CLAUSE, p(words('Signed')))
+  const { xml } = await changed(file, doc => replace(doc, 'Signed', 'Seen'), { fontLines: undefined })
+  expect(xml).toContain('<w:tab w:val="decimal" w:pos="6400"/>')
+})
+
 test('what the file says of its length follows the text', async () => {
   const aboutAfter = async (change: (doc: DocumentJson) => unknown) =>
     openArchive((await changed(wordFile(p(words('Rent is due'))), change)).bytes).text('docProps/app.xml')
