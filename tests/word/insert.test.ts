@@ -149,6 +149,7 @@ test('a report from the gallery gets a cover, page numbers and drawings, and kee
       .map(text => text.includes('الجهة')),
   ).toEqual([true, false])
   const docx = readFileSync(await saveAs('report.docx'))
+  await answer('حسنًا') // the drawings are saved as pictures
   expect(
     openArchive(docx)
       .text('word/document.xml')!
