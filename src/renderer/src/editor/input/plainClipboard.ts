@@ -1,9 +1,9 @@
 // Plain text on the clipboard, both ways: a line is a paragraph or a table's row, and tabs stand between cells.
 import { Extension, getTextBetween, getTextSerializersFromSchema } from '@tiptap/core'
-import { DOMParser, Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { parseHtml, readClip } from '../../lib/clipboard'
+import { pasteWords } from '../../lib/pasteWords'
 import { NOT_SPLIT } from '../schema'
 
 function copiedText({ content }: Slice, { state }: EditorView): string {
@@ -28,23 +28,6 @@ function copiedText({ content }: Slice, { state }: EditorView): string {
   return content.content.flatMap(linesOf).join('\n')
 }
 
-/** Some programs copy HTML alone. Pasting as plain text then comes without anything, and finds its words here. */
-function pasteWords(view: EditorView, { clipboardData }: ClipboardEvent): boolean {
-  if (!clipboardData || clipboardData.types.length) return false
-  void readClip().then(({ text, html }) => {
-    if (!text && html && !view.isDestroyed) view.pasteText(wordsOf(html, view))
-  })
-  return true
-}
-
-function wordsOf(html: string, view: EditorView): string {
-  let markup = html
-  view.someProp('transformPastedHTML', change => {
-    markup = change(markup, view)
-  })
-  return copiedText(DOMParser.fromSchema(view.state.schema).parseSlice(parseHtml(markup).body), view)
-}
-
 /** Every line is a paragraph that looks like the one with the caret, the empty ones too. */
 function pastedText(text: string, $at: ResolvedPos, _isPlain: boolean, { state }: EditorView): Slice {
   const { schema, selection, storedMarks } = state
@@ -66,7 +49,7 @@ export const PlainClipboard = Extension.create({
       props: {
         clipboardTextSerializer: copiedText,
         clipboardTextParser: pastedText,
-        handlePaste: pasteWords,
+        handlePaste: pasteWords(copiedText),
       },
     }),
   ],

@@ -8,6 +8,7 @@ import type { Node } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
+import { pasteWords } from '../../lib/pasteWords'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
 import { listMarkStyle } from './listMarks'
@@ -57,6 +58,15 @@ const TablesAsText = Extension.create({
           return view.pasteText(text.replace(/\r?\n$/, '')) // spreadsheets end the last row too
         },
       },
+    }),
+  ],
+})
+
+const PlainPaste = Extension.create({
+  name: 'plainPaste',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: { handlePaste: pasteWords(({ content }) => content.textBetween(0, content.size, '\n', '\n')) },
     }),
   ],
 })
@@ -133,6 +143,7 @@ export function textExtensions(): Extensions {
     TextAlign.configure({ types: ['paragraph'] }),
     OwnDirection,
     TablesAsText,
+    PlainPaste,
     TabStays,
     ListStays,
   ]
