@@ -232,6 +232,10 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   expect(plain).toMatch(/<p align="right" class="close" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
   expect(plain).toMatch(/<table width="120" border="1"/)
   const bare = node('table', {}, row(cell('a', { borderless: true, cellHeight: 90 })))
+  const broken = writeHtml(input(p(' '), node('pageBreak', {}), p('b'), p('c')), generateHTML)
+  const lines = new TextDecoder().decode(broken).match(/<p .*?<\/p>/g)!
+  expect(lines[0]).toContain('&nbsp;')
+  expect(lines.map(line => line.includes('page-break-before: always'))).toEqual([false, true, false])
   const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
   expect(after).toMatch(/border="0".*<td height="90".*<p class="close".*<\/table><p dir="ltr">b/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
