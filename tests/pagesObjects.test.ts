@@ -1,7 +1,7 @@
 // Pictures with a spot of their own on a page: placed, arranged, dragged, grouped.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
-import { paragraph, text } from '../src/renderer/src/editor/testing/pages/samples'
+import { note, paragraph, text } from '../src/renderer/src/editor/testing/pages/samples'
 import { type Book, openBook } from './pages/book'
 
 interface Picture {
@@ -97,6 +97,25 @@ test('a picture beside the text stays there above a placed one', async () => {
   expect([page, placed.page, placed.y]).toEqual([1, 1, 750])
   expect(y).toBeLessThan(160)
   expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
+test.each([
+  ['one line', 10, 940, 100, 1],
+  ['many lines', 150, 700, 200, 1],
+  ['more lines than the picture leaves room', 200, 400, 500, 9],
+])('no picture covers footnotes of %s', async (_name, words, posY, height, holder) => {
+  for (const word of ['word ', 'كلمة ']) {
+    const notes = (i: number) => (i % 3 ? [] : [note(`n${i}`, word.repeat(words))])
+    const content = Array.from({ length: 14 }, (_, i) => ({
+      type: 'paragraph',
+      content: [...text(word.repeat(45)), ...notes(i)],
+    }))
+    content[holder].content.unshift(picture({ posX: 300, posY, height, wrapType: 'square' }))
+    for (const footPosition of ['page', 'text']) {
+      await show(content, { notes: { footPosition } })
+      expect(await book.call('judge')).toMatchObject({ faults: [] })
+    }
+  }
 })
 
 test('wrapping, order and alignment', async () => {
