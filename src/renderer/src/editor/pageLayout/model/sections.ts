@@ -639,11 +639,14 @@ class Flow {
     return isKept && mt + height <= this.options.contentH ? mt : 0
   }
 
-  /** How far rooms of pictures reach down on the page, above its notes. */
-  private roomEnd(): number {
+  /** How far rooms of pictures reach down on the page, above its notes, or in one of its columns. */
+  private roomEnd({ x, w }: { x: number; w: number } = { x: 0, w: this.options.textW }): number {
     const { room } = this
     if (!room) return 0
-    const end = stretchesEnd(this.aboveNotes(room)) + (room.after?.height ?? 0)
+    const taken = this.aboveNotes(room).filter(
+      ({ left, right }) => left > x || this.options.textW - right < x + w,
+    )
+    const end = stretchesEnd(taken) + (room.after?.height ?? 0)
     return Math.min(end, this.options.contentH - this.noteHeight())
   }
 
@@ -948,7 +951,7 @@ class Flow {
       const own = splits[i]
       const at = item.pos + part.at
       // The page's end stands in the text, under what floats beside that.
-      const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd()) - this.noteHeight()
+      const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd(column)) - this.noteHeight()
       const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
