@@ -397,7 +397,7 @@ class Flow {
   /**
    * A placed picture stands on the page of its block and takes room from it, which may push the block to the next page.
    * So each is tried on the page where its block comes to stand without it. One whose block stays is there for good; any
-   * other opens the next page. Nothing goes back behind a page that is done, so this ends.
+   * other opens the next page. A page that is done begins anew only for its notes (`overNotes`), so this ends.
    */
   private lay(steps: readonly Step[]): void {
     const hasPictures = steps.some(({ holders }) => holders.length)
