@@ -136,6 +136,22 @@ test('the height of lines counts from that of their font, in new documents alone
   expect(before[1]).toBeCloseTo(11 * 2, 0)
 })
 
+test('tables and lists add no distance to that of their paragraphs where lines are as high as their font', async () => {
+  const last = { ...paragraph('last'), attrs: { spaceAfter: 0 } }
+  const list = { type: 'bulletList', content: [{ type: 'listItem', content: [last] }] }
+  const below = { ...paragraph('below'), attrs: { spaceAfter: 0 } }
+  const gaps = async (fontLines?: boolean) => {
+    await openContent([below, list, below, table(1, 1, () => 'cell'), paragraph('end')], { fontLines })
+    return book.source.page.evaluate(() => {
+      const blocks = [...document.querySelectorAll('.ProseMirror > :is(ul, p), .ProseMirror table')]
+      const boxes = blocks.map(block => block.getBoundingClientRect())
+      return boxes.slice(1).map(({ top }, i) => Math.round(top - boxes[i].bottom))
+    })
+  }
+  expect(await gaps(true)).toEqual([0, 0, 0, 0])
+  expect(Math.min(...(await gaps()).slice(1))).toBeGreaterThan(0)
+})
+
 const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })
 const cell = (content: NodeJson[]): NodeJson => ({ type: 'tableCell', content })
 const lines = (count: number) => Array.from({ length: count }, (_, i) => paragraph(`line${i}x`))

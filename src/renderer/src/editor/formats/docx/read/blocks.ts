@@ -599,6 +599,9 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const numberLook = list && !reading.isOwn ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
+  // The text below a list keeps its distance, if the last item does not say that there is none.
+  const endsList = list && !level && !child(child(neighbours[1], 'pPr'), 'numPr')
+  if (endsList && !reading.isOwn && para.after === 0 && reading.base.after) attrs.spaceAfter = 0
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine

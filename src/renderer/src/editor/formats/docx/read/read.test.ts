@@ -316,6 +316,17 @@ test('numbers look as the file says, and items of a list keep their distances', 
   ])
 })
 
+test('a list ends as close to the text below as its last item says', async () => {
+  const close = (text: string) => item(text, 2).replace('<w:numPr>', '<w:spacing w:after="0"/><w:numPr>')
+  const { content } = await read(close('a') + close('b') + p(r('c')), {
+    'numbering.xml': `<w:numbering>${numbering}</w:numbering>`,
+    'styles.xml':
+      '<w:styles><w:docDefaults><w:pPrDefault><w:pPr><w:spacing w:after="200"/></w:pPr></w:pPrDefault></w:docDefaults></w:styles>',
+  })
+  const [{ content: items = [] }] = content.content
+  expect(items.map(one => one.content![0].attrs?.spaceAfter)).toEqual([undefined, 0])
+})
+
 test('a row may have other lines than its table, and a table in a cell has no more room than that', async () => {
   const cells = (width: number, inner: string) =>
     `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${inner}</w:tc>`
