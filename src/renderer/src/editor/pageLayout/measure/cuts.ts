@@ -198,15 +198,12 @@ export const withoutGround = (info: CutInfo | null): CutInfo | null =>
 /** Between the items of a list, where no picture reaches down from the one above. */
 export function itemCuts(block: Block): CutInfo | null {
   const { node, element, zoom } = block
-  const heightOf = measurer(block)
-  const pictures = roomsBeside(element, zoom).map(room => [heightOf(room.ownTop), heightOf(room.bottom)])
   const starts = new Set<number>()
   node.forEach((_item, offset) => {
     starts.add(1 + offset)
   })
-  const cuts = cutsInside(block, node, 0, element)
+  const cuts = clearOfPictures(block, cutsInside(block, node, 0, element))
     .filter(({ split, pos }) => split?.kind === 'block' && starts.has(pos()))
-    .filter(({ before }) => !pictures.some(([top, bottom]) => top < before + 1 && bottom > before + 1))
     .map(cut => ({ ...cut, split: { ...cut.split!, inset: insetOf(element) } }))
   return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, zoom) } : null
 }
@@ -383,6 +380,15 @@ function anyOf(cuts: readonly Cut[]): CutInfo {
   }
 }
 
+/** Where its text begins: a placed picture pushes down its lines, but not their box. */
+function textTop(element: Element, placed: readonly Element[]): number {
+  const { top } = element.getBoundingClientRect()
+  if (!placed.length) return top
+  const [line] = linesOf(element.querySelector('p, h1, h2, h3, h4, h5, h6') ?? element)
+  const ends = placed.map(float => float.getBoundingClientRect().bottom)
+  return line ? Math.max(top, ...ends.filter(end => end <= line.top + 2)) : top
+}
+
 /** Cuts between the lines and blocks inside a node, from top to bottom; each knows how it is drawn. */
 function cutsInside(block: Block, node: PmNode, at: number, element: Element): Cut[] {
   const ground = groundOf(block, element)
@@ -403,6 +409,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
     return tableCuts(block, node, at, element)
   }
   const heightOf = measurer(block)
+  const placed = [...rootOf(block).getElementsByClassName('pw-exclusion')]
   const cuts: Cut[] = []
   let above: Element | null = null
   node.forEach((child, offset) => {
@@ -413,7 +420,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
       cuts.push({
         index: 0,
         before: heightOf(above.getBoundingClientRect().bottom),
-        after: heightOf(shown.getBoundingClientRect().top),
+        after: heightOf(textTop(shown, placed)),
         repeat: 0,
         pos: () => childAt,
         split: {
