@@ -69,6 +69,9 @@ function fontLinesCss(body: string, scope: string): string[] {
     // A paragraph's own letters, though none are there, would hold its lines apart.
     `${own('font')} { font-family: var(--run-font) !important }`,
     `${own('size')} { font-size: var(--run-size) !important }`,
+    // Large letters grow with the lines beside them.
+    `${scope} [data-drop-cap]:not(${AMONG_ARABIC})::first-letter` +
+      ' { font-size: calc(var(--drop-lines, 3) * var(--line-height) * 1em); line-height: 0.98 }',
     // So that pages are as long as in other programs, distances are those of the paragraphs alone.
     `${scope} table { margin-block: 0 }`,
     `${scope} :is(ul, ol):has(> li:last-child > p:last-child[style*="margin-bottom"]) { margin-block-end: 0 }`,
