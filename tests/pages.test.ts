@@ -624,6 +624,20 @@ test('every line has its number in the margin of its column', async () => {
   expect(second[0].top).toBeCloseTo(shown[1].top, 0)
 })
 
+test('lines beside a large first letter have their numbers too', async () => {
+  const large = { ...paragraph(words(80, 'word')), attrs: { dropCap: 'drop' } }
+  await openContent([large], { fontLines: true, lineNumbers: { mode: 'continuous' } })
+  const tops = () =>
+    book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.pw-line-number')].map(number => number.getBoundingClientRect().top),
+    )
+  await expect.poll(async () => (await tops()).length).toBeGreaterThan(4)
+  const [first, ...others] = await tops()
+  others.forEach((top, i) => {
+    expect(Math.abs(top - first - (i + 1) * (others[0] - first))).toBeLessThan(2)
+  })
+})
+
 test('an empty page before a section that begins on an odd one has no header or footer', async () => {
   const end = { type: 'sectionBreak', attrs: { kind: 'oddPage', columns: JSON.stringify({ count: 1 }) } }
   const { pages } = await openContent([paragraph('one'), end, paragraph('three')], {

@@ -27,7 +27,9 @@ function linesIn(element: HTMLElement, node: PmNode): { box: DOMRect; lines: Lin
   )
   const kept = known.get(node)
   if (!turns.length && kept?.width === width && kept.height === height) return { box, lines: kept.lines }
-  const lines = partsBetween(element, turns).flatMap((part, i) => {
+  const parts = partsBetween(element, turns)
+  if (node.attrs.dropCap) beginAfterLetter(parts[0], element)
+  const lines = parts.flatMap((part, i) => {
     const turn = turns.slice(0, i).filter(({ classList }) => classList.contains(TURN)).length
     const { left, right } = turns.length ? part.getBoundingClientRect() : box
     const middle = (left + right) / 2 - box.left
@@ -47,6 +49,13 @@ function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] 
     if (end) range.setEndBefore(end)
     return range
   })
+}
+
+/** A large first letter reaches over several lines, each of which has its number. */
+function beginAfterLetter(part: Range, element: HTMLElement): void {
+  const text = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()
+  const [letter] = /^\p{P}*.\p{M}*\p{P}*/su.exec(text?.nodeValue ?? '') ?? []
+  if (text && letter && letter !== text.nodeValue) part.setStart(text, letter.length)
 }
 
 const hasText = (node: PmNode) => /\S/.test(node.textContent)
