@@ -635,8 +635,9 @@ class Flow {
 
   /** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
   private firstGap({ node, mt, height }: FlowItem): number {
-    const isKept = node.attrs.spaceBefore || this.floats.length
-    return isKept && mt + height <= this.options.contentH ? mt : 0
+    // Where text boxes stand beside a block, be it higher than a page, its margin counts as it was measured there.
+    if (this.floats.length) return mt
+    return node.attrs.spaceBefore && mt + height <= this.options.contentH ? mt : 0
   }
 
   /** How far rooms of pictures reach down on the page, above its notes, or in one of its columns. */
