@@ -29,9 +29,9 @@ export function roomsBeside(element: Element, zoom: number): Room[] {
   })
 }
 
-/** What the lines of other blocks run around. */
+/** What the lines of other blocks run around. The thin ones only hold a place. */
 const FLOATS =
-  '.pw-exclusion, .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
+  '.pw-exclusion:not(.pw-thin), .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
 export const floatsIn = (root: Element): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(FLOATS)]
 
