@@ -119,6 +119,12 @@ const isBetweenItems = (cut: Cut | undefined) => cut?.split?.kind === 'block'
 const highestPiece = ({ cuts, height }: CutInfo) =>
   Math.max(...[...cuts.map(({ before }) => before), height].map((end, i) => end - (cuts[i - 1]?.before ?? 0)))
 
+/** Between lines above and below placed pictures: on the next page they follow each other. */
+const gapsAfter = ({ cuts, split }: CutInfo, { index }: Cut) =>
+  cuts
+    .filter(cut => cut.index > index && (cut.split ?? split)?.kind === 'text')
+    .reduce((sum, { before, after }) => sum + after - before, 0)
+
 const NOTHING: Begun = { height: 0, margin: 0 }
 
 const isBreak = ({ node, hidden }: FlowItem) =>
@@ -1157,8 +1163,10 @@ class Flow {
         const plan = cuts && splitAcross(cuts, room, contentH, this.noteHeight() > 0)
         if (plan && cuts) {
           this.y = start
-          this.layParts(tall, cuts, plan, boxes[0])
-          begun = { height: plan.rest, margin: lead.mb }
+          const gaps = around && !lead.pictures?.length ? gapsAfter(cuts, plan.parts.at(-1)!.cut) : 0
+          const rest = plan.rest - gaps
+          this.layParts(tall, cuts, { ...plan, rest }, boxes[0])
+          begun = { height: rest, margin: lead.mb }
           isTooLong = false
           done++
           continue
