@@ -1,7 +1,7 @@
 // Pictures around which the text of a block runs, and where they would stand if none before them pushed them down.
 import type { PictureBeside } from '../model/beside'
 import { px } from './elements'
-import { linesOf } from './lines'
+import { isOutOfLine, linesOf } from './lines'
 
 interface Room {
   picture: HTMLElement
@@ -128,7 +128,14 @@ function lowestTop(picture: Element, element: Element, zoom: number): number {
   before.setEndBefore(picture)
   const line = linesOf(paragraph, before).at(-1)
   const { lineHeight, paddingTop, borderTopWidth } = getComputedStyle(paragraph)
-  if (line) return (line.top + line.bottom + px(lineHeight) * zoom) / 2
+  if (line) {
+    // Letters reach over the edges of their line; a picture in it makes it as high as it is.
+    const pictures = [...paragraph.querySelectorAll('[data-resize-container]')]
+    const ends = pictures
+      .filter(other => before.intersectsNode(other) && !isOutOfLine(other))
+      .map(other => marginBox(other, zoom).bottom)
+    return Math.max((line.top + line.bottom + px(lineHeight) * zoom) / 2, ...ends)
+  }
   return paragraph.getBoundingClientRect().top + (px(paddingTop) + px(borderTopWidth)) * zoom
 }
 

@@ -13,12 +13,15 @@ const isSameBox = (a: DOMRect, b: DOMRect) =>
   Math.abs(a.top - b.top) + Math.abs(a.left - b.left) + Math.abs(a.height - b.height) < 1
 
 /** Placed and floating pictures belong to a paragraph, but to none of its lines. */
-function boxesOutOfLine(element: Element): DOMRect[] {
-  return [...element.querySelectorAll(':scope > [contenteditable="false"]')].flatMap(child => {
-    const { position, cssFloat } = getComputedStyle(child)
-    return position === 'absolute' || cssFloat !== 'none' ? child.getBoundingClientRect() : []
-  })
+export function isOutOfLine(picture: Element): boolean {
+  const { position, cssFloat } = getComputedStyle(picture)
+  return position === 'absolute' || cssFloat !== 'none'
 }
+
+const boxesOutOfLine = (element: Element): DOMRect[] =>
+  [...element.querySelectorAll(':scope > [contenteditable="false"]')]
+    .filter(isOutOfLine)
+    .map(child => child.getBoundingClientRect())
 
 /** Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. */
 export function linesOf(element: Element, part?: Range): TextLine[] {
