@@ -570,9 +570,9 @@ class Flow {
     if (this.holders.get(this.page)?.length) {
       this.room = isUnderBoxes ? this.roomUnderBoxes(item) : (this.room ?? { stretches: this.stretches() })
       this.rooms.set(this.page, this.room)
-      // After columns, the floats that follow a text box above them are above the text.
+      // After columns, the floats that follow a table, a list or a text box above them are above the text.
       const { after } = this.room
-      const isPast = after?.underFloats && after.pos < (this.floats[0] ?? item).pos
+      const isPast = after && after.pos < (this.floats[0] ?? item).pos
       this.around = pictures?.lay({ ...start, room: isPast ? { stretches: this.stretches() } : this.room })
     } else if (this.hanging && !this.isBare) {
       this.around = this.layFrom(this.hanging, { stretches: [] })
