@@ -430,7 +430,9 @@ export function judge(): { places: string; faults: string[] } {
     const node = walker.currentNode as Text
     const isNote = node.parentElement?.closest('.pw-notes') // one that goes on elsewhere has more lines than it shows
     if (!isNote && node.parentElement?.closest('.page-widget, .ProseMirror-widget')) continue
-    range.selectNodeContents(node)
+    // Nobody sees a space that finds no room beside a picture.
+    range.setStart(node, Math.max(0, node.data.search(/\S/)))
+    range.setEnd(node, node.data.trimEnd().length)
     for (const box of range.getClientRects()) {
       if (box.width < 2) continue
       const middle = (box.top + box.bottom) / 2
