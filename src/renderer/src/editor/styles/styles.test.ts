@@ -68,6 +68,7 @@ test('Word gets a paragraph style in its own units', () => {
       line: 1.15,
       indent: 48,
       align: 'left',
+      shading: '#fff2cc',
     }),
     style({ id: 'h1', size: 30 }),
   ])
@@ -78,7 +79,7 @@ test('Word gets a paragraph style in its own units', () => {
     next: 'NSa',
     quickFormat: true,
     run: { size: 21, bold: false, color: 'AABBCC' },
-    paragraph: { line: 276, indentStart: 720 },
+    paragraph: { line: 276, indentStart: 720, shading: 'FFF2CC' },
   })
 })
 

@@ -24,6 +24,7 @@ export interface WordParagraphStyle {
     after?: number
     line?: number // 240ths of a line, automatic rule
     indentStart?: number
+    shading?: string // six digits, upper case
   }
 }
 
@@ -55,6 +56,7 @@ export function wordParagraphStyles(styles: readonly NamedStyle[]): WordParagrap
         after: scaled(style.after, 20),
         line: scaled(style.line, 240),
         indentStart: scaled(style.indent, TWENTIETHS_PER_PIXEL),
+        shading: style.shading?.slice(1).toUpperCase(),
       }),
     }
   })

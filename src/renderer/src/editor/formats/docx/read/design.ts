@@ -62,7 +62,7 @@ export function namedStyles({ styles }: StyleTable): NamedStyle[] {
     const id = OWN_STYLE.exec(styleId)?.[1]
     if (!id) return []
     const { font, size, b, i, u, color } = run
-    const { before, after, line, indent } = para
+    const { before, after, line, indent, shading } = para
     return [
       {
         id,
@@ -73,6 +73,7 @@ export function namedStyles({ styles }: StyleTable): NamedStyle[] {
         italic: i,
         underline: u,
         color,
+        shading,
         before: before === undefined ? undefined : points(before),
         after: after === undefined ? undefined : points(after),
         line,

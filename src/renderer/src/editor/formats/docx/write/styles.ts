@@ -210,7 +210,7 @@ function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, leve
 }
 
 function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: WordParagraphStyle): Style {
-  const { before, after, line, indentStart } = paragraph
+  const { before, after, line, indentStart, shading } = paragraph
   const spacing = [
     before !== undefined && `w:before="${before}"`,
     after !== undefined && `w:after="${after}"`,
@@ -224,6 +224,7 @@ function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: Word
     next,
     quick: quickFormat,
     paragraph: {
+      ...(shading && { shd: fill(shading) }),
       ...(spacing.length && { spacing: spacing.join(' ') }),
       ...(indentStart !== undefined && { ind: `w:start="${indentStart}"` }),
     },
