@@ -3,7 +3,9 @@ import { cleanDesign } from '../design'
 import { cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
+import { type TableKind, tableSpecOf } from '../references/model/tables'
 import type { NodeJson } from '../schema/json'
+import { flattenNamedStyles } from '../styles/model'
 import { isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
@@ -113,6 +115,16 @@ const hasLineNumbers: Feature = ({ doc, layout }, _kinds, extension) =>
   cleanLineNumbers(layout.lineNumbers).mode !== 'none' &&
   (!WORD_FILES.includes(extension) || mostlyRtl(doc.content))
 
+/** LibreOffice gives digits among the Arabic words of a web page the size of their paragraph. */
+const hasSizedDigits: Feature = ({ doc, layout }) =>
+  some(
+    flattenNamedStyles(doc, layout.namedStyles ?? []),
+    node =>
+      node.content?.some(
+        ({ text, marks }) => /\d/.test(text ?? '') && marks?.some(({ attrs }) => attrs?.fontSize),
+      ) && isRtl(node),
+  )
+
 const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
 const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
 
@@ -126,6 +138,8 @@ const hasDropCap: Feature = ({ doc }, _kinds, extension) =>
 const hasArabicDigits = ({ type, attrs }: NodeJson) =>
   type === 'orderedList' && formOfLevel(attrs?.listStyle, 0).format === 'hindiNumbers'
 
+const countsInArabic = ({ type, attrs }: NodeJson) => type === 'seqField' && attrs?.format === 'arabic'
+
 const PLAIN_NUMBERS = ['decimal', 'lowerLetter', 'upperLetter', 'lowerRoman', 'upperRoman']
 
 /** Word processors take no others from a web page, each with a stop after it. */
@@ -135,14 +149,29 @@ function hasRichNumbers({ type, attrs }: NodeJson): boolean {
   return attrs?.listStyle === 'multilevel' || before + after !== '.' || !PLAIN_NUMBERS.includes(format)
 }
 
+/** Word processors know few marks in a web page, and draw a hollow square. */
+const hasOwnBullets = ({ type, attrs }: NodeJson) =>
+  type === 'bulletList' && !['disc', 'circle'].includes(attrs?.listStyle ?? 'disc')
+
 /** LibreOffice writes 1, 2, 3 there. */
 const hasOtherNumbers: Feature = ({ doc, layout }, kinds, extension) => {
   if (extension === 'html') return some(doc, hasRichNumbers)
   return (
     (kinds.has('noteRef') && cleanNotes(layout.notes).footFormat === 'arabic') ||
-    (extension !== 'rtf' && some(doc, hasArabicDigits))
+    (extension !== 'rtf' && some(doc, hasArabicDigits)) ||
+    (WORD_FILES.includes(extension) && some(doc, countsInArabic))
   )
 }
+
+/** Whether the pages of such a table stand at the end of its lines. */
+const hasLeadersOf =
+  (kind: TableKind): Feature =>
+  ({ doc }) =>
+    some(
+      doc,
+      ({ attrs, content }) =>
+        content?.some(({ type }) => type === 'leaderTab') && tableSpecOf(attrs ?? {})?.kind === kind,
+    )
 
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
@@ -171,9 +200,17 @@ const FEATURES = {
   'صور الرأس والتذييل': hasBandPictures,
   'الرسومات (تُحفظ صورًا)': hasDrawings,
   مخططات: hasArabicChart,
-  // LibreOffice has no dots in that of a web page.
+  // LibreOffice has no dots in those of a web page.
   'جدول المحتويات': (_input, kinds) => kinds.has('tableOfContents'),
+  'جدول الأشكال': hasLeadersOf('figures'),
+  فهرس: hasLeadersOf('index'),
+  'جدول المرجعيات': hasLeadersOf('authorities'),
   'تأثيرات النص': (_input, kinds) => ['shadow', 'outline', 'glow'].some(effect => kinds.has(effect)),
+  // LibreOffice has one line of one kind under all text of a web page.
+  'الخط السفلي': ({ doc }) =>
+    some(doc, ({ marks }) => marks?.some(({ type, attrs }) => type === 'underline' && attrs?.variant)),
+  'حجم الخط': hasSizedDigits,
+  'التعداد النقطي': ({ doc }) => some(doc, hasOwnBullets),
   الصور: (_input, kinds) => kinds.has('image'),
   // A page of its own length has no places for pictures.
   'التفاف النص': ({ doc }) => some(doc, isPlaced),
@@ -285,11 +322,17 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'اتجاه النص',
     'حرف استهلالي',
     'الترقيم',
+    'التعداد النقطي',
     'مواضع الصور',
+    'الخط السفلي',
+    'حجم الخط',
     'تأثيرات النص',
     'مربع نص',
     'مخططات',
     'جدول المحتويات',
+    'جدول الأشكال',
+    'فهرس',
+    'جدول المرجعيات',
   ],
 }
 

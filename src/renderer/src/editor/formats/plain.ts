@@ -61,8 +61,10 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
   const sides = shown.map(({ text }) => ownSide(null, text))
   const dir = sides.filter(side => side === 'rtl').length * 2 >= sides.length ? 'rtl' : 'ltr'
   const leader = { type: 'leaderTab', attrs: { leader: attrs.leader ?? 'dot' } }
-  const text = (words: string): NodeJson => ({ type: 'text', text: words })
-  const contentOf = ({ text: words, page }: TocEntry): NodeJson[] => {
+  const plainText = (words: string): NodeJson => ({ type: 'text', text: words })
+  const boldText = (words: string): NodeJson => ({ ...plainText(words), marks: [{ type: 'bold' }] })
+  const contentOf = ({ level, text: words, page }: TocEntry): NodeJson[] => {
+    const text = attrs.boldFirst && level === 1 ? boldText : plainText
     if (!hasLeaders) return [text(`${words}  ${page}`)]
     if (attrs.showPages === false) return [text(words)]
     return attrs.rightAlign === false ? [text(`${words} ${page}`)] : [text(words), leader, text(String(page))]

@@ -236,6 +236,10 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   const lines = new TextDecoder().decode(broken).match(/<p .*?<\/p>/g)!
   expect(lines[0]).toContain('&nbsp;')
   expect(lines.map(line => line.includes('page-break-before: always'))).toEqual([false, true, false])
+  const own = { ...p('b'), attrs: { pageBreakBefore: true } }
+  const quote = node('blockquote', {}, p('عربي'))
+  const styled = new TextDecoder().decode(writeHtml(input(own, quote), generateHTML))
+  expect(styled).toMatch(/<p[^>]* style="page-break-before: always.*<blockquote style="border-left: none/)
   const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
   expect(after).toMatch(/border="0".*<td height="90".*<p class="close".*<\/table><p dir="ltr">b/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)

@@ -179,6 +179,9 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
   }
 }
 
+/** They have the line of every quotation at its left. */
+const RTL_QUOTE = 'border-left: none; border-right: 3px solid #bfc5cc; padding-left: 0; padding-right: 14px'
+
 /** They leave out a line of blanks alone. */
 const BLANK_LINE = /(<(?:p|h\d)\b[^>]*>(?:<\w+[^>]*>)*) +(?=(?:<\/\w+>)*<\/(?:p|h\d)>)/g
 
@@ -201,8 +204,12 @@ const withPlainLooks = (html: string): string =>
       '$1<span style="background: $2">$3</span></mark>',
     )
     .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
+    .replace(/<blockquote(?=[^>]* dir="rtl")/g, `$& style="${RTL_QUOTE}"`)
     .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
+    .replace(/<(?:p|h\d)(?=[^>]* data-page-before="true")[^>]*/g, start =>
+      withStyle(start, 'page-break-before: always'),
+    )
     .replace(AFTER_BREAK, start => withStyle(start, 'page-break-before: always'))
     .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
     .replace(BLANK_LINE, '$1&nbsp;')

@@ -3,7 +3,7 @@ import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
 import { lossesIn } from './losses'
 import { odtBytes } from './odt'
-import { EVERYTHING, LAYOUT, node, p } from './testing/everything'
+import { EVERYTHING, LAYOUT, mark, node, p, text } from './testing/everything'
 import { writeDotx } from './writers'
 
 test('a template says that it is one and carries its sensitivity label', async () => {
@@ -64,6 +64,17 @@ test('what other programs show otherwise is named where the document has it', ()
     style => differingIn('html', list(style)).length,
   )
   expect(inHtml).toEqual(['lowerLetter)', 'arabic', 'multilevel'])
+  const sized = (words: string) => p(text(words, mark('textStyle', { fontSize: '24pt' })))
+  expect(differingIn('html', sized('تقرير 2026'))).toEqual(['حجم الخط'])
+  expect(differingIn('html', sized('تقرير'), sized('Report 2026'))).toEqual([])
+  const waved = p(text('a', mark('underline', { variant: 'wavy' })))
+  const checks = node('bulletList', { listStyle: 'check' }, node('listItem', {}, p('a')))
+  expect(differingIn('html', waved, checks)).toEqual(['التعداد النقطي', 'الخط السفلي'])
+  const gen = JSON.stringify({ id: 'a', kind: 'index' })
+  const line = { ...p('a', node('leaderTab', {}), '1'), attrs: { gen } }
+  expect(differingIn('html', line)).toEqual(['فهرس'])
+  const counted = p('شكل ', node('seqField', { label: 'شكل', format: 'arabic' }))
+  expect([differingIn('docx', counted), differingIn('odt', counted)]).toEqual([['الترقيم'], []])
   const withCap = (text: string) => ({ ...p(text), attrs: { dropCap: 'drop' } })
   expect(differingIn('docx', withCap('Text'))).toEqual([])
   expect(differingIn('docx', withCap('نص'))).toEqual(['حرف استهلالي'])

@@ -62,9 +62,10 @@ function goTo(editor: Editor, pos: number): void {
   view.focus()
 }
 
-function drawEntry(entry: TocEntry, { showPages, rightAlign, leader }: PmNode['attrs'], open: () => void) {
+function drawEntry(entry: TocEntry, attrs: PmNode['attrs'], open: () => void) {
+  const { showPages, rightAlign, leader, boldFirst } = attrs
   const row = document.createElement('div')
-  row.className = 'toc-row'
+  row.className = boldFirst && entry.level === 1 ? 'toc-row bold' : 'toc-row'
   row.style.paddingInlineStart = `${(entry.level - 1) * LEVEL_INDENT}px`
   row.append(element('toc-text', entry.text))
   if (showPages !== false) {

@@ -1,7 +1,7 @@
 // Blocks that stand for a break or a generated list: page, section and column breaks, the table of contents.
 import { mergeAttributes, Node } from '@tiptap/core'
 import { tr } from '../../i18n'
-import { attributes, fixedText, text } from './html'
+import { attributes, fixedText, flag, text } from './html'
 
 export const SECTION_LABELS: Record<string, string> = {
   nextPage: 'فاصل قسم (الصفحة التالية)',
@@ -77,6 +77,8 @@ export const TableOfContents = Node.create({
       showPages: unlessFalse('data-show-pages'),
       rightAlign: unlessFalse('data-right-align'),
       leader: fixedText('data-leader', 'dot'),
+      // The lines of the first level, as files bring them.
+      boldFirst: flag('data-bold-first'),
     }),
     levels: {
       default: 3,

@@ -85,11 +85,16 @@ const exactLine = (key: string) => ({
 /** The box begins where the first line does, when that is before the others. */
 const border = (key: string) => ({
   ...text('data-border')(key),
-  renderHTML: ({ border, indent, textIndent }: Record<string, any>) => {
+  renderHTML: ({ border, indent, indentRight, textIndent }: Record<string, any>) => {
     if (!border) return {}
     const hang = border === 'box' ? Math.max(0, -Number(textIndent)) : 0
     const style = `--indent: ${Number(indent) || 0}px; --hang: ${hang}px`
-    return { 'data-border': border, ...(hang && { 'data-hangs': '', style }) }
+    const isInset = border === 'box' && (indent || indentRight)
+    return {
+      'data-border': border,
+      ...(isInset && { 'data-inset': '' }),
+      ...(hang && { 'data-hangs': '', style }),
+    }
   },
 })
 

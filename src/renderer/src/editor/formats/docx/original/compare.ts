@@ -13,6 +13,7 @@ const OWN: Record<string, readonly string[]> = {
   seqField: ['cached'],
   docField: ['cached'],
   orderedList: ['type'],
+  tableOfContents: ['boldFirst'],
 }
 
 /** There is no way here to write a change into the file: all of it is written anew. */

@@ -602,6 +602,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = list && !level && !child(child(neighbours[1], 'pPr'), 'numPr')
   if (endsList && !reading.isOwn && para.after === 0 && reading.base.after) attrs.spaceAfter = 0
+  if (namedStyle && attrs.shading === style.para.shading) delete attrs.shading
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine

@@ -383,6 +383,7 @@ class InlineReader {
         showPages,
         ...(!atEnd && { rightAlign: false }),
         ...(leader && { leader }),
+        ...(marks.some(({ type }) => type === 'bold') && { boldFirst: true }),
       }
       if (table.isMuted) {
         const before = { type: 'tableOfContents', attrs }

@@ -613,7 +613,7 @@ test('looks of tables, header cells, the title of contents and live words of a h
     node('tableRow', {}, ...words.map(word => node(kind, {}, node('paragraph', {}, text(word)))))
   const blue = { tableStyle: 'blue', headerRow: true, totalRow: true, bandedRows: false }
   const content = [
-    node('tableOfContents', { title: 'Contents', levels: 3 }),
+    node('tableOfContents', { title: 'Contents', levels: 3, boldFirst: true }),
     node('heading', { level: 1 }, text('One')),
     node('table', blue, row('tableCell', 'a', 'b'), row('tableCell', 'c', 'd')),
     node('table', {}, row('tableHeader', 'a', 'b'), row('tableCell', 'c', 'd')),
@@ -624,7 +624,8 @@ test('looks of tables, header cells, the title of contents and live words of a h
   const read = await readDocx(docxBytes({ doc, layout, title: 'Report', toc }))
   expect(read.layout).toMatchObject({ headerLeft: '{title}', headerRight: '{date}' })
   const tables = read.content.content.filter(({ type }) => type === 'table')
-  expect(read.content.content[0]).toMatchObject({ type: 'tableOfContents', attrs: { title: 'Contents' } })
+  const contents = { title: 'Contents', boldFirst: true }
+  expect(read.content.content[0]).toMatchObject({ type: 'tableOfContents', attrs: contents })
   expect(tables[0].attrs).toMatchObject(blue)
   expect(tables.map(table => table.content![0].content![0].type)).toEqual(['tableCell', 'tableHeader'])
   expect(JSON.stringify(tables)).not.toMatch(/"marks"|backgroundColor|borders/)

@@ -447,10 +447,11 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
       ...(atEnd && { tabs: endTab(scope, attrs.leader) }),
       ...(level > 1 && { ind: `w:start="${(level - 1) * 280}"` }),
     }
+    const look = attrs.boldFirst && level === 1 ? { props: BOLD } : {}
     const runs = [
-      i === 0 ? fieldStartXml(instruction) : '',
-      textRun(text),
-      showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`) : '',
+      i === 0 ? fieldStartXml(instruction, look) : '',
+      textRun(text, look),
+      showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`, look) : '',
       i === entries.length - 1 ? closeField() : '',
     ]
     return line(props, runs.join(''))
