@@ -103,6 +103,7 @@ test.each([
   ['one line', 10, 940, 100, 1],
   ['many lines', 150, 700, 200, 1],
   ['more lines than the picture leaves room', 200, 400, 500, 9],
+  ['many lines, be it nearly as high as a page', 150, 100, 800, 4],
 ])('no picture covers footnotes of %s', async (_name, words, posY, height, holder) => {
   for (const word of ['word ', 'كلمة ']) {
     const notes = (i: number) => (i % 3 ? [] : [note(`n${i}`, word.repeat(words))])
@@ -116,6 +117,27 @@ test.each([
       expect(await book.call('judge')).toMatchObject({ faults: [] })
     }
   }
+})
+
+test('a picture stands right above the footnotes, also where its first place there pushed some of them away', async () => {
+  const noted = (i: number, words: number, lines: number): NodeJson => ({
+    type: 'paragraph',
+    content: [...text('words '.repeat(words)), note(`n${i}`, 'word '.repeat(lines * 20))],
+  })
+  const holder = withPictures(picture({ posX: 250, posY: 720, width: 450, height: 240, wrapType: 'square' }))
+  await show([
+    noted(1, 60, 14),
+    holder,
+    noted(2, 90, 18),
+    ...Array.from({ length: 9 }, () => noted(3, 90, 1)),
+  ])
+  const gap = await book.source.page.evaluate(() => {
+    const box = (selector: string) => document.querySelector(selector)!.getBoundingClientRect()
+    return box('.pw-notes').top - box('[data-object-placed]').bottom
+  })
+  expect(gap).toBeGreaterThan(5)
+  expect(gap).toBeLessThan(15)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
 test('wrapping, order and alignment', async () => {

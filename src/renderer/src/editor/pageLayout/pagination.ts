@@ -307,7 +307,7 @@ class Paginator {
     const notes = placesOf(doc, 'noteRef').length
       ? collectNotes(doc, cleanNotes(layout.notes), this.storage.pageAt)
       : []
-    const { noteHeight, longNotes } = measureNotes(view, notes, box)
+    const { noteHeight, longNotes, noteLines } = measureNotes(view, notes, box)
     const { mirrorMargins } = layout
     const { items, rtl, around, done } = blocks.measure({ most, box, cutsBlocks: !mirrorMargins, noteHeight })
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
@@ -329,6 +329,7 @@ class Paginator {
         },
         shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
         longNotes,
+        noteLines,
         endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
       })
     } finally {

@@ -12,13 +12,21 @@ const UNKNOWN = 16 // px
 
 const REFERENCE_ROOM = 40 // px: a footnote shares its page with the line that refers to it
 
-/** Lines are known only of a note that fits no page. */
-const heights = new Map<string, { height: number; lines?: NoteLine[] }>()
+interface Known {
+  height: number
+  /** Only of a note that fits no page. */
+  lines?: NoteLine[]
+  /** Once they were asked for: of one that pictures leave too little room. */
+  allLines?: NoteLine[]
+}
+
+const heights = new Map<string, Known>()
 
 export interface MeasuredNotes {
   /** Of a long footnote, only that of its first line: the rest goes where there is room. */
   noteHeight: (id: string) => number
   longNotes: LongNotes
+  noteLines: (id: string) => readonly NoteLine[]
 }
 
 /** After a change that no note's own text shows: another font, or one that has arrived late. */
@@ -32,7 +40,7 @@ export function measureNotes(
   notes: readonly NoteEntry[],
   { textW, contentH }: { textW: number; contentH: number },
 ): MeasuredNotes {
-  if (!notes.length) return { noteHeight: () => UNKNOWN, longNotes: new Map() }
+  if (!notes.length) return { noteHeight: () => UNKNOWN, longNotes: new Map(), noteLines: () => [] }
   const font = getComputedStyle(view.dom).getPropertyValue('--doc-font')
   const keyOf = ({ kind, label, content }: NoteEntry) =>
     [textW, contentH, font, kind, label, content].join('|')
@@ -60,7 +68,19 @@ export function measureNotes(
     byId.set(note.id, lines && note.kind === 'footnote' ? lines[1].top : height)
     if (lines) longNotes.set(note.id, lines)
   }
-  return { noteHeight: id => byId.get(id) ?? UNKNOWN, longNotes }
+  const linesOf = (id: string): NoteLine[] => {
+    const note = notes.find(other => other.id === id)!
+    const known = heights.get(keyOf(note))
+    if (known?.allLines) return known.allLines
+    const place = measuringPlace(view, textW)
+    const row = noteRow(view.state.schema, note)
+    place.rows.append(row)
+    const allLines = noteLines(row, zoomOf(view))
+    place.root.remove()
+    if (known) known.allLines = allLines
+    return allLines
+  }
+  return { noteHeight: id => byId.get(id) ?? UNKNOWN, longNotes, noteLines: linesOf }
 }
 
 /** Under the same style rules as the notes on the pages. */

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PictureBeside } from './beside'
 import type { ColumnBox, ColumnSettings } from './columns'
-import type { LongNotes, NotePart } from './longNotes'
+import type { LongNotes, NoteLine, NotePart } from './longNotes'
 import type { Box, PageRoom } from './rooms'
 
 /** Where something is drawn behind the text, from the page's left: a shading or a border. */
@@ -143,6 +143,8 @@ export interface FlowOptions {
   endnotes: readonly MeasuredNote[]
   /** Blocks bring such a footnote with the height of its first line. */
   longNotes?: LongNotes
+  /** Of any other note, when a page has no room for all of it. */
+  noteLines?: (id: string) => readonly NoteLine[]
   pictures?: PlacedPictures
 }
 

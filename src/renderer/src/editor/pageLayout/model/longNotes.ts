@@ -1,4 +1,5 @@
-// Notes higher than a page: cut between their lines, they go on wherever the following pages have room for notes.
+// Notes higher than a page, or than what pictures leave of it: cut between their lines, they go on wherever the following
+// pages have room for notes.
 
 export interface NoteLine {
   top: number // from the note's top
@@ -30,6 +31,14 @@ export class NoteCutter {
     this.show(page, id, lines[0], lines[1])
     this.open.push({ id, lines, next: 1 })
     return lines[1].top
+  }
+
+  /** Puts as many lines of any other note on a page as fit, be it none. Answers their height. */
+  cut(id: string, lines: readonly NoteLine[], page: number, room: number): number {
+    const next = lines.findLastIndex(({ top }) => top <= room + ROUNDING)
+    if (next > 0) this.show(page, id, lines[0], lines[next])
+    this.open.push({ id, lines, next: Math.max(0, next) })
+    return lines[Math.max(0, next)].top
   }
 
   /** The height of what has no page yet. */

@@ -27,6 +27,9 @@ export const liftOf = (
   notes: number,
 ): number => (notes ? Math.max(0, Math.min(top, bottom - (contentH - notes))) : 0)
 
+/** How far down a picture reaches at least, however high it is lifted. */
+export const leastEnd = ({ top, bottom }: Pick<Box, 'top' | 'bottom'>): number => bottom - Math.max(0, top)
+
 /** A narrower line would hold a word or two: no text stands there. */
 const LEAST_LINE = 130
 

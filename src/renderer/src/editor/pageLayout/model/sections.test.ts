@@ -378,3 +378,51 @@ describe('a note higher than a page', () => {
     expect(breaks.map(({ fill }) => fill)).toEqual([6, 6, 6])
   })
 })
+
+describe('notes under a placed picture', () => {
+  const LINE = 20
+  const linesOf = (height: number) =>
+    Array.from({ length: height / LINE + 1 }, (_, i) => ({ top: i * LINE, offset: i }))
+  /** The picture belongs to the block at `holder`, and stands from `top` to `bottom` of its page. */
+  const withPicture = (blocks: Block[], holder: number, [top, bottom]: number[], longNotes = new Map()) =>
+    flow(blocks, {
+      longNotes,
+      noteLines: id => {
+        const [block, note] = id.split('.').map(Number)
+        return linesOf(blocks[block].notes![note])
+      },
+      pictures: {
+        boxes: new Map([[holder * 100, [{ left: 300, right: 600, top, bottom }]]]),
+        lay: () => () => undefined,
+        rest: item => item,
+        inColumn: item => item,
+      },
+    })
+
+  test('go on on the next page where it is too high to stand above them', () => {
+    const blocks = [{ h: 100, notes: [100, 200] }, { h: 300 }, { h: 100, notes: [40] }]
+    const { noteHeights, liftedOver, pageNotes, noteParts } = withPicture(blocks, 1, [150, 850])
+    expect([...noteHeights]).toEqual([
+      [1, 294],
+      [2, 74],
+    ])
+    expect(liftedOver.get(1)).toBeGreaterThanOrEqual(294)
+    expect([...pageNotes.values()]).toEqual([
+      ['0.0', '0.1'],
+      ['0.1', '2.0'],
+    ])
+    const ends = [1, 2].map(page => noteParts.get(page)!.get('0.1')!)
+    expect(ends.map(({ from, to }) => [from.top, to.top])).toEqual([
+      [0, 180],
+      [180, 200],
+    ])
+  })
+
+  test('have room for the rest of a long one where it would stand at the foot', () => {
+    const longNotes = new Map([['0.0', linesOf(1500)]])
+    const blocks = [{ h: 100, notes: [LINE] }, { h: 300 }, { h: 300 }]
+    const { noteHeights, liftedOver } = withPicture(blocks, 1, [600, 1000], longNotes)
+    expect(noteHeights.get(2)).toBeGreaterThan(500)
+    expect(liftedOver.get(2)).toBeGreaterThan(500)
+  })
+})

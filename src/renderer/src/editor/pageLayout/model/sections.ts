@@ -24,8 +24,10 @@ import type {
 } from './flow'
 import { NoteCutter } from './longNotes'
 import {
+  type Box,
   closedUnder,
   freeUnder,
+  leastEnd,
   liftOf,
   type PageRoom,
   type Stretch,
@@ -40,6 +42,7 @@ const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
 const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
+const FEW_LINES = 50 // px of a long note, too little for a page
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
@@ -325,6 +328,11 @@ class Flow {
   private trial: { pos: number; page: number } | undefined
   /** By page, the height of the notes that its pictures would cover at their spots: they stand above it. */
   private readonly liftedOver = new Map<number, number>()
+  /** How high those were before the pictures were let down again. */
+  private readonly letDown = new Map<number, number>()
+  /** The rest of long notes that has found no room on a page. */
+  private readonly waiting = new Map<number, number>()
+  private endFill = 0
 
   private readonly cutter: NoteCutter
 
@@ -335,9 +343,12 @@ class Flow {
 
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
-    this.lay(this.stepsOf(sections))
-    this.placeFloats()
-    const endFill = this.endPage(this.options.contentH - this.y)
+    const end = () => {
+      this.placeFloats()
+      this.endFill = this.endPage(this.options.contentH - this.y)
+    }
+    this.lay([...this.stepsOf(sections), { lay: end, holders: [] }])
+    const { endFill } = this
     const endPages = this.endPages(endFill)
     return {
       pages: this.page,
@@ -434,22 +445,45 @@ class Flow {
   }
 
   /**
-   * What notes a page has is known at its end. Where pictures cover them, it begins anew with its pictures above so much
-   * height; that only grows, so this ends too.
+   * What notes a page has is known at its end. Where its pictures cover them, it begins anew with the pictures above so
+   * much height.
    */
   private overNotes(isLast: boolean): number | undefined {
     if (this.trial) return
-    const { contentH, pictures } = this.options
     for (const [page, holders] of this.holders) {
-      const notes = this.noteHeights.get(page) ?? 0
-      if ((page === this.page && !isLast) || notes <= (this.liftedOver.get(page) ?? 0)) continue
-      const boxes = holders.flatMap(pos => pictures!.boxes.get(pos)!)
-      if (!boxes.some(box => liftOf(box, contentH, notes) > ROUNDING)) continue
+      if (page === this.page && !isLast) continue
+      const height = this.otherLift(page, holders)
+      if (height === undefined) continue
+      // Those that were let in at their second try get another one.
+      for (const [later, held] of this.holders)
+        if (later >= page) for (const pos of held) this.triedAgain.delete(pos)
       for (const map of [this.holders, this.liftedOver])
         for (const later of [...map.keys()]) if (later >= page) map.delete(later)
-      this.liftedOver.set(page, notes)
+      for (const later of [...this.letDown.keys()]) if (later > page) this.letDown.delete(later)
+      this.liftedOver.set(page, height)
       return page
     }
+  }
+
+  /**
+   * Lifted pictures may leave the page less text, and so less notes: then they are let down as far, and the notes that
+   * are gone do not come back (`bringsBack`). If others do, the pictures go up again. From then on the height only grows,
+   * so this ends too.
+   */
+  private otherLift(page: number, holders: readonly number[]): number | undefined {
+    const { contentH, pictures } = this.options
+    const boxes = holders.flatMap(pos => pictures!.boxes.get(pos)!)
+    const isHigher = (over: number, than: number) =>
+      boxes.some(box => liftOf(box, contentH, over) > liftOf(box, contentH, than) + ROUNDING)
+    const now = this.liftedOver.get(page) ?? 0
+    const notes = this.noteHeights.get(page) ?? 0
+    const before = this.letDown.get(page)
+    if (before !== undefined) return isHigher(notes, now) ? Math.max(before, notes) : undefined
+    const wanted = notes + (this.waiting.get(page) ?? 0)
+    if (isHigher(wanted, now)) return wanted
+    if (!isHigher(now, notes)) return
+    this.letDown.set(page, now)
+    return notes
   }
 
   /** Answers the page that has to be laid out once more. */
@@ -533,18 +567,29 @@ class Flow {
     this.pageByPos.set(pos, page)
   }
 
-  private stretches(): Stretch[] {
-    const { pictures, textW, contentH, shift } = this.options
-    const holders = this.holders.get(this.page) ?? []
-    const boxes = holders.flatMap(pos => pictures?.boxes.get(pos) ?? [])
-    const columns = holders.flatMap(pos => this.columnsAt.get(pos) ?? [])
+  /** Whether the pictures of the page would have to stand higher again above these notes. */
+  private bringsBack(notes: readonly MeasuredNote[]): boolean {
+    if (!notes.length || !this.letDown.has(this.page)) return false
+    return this.noteHeight() + this.roomFor(notes) > this.liftedOver.get(this.page)! + ROUNDING
+  }
+
+  /** The placed pictures of the page, as high as they stand there. */
+  private boxes(): Box[] {
+    const { pictures, contentH, shift } = this.options
+    const boxes = this.holders.get(this.page)?.flatMap(pos => pictures?.boxes.get(pos) ?? []) ?? []
     const side = shift(this.page)
     const notes = this.liftedOver.get(this.page) ?? 0
-    const moved = boxes.map(box => {
+    return boxes.map(box => {
       const lift = liftOf(box, contentH, notes)
       const { left, top, right, bottom } = box
       return { left: left - side, top: top - lift, right: right - side, bottom: bottom - lift }
     })
+  }
+
+  private stretches(): Stretch[] {
+    const { textW, contentH } = this.options
+    const columns = this.holders.get(this.page)?.flatMap(pos => this.columnsAt.get(pos) ?? [])
+    const moved = this.boxes()
     return stretchesOf(moved, textW, contentH - ABOVE_BOTTOM, columns)
   }
 
@@ -669,34 +714,63 @@ class Flow {
   }
 
   private roomFor(notes: readonly MeasuredNote[]): number {
-    return noteRoom(notes, this.noteHeight() > 0)
+    const free = Math.max(0, this.mostNotes() - this.noteHeight())
+    return Math.min(noteRoom(notes, this.noteHeight() > 0), free)
   }
 
-  private addNotes(notes: readonly MeasuredNote[]): void {
-    if (!notes.length) return
-    this.noteHeights.set(this.page, this.noteHeight() + this.roomFor(notes))
-    this.pageNotes.set(this.page, [...(this.pageNotes.get(this.page) ?? []), ...notes.map(({ id }) => id)])
-    for (const { id } of notes) this.cutter.begin(id, this.page)
+  /** The height that notes can have on the page: its placed pictures stand above them. */
+  private mostNotes(): number {
+    const { contentH } = this.options
+    return Math.max(0, contentH - Math.max(0, ...this.boxes().map(leastEnd)))
   }
 
-  /** The room that the rest of long footnotes asks for: text gives way to it, but for the first block of a page. */
+  /** Under text that ends at `textEnd`. What finds no room goes on on the next pages. Answers how much is taken. */
+  private addNotes(notes: readonly MeasuredNote[], textEnd = 0): number {
+    const { contentH, noteLines } = this.options
+    const most = Math.min(this.mostNotes(), contentH - textEnd)
+    const before = this.noteHeight()
+    for (const { id, height } of notes) {
+      const above = this.noteHeight() || NOTE_RULE
+      const isCut = noteLines && above + height > most + ROUNDING
+      const shown = isCut ? this.cutter.cut(id, noteLines(id), this.page, most - above) : height
+      if (!isCut) this.cutter.begin(id, this.page)
+      if (!shown) continue
+      this.noteHeights.set(this.page, above + shown)
+      this.pageNotes.set(this.page, [...(this.pageNotes.get(this.page) ?? []), id])
+    }
+    return this.noteHeight() - before
+  }
+
+  /** Over the ends of pages, from this one on. */
+  private split(cuts: CutInfo, room: number): SplitPlan | null {
+    const notes = this.noteHeight()
+    return splitAcross(cuts, room, this.options.contentH, notes > 0, Math.max(0, this.mostNotes() - notes))
+  }
+
+  /**
+   * The room that the rest of long footnotes asks for under the pictures of the page: text gives way to it, but for the
+   * first block there.
+   */
   private owedRoom(): number {
     const owed = this.cutter.owed()
-    return owed && this.roomFor([{ id: '', height: owed }])
+    if (!owed) return 0
+    const free = this.options.contentH - Math.max(0, ...this.boxes().map(({ bottom }) => bottom))
+    return Math.max(0, Math.min(this.roomFor([{ id: '', height: owed }]), free - this.noteHeight()))
   }
 
   /** At the end of a page: long footnotes go on in what it leaves free. Answers how much of that they take. */
   private continueNotes(free: number, isEmpty = false): number {
     const rule = this.noteHeight() ? 0 : NOTE_RULE
     const { height, ids } = this.cutter.pour(this.page, free - rule, isEmpty)
+    this.waiting.set(this.page, height < FEW_LINES ? this.cutter.owed() : 0)
     if (!height) return 0
     this.noteHeights.set(this.page, this.noteHeight() + rule + height)
     this.pageNotes.set(this.page, [...ids, ...(this.pageNotes.get(this.page) ?? [])])
     return rule + height
   }
 
-  private addNoteIds(ids: readonly string[], { notes }: FlowItem): void {
-    this.addNotes(notes.filter(({ id }) => ids.includes(id)))
+  private addNoteIds(ids: readonly string[], { notes }: FlowItem): number {
+    return this.addNotes(notes.filter(({ id }) => ids.includes(id)))
   }
 
   /** Higher than a page, alone or with its own notes. */
@@ -806,15 +880,15 @@ class Flow {
     const fits =
       (isFlat && !this.floats.length) ||
       (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
-    const isFull = !this.first && this.y > 0 && !fits
+    const isHeld = at > 0 && keepsNext(items[at - 1])
+    const isFull = !this.first && this.y > 0 && (!fits || (!isHeld && this.bringsBack(item.notes)))
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
       const isOpen = isTall || this.isUnderOpener(items, at)
       const cuts = isOpen ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
       const room = contentH - this.y - gap - taken
-      const plan =
-        cuts && boxesEnd < contentH - taken ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
+      const plan = cuts && boxesEnd < contentH - taken ? this.split(cuts, room) : null
       if (plan && cuts) {
         this.y += gap
         this.placeFloats()
@@ -840,7 +914,7 @@ class Flow {
     const isOver = item.gap !== undefined && this.y + item.height + item.hang > contentH + ROUNDING
     if (isTall || isOver) {
       const cuts = item.cutsOfTall()
-      const plan = cuts && splitAcross(cuts, contentH - this.y, contentH, this.noteHeight() > 0)
+      const plan = cuts && this.split(cuts, contentH - this.y)
       if (plan && cuts) {
         this.layParts(item, cuts, plan)
         return
@@ -849,7 +923,7 @@ class Flow {
     this.y += item.height
     this.place(item)
     this.closeStrips(item)
-    this.addNotes(item.notes)
+    this.addNotes(item.notes, this.y)
     this.laid(item)
     this.lowerRoom(item)
     if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
@@ -887,6 +961,7 @@ class Flow {
     for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i++) {
       const follower: FlowItem | undefined = items[i + 1]
       if (!follower || follower.floating || follower.node.attrs.pageBreakBefore) break
+      if (this.bringsBack(follower.notes)) return false
       const isAbove = this.endsAbovePlaced(follower, end + used + Math.max(items[i].mb, follower.mt))
       const next = isAbove ? follower : (this.around?.(follower) ?? follower)
       used += next.gap ?? Math.max(items[i].mb, next.mt)
@@ -957,12 +1032,12 @@ class Flow {
         if (!this.pageByPos.has(pos)) this.setPage(pos, page)
     }
     for (const [i, part] of parts.entries()) {
-      this.addNoteIds(part.notes, item)
+      const added = this.addNoteIds(part.notes, item)
       const own = splits[i]
       const at = item.pos + part.at
       // The page's end stands in the text, under what floats beside that.
       const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd(column)) - this.noteHeight()
-      const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
+      const free = Math.max(0, Math.min(part.free - added + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before, at)
@@ -1036,7 +1111,7 @@ class Flow {
     }
     this.y = rest.gap ?? 0
     const cuts = rest.cutsOfTall()
-    const plan = cuts && splitAcross(cuts, contentH - this.y - this.owedRoom(), contentH)
+    const plan = cuts && this.split(cuts, contentH - this.y - this.owedRoom())
     if (plan && cuts) {
       this.layParts(rest, cuts, plan, undefined, this.owedRoom())
       return
@@ -1160,7 +1235,7 @@ class Flow {
         const start = top + (around?.gap ?? 0)
         const room = contentH - start - this.noteHeight()
         const cuts = tall.cutsOfTall()
-        const plan = cuts && splitAcross(cuts, room, contentH, this.noteHeight() > 0)
+        const plan = cuts && this.split(cuts, room)
         if (plan && cuts) {
           this.y = start
           const gaps = around && !lead.pictures?.length ? gapsAfter(cuts, plan.parts.at(-1)!.cut) : 0
@@ -1217,8 +1292,12 @@ class Flow {
 
   /** Where the first block stands that waits for a later page, or the first that stays with it. */
   private endOfPage(items: readonly FlowItem[], done: number, isBegun: boolean, isInside: boolean): number {
+    const notes: MeasuredNote[] = []
     for (let i = isInside ? done + 1 : done; i < items.length; i++) {
       const { pos } = items[i]
+      notes.push(...items[i].notes)
+      const noted = this.bringsBack(notes) ? heldStart(items, done, i) : done
+      if (noted > done) return noted
       if (!this.isLater(pos)) continue
       const start = heldStart(items, done, i)
       if (start > done || isBegun || !(this.isBare || this.first)) return start

@@ -4,7 +4,7 @@ import type { Cut, CutInfo, NoteAt } from './flow'
 export interface SplitPart {
   cut: Cut
   at: number // where the next page begins, counted from the block
-  fill: number
+  free: number // that its text leaves of this page, for notes too
   notes: readonly string[] // of this page
 }
 
@@ -20,13 +20,14 @@ const ROUNDING = 0.01
 
 /**
  * The cuts that spread a block over pages; null when none fits on the first. `firstHasNotes` says that the first page
- * has its note line already.
+ * has its note line already, `firstMost` how high more notes can be there: the rest of them goes on on the next.
  */
 export function splitAcross(
   info: CutInfo,
   firstRoom: number,
   pageH: number,
   firstHasNotes = false,
+  firstMost = pageH,
 ): SplitPlan | null {
   const { height, hang = 0, cuts, pieces } = info
   const parts: SplitPart[] = []
@@ -36,7 +37,8 @@ export function splitAcross(
   let done = 0
   const notesUntil = (end: number) => {
     const notes = (info.notes ?? []).filter(({ at }) => at >= start && at < end)
-    return { notes, height: noteRoom(notes, firstHasNotes && !parts.length) }
+    const height = noteRoom(notes, firstHasNotes && !parts.length)
+    return { notes, height: parts.length ? height : Math.min(height, firstMost) }
   }
 
   while (repeat + height + hang - start + notesUntil(height + 1).height > room + ROUNDING) {
@@ -49,9 +51,8 @@ export function splitAcross(
     if (!cut) break
     const at = cut.pos()
     if (at < 0) return null
-    const { notes, height: taken } = notesUntil(cut.before)
-    const fill = Math.max(0, room - repeat - (cut.before - start) - taken)
-    parts.push({ cut, at, fill, notes: notes.map(({ id }) => id) })
+    const free = room - repeat - (cut.before - start)
+    parts.push({ cut, at, free, notes: notesUntil(cut.before).notes.map(({ id }) => id) })
     start = cut.after
     repeat = cut.repeat
     room = pageH
