@@ -152,6 +152,35 @@ test('tables and lists add no distance to that of their paragraphs where lines a
   expect(Math.min(...(await gaps()).slice(1))).toBeGreaterThan(0)
 })
 
+test('pages end inside lists and paragraphs with footnotes where a document has full pages', async () => {
+  const list = {
+    type: 'bulletList',
+    content: Array.from({ length: 20 }, (_, i) => ({
+      type: 'listItem',
+      content: [paragraph(`item${i}x ${words(22)}`)],
+    })),
+  }
+  const noted = { type: 'paragraph', content: [...text(words(420)), note('late', 'NOTE'), ...text(' end')] }
+  const sheetsOf = async (last: NodeJson, fullPages?: boolean) => {
+    const { pages } = await openContent([...filler, ...filler, last], { fullPages })
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    return sheets
+  }
+  const items = (sheet: string) => (sheet.match(/item\d+x/g) ?? []).length
+  const [first, second] = (await sheetsOf(list, true)).map(items)
+  expect([first > 2, first + second]).toEqual([true, 20])
+  expect((await sheetsOf(list)).map(items)).toEqual([0, 20])
+
+  const [above, below] = await sheetsOf(noted, true)
+  expect([hasWord(above, 'كلمة40'), above.includes('NOTE'), below.includes('NOTE')]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  expect(hasWord((await sheetsOf(noted))[0], 'كلمة40')).toBe(false)
+})
+
 const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })
 const cell = (content: NodeJson[]): NodeJson => ({ type: 'tableCell', content })
 const lines = (count: number) => Array.from({ length: count }, (_, i) => paragraph(`line${i}x`))

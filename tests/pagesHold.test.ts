@@ -25,15 +25,17 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all(books.map(book => book.close())))
 
+/** The first known documents had no other kinds of content, and later ones no full pages. */
+const kindsOf = (seed: number): readonly Kind[] =>
+  seed < 10_000 ? FIRST_KINDS : seed < 60_000 ? KINDS.filter(kind => kind !== 'fullPages') : KINDS
+
 interface Judgement {
   places: string
   faults: string[]
 }
 
 async function faultsOf(book: Book, seed: number): Promise<string[]> {
-  // The first known ones had no other kinds of content.
-  const isOld = KNOWN.includes(seed) && seed < 10_000
-  const { content, layout, steps } = randomDocument(seed, isOld ? FIRST_KINDS : CHOSEN)
+  const { content, layout, steps } = randomDocument(seed, KNOWN.includes(seed) ? kindsOf(seed) : CHOSEN)
   await book.call('close')
   await book.call('open', { content: { type: 'doc', content }, layout })
   const first = await book.call<Judgement>('judge')

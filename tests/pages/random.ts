@@ -3,7 +3,7 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, table, text } from '../../src/renderer/src/editor/testing/pages/samples'
 
 export const FIRST_KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns', 'boxes'] as const
-export const KINDS = [...FIRST_KINDS, 'sections', 'beside', 'nested'] as const
+export const KINDS = [...FIRST_KINDS, 'sections', 'beside', 'nested', 'fullPages'] as const
 export type Kind = (typeof KINDS)[number]
 
 const WRAPS = ['square', 'tight', 'topBottom', 'front', 'behind']
@@ -99,7 +99,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   // In some documents each column has a width of its own.
   const unequal = seed % 7 === 1 && { equal: false, widths: [180, 300, 150].slice(0, many) }
   const columns = { count: many, equal: true, spacing: 40, line: false, ...unequal }
-  const layout = has('columns', 0.5) ? { columns } : {}
+  const layout: Record<string, unknown> = has('columns', 0.5) ? { columns } : {}
 
   const step = (): Step => {
     const picture = below(100)
@@ -121,6 +121,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('nested'))
     addNested(content, own('nested'), most => paragraph(words(most), attrs), picture)
   if (kinds.includes('sections')) addSections(content, steps, own('sections'))
+  if (kinds.includes('fullPages') && own('fullPages')() < 0.5) layout.fullPages = true
   return { content, layout, steps }
 }
 

@@ -309,7 +309,13 @@ class Paginator {
       : []
     const { noteHeight, longNotes, noteLines } = measureNotes(view, notes, box)
     const { mirrorMargins } = layout
-    const { items, rtl, around, done } = blocks.measure({ most, box, cutsBlocks: !mirrorMargins, noteHeight })
+    const { items, rtl, around, done } = blocks.measure({
+      most,
+      box,
+      cutsBlocks: !mirrorMargins,
+      fullPages: layout.fullPages === true,
+      noteHeight,
+    })
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
     let flow: PageFlow
     try {

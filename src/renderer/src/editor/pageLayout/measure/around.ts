@@ -6,7 +6,7 @@ import type { CutInfo, FlowItem, PageStart, TakenLines } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
-import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts, withoutGround } from './cuts'
+import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
 import { px, zoomOf } from './elements'
 import { floatsOf } from './floats'
 
@@ -135,7 +135,7 @@ export class Surroundings {
         if (!mayBeCut) return null
         if (spot.cuts === undefined) {
           prepare()
-          spot.cuts = item.node.type.name === 'table' ? rowCuts(block) : textCuts(block)
+          spot.cuts = ordinaryCuts(block, item.notes)
         }
         return spot.cuts
       },

@@ -4,12 +4,12 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
-import type { CutInfo, FlowItem, TakenLines } from '../model/flow'
+import { type CutInfo, type FlowItem, isList, type TakenLines } from '../model/flow'
 import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { closeStrips, floatsIn, hasStrips, readPictures } from './beside'
 import { copyBlock, HiddenPlace, PLACED, takenIn } from './copies'
-import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts, withoutGround } from './cuts'
+import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
 import {
   blockElements,
   COLUMN_TURN,
@@ -47,6 +47,8 @@ export interface MeasureOptions {
   box: PageBox
   /** Whether any block that fits a page may be cut. */
   cutsBlocks: boolean
+  /** Lists and blocks with footnotes too. */
+  fullPages: boolean
   noteHeight: (id: string) => number
 }
 
@@ -237,7 +239,8 @@ export class BlockMeasures {
         Object.assign(measured.block, { pos, element })
         const item = this.itemOf(measured, options)
         const hasItems = options.cutsBlocks && isList(node)
-        entries.push({ item, block: measured.block, measured, mayBeCut: mayBeCut(node, options), hasItems })
+        const { block } = measured
+        entries.push({ item, block, measured, mayBeCut: mayBeCut(measured, options), hasItems })
       }
       pos += node.nodeSize
     }
@@ -264,10 +267,10 @@ export class BlockMeasures {
     const start = lengthOf(node.attrs.indent)
     const end = lengthOf(node.attrs.indentRight)
     const cuts = () => {
-      if (!mayBeCut(node, options)) return null
+      if (!mayBeCut(measured, options)) return null
       if (measured.cuts !== undefined) return measured.cuts
       const source = this.sourceOfCuts(block)
-      measured.cuts = node.type.name === 'table' ? rowCuts(source) : textCuts(source)
+      measured.cuts = ordinaryCuts(source, notes)
       return measured.cuts
     }
     const columnCuts = () => {
@@ -308,8 +311,6 @@ const hasSeveral = (element: Element) =>
     element.getElementsByClassName('img-wrap-right').length >
   1
 
-const isList = ({ type }: PmNode) => /List$/.test(type.name)
-
 function positionsOf(doc: PmNode): number[] {
   const positions: number[] = []
   doc.forEach((_block, pos) => {
@@ -349,10 +350,12 @@ function read(block: Block, source: Block): Measured {
   }
 }
 
-/** Blocks that fit a page: tables between their rows, paragraphs between their lines, nothing else. */
-function mayBeCut(node: PmNode, { cutsBlocks }: MeasureOptions): boolean {
+/** Blocks that fit a page: tables between their rows, paragraphs between their lines, and lists where they may. */
+function mayBeCut({ block: { node }, notes }: Measured, { cutsBlocks, fullPages }: MeasureOptions): boolean {
   const { type, attrs } = node
+  if (notes.length && !fullPages) return false
   if (type.name === 'table') return cutsBlocks
+  if (isList(node)) return cutsBlocks && fullPages
   // A placed picture stands on the page where its paragraph begins, so that one stays whole.
   const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap || holdsPlaced(node)
   return type.name === 'paragraph' && cutsBlocks && !isWhole

@@ -8,6 +8,7 @@ import type {
   CutHead,
   CutInfo,
   Ground,
+  MeasuredNote,
   NoteAt,
   RowSplit,
   SplitInfo,
@@ -47,6 +48,8 @@ function textElement(block: Block, node: PmNode, at: number): HTMLElement | null
 }
 
 const WIDOW_LINES = 2
+
+const leastLines = ({ attrs }: PmNode) => (attrs.noWidow ? 1 : WIDOW_LINES)
 
 /** Heights of a nested element count from the top of its top-level block. */
 function measurer({ element, zoom }: Block) {
@@ -172,7 +175,7 @@ export function textCuts(block: Block): CutInfo | null {
   const { node, element, zoom } = block
   const { cuts, lines } = lineCuts(block, node, 0, element)
   if (!cuts.length) return null
-  const least = node.attrs.noWidow ? 1 : WIDOW_LINES
+  const least = leastLines(node)
   return {
     height: ownHeight(element, zoom),
     hang: block.hang,
@@ -189,6 +192,20 @@ export function textCuts(block: Block): CutInfo | null {
       justified: isJustified(element),
     },
   }
+}
+
+/** Of a block that fits a page. */
+export function ordinaryCuts(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
+  const { name } = block.node.type
+  const cuts = name === 'table' ? rowCuts(block) : name === 'paragraph' ? textCuts(block) : listCuts(block)
+  return cuts && { ...cuts, notes: notesAt(block, notes) }
+}
+
+/** Between the items of a list and between their lines, by the rules that hold for paragraphs. */
+function listCuts(block: Block): CutInfo | null {
+  const { node, element, zoom } = block
+  const cuts = clearOfPictures(block, cutsInside(block, node, 0, element)).filter(({ isPoor }) => !isPoor)
+  return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, zoom) } : null
 }
 
 /** Shading and borders of a block would run on between its columns. */
@@ -322,7 +339,7 @@ export function rowCuts(block: Block): CutInfo | null {
 }
 
 /** For a block higher than a page, whatever it is: every place where a page may end inside it. */
-export function cutsOfTall(block: Block, notes: readonly { id: string; height: number }[]): CutInfo | null {
+export function cutsOfTall(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
   const { node, element, zoom } = block
   const info =
     node.type.name === 'table'
@@ -339,7 +356,7 @@ export function cutsOfTall(block: Block, notes: readonly { id: string; height: n
   }
 }
 
-function notesAt(block: Block, notes: readonly { id: string; height: number }[]): NoteAt[] {
+function notesAt(block: Block, notes: readonly MeasuredNote[]): NoteAt[] {
   if (!notes.length) return []
   const heightOf = measurer(block)
   const places: NoteAt[] = []
@@ -400,7 +417,12 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
       ground,
       justified: isJustified(element),
     }
-    return lineCuts(block, node, at, content).cuts.map(cut => ({ ...cut, split }))
+    const { cuts, lines } = lineCuts(block, node, at, content)
+    const least = leastLines(node)
+    return cuts.map(cut => {
+      const isPoor = node.attrs.keepLines || cut.index < least || lines.length - cut.index < least
+      return { ...cut, split, isPoor }
+    })
   }
   if (node.isLeaf) return drawnCuts(block, at, element)
   if (node.type.name === 'table') {
@@ -412,6 +434,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
   const placed = [...rootOf(block).getElementsByClassName('pw-exclusion')]
   const cuts: Cut[] = []
   let above: Element | null = null
+  let keepsNext = false
   node.forEach((child, offset) => {
     const childAt = at + 1 + offset
     const shown = shownAt(block, childAt)
@@ -423,6 +446,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
         after: heightOf(textTop(shown, placed)),
         repeat: 0,
         pos: () => childAt,
+        isPoor: keepsNext,
         split: {
           kind: 'block',
           offset: offsetOf(block, shown.parentElement ?? element),
@@ -433,8 +457,14 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
     }
     cuts.push(...cutsInside(block, child, childAt, shown))
     above = shown
+    keepsNext = Boolean(lastText(child)?.attrs.keepNext)
   })
   return cuts
+}
+
+/** The text block that ends a node. */
+function lastText(node: PmNode): PmNode | null {
+  return node.isTextblock ? node : node.lastChild && lastText(node.lastChild)
 }
 
 /** A node that draws its own lines, such as the table of contents: pages end between them. */

@@ -63,6 +63,8 @@ export interface Cut {
   /** Where what follows begins, counted from the block; -1 when it cannot be found. Asked only of a cut that is used. */
   pos: () => number
   split?: SplitInfo // when it differs from its block's
+  /** Leaves a line alone, or parts what shall stay together. */
+  isPoor?: boolean
 }
 
 /** A footnote and how far below its block's top its reference stands. */
@@ -289,6 +291,8 @@ export interface PageFlow {
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }
+
+export const isList = ({ type }: PmNode): boolean => /List$/.test(type.name)
 
 /** The page of the greatest key at or before a position. */
 export function pageFinder(pageByPos: ReadonlyMap<number, number>): (pos: number) => number {

@@ -1,26 +1,27 @@
 // Sections and columns: which page and which column every block of a document goes to.
 import { lowest, type StandingPicture, standBeside } from './beside'
 import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry, LEAST_BLOCK } from './columns'
-import type {
-  CellCut,
-  ColumnJump,
-  ColumnRule,
-  ColumnTurn,
-  Cut,
-  CutInfo,
-  EndPage,
-  FlowBreak,
-  FlowGap,
-  FlowItem,
-  FlowOptions,
-  FlowRise,
-  Lean,
-  MeasuredNote,
-  Narrowing,
-  PageFlow,
-  PlacedBlock,
-  SplitInfo,
-  TakenLines,
+import {
+  type CellCut,
+  type ColumnJump,
+  type ColumnRule,
+  type ColumnTurn,
+  type Cut,
+  type CutInfo,
+  type EndPage,
+  type FlowBreak,
+  type FlowGap,
+  type FlowItem,
+  type FlowOptions,
+  type FlowRise,
+  isList,
+  type Lean,
+  type MeasuredNote,
+  type Narrowing,
+  type PageFlow,
+  type PlacedBlock,
+  type SplitInfo,
+  type TakenLines,
 } from './flow'
 import { NoteCutter } from './longNotes'
 import {
@@ -95,6 +96,15 @@ interface Begun {
   margin: number
   /** Instead of a height: the first block goes on from here. */
   cut?: Cut
+}
+
+/** The footnotes whose references stand there or further on in a text block. */
+function notesFrom({ node }: FlowItem, from: number): string[] {
+  const ids: string[] = []
+  node.forEach(({ type, attrs }, offset) => {
+    if (type.name === 'noteRef' && 1 + offset >= from) ids.push(attrs.id)
+  })
+  return ids
 }
 
 /** Where a block may go on in the next column; `isLast` says that this one is on the next page. */
@@ -886,7 +896,7 @@ class Flow {
 
     if (isFull && !isForced) {
       const isOpen = isTall || this.isUnderOpener(items, at)
-      const cuts = isOpen ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
+      const cuts = isOpen ? item.cutsOfTall() : this.cutsOf(item)
       const room = contentH - this.y - gap - taken
       const plan = cuts && boxesEnd < contentH - taken ? this.split(cuts, room) : null
       if (plan && cuts) {
@@ -981,9 +991,25 @@ class Flow {
   /** The least height of a block that a page may end with. */
   private beginning(item: FlowItem): number {
     if (this.isTall(item)) return LEAST_COLUMN
-    const info = keepsNext(item) || item.notes.length ? null : item.cuts()
+    const info = this.cutsOf(item)
     const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
-    return cut?.before ?? item.height + item.hang + this.roomFor(item.notes)
+    if (!cut) return item.height + item.hang + this.roomFor(item.notes)
+    return cut.before + this.roomFor((info?.notes ?? []).filter(({ at }) => at < cut.before))
+  }
+
+  /**
+   * What the ordinary rules allow. A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand
+   * beside it on either page.
+   */
+  private cutsOf(item: FlowItem): CutInfo | null {
+    if (keepsNext(item)) return null
+    const isBeside = () =>
+      item.hang > 0 ||
+      item.pictures?.length ||
+      this.floats.length ||
+      Math.max(this.floatsEnd, this.roomEnd()) > this.y ||
+      this.holders.get(this.page + 1)?.length
+    return (isList(item.node) || item.notes.length) && isBeside() ? null : item.cuts()
   }
 
   private withPictures({ pictures = [] }: FlowItem, top: number): readonly StandingPicture[] {
@@ -1116,7 +1142,7 @@ class Flow {
       this.layParts(rest, cuts, plan, undefined, this.owedRoom())
       return
     }
-    this.addNoteIds(cuts?.notes?.filter(({ at }) => at >= 0).map(({ id }) => id) ?? [], item)
+    this.addNoteIds(notesFrom(item, from), item)
     this.y += rest.height
     this.closeStrips(rest)
     this.laid(rest)

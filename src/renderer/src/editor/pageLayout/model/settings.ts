@@ -72,6 +72,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   citationStyle: string
   /** Lines without Arabic are as high as their font makes them, as in other word processors. Older documents: as its size. */
   fontLines?: boolean
+  /** Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it, those move whole. */
+  fullPages?: boolean
   namedStyles?: NamedStyle[]
   sensitivity?: SensitivityValue
   /** Only while the document travels in a file; never in the shared map. */
@@ -218,6 +220,7 @@ const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
   properties: value => (isRecord(value) ? cleanProperties(value) : undefined),
   citationStyle: start(20),
   fontLines: flag,
+  fullPages: flag,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,
   importedSources: value =>

@@ -51,7 +51,7 @@ const KNOWN = new Set<string>([
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
-  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines'],
+  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines', 'fullPages'],
   ...DESIGN_FIELDS,
 ]
 

@@ -324,6 +324,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const { styles, normalBase, headings, isOwn } = reading
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
+    ...(!isOwn && { fullPages: true }),
     ...designSettings(textOf(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
   }
   const named = isOwn ? namedStyles(styles) : []
