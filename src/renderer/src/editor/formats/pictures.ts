@@ -102,16 +102,21 @@ function decoded(src: string): DecodedPicture | undefined {
 export async function embedPictures<T extends NodeJson>(
   doc: T,
   types: readonly string[] = Object.keys(EXT_BY_MIME),
+  fits = (src: string) => fitsFile(src, types),
 ): Promise<T> {
   const found = new Map<string, string | null>()
   mapImages(doc, (src, isOriginal) => {
-    if (!isOriginal && !fitsFile(src, types)) found.set(src, src)
+    if (!isOriginal && !fits(src)) found.set(src, src)
     return src
   })
   if (!found.size) return doc
   for (const src of found.keys()) found.set(src, await embedded(src, types))
   return mapImages(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
 }
+
+/** Word processors leave the shadow, glow or relief out of a drawing in a web page: there it becomes PNG. */
+export const withDrawnEffects = <T extends NodeJson>(doc: T): Promise<T> =>
+  embedPictures(doc, undefined, src => !/^data:image\/svg[^,]*,.*%3Cfilter/.test(src))
 
 async function embedded(src: string, types: readonly string[]): Promise<string> {
   try {

@@ -1,6 +1,7 @@
 import { generateHTML } from '@tiptap/html'
 import { expect, test } from 'vitest'
 import { openArchive, parseXml } from '../../office'
+import { COLOR_SCHEMES } from '../../themes'
 import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
 import { odtBytes } from './odt'
@@ -202,6 +203,27 @@ test('capitals that letters are only shown in', () => {
   )
   expect(odt(heading)).toContain('fo:text-transform="uppercase"')
   expect(rtf(heading).match(/\\caps/g)).toHaveLength(2) // for each direction
+})
+
+test('a theme is seen in every kind: links in its colour, headings on its side', () => {
+  const layout = {
+    ...DEFAULT_LAYOUT,
+    colorScheme: { ...COLOR_SCHEMES[0], hlink: '#6B9F25' },
+    styleSet: 'centered',
+  }
+  const heading = node('heading', { level: 1, dir: 'rtl' }, text('عنوان'))
+  const saved = { ...input(heading, p(text('x', mark('link', { href: 'https://a.b' })))), layout }
+  expect(openArchive(odtBytes(saved)).text('styles.xml')).toMatch(/"Internet_20_link".*fo:color="#6B9F25"/)
+  expect(new TextDecoder().decode(rtfBytes(saved))).toContain('\\red107\\green159\\blue37;')
+  expect(new TextDecoder().decode(writeHtml(saved, generateHTML))).toContain('<h1 align="center" dir="rtl"')
+})
+
+test('web pages: cells with thin lines have them in word processors, too, and room inside', () => {
+  const borders = { top: { s: 'solid', w: 0.5, c: '#8eaadb' } }
+  const saved = input(node('table', {}, row(cell('a', { borders }))))
+  expect(new TextDecoder().decode(writeHtml(saved, generateHTML))).toMatch(
+    / style="padding: 3px 7px; border-top\S*: 1px/,
+  )
 })
 
 test('unequal columns keep their widths, from the left in an ODT', () => {

@@ -6,6 +6,7 @@ import { controlsAsText } from '../developer/model/controls'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lossesIn } from './losses'
+import { withDrawnEffects } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
@@ -36,7 +37,10 @@ const WRITERS: Record<string, Writer> = {
   dotx: input => writeWord('dotx', input),
   rtf: async input => writeRtf(await richForm(input, RICH_KEEPS)),
   odt: async input => writeOdt(await richForm(input, RICH_KEEPS)),
-  html: async input => writeHtml(await richForm(input, HTML_KEEPS)),
+  html: async input => {
+    const ready = await richForm(input, HTML_KEEPS)
+    return writeHtml({ ...ready, doc: await withDrawnEffects(ready.doc) })
+  },
   txt: async input => writeTxt(await plainForm(input)),
 }
 

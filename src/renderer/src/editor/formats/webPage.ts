@@ -1,7 +1,7 @@
 // Web pages: a document as one file that any browser shows and prints on its own paper.
 import { Extension, type Extensions, generateHTML } from '@tiptap/core'
 import { escapeXml, withoutForbidden } from '../../office'
-import { designCss, designOf } from '../design'
+import { type Design, designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
 import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
@@ -112,6 +112,7 @@ export function writeHtml(
 ): Uint8Array {
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginRight, marginBottom, marginLeft } = layout
+  const design = designOf(layout)
   const rules = [
     `@page { size: ${w}px ${h}px; margin: ${marginTop}px ${marginRight}px ${marginBottom}px ${marginLeft}px }`,
     `body { max-width: ${w - marginLeft - marginRight}px; margin-block: 40px; margin-inline: auto; padding: 0 16px; ` +
@@ -126,7 +127,9 @@ export function writeHtml(
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
     // LibreOffice reads no rule after the first of those below. Word processors know none for an element inside another.
-    designCss(designOf(layout), 'body').replace(/\bbody (?=\w)/g, ''),
+    designCss(design, 'body')
+      .replace(/\bbody (?=\w)/g, '')
+      .replaceAll('margin-bottom: 0pt', 'margin-bottom: 0.1pt'),
     ...LOOKS,
     ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
@@ -150,6 +153,7 @@ export function writeHtml(
           ...schemaExtensions(),
           QuoteDirection,
         ]),
+        design,
       ),
     ),
     '</body>',
@@ -190,12 +194,14 @@ const AFTER_BREAK =
   /(?<=<div data-page-break[^>]*><\/div>(?:<(?:[uo]l|li|blockquote)\b[^>]*>)*)<(?:p|h\d|table)\b[^>]*/g
 
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
-const withPlainLooks = (html: string): string =>
+const withPlainLooks = (html: string, { set }: Design): string =>
   withPlacedTables(withClosedLines(html))
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
     .replace(/<t[dh](?=[^>]* data-cell-height="(\d+)")/g, '$& height="$1"')
-    .replace(/<(?:p|h\d)(?=[^>]* dir="rtl")[^>]*/g, (start: string) => {
-      const align = /\btext-align: (\w+)/.exec(start)?.[1] ?? 'right'
+    .replace(/<t[dh](?=[^>]* data-borders=)[^>]*/g, withFirmLines)
+    .replace(/<(?:p|h(\d))(?=[^>]* dir="rtl")[^>]*/g, (start: string, level?: string) => {
+      const usual = level && set.headings[Number(level) - 1]?.align
+      const align = /\btext-align: (\w+)/.exec(start)?.[1] ?? (usual || 'right')
       return start.replace(' ', ` align="${align}" `)
     })
     .replace(/<(?:p|h\d)(?=[^>]* data-border="(box|top|bottom)")[^>]*/g, withOwnBorder)
@@ -214,6 +220,10 @@ const withPlainLooks = (html: string): string =>
     .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
     .replace(BLANK_LINE, '$1&nbsp;')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
+
+/** They have no line thinner than a pixel, and beside lines of its own a cell has no room that it doesn't name. */
+const withFirmLines = (start: string): string =>
+  withStyle(start.replace(/\b0\.\d+px/g, '1px'), 'padding: 3px 7px')
 
 /** Where one declaration is strange to them, they take none after it. */
 function withPlainBox(start: string): string {

@@ -48,7 +48,12 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
     `<office:automatic-styles>${pages.automatic}</office:automatic-styles>`,
     `<office:master-styles>${pages.master}</office:master-styles></office:document-styles>`,
   ].join('')
-  const xmlParts = { 'content.xml': content, 'styles.xml': styles, 'meta.xml': metaXml(title) }
+  const xmlParts = {
+    'content.xml': content,
+    'styles.xml': styles,
+    'meta.xml': metaXml(title),
+    'settings.xml': SETTINGS,
+  }
   const files = [
     ['/', TYPE],
     ...Object.keys(xmlParts).map(name => [name, 'text/xml']),
@@ -106,6 +111,41 @@ function withEndnotes(text: string, { styles }: OdtBody): string {
   return `<text:section text:style-name="${style}" text:name="Text">${text}</text:section>`
 }
 
+/** Between two paragraphs stands the larger of their distances. Where that is said, the rest has to be said as well. */
+const SETTINGS = settingsXml({
+  AddParaTableSpacing: false,
+  AddExternalLeading: true,
+  AddFrameOffsets: false,
+  AddParaLineSpacingToTableCells: true,
+  AddParaSpacingToTableCells: true,
+  AddParaTableSpacingAtStart: true,
+  CollapseEmptyCellPara: true,
+  ConsiderTextWrapOnObjPos: false,
+  DoNotJustifyLinesWithManualBreak: false,
+  DoNotResetParaAttrsForNumFont: false,
+  IgnoreFirstLineIndentInNumbering: false,
+  PropLineSpacingShrinksFirstLine: true,
+  TableRowKeep: false,
+  TabsRelativeToIndent: true,
+  UseFormerLineSpacing: false,
+  UseFormerObjectPositioning: false,
+  UseFormerTextWrapping: false,
+  UseOldNumbering: false,
+})
+
+function settingsXml(settings: Record<string, boolean>): string {
+  const items = Object.entries(settings).map(
+    ([name, value]) =>
+      `<config:config-item config:name="${name}" config:type="boolean">${value}</config:config-item>`,
+  )
+  return [
+    `${HEAD}<office:document-settings xmlns:office="${OASIS}:office:1.0" xmlns:config="${OASIS}:config:1.0"`,
+    ' xmlns:ooo="http://openoffice.org/2004/office" office:version="1.2"><office:settings>',
+    `<config:config-item-set config:name="ooo:configuration-settings">${items.join('')}</config:config-item-set>`,
+    '</office:settings></office:document-settings>',
+  ].join('')
+}
+
 function metaXml(title: string): string {
   return [
     `${HEAD}<office:document-meta xmlns:office="${OASIS}:office:1.0" xmlns:meta="${OASIS}:meta:1.0"`,
@@ -115,8 +155,11 @@ function metaXml(title: string): string {
   ].join('')
 }
 
+/** Links follow them by their names. */
+const LINK_STYLES = ['Internet_20_link', 'Visited_20_Internet_20_Link']
+
 function usualStyles(layout: SaveInput['layout']): string {
-  const { spacing, fonts, bodySize } = designOf(layout)
+  const { spacing, fonts, bodySize, colors } = designOf(layout)
   return [
     '<style:default-style style:family="paragraph">',
     `<style:paragraph-properties fo:margin-top="${spacing.before}pt" fo:margin-bottom="${spacing.after}pt"`,
@@ -126,5 +169,10 @@ function usualStyles(layout: SaveInput['layout']): string {
     `<style:style style:name="${NOTE_STYLE}" style:family="paragraph"><style:paragraph-properties fo:margin-bottom="0pt"`,
     ` fo:line-height="100%" text:number-lines="false"/><style:text-properties ${fontSize(10)}/></style:style>`,
     '<style:style style:name="NoteNumber" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>',
+    ...LINK_STYLES.map(
+      name =>
+        `<style:style style:name="${name}" style:family="text"><style:text-properties fo:color="${colors.hlink}"` +
+        ' style:text-underline-style="solid" style:text-underline-color="font-color"/></style:style>',
+    ),
   ].join('')
 }

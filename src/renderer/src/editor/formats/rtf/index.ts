@@ -24,7 +24,8 @@ export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',
     writer.tables.toRtf(mostlyRtl(ready.content)),
-    `\n${documentRtf(layout)}\n`,
+    // Between two paragraphs stands the larger of their distances.
+    `\n\\htmautsp${documentRtf(layout)}\n`,
     sections.join('\\sect\n'),
     '}',
   ]

@@ -14,7 +14,6 @@ import { escapeRtf, field, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } fro
 type Attrs = Record<string, any>
 
 const LIST_INDENT = 360 // twips
-const LINK_COLOR = '0B57D0'
 const NOTE_SIZE = 20 // half points
 const ALIGNMENTS: Record<string, string> = { center: '\\qc', justify: '\\qj', left: '\\ql', right: '\\qr' }
 const PARAGRAPH_LINES: Record<string, readonly string[]> = {
@@ -348,7 +347,7 @@ export class RtfWriter {
     )
     const usual = this.isNote ? NOTE_SIZE / 2 : this.design.bodySize
     const size = Math.round((style.size ?? base?.pt ?? usual) * 2)
-    const color = style.color ?? (style.href ? LINK_COLOR : base?.color)
+    const color = style.color ?? (style.href ? this.design.colors.hlink.slice(1) : base?.color)
     const isLined = style.underline || style.href || base?.underline
     return [
       `\\f${font}\\af${font}\\fs${size}\\afs${size}`,
