@@ -14,6 +14,7 @@ import {
   blockElements,
   COLUMN_TURN,
   edgeMargin,
+  hasSeveralWidths,
   hasTurns,
   liftTurns,
   ownHeight,
@@ -121,7 +122,7 @@ export class BlockMeasures {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
     if (!node || !measured || measured.floating || isAround(element)) return false
-    if (element.getElementsByClassName(COLUMN_TURN).length) return false
+    if (element.getElementsByClassName(COLUMN_TURN).length || hasSeveralWidths(element)) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
     if (Math.abs(own - measured.height) < SAME) return false
@@ -151,7 +152,8 @@ export class BlockMeasures {
   }
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
-    if (holdsPlaced(node) || element.querySelector(PLACED) || element.style.contain) return false
+    if (holdsPlaced(node) || element.querySelector(PLACED)) return false
+    if (element.style.contain || hasSeveralWidths(element)) return false
     if (hasStrips(element) || hasSeveral(element)) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }

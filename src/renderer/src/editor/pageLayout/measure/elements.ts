@@ -8,6 +8,10 @@ const ROW_TURN = 'pw-row-break'
 export const COLUMN_TURN = 'pw-column-turn'
 const LIFTED = 'pw-lifted'
 
+/** Of a block with lines of several widths, as its columns have them. */
+export const hasSeveralWidths = (element: Element) =>
+  element.getElementsByClassName('pw-narrowing').length > 0
+
 export function zoomOf(view: EditorView): number {
   const { offsetWidth } = view.dom
   return offsetWidth ? view.dom.getBoundingClientRect().width / offsetWidth : 1

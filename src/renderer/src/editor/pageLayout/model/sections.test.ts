@@ -1,6 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { describe, expect, test } from 'vitest'
-import { ONE_COLUMN } from './columns'
+import { type ColumnBox, ONE_COLUMN } from './columns'
 import type { CutInfo, FlowItem, FlowOptions } from './flow'
 import { layoutSections } from './sections'
 import { splitAcross } from './split'
@@ -330,6 +330,28 @@ describe('columns', () => {
     const { pages, breaks, placed } = flow([{ h: 2400, lines: 120 }, { h: 300 }], { lastColumns: two })
     expect([pages, breaks.map(({ split }) => split?.kind)]).toEqual([2, ['text']])
     expect(placed.map(({ left }) => left)).toEqual([0, 324])
+  })
+
+  test('a paragraph goes on over the page in a column of another width', () => {
+    // Of a hundred letters, a line holds one for each 100 px.
+    const inColumn = (item: FlowItem, { w }: ColumnBox, from = 0): FlowItem => {
+      const letters = w / 100
+      const count = (100 - from) / letters
+      const info = linesOf(count, count * 22)
+      const cuts = info.cuts.map((cut, i) => ({ ...cut, pos: () => from + (i + 1) * letters }))
+      return { ...item, height: info.height, columnCuts: () => ({ ...info, cuts }) }
+    }
+    const pictures = {
+      boxes: new Map(),
+      lay: () => () => undefined,
+      rest: (item: FlowItem) => item,
+      inColumn,
+    }
+    const lastColumns = { ...ONE_COLUMN, count: 2, equal: false, widths: [400, 200], spacings: [24] }
+    const { pages, breaks, leans } = flow([{}, {}, {}], { textW: 624, lastColumns, pictures })
+    expect([pages, breaks.map(({ pos }) => pos)]).toEqual([2, [200 + 70]])
+    // As wide as the first column, the block ends where the second one does.
+    expect(leans.at(-1)).toEqual({ from: 270, to: 300, left: -224 })
   })
 })
 

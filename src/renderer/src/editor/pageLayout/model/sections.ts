@@ -233,8 +233,9 @@ export function pack(
     columns.push({ from, to: next, height, cut })
     if (endsPage) break
   }
-  if (!inColumn || !rest || isBetweenItems(rest)) return { end: next, columns, rest }
-  // Lines of another width cannot go on over a page's end, so the whole block waits for the next one.
+  const isInSeveral = columns.at(-2)?.cut && columns.at(-1)!.from === next
+  if (!inColumn || !rest || isBetweenItems(rest) || !isInSeveral) return { end: next, columns, rest }
+  // Lines that have several widths here cannot go on over the page's end, so the whole block waits for the next one.
   const before = items.slice(0, heldStart(items, start, next))
   return pack(before, start, count, limit, begun, cutsOf, inColumn)
 }
@@ -1207,8 +1208,17 @@ class Flow {
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.notes.length || item.hang || item.pictures?.length
       if (isWhole || (isLast && this.holders.get(this.page + 1)?.length)) return null
-      if (item.node.type.name === 'paragraph')
-        return isEven || (inColumn && !isLast && !isTooLong) ? item.columnCuts() : null
+      if (item.node.type.name === 'paragraph') {
+        if (isEven) return item.columnCuts()
+        const hasTurned = begun.cut !== undefined && item.pos === items[done].pos
+        if (!inColumn || isTooLong || hasTurned) return null
+        const info = item.columnCuts()
+        if (!isLast || !info) return info
+        // Over the page's end they go on in its first column alone.
+        const { height } = inColumn(item, 0)
+        const fits = ({ index }: Cut) => height * (1 - index / info.pieces) <= contentH * MOST_OF_COLUMN
+        return { ...info, cuts: info.cuts.filter(fits) }
+      }
       // No column may come that is too short for one of its items, even over footnotes.
       const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
       return cuts && highestPiece(cuts) <= contentH * MOST_OF_COLUMN ? item.columnCuts() : null
@@ -1300,7 +1310,10 @@ class Flow {
       this.around = undefined
       this.pendingGap = tallest - flowHeight
       if (filled.rest) {
-        this.turnInside(items[done], filled.rest, contentH - (top + tallest))
+        const { rest } = filled
+        if (inColumn && !isBetweenItems(rest))
+          this.joinOver(items[done], rest, inColumn(items[done], 0, rest).height, boxes[0])
+        this.turnInside(items[done], rest, contentH - (top + tallest))
         begun = { ...NOTHING, cut: filled.rest }
         continue
       }
@@ -1554,7 +1567,7 @@ class Flow {
           if (!isJoined) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
           y = item.height - (inColumn ? 0 : begins.after)
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
-          if (i < to && isJoined) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
+          if (i < to && isJoined && c) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
         }
         if (i === from && above !== undefined) {
@@ -1591,7 +1604,32 @@ class Flow {
    * and are moved from there up into their columns.
    */
   private joinParts(item: FlowItem, parts: readonly Part[], height: number): void {
-    const { pos, node, baseLeft, baseRight } = item
+    const lefts = this.widen(item, parts)
+    this.placed.find(({ pos }) => pos === item.pos)!.height = height
+    let above = parts[0].height
+    parts.slice(1).forEach(({ pos, split, height }, i) => {
+      const to = parts[i + 2]?.pos ?? item.pos + item.node.nodeSize
+      this.turns.push({ pos, back: 0, split })
+      this.leans.push({ from: pos, to, left: lefts[i + 1], top: -this.origin.y - above })
+      above += height
+    })
+  }
+
+  /** The same over a page's end, after which the lines stand in the first column. */
+  private joinOver(item: FlowItem, rest: Cut, height: number, column: ColumnBox): void {
+    const { pos, node } = item
+    const { x, w, shift } = this.origin
+    const from = pos + rest.pos()
+    const [, left] = this.widen(item, [
+      { pos: pos + 1, height: rest.before, x, w },
+      { pos: from, height, ...column },
+    ])
+    const turned = this.options.shift(this.page + 1) - shift
+    this.leans.push({ from, to: pos + node.nodeSize, left: left + turned })
+  }
+
+  /** Makes a block as wide as the widest of its parts; answers how far each has to move to its own column. */
+  private widen({ pos, baseLeft, baseRight }: FlowItem, parts: readonly Part[]): number[] {
     const widest = Math.max(...parts.map(({ w }) => w))
     const [first] = parts
     const side = first.x + widest > this.options.textW ? 'left' : 'right'
@@ -1599,19 +1637,13 @@ class Flow {
     const placed = this.placed.find(block => block.pos === pos)!
     placed.left += x - first.x
     placed.maxWidth = Math.max(LEAST_BLOCK, widest - baseLeft - baseRight)
-    placed.height = height
-    let above = 0
-    parts.forEach((part, i) => {
+    this.origin = { ...this.origin, x }
+    return parts.map(part => {
       const inset = side === 'left' ? widest - part.w : 0
       // Not quite down to the next part, whose first line would run around it.
       if (part.w < widest)
         this.narrowings.push({ pos: part.pos, side, width: widest - part.w, height: part.height - 2 })
-      if (i) {
-        const to = parts[i + 1]?.pos ?? pos + node.nodeSize
-        this.turns.push({ pos: part.pos, back: 0, split: part.split })
-        this.leans.push({ from: part.pos, to, left: part.x - x - inset, top: -this.origin.y - above })
-      }
-      above += part.height
+      return part.x - x - inset
     })
   }
 

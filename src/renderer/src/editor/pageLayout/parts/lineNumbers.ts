@@ -46,6 +46,8 @@ function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] 
     const range = element.ownerDocument.createRange()
     range.selectNodeContents(element)
     if (i) range.setStartAfter(turns[i - 1])
+    const first = element.childNodes[range.startOffset]
+    if (first instanceof Element && first.matches('.pw-narrowing')) range.setStartAfter(first)
     if (end) range.setEndBefore(end)
     return range
   })
