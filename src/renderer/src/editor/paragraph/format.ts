@@ -3,7 +3,7 @@ import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/c
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { NOT_SPLIT } from '../schema'
-import { breakPagesInside } from './pageBreak'
+import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
 export const MAX_INDENT = 480
@@ -216,10 +216,11 @@ export const ParagraphFormat = Extension.create({
         (count = 1) =>
         ({ commands, state, editor }) => {
           const divides = !editor.storage.trackChanges?.enabled
+          const breaks = Array.from({ length: count }, () => state.schema.nodes.pageBreak.create())
           if (state.selection.$from.depth > 1)
-            return commands.command(({ tr, dispatch }) => !dispatch || breakPagesInside(tr, count, divides))
-          const breaks = Array.from({ length: count }, () => ({ type: 'pageBreak' }))
-          return commands.insertContent([...breaks, { type: 'paragraph' }]) && commands.scrollIntoView()
+            return commands.command(({ tr, dispatch }) => !dispatch || breakInside(tr, breaks, divides))
+          const content = [...breaks.map(node => node.toJSON()), { type: 'paragraph' }]
+          return commands.insertContent(content) && commands.scrollIntoView()
         },
       insertTableOfContents:
         () =>

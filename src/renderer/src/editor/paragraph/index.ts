@@ -20,4 +20,4 @@ export const paragraphExtensions: Extensions = [
   LiveTableOfContents,
   ListNumbers,
 ]
-export { isInTextBox } from './pageBreak'
+export { breakInside, isInTextBox } from './pageBreak'

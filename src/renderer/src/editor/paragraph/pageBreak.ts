@@ -1,5 +1,5 @@
-// A new page at the caret, wherever that stands: pages end only between the blocks of the text itself, so a list, a
-// quotation or a table is divided there.
+// A new page, column or section at the caret, wherever that stands: they end only between the blocks of the text itself,
+// so a list, a quotation or a table is divided there.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 
@@ -10,18 +10,17 @@ export function isInTextBox({ $from }: Selection): boolean {
 }
 
 /**
- * In a list, a quotation or a table. Two breaks leave an empty page between them. What is not divided, as while changes
- * are tracked that can be taken back, has the new page behind it.
+ * In a list, a quotation or a table. What is not divided, as while changes are tracked that can be taken back, has the
+ * breaks behind it.
  */
-export function breakPagesInside(tr: Transaction, count: number, divides: boolean): boolean {
+export function breakInside(tr: Transaction, breaks: readonly PmNode[], divides: boolean): boolean {
   if (isInTextBox(tr.selection)) return false
   if (tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
-  const { pageBreak, paragraph } = tr.doc.type.schema.nodes
-  const breaks = Array.from({ length: count }, () => pageBreak.create())
+  const { paragraph } = tr.doc.type.schema.nodes
   const at = divides ? divide(tr, tr.selection.$from) : tr.selection.$from.after(1)
   const isLast = at === tr.doc.content.size
   tr.insert(at, isLast ? [...breaks, paragraph.create()] : breaks)
-  if (tr.selection.from < at) tr.setSelection(Selection.near(tr.doc.resolve(at + count), 1))
+  if (tr.selection.from < at) tr.setSelection(Selection.near(tr.doc.resolve(at + breaks.length), 1))
   tr.scrollIntoView()
   return true
 }

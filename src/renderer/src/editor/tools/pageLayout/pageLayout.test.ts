@@ -57,6 +57,16 @@ test.each([
   expect(sketch(editor)).toBe(blocks)
 })
 
+test('a list goes on behind a break, and typing on', () => {
+  const items = ['a', 'b'].map(word => ({ type: 'listItem', content: [paragraph(word)] }))
+  const editor = open({ type: 'bulletList', content: items })
+  select(editor, placeOf(editor, 'a') + 1)
+  breakAtCursor(editor, { type: 'columnBreak' })
+  type(editor, 'x')
+  const blocks = editor.state.doc.children.map(({ type, textContent }) => type.name + textContent)
+  expect(blocks.slice(0, 3)).toEqual(['bulletLista', 'columnBreak', 'bulletListxb'])
+})
+
 test('hyphens land in their words while another device writes, and a changed word is passed over', () => {
   const [here, there] = [openClient('a'), openClient('b')]
   onTestFinished(() => [here, there].forEach(client => void client.close()))

@@ -5,6 +5,7 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
+import { breakInside, isInTextBox } from '../../paragraph'
 import { type Place, placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema'
 import { asOneStep } from '../../undo/steps'
@@ -82,9 +83,19 @@ export function applyColumns(
   editor.view.focus()
 }
 
-/** Puts a block between the top-level blocks at the caret, and the caret after it. */
+/**
+ * Puts a block between the top-level blocks at the caret, and the caret after it. A list or a table goes on behind it; a
+ * text box stays whole.
+ */
 export function breakAtCursor(editor: Editor, content: NodeJson): void {
   asOneStep(editor, () => {
+    const { state, storage } = editor
+    if (state.selection.$from.depth > 1 && !isInTextBox(state.selection)) {
+      const { tr, schema } = state
+      breakInside(tr, [schema.nodeFromJSON(content)], !storage.trackChanges?.enabled)
+      editor.view.dispatch(tr)
+      return
+    }
     const { empty, $from: $caret } = editor.state.selection
     const isMidway = $caret.parentOffset > 0 && $caret.parentOffset < $caret.parent.content.size
     if (empty && $caret.depth === 1 && $caret.parent.isTextblock && isMidway) editor.commands.splitBlock()
