@@ -210,6 +210,7 @@ const FEATURES = {
   'الخط السفلي': ({ doc }) =>
     some(doc, ({ marks }) => marks?.some(({ type, attrs }) => type === 'underline' && attrs?.variant)),
   'حجم الخط': hasSizedDigits,
+  'قائمة مهام': (_input, kinds) => kinds.has('taskList'), // LibreOffice shows no boxes of a web page
   'التعداد النقطي': ({ doc }) => some(doc, hasOwnBullets),
   الصور: (_input, kinds) => kinds.has('image'),
   // A page of its own length has no places for pictures.
@@ -323,6 +324,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'حرف استهلالي',
     'الترقيم',
     'التعداد النقطي',
+    'قائمة مهام',
     'مواضع الصور',
     'الخط السفلي',
     'حجم الخط',

@@ -44,12 +44,14 @@ test('text files: a paragraph a line, lists with marks, tables with tabs', () =>
 
 test('fields, notes and boxes as text', () => {
   const note = JSON.stringify({ type: 'doc', content: [p('first'), p('second')] })
+  const ending = JSON.stringify({ type: 'doc', content: [p('ختام')] })
   const { content } = fieldsAsText({
     type: 'doc',
     content: [
       p(
         node('mergeField', { name: 'City' }),
         text('x', mark('comment', { id: 'c' }), mark('bold')),
+        node('noteRef', { kind: 'endnote', cached: 'i', content: ending }),
         node('noteRef', { cached: '1', content: note }),
         node('bookmark', { name: 'b' }),
         node('docField', { kind: 'date' }),
@@ -63,6 +65,7 @@ test('fields, notes and boxes as text', () => {
   expect(content[0].content).toEqual([
     text('«City»'),
     text('x', mark('bold')),
+    text('[i]'),
     text('[1]'),
     text('[مرفق: a.pdf]'),
   ])
@@ -72,8 +75,14 @@ test('fields, notes and boxes as text', () => {
     'horizontalRule',
     'paragraph',
     'paragraph',
+    'paragraph',
   ])
-  expect(content.slice(-2)).toEqual([p(text('[1] '), text('first')), p('second')])
+  // Endnotes last, and each line runs by its words.
+  const line = (dir: string, ...words: string[]) => ({
+    ...p(...words.map(word => text(word))),
+    attrs: { dir },
+  })
+  expect(content.slice(-3)).toEqual([line('ltr', '[1] ', 'first'), p('second'), line('rtl', '[i] ', 'ختام')])
 })
 
 test.each([

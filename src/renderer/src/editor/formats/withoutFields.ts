@@ -1,5 +1,6 @@
 // A document for files that know no fields, notes or text boxes: each shows in the text what the editor shows.
 import { isMergeNode } from '../mailings/model/mergeNodes'
+import { ownSide, textOf } from '../paragraph/sides'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import { mergeFieldLabel } from '../schema/plainText'
 import { noteContent } from './pictures'
@@ -46,7 +47,12 @@ function textNode(text: string, marks?: MarkJson[]): NodeJson[] {
   return text ? [{ type: 'text', text, ...(marks?.length && { marks }) }] : []
 }
 
-type PlainForm = (node: NodeJson, walk: (node: NodeJson) => NodeJson, notes: NodeJson[]) => NodeJson[]
+interface Notes {
+  footnotes: NodeJson[]
+  endnotes: NodeJson[]
+}
+
+type PlainForm = (node: NodeJson, walk: (node: NodeJson) => NodeJson, notes: Notes) => NodeJson[]
 
 const nothing: PlainForm = () => []
 const shown: PlainForm = ({ attrs, marks }) => textNode(String(attrs?.cached ?? ''), marks)
@@ -70,7 +76,13 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
     const blocks = (note && walk(replaceFields(note, mergeFieldLabel)).content) ?? []
     const opening = blocks[0]?.type === 'paragraph' ? blocks[0] : { type: 'paragraph' }
     const words = [...textNode(`${label} `), ...(opening.content ?? [])]
-    notes.push({ ...opening, content: words }, ...blocks.filter(block => block !== opening))
+    // By its own words: the letters of a number have a side too.
+    const dir = ownSide(opening.attrs?.dir, textOf(opening)) ?? 'auto'
+    const list = attrs?.kind === 'endnote' ? notes.endnotes : notes.footnotes
+    list.push(
+      { ...opening, attrs: { ...opening.attrs, dir }, content: words },
+      ...blocks.filter(block => block !== opening),
+    )
     return textNode(label)
   },
 }
@@ -80,7 +92,7 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
  * those.
  */
 export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): DocumentJson {
-  const notes: NodeJson[] = []
+  const notes: Notes = { footnotes: [], endnotes: [] }
   const walk = <T extends NodeJson>(node: T): T => {
     if (!node.content) return node
     const content = node.content.flatMap(child => {
@@ -96,7 +108,8 @@ export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): D
     return { ...node, attrs: { ...node.attrs, content: plain ? JSON.stringify(plain) : '' } }
   }
   const plain = walk(replaceFields(doc, mergeFieldLabel, kept.includes('comment')))
-  return notes.length
-    ? { ...plain, content: [...plain.content, { type: 'horizontalRule' }, ...notes] }
+  const after = [...notes.footnotes, ...notes.endnotes]
+  return after.length
+    ? { ...plain, content: [...plain.content, { type: 'horizontalRule' }, ...after] }
     : plain
 }

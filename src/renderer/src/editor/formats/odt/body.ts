@@ -227,9 +227,10 @@ export class OdtBody {
     // Without a style of its own it goes on with the levels of the list around it.
     const goesOn = outerKind === type && !attrs?.listStyle
     const depth = outer - place.level
+    const isPlain = !content.some(item => item.attrs?.numberLook)
     const style = goesOn
       ? ''
-      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth)}"`
+      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth, isPlain)}"`
     return `<text:list${style}>${items.join('')}</text:list>`
   }
 

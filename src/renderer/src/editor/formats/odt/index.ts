@@ -8,8 +8,9 @@ import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
 import { NOTE_STYLE, OdtBody } from './body'
+import { MARK_STYLE } from './lists'
 import { countingXml, type PageSide, pagesXml } from './pages'
-import { fontFamily, fontSize, joined, pt } from './styles'
+import { both, fontFamily, fontSize, joined, pt } from './styles'
 
 const TYPE = 'application/vnd.oasis.opendocument.text'
 const HEAD = '<?xml version="1.0" encoding="UTF-8"?>'
@@ -168,6 +169,8 @@ function usualStyles(layout: SaveInput['layout']): string {
     '<style:style style:name="Standard" style:family="paragraph"/>',
     `<style:style style:name="${NOTE_STYLE}" style:family="paragraph"><style:paragraph-properties fo:margin-bottom="0pt"`,
     ` fo:line-height="100%" text:number-lines="false"/><style:text-properties ${fontSize(10)}/></style:style>`,
+    `<style:style style:name="${MARK_STYLE}" style:family="text"><style:text-properties ${fontSize(bodySize)}`,
+    ` ${both('font-weight', 'normal')} ${both('font-style', 'normal')} fo:color="#000000"/></style:style>`,
     '<style:style style:name="NoteNumber" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>',
     ...LINK_STYLES.map(
       name =>

@@ -12,6 +12,8 @@ const NUMBER_FORMATS: Record<string, string> = {
 }
 /** The box of a task, and a number of another kind, stand in the text. */
 const NO_NUMBER = 'style:num-format=""'
+/** Without one a mark looks like the words of its item. */
+export const MARK_STYLE = 'ListMark'
 const DEEPEST = 10
 const STEP = 24 // points that a level stands in
 const HANGING = 18
@@ -24,8 +26,14 @@ export class OdtLists {
   private readonly names = new Map<string, string>()
 
   /** `outer` lists lie around the one that has the style; its own levels begin there. */
-  name(kind: 'bulletList' | 'orderedList' | 'taskList', style: unknown, outer: number): string {
-    const key = levels(kind, style, outer)
+  name(
+    kind: 'bulletList' | 'orderedList' | 'taskList',
+    style: unknown,
+    outer: number,
+    isPlain = true,
+  ): string {
+    const xml = levels(kind, style, outer)
+    const key = isPlain ? xml.replaceAll(' text:level=', ` text:style-name="${MARK_STYLE}"$&`) : xml
     let name = this.names.get(key)
     if (!name) {
       name = `Numbers${this.names.size + 1}`

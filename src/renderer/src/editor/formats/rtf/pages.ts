@@ -44,6 +44,7 @@ export function documentRtf(layout: DocLayout): string {
     gutter ? `\\gutter${twips(gutter)}` : '',
     mirrorMargins ? '\\margmirror' : '',
     orientation === 'landscape' ? '\\landscape' : '',
+    '{\\*\\ftnsep\\pard\\plain\\chftnsep}', // the line above the notes, or readers draw none
     `\\ftn${footPosition === 'text' ? 'tj' : 'bj'}\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
     `\\aenddoc\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
   ].join('')

@@ -327,7 +327,9 @@ export class RtfWriter {
       .replace(/ /, ` ${number} `)
       .replace(/\\par\n$/, '')
     this.isNote = false
-    return `${number}{\\footnote${kind === 'endnote' ? '\\ftnalt' : ''}${text}}`
+    // The note stands inside its mark, and the mark has a look, or LibreOffice puts it over the Arabic letter before.
+    const look = `\\rtlch${this.runProperties({ sup: true })}`
+    return `{${look}\\chftn{\\footnote${kind === 'endnote' ? '\\ftnalt' : ''}${text}}}`
   }
 
   private run(text: string, style: RunStyle, base?: HeadingFacts): string {
