@@ -119,6 +119,7 @@ test('the height of lines counts from that of their font, in new documents alone
       content: [...line('Both ').content!, ...line('sizes', { fontSize: '8pt' }).content!],
     },
     line('Exact', undefined, { lineHeight: 1.82, exactLine: '20/1.82' }),
+    line('سطر محدد', { fontFamily: 'Amiri', fontSize: '15pt' }, { lineHeight: 1.33, exactLine: '20/1.33' }),
     line('سطر'),
   ]
   const heights = async (fontLines?: boolean) => {
@@ -130,8 +131,16 @@ test('the height of lines counts from that of their font, in new documents alone
     )
   }
   const [now, before] = [await heights(true), await heights()]
-  const points = [11 * 1.15 * 1.22, 11 * 2 * 1.22, 11 * 1.15 * 1.15, 8 * 1.15 * 1.15, 11 * 1.15 * 1.22, 20]
-  expect(now.slice(0, 6)).toEqual(points.map(height => expect.closeTo(height, 0)))
+  const points = [
+    11 * 1.15 * 1.22,
+    11 * 2 * 1.22,
+    11 * 1.15 * 1.15,
+    8 * 1.15 * 1.15,
+    11 * 1.15 * 1.22,
+    20,
+    20,
+  ]
+  expect(now.slice(0, 7)).toEqual(points.map(height => expect.closeTo(height, 0)))
   expect(before[0]).toBeCloseTo(11 * 1.15, 0)
   expect(before[1]).toBeCloseTo(11 * 2, 0)
 })
