@@ -144,7 +144,8 @@ function lineCuts(
   const letters = Math.min(...lines.map(line => line.bottom - line.top)) // a picture makes its line higher
   const atPicture = edgesAtPictures(element, block.zoom, lineHeight)
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
-    const edge = atPicture(lines[i], lines[i + 1]) ?? heightAbove(lines, i + 1)
+    const pictureEdge = atPicture(lines[i], lines[i + 1])
+    const edge = pictureEdge ?? heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
     if (pictures.some(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)) return []
     const height = heightOf(edge)
@@ -163,9 +164,10 @@ function lineCuts(
       const inside = inOneColumn(shown, () => positionBelow(view, node, block.pos + at, shown, underTop))
       return inside < 0 ? -1 : at + 1 + inside
     })
-    // Lines above and below a picture stand far apart.
+    // Lines above and below a placed picture stand far apart.
     const apart = lines[i + 1].top - lines[i].bottom + letters
-    const between = copy && lineHeight && apart > lineHeight * 1.4 ? (apart - lineHeight) / 2 / block.zoom : 0
+    const isApart = copy && pictureEdge === undefined && lineHeight && apart > lineHeight * 1.4
+    const between = isApart ? (apart - lineHeight) / 2 / block.zoom : 0
     return [{ index: i + 1, before: height - between, after: height + between, repeat: 0, pos }]
   })
   return { cuts, lines }

@@ -934,8 +934,8 @@ class Flow {
     this.y += item.height
     this.place(item)
     this.closeStrips(item)
-    this.addNotes(item.notes, this.y)
     this.laid(item)
+    this.addNotes(item.notes, Math.max(this.y, this.floatsEnd))
     this.lowerRoom(item)
     if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
