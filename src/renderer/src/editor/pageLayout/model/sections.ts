@@ -1050,7 +1050,7 @@ class Flow {
     const startShift = this.options.shift(this.page)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
-    const splits = withLeads(parts, split)
+    const splits = withLeads(parts, split).map(own => (column ? this.inColumnOf(own, item, column.x) : own))
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
     const setPages = () => {
@@ -1109,6 +1109,17 @@ class Flow {
     const height = rest + item.mb // the floats stand below the margin
     this.room = { stretches: stretchesUnder(stretches, height), after: { pos: end, height, isCovered } }
     this.rooms.set(this.page, this.room)
+  }
+
+  /** It may have been measured where it stood before, in another column. */
+  private inColumnOf(
+    split: SplitInfo,
+    { baseLeft }: FlowItem,
+    x: number,
+    shift = this.options.shift(this.page),
+  ) {
+    if (split.inset === undefined) return split
+    return { ...split, offset: this.options.marginLeft + x + shift + baseLeft + split.inset }
   }
 
   /**
@@ -1650,10 +1661,9 @@ class Flow {
   /** The page ends inside a block of its last column. */
   private turnInside(item: FlowItem, cut: Cut, emptyHeight: number): void {
     const pos = item.pos + cut.pos()
-    const { x, shift } = this.origin
-    const offset = this.options.marginLeft + x + shift + item.baseLeft + (cut.split?.inset ?? 0)
+    const split = this.inColumnOf(cut.split!, item, this.origin.x, this.origin.shift)
     const fill = this.endPage(emptyHeight)
-    this.breaks.push({ pos, fill, prevMargin: 0, nextMargin: 0, split: { ...cut.split!, offset } })
+    this.breaks.push({ pos, fill, prevMargin: 0, nextMargin: 0, split })
     this.page++
     this.y = 0
     this.isBare = true
