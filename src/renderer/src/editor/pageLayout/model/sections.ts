@@ -343,6 +343,7 @@ class Flow {
   private readonly letDown = new Map<number, number>()
   /** The rest of long notes that has found no room on a page. */
   private readonly waiting = new Map<number, number>()
+  private judged = 0 // the pages before it have their pictures above their notes
   private endFill = 0
 
   private readonly cutter: NoteCutter
@@ -444,6 +445,7 @@ class Flow {
       if (!again) continue
       const { restore, step } = openers.get(again)!
       restore()
+      this.judged = 0
       i = step - 1
     }
   }
@@ -460,7 +462,8 @@ class Flow {
    * much height.
    */
   private overNotes(isLast: boolean): number | undefined {
-    if (this.trial) return
+    if (this.trial || (this.page === this.judged && !isLast)) return
+    this.judged = this.page
     for (const [page, holders] of this.holders) {
       if (page === this.page && !isLast) continue
       const height = this.otherLift(page, holders)
