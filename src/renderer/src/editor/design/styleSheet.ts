@@ -70,7 +70,8 @@ function fontLinesCss(body: string, scope: string): string[] {
     `${own('font')} { font-family: var(--run-font) !important }`,
     `${own('size')} { font-size: var(--run-size) !important }`,
     // Letters of another font or size stand elsewhere on their line, and would make an exact one higher.
-    `${scope} [style*="--line-height"] span[style*="font-"]:not(.pw-turn *) { line-height: 0 }`,
+    `${scope} [style*="--line-height"] span[style*="font-"]:not(.pw-turn *, .cc *) { line-height: 0 }`,
+    `${scope} [style*="--line-height"] :is(.cc, .attachment-chip) { line-height: 1 }`,
     // Large letters grow with the lines beside them.
     `${scope} [data-drop-cap]:not(${AMONG_ARABIC})::first-letter` +
       ' { font-size: calc(var(--drop-lines, 3) * var(--line-height) * 1em); line-height: 0.98 }',
