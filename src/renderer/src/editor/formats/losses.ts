@@ -1,4 +1,5 @@
 // What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
+import { luminance } from '../../themes'
 import { cleanDesign } from '../design'
 import { cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
@@ -110,10 +111,17 @@ const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
   return inColumns.length > 0 || kinds.has('columnBreak')
 }
 
-/** LibreOffice has them at the left of every text from a Word file. */
+const DARK = 0.05 // luminance below which LibreOffice writes white
+
+const isOnDark = ({ attrs }: NodeJson) =>
+  /^#[0-9a-f]{6}$/i.test(attrs?.shading ?? '') && luminance(attrs?.shading) < DARK
+
+/** LibreOffice has them at the left of every text from a Word file, and none to be seen beside a dark paragraph. */
 const hasLineNumbers: Feature = ({ doc, layout }, _kinds, extension) =>
   cleanLineNumbers(layout.lineNumbers).mode !== 'none' &&
-  (!WORD_FILES.includes(extension) || mostlyRtl(doc.content))
+  (!WORD_FILES.includes(extension) ||
+    mostlyRtl(doc.content) ||
+    some(flattenNamedStyles(doc, layout.namedStyles ?? []), isOnDark))
 
 /** LibreOffice gives digits among the Arabic words of a web page the size of their paragraph. */
 const hasSizedDigits: Feature = ({ doc, layout }) =>

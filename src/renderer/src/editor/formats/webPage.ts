@@ -209,6 +209,9 @@ const withPlainLooks = (html: string, { set }: Design): string =>
       /(<mark data-color="([^"]*)"[^>]*>)(.*?)<\/mark>/gs,
       '$1<span style="background: $2">$3</span></mark>',
     )
+    .replace(/<span(?=[^>]* data-case="(caps|small)")[^>]*/g, (start: string, name: string) =>
+      withStyle(start, name === 'caps' ? 'text-transform: uppercase' : 'font-variant: small-caps'),
+    )
     .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
     .replace(/<blockquote(?=[^>]* dir="rtl")/g, `$& style="${RTL_QUOTE}"`)
     .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
