@@ -95,9 +95,14 @@ const hasMirrored: Feature = ({ doc, home }, _kinds, extension) =>
 const ODT_BORDERS = ['single', 'dotted', 'dashed', 'double']
 
 /** Signs in place of a line are kept by Word files only, and so are borders of some pages. */
-const hasWordBorder: Feature = ({ layout }, _kinds, extension) => {
-  const border = cleanDesign(layout).pageBorder
+const hasWordBorder: Feature = (input, _kinds, extension) => {
+  const { pageBorder: border, watermark } = cleanDesign(input.layout)
   if (!border || border.art) return Boolean(border)
+  // Around the text alone they stand around header and footer as well, and a watermark is part of a header.
+  if (border.offsetFrom === 'text' && (bandsOf(input) || watermark)) return true
+  // Without those at the sides, the others are as long as the text.
+  const { top, right, bottom, left } = border.sides
+  if (extension !== 'odt' && border.offsetFrom === 'page' && !(top && right && bottom && left)) return true
   if (extension === 'odt' && (border.setting === 'shadow' || !ODT_BORDERS.includes(border.style))) return true
   return RICH_FILES.includes(extension) && border.applyTo !== 'all'
 }

@@ -224,7 +224,11 @@ test('a theme is seen in every kind: links in its colour, headings on its side',
   const saved = { ...input(heading, p(text('x', mark('link', { href: 'https://a.b' })))), layout }
   expect(openArchive(odtBytes(saved)).text('styles.xml')).toMatch(/"Internet_20_link".*fo:color="#6B9F25"/)
   expect(new TextDecoder().decode(rtfBytes(saved))).toContain('\\red107\\green159\\blue37;')
-  expect(new TextDecoder().decode(writeHtml(saved, generateHTML))).toContain('<h1 align="center" dir="rtl"')
+  const page = new TextDecoder().decode(writeHtml(saved, generateHTML))
+  expect(page).toContain('<h1 align="center" dir="rtl"')
+  // No sides by the way the text runs, and each distance by its own name.
+  expect(page).toMatch(/^p \{ line-height: 1\.15; margin-top: 0pt; margin-bottom: 8pt \}$/m)
+  expect(page).not.toContain('block-end')
 })
 
 test('web pages: cells with thin lines have them in word processors, too, and room inside', () => {

@@ -127,9 +127,7 @@ export function writeHtml(
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
     // LibreOffice reads no rule after the first of those below. Word processors know none for an element inside another.
-    designCss(design, 'body')
-      .replace(/\bbody (?=\w)/g, '')
-      .replaceAll('margin-bottom: 0pt', 'margin-bottom: 0.1pt'),
+    withPlainRules(designCss(design, 'body'), design),
     ...LOOKS,
     ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
@@ -146,7 +144,7 @@ export function writeHtml(
     ...rules,
     '</style>',
     '</head>',
-    '<body>',
+    `<body${layout.pageColor ? ` bgcolor="${escapeXml(layout.pageColor)}"` : ''}>`, // for word processors
     withoutForbidden(
       withPlainLooks(
         render(withPlainAttributes(withDirections(expandToc(doc, toc, true), home)), [
@@ -162,6 +160,18 @@ export function writeHtml(
   ]
   return new TextEncoder().encode(page.join('\n'))
 }
+
+/** As LibreOffice reads them: it knows no sides by the way the text runs, and for no distance it puts its own. */
+const withPlainRules = (css: string, { spacing }: Design): string =>
+  css
+    .replace(/\bbody (?=\w)/g, '')
+    .replace(
+      /^p \{ margin: (\S+) 0 ([^; ]+)/m,
+      `p { line-height: ${spacing.line}; margin-top: $1; margin-bottom: $2`,
+    )
+    .replaceAll('margin-bottom: 0pt', 'margin-bottom: 0.1pt')
+    .replaceAll('-block-start', '-top')
+    .replaceAll('-block-end', '-bottom')
 
 const LIST_TYPES: Record<string, string> = {
   lowerLetter: 'a',

@@ -81,7 +81,10 @@ test('what other programs show otherwise is named where the document has it', ()
 })
 
 test('page settings that other programs show otherwise are named', () => {
-  const pageBorder = { setting: 'box', style: 'single', sides: { top: true }, applyTo: 'exceptFirst' }
+  const sides = { top: true, right: true, bottom: true, left: true }
+  const pageBorder = { setting: 'box', style: 'single', sides, applyTo: 'exceptFirst' }
+  const aroundText = { ...pageBorder, applyTo: 'all', offsetFrom: 'text' }
+  const noBands = { header: '', headerLeft: '', headerRight: '', footer: '', footerLeft: '', footerRight: '' }
   const columns = { count: 2, equal: false, widths: [180, 330] }
   const notes = { footFormat: 'arabic' }
   const namedIn = (extension: string, settings: object, ...content: ReturnType<typeof node>[]) => {
@@ -90,11 +93,20 @@ test('page settings that other programs show otherwise are named', () => {
     const { lost, differing } = lossesIn(extension, { ...EVERYTHING, layout, doc })
     return [...lost, ...differing]
   }
-  const plain = { pageBorder: null, pageFill: null, columns: { count: 1 }, pageNumbers: false }
+  const plain = {
+    watermark: null,
+    pageBorder: null,
+    pageFill: null,
+    columns: { count: 1 },
+    pageNumbers: false,
+  }
   const cases: [settings: object, name: string, files: string[]][] = [
     [{ pageBorder }, 'حدود الصفحة', ['odt', 'rtf']],
     [{ pageBorder: { ...pageBorder, art: 'stars', applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
     [{ pageBorder: { ...pageBorder, applyTo: 'all' } }, 'حدود الصفحة', []],
+    [{ pageBorder: { ...pageBorder, sides: { top: true }, applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'rtf']],
+    [{ pageBorder: aroundText, header: 'x' }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
+    [{ pageBorder: aroundText, ...noBands }, 'حدود الصفحة', []],
     [{ columns }, 'أعمدة', ['docx', 'rtf']],
     [{ columns: { ...columns, equal: true } }, 'أعمدة', ['rtf']],
     [{ notes: { footPosition: 'text' } }, 'موضع الحواشي السفلية', ['docx', 'odt', 'rtf']],

@@ -128,6 +128,7 @@ const SETTINGS = settingsXml({
   PropLineSpacingShrinksFirstLine: true,
   TableRowKeep: false,
   TabsRelativeToIndent: true,
+  TreatSingleColumnBreakAsPageBreak: true,
   UseFormerLineSpacing: false,
   UseFormerObjectPositioning: false,
   UseFormerTextWrapping: false,

@@ -121,8 +121,8 @@ function pageLayoutXml(
   const border = cleanDesign(layout).pageBorder ?? null
   const color = hexColor(layout.pageColor)
   const atSide = gutterPos === 'top' ? 0 : gutter
-  const left = layout.marginLeft + (rtl ? 0 : atSide)
-  const right = layout.marginRight + (rtl ? atSide : 0)
+  const left = layout.marginLeft + atSide
+  const right = layout.marginRight
   const isMirrored = mirrorMargins && sheet === 'Left' // readers turn only pages of both kinds
   const margins = {
     top: layout.marginTop + (gutterPos === 'top' ? gutter : 0),

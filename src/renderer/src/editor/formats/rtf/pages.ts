@@ -34,13 +34,14 @@ const NOTE_FORMS: Record<string, string> = {
 /** What holds for the whole file. */
 export function documentRtf(layout: DocLayout): string {
   const { w, h } = pageDimensions(layout)
-  const { marginLeft, marginRight, marginTop, marginBottom, gutter, mirrorMargins, orientation } = layout
+  const { marginLeft, marginRight, marginTop, marginBottom, mirrorMargins, orientation } = layout
+  const [above, gutter] = layout.gutterPos === 'top' ? [layout.gutter, 0] : [0, layout.gutter]
   const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(layout.notes)
   const color = hexColor(layout.pageColor)
   return [
     color ? `\\viewbksp1${background(color)}` : '', // in this order, or readers pass over it
     `\\paperw${twips(w)}\\paperh${twips(h)}`,
-    `\\margl${twips(marginLeft)}\\margr${twips(marginRight)}\\margt${twips(marginTop)}\\margb${twips(marginBottom)}`,
+    `\\margl${twips(marginLeft)}\\margr${twips(marginRight)}\\margt${twips(marginTop + above)}\\margb${twips(marginBottom)}`,
     gutter ? `\\gutter${twips(gutter)}` : '',
     mirrorMargins ? '\\margmirror' : '',
     orientation === 'landscape' ? '\\landscape' : '',
