@@ -214,7 +214,8 @@ const FEATURES = {
   'الرسومات (تُحفظ صورًا)': hasDrawings,
   مخططات: hasArabicChart,
   // LibreOffice has no dots in those of a web page.
-  'جدول المحتويات': (_input, kinds) => kinds.has('tableOfContents'),
+  'جدول المحتويات': (input, kinds, extension) =>
+    kinds.has('tableOfContents') || hasLeadersOf('manualToc')(input, kinds, extension),
   'جدول الأشكال': hasLeadersOf('figures'),
   فهرس: hasLeadersOf('index'),
   'جدول المرجعيات': hasLeadersOf('authorities'),

@@ -70,9 +70,11 @@ test('what other programs show otherwise is named where the document has it', ()
   const waved = p(text('a', mark('underline', { variant: 'wavy' })))
   const checks = node('bulletList', { listStyle: 'check' }, node('listItem', {}, p('a')))
   expect(differingIn('html', waved, checks)).toEqual(['التعداد النقطي', 'الخط السفلي'])
-  const gen = JSON.stringify({ id: 'a', kind: 'index' })
-  const line = { ...p('a', node('leaderTab', {}), '1'), attrs: { gen } }
-  expect(differingIn('html', line)).toEqual(['فهرس'])
+  const lineOf = (kind: string) => {
+    const gen = JSON.stringify({ id: 'a', kind })
+    return { ...p('a', node('leaderTab', {}), '1'), attrs: { gen } }
+  }
+  expect(differingIn('html', lineOf('index'), lineOf('manualToc'))).toEqual(['جدول المحتويات', 'فهرس'])
   const counted = p('شكل ', node('seqField', { label: 'شكل', format: 'arabic' }))
   expect([differingIn('docx', counted), differingIn('odt', counted)]).toEqual([['الترقيم'], []])
   const withCap = (text: string) => ({ ...p(text), attrs: { dropCap: 'drop' } })
