@@ -11,6 +11,7 @@ import { readSources, withFieldValues, withReferenceValues } from '../references
 import { sanitizeComments } from '../review/comments'
 import { countDocument } from '../review/statistics'
 import type { DocumentJson } from '../schema'
+import { fittedWidths } from '../table'
 import { countWords } from '../text/model/wordCount'
 
 export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
@@ -24,6 +25,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
     figures: figuresOf(editor),
+    fittedWidths: fittedWidths(editor),
   }
 }
 

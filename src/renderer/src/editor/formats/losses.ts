@@ -61,22 +61,20 @@ const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
     return DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension))
   })
 
-/** In the chart of a web page, LibreOffice shifts Arabic words. */
-const hasArabicChart: Feature = ({ doc }) =>
-  some(doc, node => drawingKind(node) === 'chart' && /[\u0621-\u064a]/.test(String(node.attrs?.drawing)))
-
 /** LibreOffice puts no Arabic text of a web page beside one. */
 const hasTextBox: Feature = ({ doc }, _kinds, extension) =>
   some(
     doc,
     ({ type, attrs }) =>
       type === 'textBox' &&
-      (attrs?.float || !['rtf', 'html'].includes(extension)) &&
+      (/^(left|right)$/.test(attrs?.float) || !['rtf', 'html'].includes(extension)) &&
       (extension !== 'html' || mostlyRtl(doc.content)),
   )
 
 /** Words that are turned in their cell. */
 const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
+
+const hasRepeatedRows: Feature = ({ doc }) => some(doc, ({ attrs }) => attrs?.repeatHeader)
 
 const isAbove = ({ type, attrs }: NodeJson) => type === 'image' && attrs?.wrapType === 'topBottom'
 const isBeside = ({ type, attrs }: NodeJson) => type === 'image' && /^(left|right)$/.test(String(attrs?.wrap))
@@ -212,7 +210,6 @@ const FEATURES = {
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
   'الرسومات (تُحفظ صورًا)': hasDrawings,
-  مخططات: hasArabicChart,
   // LibreOffice has no dots in those of a web page.
   'جدول المحتويات': (input, kinds, extension) =>
     kinds.has('tableOfContents') || hasLeadersOf('manualToc')(input, kinds, extension),
@@ -233,6 +230,8 @@ const FEATURES = {
   'مواضع الصور': hasMirrored,
   'اتجاه النص': ({ doc }, _kinds, extension) =>
     some(doc, table => (extension === 'html' || isRtlTable(table)) && some(table, isTurned)),
+  // LibreOffice has them on the first page only.
+  'تكرار صفوف العنوان': hasRepeatedRows,
   'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
   'حرف استهلالي': hasDropCap,
   // On a page of their own in LibreOffice.
@@ -323,6 +322,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
   odt: ['اتجاه النص', 'حرف استهلالي', 'موضع الحواشي السفلية'],
   rtf: [
     'اتجاه النص',
+    'تكرار صفوف العنوان',
     'حرف استهلالي',
     'أعمدة',
     'أرقام الأسطر',
@@ -344,7 +344,6 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'حجم الخط',
     'تأثيرات النص',
     'مربع نص',
-    'مخططات',
     'جدول المحتويات',
     'جدول الأشكال',
     'فهرس',

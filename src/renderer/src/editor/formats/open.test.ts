@@ -38,11 +38,15 @@ describe('text files', () => {
     new new Window().DOMParser().parseFromString(html, 'text/html') as unknown as Document
 
   test('a web page of this program gives back tabs, blanks and boxes, and nothing between its blocks', () => {
-    const content = [p('a\tb  c '), node('textBox', { float: 'left' }, p('in')), node('paragraph', {})]
+    const table = node('table', {}, node('tableRow', {}, node('tableCell', {}, p('deep'))))
+    const box = node('textBox', { float: 'left' }, p('in'), table, p('out'))
+    const content = [p('a\tb  c '), box, node('paragraph', {})]
     const doc = { type: 'doc', content } as DocumentJson
     const page = writeHtml({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }, generateHTML)
     const read = readHtml(page, inert)
     expect(read.content.map(({ type }) => type)).toEqual(['paragraph', 'textBox', 'paragraph'])
+    expect(read.content[1].attrs!.float).toBe('left')
+    expect(read.content[1].content!.map(({ type }) => type)).toEqual(['paragraph', 'table', 'paragraph'])
     expect(lines(read)[0]).toBe('a\tb  c ')
     expect(new TextDecoder().decode(page)).toMatch(/<p[^>]*><br><\/p>/) // an empty line has its height
     expect(read.content[2].content).toBeUndefined()

@@ -114,9 +114,12 @@ export async function embedPictures<T extends NodeJson>(
   return mapImages(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
 }
 
-/** Word processors leave the shadow, glow or relief out of a drawing in a web page: there it becomes PNG. */
-export const withDrawnEffects = <T extends NodeJson>(doc: T): Promise<T> =>
-  embedPictures(doc, undefined, src => !/^data:image\/svg[^,]*,.*%3Cfilter/.test(src))
+/** In a web page, word processors draw letters in other places, and leave out pictures, shadows, glows and reliefs. */
+const SURE_TO_DIFFER = /^data:image\/svg\+xml(?:;[^,]*;base64,|[^,]*,.*%3C(?:text|image|filter)\b)/s
+
+/** There such drawings become PNG. */
+export const withDrawnLetters = <T extends NodeJson>(doc: T): Promise<T> =>
+  embedPictures(doc, undefined, src => !SURE_TO_DIFFER.test(src))
 
 async function embedded(src: string, types: readonly string[]): Promise<string> {
   try {

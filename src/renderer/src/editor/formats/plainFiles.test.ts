@@ -7,6 +7,7 @@ import type { DocumentJson, NodeJson } from '../schema/json'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
+import { withFittedTables } from './tableLooks'
 import { mark, node, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
@@ -278,4 +279,25 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
   expect(after).toMatch(/border="0".*<td height="90".*<p class="close".*<\/table><p dir="ltr">b/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
+})
+
+test('web pages: whole boxes, equal columns, header rows that repeat', () => {
+  const rows = [node('tableRow', { repeatHeader: true }, cell('a'), cell('b')), row(cell('c'), cell('d'))]
+  const page = writeHtml(
+    input(node('textBox', {}, p('عربي'), p('two')), node('table', {}, ...rows)),
+    generateHTML,
+  )
+  const html = new TextDecoder().decode(page)
+  expect(html).toMatch(
+    /<div align="right"><table width="240"[^>]*><tr><td style="border: 1px solid [^>]*><p.*two<\/p><\/td><\/tr><\/table><\/div>/,
+  )
+  expect(html).toMatch(/(<col width="1\*"[^>]*>){2}/)
+  expect(html).toMatch(/<thead><tr[^>]*>.*b<\/p><\/td><\/tr><\/thead><tbody><tr>.*c/)
+})
+
+test('a table that is as wide as its contents says how wide that is', () => {
+  const table = (attrs: Record<string, unknown>) => node('table', attrs, row(cell('a'), cell('b')))
+  const doc = withFittedTables(input(table({}), table({ fit: 'contents' })).doc, [[50, 100]])
+  const edges = rtf(...doc.content).match(/\\cellx\d+/g)
+  expect(edges).toEqual(['\\cellx4515', '\\cellx9030', '\\cellx900', '\\cellx2700'])
 })

@@ -23,6 +23,8 @@ export interface SaveInput {
   comments?: readonly CommentThread[]
   carried?: Carried
   figures?: Figures
+  /** For each table that is as wide as its contents: how wide its columns are on the page, in px. */
+  fittedWidths?: readonly number[][]
 }
 
 /** How long a text is, as the program counts it. */

@@ -6,9 +6,9 @@ import { controlsAsText } from '../developer/model/controls'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lossesIn } from './losses'
-import { withDrawnEffects } from './pictures'
+import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
-import { withCellLooks } from './tableLooks'
+import { withCellLooks, withFittedTables } from './tableLooks'
 import { writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
 import { fieldsAsText, RICH_KEEPS, withoutHidden } from './withoutFields'
@@ -39,7 +39,7 @@ const WRITERS: Record<string, Writer> = {
   odt: async input => writeOdt(await richForm(input, RICH_KEEPS)),
   html: async input => {
     const ready = await richForm(input, HTML_KEEPS)
-    return writeHtml({ ...ready, doc: await withDrawnEffects(ready.doc) })
+    return writeHtml({ ...ready, doc: await withDrawnLetters(ready.doc) })
   },
   txt: async input => writeTxt(await plainForm(input)),
 }
@@ -56,7 +56,10 @@ export async function renderFile(
   const extension = extensionOf(path)
   if (extension === 'pdf') return 'pdf'
   if (!Object.hasOwn(WRITERS, extension)) return null
-  const file = await WRITERS[extension](input)
+  // An opened file has its own widths, and this program's files find them anew.
+  const keepsFit = extension === 'dodo' || input.carried?.original
+  const doc = keepsFit ? input.doc : withFittedTables(input.doc, input.fittedWidths)
+  const file = await WRITERS[extension]({ ...input, doc })
   const { bytes, isOriginal = false } = file instanceof Uint8Array ? { bytes: file } : file
   onLost?.(lossesIn(extension, input, isOriginal))
   return bytes

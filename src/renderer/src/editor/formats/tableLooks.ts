@@ -12,6 +12,28 @@ export function withCellLooks<T extends NodeJson>(node: T): T {
   return node.attrs?.tableStyle ? dressed(inner) : withBoldHeader(inner)
 }
 
+const SPARE = 1.2 // where other programs have no such font, words are wider
+
+/** A copy whose tables that are as wide as their contents say how wide: other programs don't find it by themselves. */
+export function withFittedTables<T extends NodeJson>(doc: T, widths: readonly number[][] = []): T {
+  if (!widths.length) return doc
+  const left = [...widths]
+  const fitted = <N extends NodeJson>(node: N): N => {
+    const own = node.type === 'table' && node.attrs?.fit === 'contents' ? left.shift() : undefined
+    const content = node.content?.map(fitted)
+    if (!own || !content?.length || !own.every(width => width > 0))
+      return content ? { ...node, content } : node
+    const rest = own.map(width => Math.ceil(width * SPARE))
+    const cells = content[0].content?.map(cell => ({
+      ...cell,
+      attrs: { ...cell.attrs, colwidth: rest.splice(0, Number(cell.attrs?.colspan) || 1) },
+    }))
+    const attrs = { ...node.attrs, fit: null }
+    return { ...node, attrs, content: [{ ...content[0], content: cells }, ...content.slice(1)] }
+  }
+  return fitted(doc)
+}
+
 /** Without a style, header cells show by their bold text alone. */
 function withBoldHeader<T extends NodeJson>(table: T): T {
   const bold = (cell: NodeJson): NodeJson =>

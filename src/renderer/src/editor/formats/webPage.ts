@@ -55,7 +55,8 @@ const LOOKS = [
     const [name, line] = look.split(':')
     return `.leader-tab.${name} { border-bottom-style: ${line} }`
   }),
-  '.text-box { border: 1px solid; border-radius: 4px; padding: 8px 12px; margin: 8px 0; max-width: 100% }',
+  '.text-box { margin: 8px 0; max-width: 100% }',
+  '.text-box > tbody > tr > td { padding: 8px 12px }',
   'img[data-wrap="left"], .text-box[data-float="left"] { float: left; margin-right: 12px }',
   'img[data-wrap="right"], .text-box[data-float="right"] { float: right; margin-left: 12px }',
   'img[data-wrap-type="topBottom"] { display: block; margin: 0 auto }',
@@ -120,7 +121,8 @@ export function writeHtml(
     'p { margin: 0 0 8pt }',
     'p.close { margin-bottom: 0.1pt }', // for none at all LibreOffice puts half a centimetre
     'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
-    'table { width: 100%; margin: 6px 0; border: none; border-collapse: collapse }',
+    'table { width: 100%; margin: 6px 0; border: none; border-collapse: collapse; table-layout: fixed }',
+    'table[data-fit="contents"] { width: auto; table-layout: auto }',
     'td, th { border: 1px solid #000; padding: 3px 7px; text-align: start; vertical-align: top }',
     'td p, th p { margin: 0 }',
     'img { max-width: 100%; height: auto }',
@@ -205,8 +207,10 @@ const AFTER_BREAK =
 
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string, { set }: Design): string =>
-  withPlacedTables(withClosedLines(html))
+  withWholeBoxes(withPlacedTables(withClosedLines(html)))
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
+    .replace(/<col style="min-width[^>]*/g, '<col width="1*" style="width: auto"') // all of one width
+    .replace(REPEATED_ROW, '<thead>$1</thead><tbody>')
     .replace(/<t[dh](?=[^>]* data-cell-height="(\d+)")/g, '$& height="$1"')
     .replace(/<t[dh](?=[^>]* data-borders=)[^>]*/g, withFirmLines)
     .replace(/<(?:p|h(\d))(?=[^>]* dir="rtl")[^>]*/g, (start: string, level?: string) => {
@@ -222,7 +226,6 @@ const withPlainLooks = (html: string, { set }: Design): string =>
     .replace(/<span(?=[^>]* data-case="(caps|small)")[^>]*/g, (start: string, name: string) =>
       withStyle(start, name === 'caps' ? 'text-transform: uppercase' : 'font-variant: small-caps'),
     )
-    .replace(/<div[^>]* class="text-box"[^>]*/g, withPlainBox)
     .replace(/<blockquote(?=[^>]* dir="rtl")/g, `$& style="${RTL_QUOTE}"`)
     .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
     .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
@@ -238,12 +241,36 @@ const withPlainLooks = (html: string, { set }: Design): string =>
 const withFirmLines = (start: string): string =>
   withStyle(start.replace(/\b0\.\d+px/g, '1px'), 'padding: 3px 7px')
 
-/** Where one declaration is strange to them, they take none after it. */
-function withPlainBox(start: string): string {
-  const side = / data-float="(left|right)"/.exec(start)?.[1]
-  return start
+const REPEATED_ROW = /<tbody>(<tr(?=[^>]* data-repeat=)(?:(?!<table).)*?<\/tr>)(?=<tr)/gs
+
+/** Only the cell of a table holds blocks together for them. */
+function withWholeBoxes(html: string): string {
+  const ends: string[] = []
+  return html.replace(/<div[^>]*>|<\/div>/g, (tag, at: number) => {
+    if (tag === '</div>') return ends.pop() ?? tag
+    const isBox = tag.includes(' class="text-box"')
+    const side = / data-float="(left|right)"/.exec(tag)?.[1]
+    const isPlaced = isBox && !side && / dir="(\w+)"/.exec(html.slice(at))?.[1] === 'rtl'
+    ends.push(isBox ? `</td></tr></table>${isPlaced ? '</div>' : ''}` : '</div>')
+    return isBox ? `${isPlaced ? '<div align="right">' : ''}${boxStart(tag, side)}` : tag
+  })
+}
+
+/** Its lines are those of the cell. Where one declaration is strange to them, they take none after it. */
+function boxStart(tag: string, side?: string): string {
+  const [width = 240] = / data-width="(\d+)/.exec(tag)?.slice(1) ?? []
+  const fill = / data-fill="(#\w{6})"/.exec(tag)?.[1]
+  const place = side ? ` align="${side}" hspace="12"` : ''
+  return tag
+    .replace(
+      '<div',
+      `<table width="${width}" cellspacing="0" cellpadding="8"${place}${fill ? ` bgcolor="${fill}"` : ''}`,
+    )
     .replace(/--width: \w+; /, side ? `float: ${side}; ` : '')
-    .replace('border-color: ', 'border: 1px solid ')
+    .replace(
+      /border-color: ([^;"]*)(.*)/s,
+      (_, color, end) => `border: none${end}<tr><td style="border: 1px solid ${color}">`,
+    )
 }
 
 /** They leave room below every paragraph, unless it says itself that it stands in a cell or an item. */

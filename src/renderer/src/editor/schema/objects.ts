@@ -35,7 +35,10 @@ export const TextBox = Node.create({
       renderHTML: attrs => ({ 'data-width': String(attrs.width) }),
     },
   }),
-  parseHTML: () => [{ tag: 'div[data-text-box]' }],
+  parseHTML: () => [
+    { tag: 'div[data-text-box]' },
+    { tag: 'table[data-text-box]', contentElement: 'td', priority: 60 }, // in saved web pages
+  ],
   renderHTML: ({ node, HTMLAttributes }) => [
     'div',
     mergeAttributes(HTMLAttributes, {

@@ -7,6 +7,9 @@ type Attrs = Record<string, any>
 
 const GAP = 9 // points between an object and the text beside it
 
+/** What a text box is made from: LibreOffice takes one of its own for a shape, which holds no tables, pictures or list marks. */
+export const BOX_STYLE = 'Frame'
+
 interface Place {
   anchor: 'as-char' | 'char'
   attributes: string // of the frame
@@ -25,7 +28,7 @@ function placeOf({ wrap, wrapType, posX, posY, z }: Attrs): Place {
         'style:horizontal-pos="from-left" style:horizontal-rel="page" style:vertical-pos="from-top" style:vertical-rel="page"',
         run
           ? `style:wrap="run-through" style:run-through="${run}"`
-          : `style:wrap="${wrapType === 'topBottom' ? 'none' : 'parallel'}"`,
+          : `style:wrap="${wrapType === 'topBottom' ? 'none' : 'dynamic'}"`,
       ]),
     }
   }
@@ -67,14 +70,12 @@ export function boxFrame({ width, float, fill, border }: Attrs, text: string, st
     fill === 'transparent'
       ? 'fo:background-color="transparent"'
       : `fo:background-color="${color(fill, '#ffffff')}" draw:fill="solid" draw:fill-color="${color(fill, '#ffffff')}"`,
-    // LibreOffice draws the line, others the border.
-    border === 'transparent'
-      ? 'fo:border="none" draw:stroke="none"'
-      : `fo:border="0.75pt solid ${line}" draw:stroke="solid" svg:stroke-width="0.75pt" svg:stroke-color="${line}"`,
+    `fo:border="${border === 'transparent' ? 'none' : `0.75pt solid ${line}`}"`,
     'fo:padding-left="9pt" fo:padding-right="9pt" fo:padding-top="6pt" fo:padding-bottom="6pt"',
   ])
+  const style = styles.name('graphic', look, '', ` style:parent-style-name="${BOX_STYLE}"`)
   return [
-    `<draw:frame text:anchor-type="${anchor}" draw:style-name="${styles.name('graphic', look)}" svg:width="${pt(Number(width) || 240)}" ${attributes}>`,
+    `<draw:frame text:anchor-type="${anchor}" draw:style-name="${style}" svg:width="${pt(Number(width) || 240)}" ${attributes}>`,
     `<draw:text-box fo:min-height="12pt">${text || '<text:p/>'}</draw:text-box></draw:frame>`,
   ].join('')
 }

@@ -8,6 +8,7 @@ import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
 import { NOTE_STYLE, OdtBody } from './body'
+import { BOX_STYLE } from './frames'
 import { MARK_STYLE } from './lists'
 import { countingXml, type PageSide, pagesXml } from './pages'
 import { both, fontFamily, fontSize, joined, pt } from './styles'
@@ -168,6 +169,7 @@ function usualStyles(layout: SaveInput['layout']): string {
     ` fo:line-height="${Math.round(spacing.line * 100)}%" style:tab-stop-distance="36pt"/>`,
     `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}/></style:default-style>`,
     '<style:style style:name="Standard" style:family="paragraph"/>',
+    `<style:style style:name="${BOX_STYLE}" style:family="graphic"/>`,
     `<style:style style:name="${NOTE_STYLE}" style:family="paragraph"><style:paragraph-properties fo:margin-bottom="0pt"`,
     ` fo:line-height="100%" text:number-lines="false"/><style:text-properties ${fontSize(10)}/></style:style>`,
     `<style:style style:name="${MARK_STYLE}" style:family="text"><style:text-properties ${fontSize(bodySize)}`,

@@ -32,7 +32,7 @@ export function placedPicture({ wrapType, posX, posY }: Attrs, picture: LoadedIm
   const around =
     { behind: '\\shpwr3\\shpfblwtxt1', front: '\\shpwr3\\shpfblwtxt0', topBottom: '\\shpwr1' }[
       String(wrapType)
-    ] ?? '\\shpwr2\\shpwrk0'
+    ] ?? '\\shpwr2\\shpwrk3'
   const { width, height } = picture
   const properties = property('shapeType', 75) + property('pib', pictureRtf(picture))
   return shape({ x: posX, y: posY, width, height }, `\\shpbxpage\\shpbypage${around}`, properties)

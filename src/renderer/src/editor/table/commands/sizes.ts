@@ -74,6 +74,19 @@ function distributeRows(view: EditorView, tr: Transaction, grid: TableRect): voi
 export const distribute = (editor: Editor, what: 'rows' | 'cols'): boolean =>
   run(editor, (tr, grid) => (what === 'rows' ? distributeRows : distributeColumns)(editor.view, tr, grid))
 
+/** The widths of the columns on the page, in px, of each table that is as wide as its contents. */
+export function fittedWidths({ view, state }: Editor): number[][] {
+  const widths: number[][] = []
+  state.doc.descendants((node, pos) => {
+    if (node.type.name !== 'table' || node.attrs.fit !== 'contents') return !node.isTextblock
+    const wrapper = view.nodeDOM(pos)
+    const columns = wrapper instanceof Element ? wrapper.querySelector('colgroup')?.children : null
+    widths.push([...(columns ?? [])].map(column => Math.ceil(drawnSize(view, column).width)))
+    return true
+  })
+  return widths
+}
+
 export function autoFit(editor: Editor, fit: TableFit): boolean {
   return run(editor, (tr, grid) => {
     const table = { node: grid.table, pos: grid.tableStart - 1 }

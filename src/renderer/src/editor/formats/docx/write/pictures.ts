@@ -11,7 +11,8 @@ const EMU = 9525 // per px
 const SIDE_GAP = 114300 // EMU between an anchored picture and the text beside it
 const emu = (px: number) => Math.round(px * EMU)
 
-const AROUND = 'wrapText="bothSides"'
+/** Only at the wider side of a picture, as on the page. */
+const AROUND = 'wrapText="largest"'
 const POLYGON =
   '<wp:wrapPolygon edited="0"><wp:start x="0" y="0"/><wp:lineTo x="0" y="21600"/><wp:lineTo x="21600" y="21600"/>' +
   '<wp:lineTo x="21600" y="0"/><wp:lineTo x="0" y="0"/></wp:wrapPolygon>'
