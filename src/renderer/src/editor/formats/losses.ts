@@ -230,6 +230,8 @@ const FEATURES = {
   'مواضع الصور': hasMirrored,
   'اتجاه النص': ({ doc }, _kinds, extension) =>
     some(doc, table => (extension === 'html' || isRtlTable(table)) && some(table, isTurned)),
+  // LibreOffice needs a second page for a sheet from a web page.
+  ملصقات: ({ doc }) => doc.content.some(({ attrs }) => attrs?.labelSheet),
   // LibreOffice has them on the first page only.
   'تكرار صفوف العنوان': hasRepeatedRows,
   'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
@@ -343,6 +345,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الخط السفلي',
     'حجم الخط',
     'تأثيرات النص',
+    'ملصقات',
     'مربع نص',
     'جدول المحتويات',
     'جدول الأشكال',
