@@ -25,7 +25,7 @@ export function floatsOf(
   const floats = stretches.flatMap((stretch, i) => {
     // The free height above the first picture, where those others have their places.
     if (place === 'underFloats' && !i) {
-      const thin = [float('left', 1, stretch.bottom), float('right', 1, stretch.bottom)]
+      const thin = [float('left', 0, stretch.bottom), float('right', 0, stretch.bottom)]
       for (const { classList } of thin) classList.add('pw-thin')
       return thin
     }
