@@ -1300,6 +1300,12 @@ class Flow {
           this.turnBefore(lead)
           continue
         }
+        if (raw.pictures?.length && this.beginAbovePlaced(lead, boxes[0])) {
+          begun = { height: this.y, margin: lead.mb }
+          isTooLong = false
+          done++
+          continue
+        }
       }
       const now = items.slice(0, end)
       const filled =
@@ -1341,6 +1347,18 @@ class Flow {
         this.force = last?.node.type.name === 'pageBreak' && !last.hidden
       }
     }
+  }
+
+  /** A block with pictures beside its text stands under the placed ones of its page as a whole, or goes on above them. */
+  private beginAbovePlaced(item: FlowItem, column: ColumnBox): boolean {
+    const free = this.freeAbovePlaced(0)
+    const cuts = free > LEAST_COLUMN ? item.cutsOfTall() : null
+    const plan = cuts && this.split(cuts, free)
+    if (!plan || !cuts) return false
+    this.room = { stretches: [] }
+    this.rooms.set(this.page, this.room)
+    this.layParts(item, cuts, plan, column, this.options.contentH - free)
+    return true
   }
 
   /** Where the first block stands that waits for a later page, or the first that stays with it. */
