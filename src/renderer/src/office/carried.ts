@@ -7,15 +7,16 @@ import {
   isPacked,
   PACKAGE_ROOT,
   type PackageWriter,
+  RELATIONSHIPS,
   readContentTypes,
   readRelationships,
   relationshipsEntry,
   relationshipsPart,
+  sameTypesPart,
   typesPart,
   type WrittenRelationship,
+  writtenRelationships,
 } from './package'
-import { parseXml, type XmlElement } from './xml'
-import { attributeNamed, elementsIn } from './xmlReading'
 
 export interface Carried {
   /** A small package: each part under the name that it had, with its relationships and its type. */
@@ -108,7 +109,10 @@ export function gatherWhole(
     for (const { external, target } of kept) if (!external) found.add(target) // the loop comes to it as well
     const ids = new Set(kept.map(({ id }) => id))
     const relationships = relationshipsOf(archive, name).filter(({ id }) => ids.has(id))
-    if (relationships.length) entries.push(relationshipsEntry(name, relationships))
+    if (relationships.length) {
+      entries.push(relationshipsEntry(name, relationships, archive))
+      types.set(relationshipsPart(name), RELATIONSHIPS)
+    }
     if (name === PACKAGE_ROOT) continue
     types.set(name, typeOf(name))
     if (held.includes(name)) {
@@ -120,7 +124,7 @@ export function gatherWhole(
     entries.push({ name, content: changed.get(name) ?? archive.bytes(name)!, stored: isPacked(typeOf(name)) })
   }
   const parts = writeArchive([
-    typesPart(new Map(), types),
+    sameTypesPart(archive, types) ?? typesPart(new Map(), types),
     { name: NOTES, content: JSON.stringify({ signs, about }) },
     ...entries,
   ])
@@ -221,26 +225,19 @@ export function relationshipsOf(
   content?: string,
   cut?: Set<string>,
 ): WrittenRelationship[] {
-  const xml = archive.text(relationshipsPart(part))
-  if (!xml) return []
-  let elements: XmlElement[] = []
-  try {
-    elements = elementsIn(parseXml(xml))
-  } catch (error) {
-    console.warn('[carried]', part, error)
-  }
-  return elements.flatMap((element): WrittenRelationship[] => {
-    const [id, type, target] = ['Id', 'Type', 'Target'].map(name => attributeNamed(element, name))
-    if (!id || content?.includes(`"${id}"`) === false) return []
-    if (attributeNamed(element, 'TargetMode') !== 'External') {
-      const inside = target.startsWith('/') ? `/${rename(target.slice(1))}` : target
-      return [{ id, type, target: inside, external: false }]
-    }
-    const kind = type.replace(/^.*\//, '')
-    const isKept = isHarmless(kind, target)
-    if (!isKept) cut?.add(kind)
-    return [{ id, type, target: isKept ? target : NOWHERE, external: true }]
-  })
+  return writtenRelationships(archive, part).flatMap(
+    ({ id, type, target, external }): WrittenRelationship[] => {
+      if (!id || content?.includes(`"${id}"`) === false) return []
+      if (!external) {
+        const inside = target.startsWith('/') ? `/${rename(target.slice(1))}` : target
+        return [{ id, type, target: inside, external: false }]
+      }
+      const kind = type.replace(/^.*\//, '')
+      const isKept = isHarmless(kind, target)
+      if (!isKept) cut?.add(kind)
+      return [{ id, type, target: isKept ? target : NOWHERE, external: true }]
+    },
+  )
 }
 
 /** What Office itself writes for a picture that it did not find. Without any target the file would count as damaged. */

@@ -61,6 +61,19 @@ export function readRelationships(archive: Archive, part: string): Map<string, R
 
 /** The type of each part, by its name or else by its extension. */
 export function readContentTypes(archive: Archive): (part: string) => string {
+  const { extensions, names } = listedTypes(archive)
+  return part => {
+    const name = part.toLowerCase()
+    return (
+      names.get(name) ?? extensions.get(name.slice(name.lastIndexOf('.') + 1)) ?? 'application/octet-stream'
+    )
+  }
+}
+
+const TYPES_PART = '[Content_Types].xml'
+export const RELATIONSHIPS = 'application/vnd.openxmlformats-package.relationships+xml'
+
+function listedTypes(archive: Archive) {
   const [extensions, names] = [new Map<string, string>(), new Map<string, string>()]
   try {
     for (const element of elementsIn(parseXml(archive.text(TYPES_PART) ?? '<Types/>'))) {
@@ -74,15 +87,8 @@ export function readContentTypes(archive: Archive): (part: string) => string {
   } catch (error) {
     console.warn('[office]', error)
   }
-  return part => {
-    const name = part.toLowerCase()
-    return (
-      names.get(name) ?? extensions.get(name.slice(name.lastIndexOf('.') + 1)) ?? 'application/octet-stream'
-    )
-  }
+  return { extensions, names }
 }
-
-const TYPES_PART = '[Content_Types].xml'
 
 export function typesPart(
   extensions: ReadonlyMap<string, string>,
@@ -105,6 +111,21 @@ export function partNamed(from: string, target: string): string {
   return steps.join('/')
 }
 
+/** The list that another package has, letter for letter, where it says the same of these parts and names no others. */
+export function sameTypesPart(
+  before: Archive | undefined,
+  types: ReadonlyMap<string, string>,
+): ArchiveEntry | undefined {
+  const content = before?.bytes(TYPES_PART)
+  if (!before || !content) return undefined
+  const typeOf = readContentTypes(before)
+  const there = new Set([...types.keys()].map(name => name.toLowerCase()))
+  const isSame =
+    [...types].every(([name, type]) => typeOf(name) === type) &&
+    [...listedTypes(before).names.keys()].every(name => there.has(name))
+  return isSame ? { name: TYPES_PART, content } : undefined
+}
+
 export interface WrittenRelationship {
   id: string
   type: string
@@ -112,7 +133,30 @@ export interface WrittenRelationship {
   external: boolean
 }
 
-export function relationshipsEntry(part: string, list: readonly WrittenRelationship[]): ArchiveEntry {
+/** As the part has them: with their whole types, and targets from where it stands. */
+export function writtenRelationships(archive: Archive, part: string): WrittenRelationship[] {
+  const xml = archive.text(relationshipsPart(part))
+  if (!xml) return []
+  try {
+    return elementsIn(parseXml(xml)).map(element => {
+      const [id, type, target] = ['Id', 'Type', 'Target'].map(name => attributeNamed(element, name))
+      return { id, type, target, external: attributeNamed(element, 'TargetMode') === 'External' }
+    })
+  } catch (error) {
+    console.warn('[office]', part, error)
+    return []
+  }
+}
+
+/** Letter for letter as another package has them, where they are the same. */
+export function relationshipsEntry(
+  part: string,
+  list: readonly WrittenRelationship[],
+  before?: Archive,
+): ArchiveEntry {
+  const name = relationshipsPart(part)
+  if (before && JSON.stringify(writtenRelationships(before, part)) === JSON.stringify(list))
+    return { name, content: before.bytes(name)! }
   const elements = list.map(({ id, type, target, external }) =>
     tag('Relationship', {
       Id: id,
@@ -122,7 +166,7 @@ export function relationshipsEntry(part: string, list: readonly WrittenRelations
     }),
   )
   return {
-    name: relationshipsPart(part),
+    name,
     content: `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${elements.join('')}</Relationships>`,
   }
 }
@@ -132,7 +176,7 @@ export class PackageWriter {
   private readonly parts: ArchiveEntry[] = []
   private readonly types = new Map<string, string>() // of parts, by name
   private readonly extensions = new Map([
-    ['rels', 'application/vnd.openxmlformats-package.relationships+xml'],
+    ['rels', RELATIONSHIPS],
     ['xml', 'application/xml'],
   ])
   private readonly relationships = new Map<string, WrittenRelationship[]>()
@@ -182,8 +226,15 @@ export class PackageWriter {
     return id
   }
 
-  finish(): Uint8Array {
-    const relationships = [...this.relationships].map(([part, list]) => relationshipsEntry(part, list))
-    return writeArchive([typesPart(this.extensions, this.types), ...relationships, ...this.parts])
+  /** `before` is the package that it is the changed form of: its lists stay as they were where they still hold. */
+  finish(before?: Archive): Uint8Array {
+    const relationships = [...this.relationships].map(([part, list]) =>
+      relationshipsEntry(part, list, before),
+    )
+    const typeOf = (name: string) =>
+      this.types.get(name) ?? this.extensions.get(name.slice(name.lastIndexOf('.') + 1)) ?? ''
+    const types = new Map([...relationships, ...this.parts].map(({ name }) => [name, typeOf(name)]))
+    const list = sameTypesPart(before, types) ?? typesPart(this.extensions, this.types)
+    return writeArchive([list, ...relationships, ...this.parts])
   }
 }

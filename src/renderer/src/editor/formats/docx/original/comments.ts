@@ -1,20 +1,14 @@
 // Comments of the file: those that are as they were stay with their numbers, the others are written by this program.
-import {
-  attribute,
-  childrenNamed,
-  elementsIn,
-  elementXml,
-  XML_HEAD,
-  type XmlElement,
-} from '../../../../office'
+import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CommentThread } from '../../records'
 import { threadsIn } from '../../threads'
 import type { FileWithSources } from '../read'
 import { addComments, CommentRanges, commentParts } from '../write/comments'
 import type { DocxWriteContext } from '../write/context'
-import { elementsFrom, withNamespaces } from './looks'
+import { elementsFrom } from './looks'
 import type { OwnBlocks } from './own'
+import { changedPart } from './parts'
 
 const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 
@@ -100,7 +94,8 @@ export class CommentPatch {
   /** The parts that are no longer as they were. */
   parts(own: OwnBlocks): [part: string, xml: string][] {
     if (!this.gone.size && !this.added.length) return []
-    const { nameOf, part } = this.file
+    const { file } = this
+    const { nameOf, part } = file
     const [comments, extended] = [part('comments'), part('commentsExtended')]
     if (!comments) {
       addComments(this.context.pack, this.added, this.first)
@@ -108,24 +103,13 @@ export class CommentPatch {
     }
     const added = commentParts(this.added, this.first)
     const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
-    const withMore = (root: XmlElement, children: readonly XmlElement[], more: string) =>
-      XML_HEAD +
-      elementXml(
-        withNamespaces({
-          ...root,
-          children: [...children, ...elementsFrom(more).map(one => own.styled(one))],
-        }),
-      )
+    const withMore = (kind: string, root: XmlElement, children: readonly XmlElement[], more: string) => {
+      const all = [...children, ...elementsFrom(more).map(one => own.styled(one))]
+      return changedPart(file, nameOf(kind), { ...root, children: all })
+    }
     return [
-      [nameOf('comments'), withMore(comments, kept, added.comments)],
-      ...(extended
-        ? [
-            [nameOf('commentsExtended'), withMore(extended, elementsIn(extended), added.ties)] as [
-              string,
-              string,
-            ],
-          ]
-        : []),
+      withMore('comments', comments, kept, added.comments),
+      ...(extended ? [withMore('commentsExtended', extended, elementsIn(extended), added.ties)] : []),
     ]
   }
 }

@@ -8,7 +8,6 @@ import {
   elementXml,
   parseXml,
   signOf,
-  XML_HEAD,
   type XmlElement,
 } from '../../../../office'
 import { themeXml } from '../../../../themes/themePart'
@@ -19,7 +18,8 @@ import { child } from '../read/elements'
 import { baseLook } from '../read/styles'
 import { designLooks, type StyleLook } from '../write/styles'
 import { Unpatchable } from './compare'
-import { changedProperties, withElements, withNamespaces } from './looks'
+import { changedProperties, withElements } from './looks'
+import { changedPart } from './parts'
 import { withReplaced } from './places'
 
 export const DESIGN_FIELDS = [
@@ -53,7 +53,8 @@ function withLooks(
   before: readonly StyleLook[],
   after: readonly StyleLook[],
 ): Archive {
-  const { layout, reading, part, nameOf } = readDesign(archive)
+  const file = readDesign(archive)
+  const { layout, reading, part, nameOf } = file
   const { styles, headings, normalBase, mostlyRtl } = reading
   const root = part('styles')
   if (!root || !styles.defaultPara) throw new Unpatchable('no styles')
@@ -68,8 +69,7 @@ function withLooks(
     if (lookOf(id) !== JSON.stringify(level ? headings.bases[level - 1] : normalBase)) continue
     replaced.set(style, withLook(style, before[level], there[level], after[level]))
   }
-  const xml = XML_HEAD + elementXml(withNamespaces(withReplaced(root, replaced)))
-  return withParts(archive, new Map([[nameOf('styles'), xml]]))
+  return withParts(archive, new Map([changedPart(file, nameOf('styles'), withReplaced(root, replaced))]))
 }
 
 /** `there` is what the style comes to so far. */
@@ -88,19 +88,19 @@ function withLook(style: XmlElement, before: StyleLook, there: StyleLook, after:
 }
 
 function themeWith(
-  { nameOf, part }: FileWithSources,
+  file: FileWithSources,
   { colors, fonts }: Design,
   hasColors: boolean,
   hasFonts: boolean,
 ): Map<string, string> {
-  const root = part('theme')
+  const root = file.part('theme')
   const [elements] = childrenNamed(root, 'themeElements')
   if (!root || !elements) return new Map()
   const [own] = childrenNamed(parseXml(themeXml(colors, fonts)), 'themeElements')
   const names = [hasColors && 'clrScheme', hasFonts && 'fontScheme']
   const children = elementsIn(elements).map(one => (names.includes(one.local) ? child(own, one.local)! : one))
   const now = withReplaced(root, new Map([[elements, { ...elements, children }]]))
-  return new Map([[nameOf('theme'), XML_HEAD + elementXml(now)]])
+  return new Map([changedPart(file, file.nameOf('theme'), now)])
 }
 
 /** Text and shapes that had a colour of the theme have it still. */

@@ -4,7 +4,6 @@ import {
   attribute,
   type CarriedWhole,
   elementsIn,
-  elementXml,
   openWhole,
   PACKAGE_ROOT,
   PackageWriter,
@@ -13,7 +12,6 @@ import {
   readDataUrl,
   relationshipsOf,
   signOf,
-  XML_HEAD,
   type XmlElement,
 } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -28,9 +26,10 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
-import { withNamespaces } from './looks'
 import { OwnBlocks } from './own'
+import { changedPart, changedXml } from './parts'
 import { Pictures } from './pictures'
+import { withReplaced } from './places'
 import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
@@ -101,23 +100,27 @@ async function patchedOnce(
     comments.gone,
   )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
-  const document = setup.text(comments.text(documentWith(file, body)), input.doc)
+  const document = setup.text(
+    comments.text(withReplaced(file.document, new Map([[file.body, body]]))),
+    input.doc,
+  )
   const again = await readAgain(file, document)
   if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
-  const xml = elementXml(document)
-  pack.addXml(main, xml, wordType(`${kind}.main`))
+  const source = archive.text(main)!
+  const xml = changedXml(source, file.document, document)
+  pack.addPart(main, xml === source ? archive.bytes(main)! : xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout, free.item)
-  const figures = elementXml(body) === elementXml(file.body) ? [] : figuresPart(file, input)
+  const figures = xml === source ? [] : figuresPart(file, input)
   const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml), ...figures]
   putBack(pack, archive, xml, new Map(parts))
-  return pack.finish()
+  return pack.finish(archive)
 }
 
 /** How long the text is now, where the file says how long it was. */
-function figuresPart({ nameOf, part }: FileWithSources, { figures }: SaveInput): [string, string][] {
-  const properties = figures && part('extended-properties')
+function figuresPart(file: FileWithSources, { figures }: SaveInput): [string, string][] {
+  const properties = figures && file.part('extended-properties')
   if (!properties) return []
-  return [[nameOf('extended-properties'), XML_HEAD + elementXml(withFigures(properties, figures))]]
+  return [changedPart(file, file.nameOf('extended-properties'), withFigures(properties, figures))]
 }
 
 /** The last ones read: whoever saves a long text often is not to wait for its file each time. */
@@ -192,20 +195,18 @@ function putBack(
 ): void {
   const typeOf = readContentTypes(archive)
   const found = new Set([PACKAGE_ROOT])
+  const isNamed = (id: string) => xml.includes(`"${id}"`) || xml.includes(`'${id}'`)
   for (const part of found) {
     if (part && part !== MAIN_PART)
       pack.addPart(part, changed.get(part) ?? archive.bytes(part)!, typeOf(part))
     for (const { id, type, target, external } of relationshipsOf(archive, part)) {
       const kind = type.slice(type.lastIndexOf('/') + 1)
-      if (part === MAIN_PART && NAMED.includes(kind) && !xml.includes(`"${id}"`)) continue
+      if (part === MAIN_PART && NAMED.includes(kind) && !isNamed(id)) continue
       pack.relate(part, type, target, { id, external })
       if (!external) found.add(partNamed(part, target)) // the loop comes to it as well
     }
   }
 }
-
-const documentWith = ({ document, body }: FileWithSources, now: XmlElement): XmlElement =>
-  withNamespaces({ ...document, children: document.children.map(one => (one === body ? now : one)) })
 
 /** Whatever went wrong: no word, row or section of the document gets lost. */
 function contentOf(doc: DocumentJson): string {

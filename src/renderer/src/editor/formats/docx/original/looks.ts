@@ -3,7 +3,6 @@ import { elementsIn, parseXml, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import type { BaseLook } from '../read/styles'
 import { twips } from '../write/blocks'
-import { NAMESPACES } from '../write/context'
 import {
   BOLD,
   fill,
@@ -153,14 +152,6 @@ export const without = (holder: XmlElement, ...names: string[]): XmlElement => (
   ...holder,
   children: elementsIn(holder).filter(({ local }) => !names.includes(local)),
 })
-
-/** A part's root that declares what this program's elements need. */
-export function withNamespaces(root: XmlElement): XmlElement {
-  const attributes = { ...root.attributes }
-  for (const [prefix, uri] of Object.entries(NAMESPACES)) attributes[`xmlns:${prefix}`] ??= uri
-  const passedOver = new Set([...(attributes['mc:Ignorable'] ?? '').split(/\s+/), 'w14', 'w15'])
-  return { ...root, attributes: { ...attributes, 'mc:Ignorable': [...passedOver].filter(Boolean).join(' ') } }
-}
 
 /** Other elements in the places of those with their names; what the order does not know stands behind the rest. */
 export function withElements(

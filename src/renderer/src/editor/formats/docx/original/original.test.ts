@@ -1,11 +1,12 @@
 // Another program's file, opened, changed in one place, and saved: all else is to be as it was.
 import { expect, test } from 'vitest'
-import { openArchive, PACKAGE_ROOT, PackageWriter } from '../../../../office'
+import { openArchive, PACKAGE_ROOT, PackageWriter, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
 import type { CommentThread, TocEntry } from '../../records'
 import { readDocx } from '../read'
+import { wordType } from '../write/context'
 import { savedDocx } from '.'
 
 const OFFICE = 'http://schemas.openxmlformats.org'
@@ -38,7 +39,7 @@ function wordFile(...blocks: string[]): Uint8Array {
   const writer = new PackageWriter()
   writer.relate(PACKAGE_ROOT, 'officeDocument', 'word/document.xml')
   const part = (name: string, xml: string) => {
-    writer.addXml(`word/${name}.xml`, xml, `${name}+xml`)
+    writer.addXml(`word/${name}.xml`, xml, wordType(name === 'document' ? 'document.main' : name))
     const id = `rId${name[0].toUpperCase()}${name.slice(1)}`
     if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`, { id })
   }
@@ -94,12 +95,28 @@ test('a changed sentence leaves its neighbours as they were', async () => {
     words('This lease begins on ') + words('1 May', '<w:b/><w:em w:val="dot"/>') + words(' for a year.'),
   )
   const { xml } = await changed(wordFile(CLAUSE, intro, CONTROL, TABLE), doc => replace(doc, 'May', 'June'))
-  for (const block of [CLAUSE, CONTROL, TABLE])
-    expect(xml).toContain(
-      block.replaceAll('<w:rPr></w:rPr>', '<w:rPr/>').replaceAll('<w:pPr></w:pPr>', '<w:pPr/>'),
-    )
+  for (const block of [CLAUSE, CONTROL, TABLE]) expect(xml).toContain(block)
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*1 /)
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
+})
+
+test('what nobody touched goes back letter for letter, however it was written', async () => {
+  const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
+  const foreign = (name: string) => {
+    const text = archive.text(name)!.replace('?>\n', '?>\r\n<!-- "a > b" -->')
+    const withHeader = text.replace('<w:sectPr>', '$&<w:headerReference r:id="rIdHeader"/>')
+    return withHeader.replace(/(<w:(?:gridCol|pStyle|pgSz)) w:(\w+)="(\w+)"/g, "$1\n  w:$2 = '$3'")
+  }
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: /png$/.test(name) ? PICTURE : foreign(name) })),
+  )
+  const { bytes, xml } = await changed(file, doc => replace(doc, 'May', 'June'))
+  const [was, now] = [file, bytes].map(data => openArchive(data))
+  const others = archive.names.filter(name => !/document.xml$|app.xml$/.test(name))
+  for (const name of others) expect(now.bytes(name), name).toEqual(was.bytes(name))
+  const [before, after] = foreign('word/document.xml').split(words('This lease begins in May.'))
+  expect(xml.startsWith(before)).toBe(true)
+  expect(xml.endsWith(after)).toBe(true)
 })
 
 test('a document from before its lines were as high as those of its file is still written into it', async () => {

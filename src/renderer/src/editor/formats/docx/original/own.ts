@@ -6,7 +6,6 @@ import {
   elementsIn,
   elementXml,
   parseXml,
-  XML_HEAD,
   type XmlElement,
 } from '../../../../office'
 import { designOf } from '../../../design'
@@ -23,7 +22,8 @@ import {
   wordType,
 } from '../write/context'
 import { wordStyles } from '../write/styles'
-import { elementsFrom, PARAGRAPH_ORDER, withElements, withNamespaces } from './looks'
+import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
+import { changedPart } from './parts'
 
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
 /** Of a table's cells, as the editor shows them: a file's own tables have others. */
@@ -108,7 +108,7 @@ export class OwnBlocks {
     const root = this.file.part('styles')
     if (!this.added.length) return []
     if (!root) return this.newPart('styles', this.added)
-    return [[this.file.nameOf('styles'), partWith(root, [...elementsIn(root), ...this.added])]]
+    return [this.partWith('styles', [...elementsIn(root), ...this.added])]
   }
 
   private listsPart(xml: string): [string, string][] {
@@ -129,12 +129,12 @@ export class OwnBlocks {
       ...there.filter(({ local }) => local === 'num'),
       ...lists,
     ]
-    return [
-      [
-        this.file.nameOf('numbering'),
-        partWith(root, [...all, ...there.filter(({ local }) => local === 'numIdMacAtCleanup')]),
-      ],
-    ]
+    const last = there.filter(({ local }) => local === 'numIdMacAtCleanup')
+    return [this.partWith('numbering', [...all, ...last])]
+  }
+
+  private partWith(kind: string, children: XmlElement[]): [part: string, xml: string] {
+    return changedPart(this.file, this.file.nameOf(kind), { ...this.file.part(kind)!, children })
   }
 
   private newPart(kind: string, children: readonly XmlElement[]): [] {
@@ -157,19 +157,16 @@ export class OwnBlocks {
       return []
     }
     const there = elementsIn(root)
-    const references = xml.matchAll(new RegExp(`<w:${kind}Reference [^>]*?w:id="([^"]*)"`, 'g'))
+    const references = xml.matchAll(new RegExp(`<w:${kind}Reference\\s[^>]*?w:id=["']([^"']*)`, 'g'))
     const used = new Set([...references].map(([, id]) => id))
     const isUsed = (note: XmlElement) =>
       !['', 'normal'].includes(attribute(note, 'type')) || used.has(attribute(note, 'id'))
     const kept = there.filter(isUsed)
     const added = elementsFrom(notes.textsOf(kind)).map(note => this.styled(note))
     if (kept.length === there.length && !added.length) return []
-    return [[this.file.nameOf(`${kind}s`), partWith(root, [...kept, ...added])]]
+    return [this.partWith(`${kind}s`, [...kept, ...added])]
   }
 }
-
-const partWith = (root: XmlElement, children: XmlElement[]) =>
-  XML_HEAD + elementXml(withNamespaces({ ...root, children }))
 
 const withPadding = (node: NodeJson): NodeJson =>
   node.type === 'table'

@@ -18,6 +18,7 @@ import { settingsXml } from '../write/settings'
 import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
 import { elementsFrom, withElements, without } from './looks'
+import { changedPart } from './parts'
 import { withReplaced } from './places'
 import { headersWithMark } from './watermark'
 
@@ -207,9 +208,9 @@ export class SetupPatch {
     const own = parseXml(settingsXml(layout, { notes: '', hasBackground, hasEven: false }))
     const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
     const given = root ?? { ...own, children: [] }
-    const xml = elementXml(withElements(given, Object.fromEntries(elements), SETTINGS_ORDER))
-    if (root) return [[this.file.nameOf('settings'), XML_HEAD + xml]]
-    this.context.pack.addXml(`${WORD}settings.xml`, xml, wordType('settings'))
+    const now = withElements(given, Object.fromEntries(elements), SETTINGS_ORDER)
+    if (root) return [changedPart(this.file, this.file.nameOf('settings'), now)]
+    this.context.pack.addXml(`${WORD}settings.xml`, elementXml(now), wordType('settings'))
     this.context.pack.relate(MAIN_PART, 'settings', 'settings.xml')
     return []
   }

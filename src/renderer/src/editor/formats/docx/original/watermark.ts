@@ -1,11 +1,12 @@
 // Word keeps a watermark in every header: there it goes, and nothing else of them changes.
-import { attribute, elementsIn, elementXml, XML_HEAD, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import { cleanDesign } from '../../../design'
 import type { FileWithSources } from '../read'
 import { allNamed } from '../read/elements'
 import { watermarkRun } from '../write/bands'
 import type { DocxWriteContext } from '../write/context'
-import { elementsFrom, withNamespaces } from './looks'
+import { elementsFrom } from './looks'
+import { changedPart } from './parts'
 import { withReplaced } from './places'
 
 const isMark = (element: XmlElement) =>
@@ -43,6 +44,6 @@ export function headersWithMark(
     const mark = cleanDesign(context.input.layout).watermark ? watermarkRun(context, { picture }, i) : ''
     const plain = withoutMark(root)
     const now = mark ? withMark(plain, elementsFrom(mark)) : plain
-    return [[target, XML_HEAD + elementXml(withNamespaces(now))]]
+    return [changedPart(file, target, now)]
   })
 }
