@@ -1,5 +1,4 @@
 // Pages of a text document: their settings, laying out, drawing, and the objects that stand on them.
-import './pages.css'
 import type { Extensions } from '@tiptap/core'
 import { pageContributors } from './contributors'
 import type { DocLayout } from './model'

@@ -1,7 +1,8 @@
 // An editor on a bare sheet, as the editing screen shows it: for tests and measurements in a real browser.
 import '../../../ui/styles/index.css'
-import '../../view/features.css'
 import '../../workspace/document.css'
+import '../../view/features.css'
+import '../../pageLayout/pages.css'
 import { Editor } from '@tiptap/core'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
