@@ -140,6 +140,21 @@ test('a picture stands right above the footnotes, also where its first place the
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('two pictures make room for long footnotes together, neither over the other', async () => {
+  const spots = [
+    { posY: 330, height: 250 },
+    { posY: 600, height: 300 },
+  ]
+  const holder = withPictures(...spots.map(spot => picture({ posX: 300, wrapType: 'square', ...spot })))
+  holder.content!.push(...text('words '.repeat(30)), note('n', 'word '.repeat(500)))
+  await show([holder, ...Array.from({ length: 9 }, () => paragraph('words '.repeat(60)))])
+  const [upper, lower] = await pictures()
+  expect([upper.page, lower.page]).toEqual([1, 1])
+  expect(lower.y).toBeLessThan(600)
+  expect(lower.y - upper.y).toBeGreaterThanOrEqual(250)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { stretchesAbove, stretchesOf } from './rooms'
+import { leastEnds, liftsOf, stretchesAbove, stretchesOf } from './rooms'
 
 const columns = [
   { x: 0, w: 270 },
@@ -18,4 +18,17 @@ test('the notes of a page take the place of a picture that would begin under the
   const stretches = stretchesOf([{ left: 0, right: 600, top: 750, bottom: 900 }], 600, 900)
   expect(stretchesAbove(stretches, 800).at(-1)).toMatchObject({ top: 750, bottom: 800 })
   expect(stretchesAbove(stretches, 700)).toEqual([])
+})
+
+test('pictures that stand one over the other are lifted above the notes of their page together', () => {
+  const spot = (left: number, top: number, height: number) => ({
+    left,
+    right: left + 200,
+    top,
+    bottom: top + height,
+  })
+  const [upper, lower, beside] = [spot(0, 100, 300), spot(50, 390, 400), spot(300, 100, 300)]
+  expect(liftsOf([upper, lower, beside], 900, 200)).toEqual([90, 90, 0])
+  expect(liftsOf([upper, lower, beside], 900, 600)).toEqual([100, 100, 100])
+  expect([...leastEnds([upper, lower]).values()]).toEqual([300, 690])
 })

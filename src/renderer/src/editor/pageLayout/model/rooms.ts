@@ -20,15 +20,43 @@ export interface Stretch {
 
 type Line = Pick<Stretch, 'left' | 'right'>
 
-/** How much higher than at its spot a picture stands, so that it covers no notes of its page: they are so high. */
-export const liftOf = (
-  { top, bottom }: Pick<Box, 'top' | 'bottom'>,
-  contentH: number,
-  notes: number,
-): number => (notes ? Math.max(0, Math.min(top, bottom - (contentH - notes))) : 0)
+/** What the text leaves free around a picture. */
+export const CLEAR = 9 // px beside and under it
+export const CLEAR_ABOVE = 12 // px more above it
 
-/** How far down a picture reaches at least, however high it is lifted. */
-export const leastEnd = ({ top, bottom }: Pick<Box, 'top' | 'bottom'>): number => bottom - Math.max(0, top)
+/** Whether one picture stands over another at their spots, where neither covers the other. */
+const isOver = (upper: Box, lower: Box): boolean =>
+  upper.left + 2 * CLEAR < lower.right &&
+  lower.left + 2 * CLEAR < upper.right &&
+  upper.bottom - lower.top <= 2 * CLEAR + CLEAR_ABOVE
+
+/** How far the room of one picture may reach into that of another under it. */
+const sharedBy = (upper: Box, lower: Box): number => Math.max(0, upper.bottom - lower.top)
+
+/** How far down each picture reaches at least, however high it is lifted with those above it. */
+export function leastEnds(boxes: readonly Box[]): Map<Box, number> {
+  const ends = new Map<Box, number>()
+  for (const box of [...boxes].sort((a, b) => a.bottom - b.bottom)) {
+    const above = [...ends].filter(([other]) => isOver(other, box))
+    const top = Math.max(0, ...above.map(([other, end]) => end - sharedBy(other, box)))
+    ends.set(box, box.bottom - Math.max(0, box.top - top))
+  }
+  return ends
+}
+
+/** How much higher than at its spot each picture stands, so that it covers no notes of its page: they are so high. */
+export function liftsOf(boxes: readonly Box[], contentH: number, notes: number): number[] {
+  if (!notes) return boxes.map(() => 0)
+  const least = leastEnds(boxes)
+  const lifts = new Map<Box, number>()
+  for (const box of [...boxes].sort((a, b) => b.bottom - a.bottom)) {
+    const under = [...lifts].filter(([other]) => isOver(box, other))
+    const tops = under.map(([other, lift]) => other.top - lift + sharedBy(box, other))
+    const end = Math.max(least.get(box)!, Math.min(contentH - notes, ...tops))
+    lifts.set(box, Math.max(0, box.bottom - end))
+  }
+  return boxes.map(box => lifts.get(box)!)
+}
 
 /** A narrower line would hold a word or two: no text stands there. */
 const LEAST_LINE = 130

@@ -28,8 +28,8 @@ import {
   type Box,
   closedUnder,
   freeUnder,
-  leastEnd,
-  liftOf,
+  leastEnds,
+  liftsOf,
   type PageRoom,
   type Stretch,
   stretchesAbove,
@@ -487,8 +487,10 @@ class Flow {
   private otherLift(page: number, holders: readonly number[]): number | undefined {
     const { contentH, pictures } = this.options
     const boxes = holders.flatMap(pos => pictures!.boxes.get(pos)!)
-    const isHigher = (over: number, than: number) =>
-      boxes.some(box => liftOf(box, contentH, over) > liftOf(box, contentH, than) + ROUNDING)
+    const isHigher = (over: number, than: number) => {
+      const lifts = liftsOf(boxes, contentH, than)
+      return liftsOf(boxes, contentH, over).some((lift, i) => lift > lifts[i] + ROUNDING)
+    }
     const now = this.liftedOver.get(page) ?? 0
     const notes = this.noteHeights.get(page) ?? 0
     const before = this.letDown.get(page)
@@ -587,17 +589,23 @@ class Flow {
     return this.noteHeight() + this.roomFor(notes) > this.liftedOver.get(this.page)! + ROUNDING
   }
 
-  /** The placed pictures of the page, as high as they stand there. */
+  /** The placed pictures of the page, each at its own spot. */
+  private spots(): Box[] {
+    return this.holders.get(this.page)?.flatMap(pos => this.options.pictures?.boxes.get(pos) ?? []) ?? []
+  }
+
+  /** As high as they stand there. */
   private boxes(): Box[] {
-    const { pictures, contentH, shift } = this.options
-    const boxes = this.holders.get(this.page)?.flatMap(pos => pictures?.boxes.get(pos) ?? []) ?? []
+    const { contentH, shift } = this.options
+    const spots = this.spots()
     const side = shift(this.page)
-    const notes = this.liftedOver.get(this.page) ?? 0
-    return boxes.map(box => {
-      const lift = liftOf(box, contentH, notes)
-      const { left, top, right, bottom } = box
-      return { left: left - side, top: top - lift, right: right - side, bottom: bottom - lift }
-    })
+    const lifts = liftsOf(spots, contentH, this.liftedOver.get(this.page) ?? 0)
+    return spots.map(({ left, top, right, bottom }, i) => ({
+      left: left - side,
+      top: top - lifts[i],
+      right: right - side,
+      bottom: bottom - lifts[i],
+    }))
   }
 
   private stretches(): Stretch[] {
@@ -735,7 +743,7 @@ class Flow {
   /** The height that notes can have on the page: its placed pictures stand above them. */
   private mostNotes(): number {
     const { contentH } = this.options
-    return Math.max(0, contentH - Math.max(0, ...this.boxes().map(leastEnd)))
+    return Math.max(0, contentH - Math.max(0, ...leastEnds(this.spots()).values()))
   }
 
   /** Under text that ends at `textEnd`. What finds no room goes on on the next pages. Answers how much is taken. */

@@ -8,7 +8,7 @@ import { nodeLook } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import type { PageFlow } from '../model/flow'
-import { type Box, liftOf, type Stretch, stretchesAbove } from '../model/rooms'
+import { type Box, CLEAR, CLEAR_ABOVE, liftsOf, type Stretch, stretchesAbove } from '../model/rooms'
 import { isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
@@ -25,8 +25,6 @@ export interface PlacedObject {
   wrap: string
 }
 
-const CLEAR = 9 // px beside and under a picture
-const CLEAR_ABOVE = 12 // px more above it
 const UNKNOWN_SIDE = 100 // px
 
 const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -97,11 +95,16 @@ export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> 
 
 /** Where the pictures are drawn: above the notes of their pages. */
 function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
-  return placedObjects(view, box, pageAt).map(object => {
-    const room = roomOf(object, box)
-    const lift = room ? liftOf(room, box.contentH, flow.liftedOver.get(object.page) ?? 0) : 0
-    return { ...object, y: object.y - lift }
-  })
+  const objects = placedObjects(view, box, pageAt)
+  const lifts = new Map<PlacedObject, number>()
+  for (const [page, notes] of flow.liftedOver) {
+    const held = objects.filter(object => object.page === page && roomOf(object, box))
+    const rooms = held.map(object => roomOf(object, box)!)
+    liftsOf(rooms, box.contentH, notes).forEach((lift, i) => {
+      lifts.set(held[i], lift)
+    })
+  }
+  return objects.map(object => ({ ...object, y: object.y - (lifts.get(object) ?? 0) }))
 }
 
 /** The name by which the pictures of a page find its corner. */
