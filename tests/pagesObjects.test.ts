@@ -155,6 +155,17 @@ test('two pictures make room for long footnotes together, neither over the other
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('a picture that hangs over the paper is as wide as on it', async () => {
+  const spots = [-100, 200, 700].map(posX => picture({ posX, posY: 200, width: 300, wrapType: 'square' }))
+  for (const dir of ['rtl', 'ltr']) {
+    await show([{ ...withPictures(...spots), attrs: { dir } }, paragraph('x')])
+    const widths = await book.source.page
+      .locator('[data-object-placed] img')
+      .evaluateAll(shown => shown.map(image => image.getBoundingClientRect().width))
+    expect(widths).toEqual([300, 300, 300])
+  }
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

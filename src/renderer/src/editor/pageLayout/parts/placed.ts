@@ -117,7 +117,8 @@ function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
   const anchored = `top: calc(anchor(top, calc(${above})) + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
   const order = wrap === 'behind' ? Math.min(-1, z) : Math.max(1, z) + 1 // above what floats in the text
   // A browser that knows no anchors keeps the first spot.
-  return `position: absolute; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`
+  // As wide as it is, also where it hangs over the paper's edge.
+  return `position: absolute; width: max-content; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`
 }
 
 /** Notes at the page's foot would run around a float that reaches down to them. */
