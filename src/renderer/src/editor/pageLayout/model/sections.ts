@@ -840,13 +840,47 @@ class Flow {
   }
 
   /** How far text boxes reach down that begin at `y`, or under the placed pictures of the page. */
-  private boxesEnd(y: number): number {
+  private boxesEnd(y: number, boxes: readonly FlowItem[] = this.floats): number {
     let end = y
-    for (const box of this.floats) {
+    for (const box of boxes) {
       const { hidden, mt, height, mb } = box
       if (!hidden) end = Math.max(end, this.around?.(box)?.end ?? end + mt + height + mb)
     }
     return end
+  }
+
+  /**
+   * Text boxes that fit no page together with their block and its pictures have one for themselves, or several. Answers
+   * how the block stands after them.
+   */
+  private leaveBoxes(raw: FlowItem, shown: FlowItem): FlowItem {
+    const { contentH, firstTop = 0 } = this.options
+    let item = shown
+    while (this.isBare && this.floats.some(({ hidden }) => !hidden)) {
+      const most = contentH - this.noteHeight() + ROUNDING
+      const over = this.floats.findIndex((_, i) => this.boxesEnd(this.y, this.floats.slice(0, i + 1)) > most)
+      // Without placed pictures, no page is high enough for the first box.
+      const isTooHigh = over === 0 && !this.holders.get(this.page)?.length
+      const mayStay = isTooHigh || (over < 0 && !this.hangsOver(item, most))
+      if (mayStay && !this.isLater(raw.pos)) break
+      const others = over > 0 ? this.floats.splice(over) : []
+      this.placeFloats()
+      this.first = false
+      this.startKind = undefined
+      const next = others.length ? { pos: others[0].pos, mt: 0 } : raw
+      this.newPage(next, contentH - (this.page > 1 ? 0 : firstTop), 0)
+      this.floats = others
+      item = this.shown(raw)
+      this.y = item.gap ?? (others.length ? item.mt : 0)
+    }
+    return item
+  }
+
+  /** Whether pictures beside the text of a block reach lower than that, and it cannot be cut above them. */
+  private hangsOver(item: FlowItem, most: number): boolean {
+    if (!item.hang || this.isTall(item) || this.y + item.height + item.hang <= most) return false
+    const cuts = item.cutsOfTall()
+    return !(cuts && this.split(cuts, this.options.contentH - this.y))
   }
 
   private placeFloats(): void {
@@ -932,6 +966,7 @@ class Flow {
     } else if (!isFlat) {
       this.y += gap
     }
+    item = this.leaveBoxes(items[at], item)
     this.placeFloats()
     const isOver = item.gap !== undefined && this.y + item.height + item.hang > contentH + ROUNDING
     if (isTall || isOver) {
