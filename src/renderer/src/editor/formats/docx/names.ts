@@ -66,3 +66,6 @@ export const NO_AUTHOR = 'Quorvel'
 
 /** Where the layers of pictures begin: there is room below it for those behind the text. */
 export const BASE_LAYER = 1000
+
+/** The file's own name for `fullPages` of the layout. Other programs pass over it. */
+export const FULL_PAGES = 'fullPages'

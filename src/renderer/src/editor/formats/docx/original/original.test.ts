@@ -333,7 +333,9 @@ test('what cannot be written into the file soundly is written anew, with every w
   const file = wordFile(CLAUSE, field, p(words('Signed') + mark('end')))
   const { bytes, xml } = await changed(file, doc => doc.content.splice(1, 1))
   expect(xml).not.toContain('w:val="Clause"')
-  expect((await readDocx(bytes)).content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
+  const { content, layout } = await readDocx(bytes)
+  expect(content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
+  expect(layout.fullPages).toBe(true) // its pages end where they did
 })
 
 test('a comment on a word of it is added, and goes again', async () => {

@@ -16,7 +16,7 @@ import {
 } from '../../../pageLayout/model'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
-import { NO_AUTHOR } from '../names'
+import { FULL_PAGES, NO_AUTHOR } from '../names'
 import { child, type Element, isTrue, lengthOf, numberOf, pixels, valueIn } from './elements'
 
 export function readColumns(section: Element): ColumnSettings {
@@ -128,6 +128,8 @@ export function fileSettings(root: Element): Patch {
   if (has('mirrorMargins')) patch.mirrorMargins = true
   if (has('gutterAtTop')) patch.gutterPos = 'top'
   if (isNotFalse('trackRevisions')) patch.trackChanges = true
+  const ways = childrenNamed(child(root, 'compat'), 'compatSetting')
+  if (ways.some(way => attribute(way, 'name') === FULL_PAGES)) patch.fullPages = true
   const merge = valueIn(child(root, 'mailMerge'), 'mainDocumentType')
   const mergeType = MERGE_TYPES.find(type => WORD_MERGE_TYPES[type] === merge)
   if (mergeType) patch.mergeType = mergeType

@@ -3,6 +3,7 @@ import { escapeXml } from '../../../../office'
 import { WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
 import { cleanHyphenation, type DocLayout } from '../../../pageLayout/model'
 import { cleanProtection, isProtected, type ProtectionSettings } from '../../../review/protection'
+import { FULL_PAGES } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 
 const PROTECTION_WORD = { readOnly: 'readOnly', comments: 'comments', tracked: 'trackedChanges' }
@@ -41,7 +42,10 @@ export function settingsXml(layout: DocLayout, { notes, hasBackground, hasEven }
       : []),
     hasEven && '<w:evenAndOddHeaders/>',
     notes,
-    '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>',
+    '<w:compat>',
+    '<w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>',
+    layout.fullPages && `<w:compatSetting w:name="${FULL_PAGES}" w:uri="urn:quorvel:pages" w:val="1"/>`,
+    '</w:compat>',
     '</w:settings>',
   ]
     .filter(Boolean)
