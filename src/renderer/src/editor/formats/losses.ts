@@ -151,18 +151,34 @@ const hasArabicDigits = ({ type, attrs }: NodeJson) =>
 
 const countsInArabic = ({ type, attrs }: NodeJson) => type === 'seqField' && attrs?.format === 'arabic'
 
+const isList = ({ type }: NodeJson) => type === 'orderedList' || type === 'bulletList'
+
+const isStyled = ({ marks }: NodeJson) => marks?.some(({ attrs }) => attrs?.fontSize || attrs?.color)
+
+/** LibreOffice gives the number or mark of a web page's item the look that all of its words have. */
+const hasStyledItems = (list: NodeJson): boolean =>
+  isList(list) &&
+  Boolean(
+    list.content?.some(
+      ({ content: [first] = [] }) => first?.content?.length && first.content.every(isStyled),
+    ),
+  )
+
 const PLAIN_NUMBERS = ['decimal', 'lowerLetter', 'upperLetter', 'lowerRoman', 'upperRoman']
 
 /** Word processors take no others from a web page, each with a stop after it. */
-function hasRichNumbers({ type, attrs }: NodeJson): boolean {
+function hasRichNumbers(list: NodeJson): boolean {
+  const { type, attrs } = list
   if (type !== 'orderedList') return false
+  if (hasStyledItems(list)) return true
   const { format, before, after } = formOfLevel(attrs?.listStyle, 0)
   return attrs?.listStyle === 'multilevel' || before + after !== '.' || !PLAIN_NUMBERS.includes(format)
 }
 
 /** Word processors know few marks in a web page, and draw a hollow square. */
-const hasOwnBullets = ({ type, attrs }: NodeJson) =>
-  type === 'bulletList' && !['disc', 'circle'].includes(attrs?.listStyle ?? 'disc')
+const hasOwnBullets = (list: NodeJson) =>
+  list.type === 'bulletList' &&
+  (!['disc', 'circle'].includes(list.attrs?.listStyle ?? 'disc') || hasStyledItems(list))
 
 /** LibreOffice writes 1, 2, 3 there. */
 const hasOtherNumbers: Feature = ({ doc, layout }, kinds, extension) => {
@@ -184,6 +200,16 @@ const hasLeadersOf =
         content?.some(({ type }) => type === 'leaderTab') && tableSpecOf(attrs ?? {})?.kind === kind,
     )
 
+const isDeletedRow = ({ type, attrs }: NodeJson) =>
+  type === 'tableRow' && /"kind":"del"/.test(attrs?.trackBlock ?? '')
+
+/** Word files keep them all, but LibreOffice shows a deleted row like any other. */
+const hasRevisions: Feature = ({ doc }, kinds, extension) =>
+  WORD_FILES.includes(extension)
+    ? some(doc, isDeletedRow)
+    : ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)) ||
+      some(doc, ({ attrs }) => attrs?.trackBlock)
+
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
 
@@ -191,8 +217,7 @@ const hasBandPictures: Feature = ({ carried }) =>
 const FEATURES = {
   مرفق: (_input, kinds) => kinds.has('attachment'),
   تعليقات: ({ comments }) => Boolean(comments?.length),
-  'تعقب التغييرات': (_input, kinds) =>
-    ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
+  'تعقب التغييرات': hasRevisions,
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   أعمدة: hasColumns,
   'مربع نص': hasTextBox,
@@ -248,6 +273,16 @@ const FEATURES = {
   'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
   // Where a condition or a recipient's number stands, LibreOffice shows nothing before the merge.
   'حقول الدمج': (_input, kinds) => kinds.has('mergeIf') || kinds.has('mergeRule'),
+  // LibreOffice counts none in a file that it has only just opened.
+  'عدد الكلمات': ({ doc }) => some(doc, ({ type, attrs }) => type === 'docField' && attrs?.kind === 'words'),
+  // It has words of its own for those above and below in an Arabic text.
+  'إسناد ترافقي': ({ doc }) =>
+    some(
+      doc,
+      node =>
+        node.content?.some(({ type, attrs }) => type === 'crossRef' && attrs?.show === 'position') &&
+        isRtl(node),
+    ),
 } satisfies Record<string, Feature>
 
 type FeatureName = keyof typeof FEATURES
@@ -309,6 +344,9 @@ const IN_WORD: FeatureName[] = [
   'حدود الصفحة',
   'تأثيرات التعبئة',
   'حقول الدمج',
+  'تعقب التغييرات',
+  'عدد الكلمات',
+  'إسناد ترافقي',
   'رقم الصفحة',
   'المحاذاة العمودية',
   'أرقام الأسطر',

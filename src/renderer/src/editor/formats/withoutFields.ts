@@ -57,6 +57,14 @@ type PlainForm = (node: NodeJson, walk: (node: NodeJson) => NodeJson, notes: Not
 const nothing: PlainForm = () => []
 const shown: PlainForm = ({ attrs, marks }) => textNode(String(attrs?.cached ?? ''), marks)
 
+const [LEFT_TO_RIGHT, RIGHT_TO_LEFT] = ['\u200e', '\u200f']
+
+/** A date begins with its own side, which keeps its figures in order in a line of the other one. */
+const dated: PlainForm = ({ attrs, marks }) => {
+  const side = String(attrs?.format ?? 'ar').startsWith('ar') ? RIGHT_TO_LEFT : LEFT_TO_RIGHT
+  return attrs?.cached ? textNode(side + attrs.cached, marks) : []
+}
+
 const PLAIN_FORMS: Record<string, PlainForm> = {
   bookmark: nothing,
   columnBreak: nothing,
@@ -65,7 +73,7 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
   leaderTab: () => textNode('\t'),
   citation: shown,
   seqField: shown,
-  docField: shown,
+  docField: (node, walk, notes) => (node.attrs?.kind === 'date' ? dated : shown)(node, walk, notes),
   crossRef: shown,
   attachment: ({ attrs, marks }) => textNode(`[مرفق: ${attrs?.name ?? ''}]`, marks),
   sectionBreak: ({ attrs }) => (attrs?.kind === 'continuous' ? [] : [{ type: 'pageBreak' }]),

@@ -8,8 +8,8 @@ interface DateFormat {
 }
 
 /**
- * Arabic pictures join day and month, since LibreOffice leaves the blank between them out, and have marks that keep the
- * day first in a line from right to left. Swedish dates are year, month and day with hyphens, which no
+ * Some pictures join their parts, since LibreOffice leaves the blank between them out, and have marks that keep the day
+ * first in a line from right to left. Swedish dates are year, month and day with hyphens, which no
  * English locale gives.
  */
 export const DATE_FORMATS: Record<string, DateFormat> = {
@@ -24,7 +24,7 @@ export const DATE_FORMATS: Record<string, DateFormat> = {
   'date-time': {
     locale: 'en-GB',
     style: { dateStyle: 'short', timeStyle: 'short' },
-    word: 'dd/MM/yyyy HH:mm',
+    word: 'dd/MM/yyyy\u200e,\u00a0HH:mm',
   },
 }
 

@@ -138,7 +138,7 @@ export function documentField(instruction: string): NodeJson | null {
   return format ? { type: 'docField', attrs: { kind: 'date', format } } : null
 }
 
-const plainPicture = (picture: string) => picture.replaceAll('\u200f', '').replaceAll('\u00a0', ' ')
+const plainPicture = (picture: string) => picture.replace(/[\u200e\u200f,]/g, '').replaceAll('\u00a0', ' ')
 
 const PAGE_FIELDS: Record<string, string> = { PAGE: 'page', NUMPAGES: 'pages', SECTIONPAGES: 'pages' }
 
@@ -156,6 +156,9 @@ const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
 export function withResult(node: NodeJson, result: string): NodeJson {
   if (!WITH_RESULT.includes(node.type)) return node
   const attrs = { ...node.attrs, cached: result }
+  // Word's code is the same for both kinds of digits.
+  if (node.type === 'seqField' && /^[٠-٩]+$/.test(result))
+    return { ...node, attrs: { ...attrs, format: 'arabic' } }
   const format = String(node.attrs?.format ?? '')
   if (node.type !== 'docField' || !/^(ar|en)-/.test(format)) return { ...node, attrs }
   const isArabic = hasRtlLetters(result) || /[٠-٩]/.test(result)

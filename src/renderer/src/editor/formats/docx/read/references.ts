@@ -45,9 +45,11 @@ function shownAs(place: Place | undefined, show: string, words: string): string 
   const { block, next } = place
   if (show === 'noteNumber') return next?.type === 'noteRef' ? show : null
   if (show !== 'text') return show
-  // Word's field is the same for a whole caption and for its label with the number alone.
+  // Word's field is the same for a whole caption, its label with the number and its words alone.
   const content = block.content ?? []
   const number = block.attrs?.caption ? content.findIndex(({ type }) => type === 'seqField') + 1 : 0
-  if (number && squash(content.slice(0, number).map(shownText).join('')) === words) return 'labelNumber'
-  return squash(shownText(block)) === words ? show : null
+  const textOf = (nodes: readonly NodeJson[]) => squash(nodes.map(shownText).join(''))
+  if (number && textOf(content.slice(0, number)) === words) return 'labelNumber'
+  if (number && textOf(content.slice(number)).replace(/^:\s*/, '') === words) return 'captionText'
+  return textOf(content) === words ? show : null
 }

@@ -14,7 +14,7 @@ import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
-import { leadingMarks } from './references'
+import { isHiddenMark, leadingMarks, titleStart } from './references'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
 
@@ -31,6 +31,8 @@ export interface Extra {
   sectPr?: string
   /** The look of all its runs. */
   look?: Props
+  /** A list that must not grow together with the one before it. */
+  isApart?: boolean
 }
 
 const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'underscore', none: 'none' }
@@ -53,6 +55,7 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
         after: (edges?.after ?? '') + pageEnd,
         // An empty last paragraph would be taken for the break alone.
         sectPr: isLast && isText(node) && node.content?.length ? sectPr : undefined,
+        isApart: nodes[i - 1]?.type === node.type,
       }),
     )
     if (needsSpacer(node, nodes[i + 1])) out.push(spacer(node))
@@ -114,7 +117,7 @@ type Block = (node: NodeJson, scope: Scope, extra: Extra) => string
 const BLOCKS: Record<string, Block> = {
   paragraph: paragraphXml,
   heading: paragraphXml,
-  bulletList: (node, scope) => listBlocks(node, scope),
+  bulletList: (node, scope, { isApart }) => listBlocks(node, scope, { level: 0, style: null, isApart }),
   orderedList: (node, scope) => listBlocks(node, scope),
   taskList: (node, scope) => listBlocks(node, scope),
   blockquote: quoteXml,
@@ -168,7 +171,10 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const runLook = { ...scope.look, ...look }
   const cap = dropCapParts(node, scope, runLook)
   const pieces: Piece[] = content.map(child => ({ node: child }))
-  if (cap) pieces[0].text = content[0].text!.slice(cap.letter.length)
+  if (cap) {
+    const first = pieces.find(({ node }) => node.type !== 'bookmark')!
+    first.text = first.node.text!.slice(cap.letter.length)
+  }
   const props = {
     ...paragraphSettings(node, scope),
     ...extra.props,
@@ -178,18 +184,19 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
 
-/** The hidden bookmark of a cross-reference encloses what the reference shows: of a caption label and number. */
-function targetXml(pieces: Piece[], { caption }: Attrs, scope: Scope, look: Props): string {
-  const marks = leadingMarks(pieces.map(({ node }) => node))
-  const name = marks.pop()
-  if (!name) return inlineRuns(pieces, scope, look)
-  const rest = pieces.slice(marks.length + 1)
-  const number = caption ? rest.findIndex(({ node }) => node.type === 'seqField') : -1
-  const end = number < 0 ? rest.length : number + 1
+/** The hidden bookmark of a cross-reference encloses what the reference shows: of a caption label and number, or the words behind. */
+function targetXml(pieces: readonly Piece[], attrs: Attrs, scope: Scope, look: Props): string {
+  const content = pieces.map(({ node }) => node)
+  const marks = leadingMarks(content)
+  const end = titleStart({ type: '', attrs, content }) || pieces.length
+  const title = content.findIndex((node, i) => i >= end && isHiddenMark(node))
+  const runs = (from: number, to?: number) => inlineRuns(pieces.slice(from, to), scope, look)
+  const head = runs(marks.length, end)
+  const inner = marks.pop()
   const xml =
-    bookmarked(scope, name, inlineRuns(rest.slice(0, end), scope, look)) +
-    inlineRuns(rest.slice(end), scope, look)
-  return marks.reduceRight((inner, mark) => bookmarked(scope, mark, inner), xml)
+    (inner ? bookmarked(scope, inner, head) : head) +
+    (title < 0 ? runs(end) : runs(end, title) + targetXml(pieces.slice(title), {}, scope, look))
+  return marks.reduceRight((inside, mark) => bookmarked(scope, mark, inside), xml)
 }
 
 const HEADING_STYLE = (level: unknown) => {
@@ -291,7 +298,8 @@ function indentation({ indent, indentRight, textIndent }: Attrs): string {
 
 /** The first letter in a frame of its own, which the paragraph flows around. */
 function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: string; xml: string } | null {
-  const { attrs = {}, content: [first] = [] } = node
+  const { attrs = {}, content } = node
+  const first = content?.find(({ type }) => type !== 'bookmark')
   if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
   const lines = Number(attrs.dropLines) || 3
   const [letter] = /^.\p{M}*/su.exec(first.text)! // with its vowel signs
@@ -318,6 +326,7 @@ interface ListPlace {
   around?: { style: string; number: number }
   /** An item of the list around it comes next. */
   isFollowed?: boolean
+  isApart?: boolean
 }
 
 const DEEPEST = 5
@@ -334,7 +343,7 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
   const isOwn = Boolean(list.attrs?.listStyle)
   const number = isOrdered
     ? goesOn || numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
-    : numbering.bullets(style, level, isOwn)
+    : numbering.bullets(style, level, isOwn, place.isApart)
   const isTask = list.type === 'taskList'
 
   return (list.content ?? [])

@@ -101,6 +101,7 @@ const sequenceName = (label: unknown) => String(label ?? '').replace(/\s+/g, '_'
 const REFERENCES: Record<string, (target: string) => string> = {
   text: target => `REF ${target} \\h`,
   labelNumber: target => `REF ${target} \\h`,
+  captionText: target => `REF ${target} \\h`,
   page: target => `PAGEREF ${target} \\h`,
   noteNumber: target => `NOTEREF ${target} \\h`,
 }

@@ -152,7 +152,6 @@ class InlineWriter {
     if (isMergeNode(type)) {
       return complexField(mergeInstruction(node) ?? '', textRun(mergeFieldLabel({ type, attrs }), form), form)
     }
-    if (type === 'crossRef' && attrs.show === 'captionText') return textRun(String(attrs.cached ?? ''), form)
     return isWordField(type) ? wordField(node, form, this.revised !== null) : ''
   }
 

@@ -58,8 +58,9 @@ export class Numbering {
     }).join('')
   }
 
-  bullets(style: unknown, level: number, isOwn: boolean): number {
+  bullets(style: unknown, level: number, isOwn: boolean, isApart = false): number {
     const definition = Math.max(0, BULLET_KEYS.indexOf(String(style)))
+    if (isApart) return this.before + this.instances.push({ definition })
     if (!isOwn || !level) return this.before + definition + 1
     const same = (one: Instance) => one.isOwn && one.definition === definition && one.level === level
     const known = this.instances.findIndex(same)

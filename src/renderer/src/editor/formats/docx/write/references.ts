@@ -2,37 +2,85 @@
 import type { NodeJson } from '../../../schema/json'
 
 const HIDDEN = '_Ref'
-const WHOLE = 'w'
+const LONGEST_NAME = 40
 
 const markOf = ({ type, attrs }: NodeJson): string => (type === 'bookmark' ? String(attrs?.name ?? '') : '')
+export const isHiddenMark = (node: NodeJson): boolean => markOf(node).startsWith(HIDDEN)
 
 /** The hidden bookmarks that a paragraph begins with: the last of a caption encloses label and number, others all of it. */
 export function leadingMarks(content: readonly NodeJson[]): string[] {
-  const end = content.findIndex(node => !markOf(node).startsWith(HIDDEN))
+  const end = content.findIndex(node => !isHiddenMark(node))
   return content.slice(0, end < 0 ? content.length : end).map(markOf)
 }
 
-/** Whoever refers to a whole caption gets a bookmark of its own there. */
-export function withWholeCaptions<Node extends NodeJson>(doc: Node): Node {
-  const captions = new Set<string>()
-  const whole = new Set<string>()
-  const look = ({ type, attrs, content = [] }: NodeJson): void => {
-    const mark = attrs?.caption && leadingMarks(content).at(-1)
-    if (mark) captions.add(mark)
-    if (type === 'crossRef' && attrs?.show === 'text') whole.add(attrs.target)
-    content.forEach(look)
+/** Where a caption's words behind its number begin; 0 in any other paragraph. */
+export const titleStart = ({ attrs, content = [] }: NodeJson): number =>
+  attrs?.caption ? content.findIndex(({ type }) => type === 'seqField') + 1 : 0
+
+const ownName = (mark: string, ending: string) =>
+  (mark.startsWith(HIDDEN) ? mark : HIDDEN + mark).slice(0, LONGEST_NAME - ending.length) + ending
+
+const keyOf = (show: unknown, target: unknown) => `${show} ${target}`
+
+/**
+ * Whoever refers to the text of a paragraph, or to a caption's words alone, gets a bookmark of its own around them where
+ * the one that it names encloses something else.
+ */
+export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
+  const shown = new Set<string>()
+  const gather = ({ type, attrs, content = [] }: NodeJson): void => {
+    if (type === 'crossRef') shown.add(keyOf(attrs?.show, attrs?.target))
+    content.forEach(gather)
   }
-  look(doc)
-  const named = (mark: unknown) => captions.has(String(mark)) && whole.has(String(mark))
-  if (![...captions].some(named)) return doc
-  const copy = <Some extends NodeJson>(node: Some): Some => {
-    const { type, attrs = {}, content } = node
-    if (type === 'crossRef' && attrs.show === 'text' && named(attrs.target))
-      return { ...node, attrs: { ...attrs, target: attrs.target + WHOLE } }
-    if (!content) return node
-    const mark = attrs.caption && leadingMarks(content).at(-1)
-    const own = mark && named(mark) ? [{ type: 'bookmark', attrs: { name: mark + WHOLE } }] : []
-    return { ...node, content: [...own, ...content.map(copy)] }
+  gather(doc)
+  if (!shown.size) return doc
+
+  const names = new Map<string, string>()
+  const bookmarks = (marks: readonly string[], show: string, ending: string): NodeJson[] =>
+    marks
+      .filter(mark => shown.has(keyOf(show, mark)))
+      .map(mark => {
+        const name = ownName(mark, ending)
+        names.set(keyOf(show, mark), name)
+        return { type: 'bookmark', attrs: { name } }
+      })
+  const place = <Some extends NodeJson>(node: Some): Some => {
+    if (!node.content) return node
+    const content = node.content.map(place)
+    const marks = content.map(markOf).filter(Boolean)
+    if (!marks.length) return { ...node, content }
+    const title = titleStart(node)
+    const enclosing = leadingMarks(content).slice(0, title ? -1 : undefined)
+    const whole = bookmarks(
+      marks.filter(mark => !enclosing.includes(mark)),
+      'text',
+      'w',
+    )
+    if (!title) return { ...node, content: [...whole, ...content] }
+    // The last one there encloses the number alone.
+    if (whole.length && !isHiddenMark(content[0]))
+      whole.push({ type: 'bookmark', attrs: { name: ownName(marks[0], 'n') } })
+    const [head, tail] = [content.slice(0, title), content.slice(title)]
+    const ofTitle = tail.find(isHiddenMark)
+    const words = bookmarks(
+      marks.filter(mark => !ofTitle || mark !== markOf(ofTitle)),
+      'captionText',
+      't',
+    )
+    return { ...node, content: [...whole, ...head, ...(words.length ? behindColon(tail, words) : tail)] }
   }
-  return copy(doc)
+  const point = <Some extends NodeJson>(node: Some): Some => {
+    const target = node.type === 'crossRef' && names.get(keyOf(node.attrs?.show, node.attrs?.target))
+    if (target) return { ...node, attrs: { ...node.attrs, target } }
+    return node.content ? { ...node, content: node.content.map(point) } : node
+  }
+  return point(place(doc))
+}
+
+function behindColon([first, ...rest]: readonly NodeJson[], words: readonly NodeJson[]): NodeJson[] {
+  if (!first) return [...words]
+  const [colon] = /^\s*:?\s*/.exec(first.text ?? '')!
+  if (!colon) return [...words, first, ...rest]
+  const text = first.text!.slice(colon.length)
+  return [{ ...first, text: colon }, ...words, ...(text ? [{ ...first, text }] : []), ...rest]
 }

@@ -215,7 +215,7 @@ test('fields: nested codes, Arabic dates, deleted codes', () => {
   expect(bodyOf(p(deleted))).toMatch(/<w:del [^>]*>.*<w:delInstrText.*<w:delText/)
 })
 
-test('references to a whole caption and to its number have a bookmark each, and come back as they were', async () => {
+test('references to a caption, its number and its words have a bookmark each, and come back as they were', async () => {
   const number = node('seqField', { label: 'Figure', cached: '1' })
   const caption = styled(
     { caption: 'Figure' },
@@ -227,20 +227,37 @@ test('references to a whole caption and to its number have a bookmark each, and 
   const references = [
     ['text', 'Figure 1: a view'],
     ['labelNumber', 'Figure 1'],
+    ['captionText', 'a view'],
   ].map(([show, cached]) => node('crossRef', { target: '_Ref1', show, cached }))
   const written = { type: 'doc', content: [caption, p(...references)] } as DocumentJson
   const data = docxBytes({ doc: written, layout: DEFAULT_LAYOUT, title: '', toc: [] })
   const xml = openArchive(data).text('word/document.xml')!
   expect(xml).toMatch(/<w:bookmarkStart [^>]*"_Ref1w"\/><w:bookmarkStart [^>]*"_Ref1"\/>/)
-  expect(xml.match(/REF \w+/g)).toEqual(['REF _Ref1w', 'REF _Ref1'])
+  expect(xml.match(/REF \w+/g)).toEqual(['REF _Ref1w', 'REF _Ref1', 'REF _Ref1t'])
+  expect(xml).toMatch(/>: <\/w:t><\/w:r><w:bookmarkStart [^>]*"_Ref1t"\/><w:r><w:t [^>]*>a view</)
   const { content: doc } = await readDocx(data)
-  expect(JSON.stringify(doc).match(/"show":"\w+"/g)).toEqual(['"show":"text"', '"show":"labelNumber"'])
+  expect(JSON.stringify(doc).match(/"show":"\w+"/g)).toEqual([
+    '"show":"text"',
+    '"show":"labelNumber"',
+    '"show":"captionText"',
+  ])
   const again = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
   expect(
     openArchive(again)
       .text('word/document.xml')!
       .match(/<w:bookmarkStart/g),
-  ).toHaveLength(2)
+  ).toHaveLength(3)
+})
+
+test("a reference to the text at a user's bookmark shows the whole paragraph, wherever the bookmark stands", async () => {
+  const reference = node('crossRef', { target: 'mine', show: 'text', cached: 'One two' })
+  const written = [p('One ', node('bookmark', { name: 'mine' }), 'two'), p(reference)]
+  const doc = { type: 'doc', content: written } as DocumentJson
+  const data = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const xml = openArchive(data).text('word/document.xml')!
+  expect(xml).toMatch(/"_Refminew"\/>.*One .*"mine"\/>.*two.*<w:bookmarkEnd .*REF _Refminew /)
+  const { content: read } = await readDocx(data)
+  expect(read.content[1].content![0].attrs).toMatchObject({ target: '_Refminew', show: 'text' })
 })
 
 test('settings hold what protects and what merges', () => {
