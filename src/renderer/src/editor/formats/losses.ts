@@ -1,7 +1,7 @@
 // What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
 import { luminance } from '../../themes'
 import { cleanDesign } from '../design'
-import { cleanLineNumbers } from '../pageLayout/model'
+import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
 import { type TableKind, tableSpecOf } from '../references/model/tables'
@@ -105,9 +105,15 @@ const hasWordBorder: Feature = (input, _kinds, extension) => {
   return RICH_FILES.includes(extension) && border.applyTo !== 'all'
 }
 
-/** LibreOffice gives the first column of an Arabic text the width of the last, and in RTF files its place as well. */
+/**
+ * LibreOffice gives the first column of an Arabic text the width of the last, and in RTF files its place as well. From
+ * both kinds of files others fill the first column of a document's last page before the next.
+ */
 const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
-  const inColumns = sectionsOf(doc.content, layout).filter(({ columns }) => columns.count > 1)
+  const sections = sectionsOf(doc.content, layout)
+  const inColumns = sections.filter(({ columns }) => columns.count > 1)
+  if ([...WORD_FILES, 'rtf'].includes(extension) && inColumns.includes(sections[sections.length - 1]))
+    return true
   if (WORD_FILES.includes(extension))
     return mostlyRtl(doc.content) && inColumns.some(({ columns }) => !columns.equal)
   if (extension === 'rtf') return inColumns.some(({ nodes }) => mostlyRtl(nodes))
@@ -135,6 +141,10 @@ const hasSizedDigits: Feature = ({ doc, layout }) =>
         ({ text, marks }) => /\d/.test(text ?? '') && marks?.some(({ attrs }) => attrs?.fontSize),
       ) && isRtl(node),
   )
+
+/** Word processors divide no words of a web page. */
+const hasHyphens: Feature = ({ doc, layout }) =>
+  cleanHyphenation(layout.hyphenation).mode === 'auto' && /[a-z]{5}/i.test(textOf(doc))
 
 const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
 const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
@@ -246,6 +256,7 @@ const FEATURES = {
   'الخط السفلي': ({ doc }) =>
     some(doc, ({ marks }) => marks?.some(({ type, attrs }) => type === 'underline' && attrs?.variant)),
   'حجم الخط': hasSizedDigits,
+  الواصلة: hasHyphens,
   'قائمة مهام': (_input, kinds) => kinds.has('taskList'), // LibreOffice shows no boxes of a web page
   'التعداد النقطي': ({ doc }) => some(doc, hasOwnBullets),
   الصور: (_input, kinds) => kinds.has('image'),
@@ -382,6 +393,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'مواضع الصور',
     'الخط السفلي',
     'حجم الخط',
+    'الواصلة',
     'تأثيرات النص',
     'ملصقات',
     'مربع نص',

@@ -192,6 +192,29 @@ test('RTF: the same', () => {
     expect(file).toMatch(part)
 })
 
+test('Latin words with a date and a number keep their order in a line from right to left', () => {
+  const patch = { headerRight: 'الفصل', headerLeft: 'Report {date}', pageNumbers: true }
+  const place = { pageNumberPos: 'top', pageNumberAlign: 'left' } as const
+  const own = { ...input(p('x')), layout: { ...DEFAULT_LAYOUT, ...patch, ...place } }
+  const styles = openArchive(odtBytes(own)).text('styles.xml')!
+  expect(styles).toMatch(
+    /\u200eReport \u200e<text:date [^>]*>[^<\u200f]*<\/text:date>\u200e — \u200e<text:page-number/,
+  )
+  expect(new TextDecoder().decode(rtfBytes(own))).toMatch(/\\u8206\?Report \\u8206\?\d+\/\d+\/\d+\\u8206\?/)
+})
+
+test('words are divided in other programs too', () => {
+  const hyphenation = { mode: 'auto' as const, zone: 18, limit: 2, caps: false }
+  const own = { ...input(p('x')), layout: { ...DEFAULT_LAYOUT, hyphenation } }
+  const styles = openArchive(odtBytes(own)).text('styles.xml')!
+  expect(styles).toMatch(
+    /fo:hyphenation-ladder-count="2".*fo:hyphenate="true".*loext:hyphenation-no-caps="true"/,
+  )
+  expect(new TextDecoder().decode(rtfBytes(own))).toContain(
+    '\\hyphauto1\\hyphhotz360\\hyphconsec2\\hyphcaps0',
+  )
+})
+
 test('tables in cells, and one that begins a document with a number of its own', () => {
   const inner = node('table', {}, row(cell('deep')))
   const outer = node('table', {}, row(node('tableCell', { colwidth: [200] }, inner)))

@@ -1,5 +1,6 @@
 // Web pages: a document as one file that any browser shows and prints on its own paper.
 import { Extension, type Extensions, generateHTML } from '@tiptap/core'
+import { firstFamily, standIns } from '../../fonts/families'
 import { escapeXml, withoutForbidden } from '../../office'
 import { type Design, designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
@@ -129,7 +130,7 @@ export function writeHtml(
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
     // LibreOffice reads no rule after the first of those below. Word processors know none for an element inside another.
-    withPlainRules(designCss(design, 'body'), design),
+    withKinds(withPlainRules(designCss(design, 'body'), design)),
     ...LOOKS,
     ...(layout.pageColor ? [`html { background: ${layout.pageColor} }`] : []),
     ...(hasTasks(doc) ? TASK_RULES : []),
@@ -236,6 +237,14 @@ const withPlainLooks = (html: string, { set }: Design): string =>
     .replace(/(<(p|h\d)\b[^>]*>)(?=<\/\2>)/g, '$1<br>') // or the line has no height
     .replace(BLANK_LINE, '$1&nbsp;')
     .replace(/(<span[^>]* class="leader-tab[^>]*>)(?=<\/span>)/g, '$1&emsp;')
+    .replace(/<[^>]* style="[^>]*/g, withKinds)
+
+/** Who lacks a font sees another of its kind. */
+const withKinds = (css: string): string =>
+  css.replace(/(font-family: )((?:&quot;|[^;"},])+)((?:&quot;|[^;"}])*)/g, (_, start, font, others) => {
+    const own = standIns(firstFamily(font.replaceAll('&quot;', '')))
+    return `${start}${font}${own ? `, ${own}` : others}`
+  })
 
 /** They have no line thinner than a pixel, and beside lines of its own a cell has no room that it doesn't name. */
 const withFirmLines = (start: string): string =>

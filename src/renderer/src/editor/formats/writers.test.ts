@@ -41,8 +41,9 @@ test('what a file cannot keep is named', () => {
 test('what other programs show otherwise is named where the document has it', () => {
   const table = (text: string) =>
     node('table', {}, node('tableRow', {}, node('tableCell', { textDir: 'up' }, p(text))))
+  const inOneColumn = { ...LAYOUT, columns: { ...LAYOUT.columns, count: 1 } }
   const differingIn = (extension: string, ...content: ReturnType<typeof node>[]) =>
-    lossesIn(extension, { ...EVERYTHING, layout: LAYOUT, doc: { type: 'doc', content } }).differing
+    lossesIn(extension, { ...EVERYTHING, layout: inOneColumn, doc: { type: 'doc', content } }).differing
   expect(differingIn('docx', p('رسالة'), node('orderedList', {}, node('listItem', {}, p('بند'))))).toEqual([])
   expect(differingIn('docx', table('Turned'))).toEqual([])
   expect(differingIn('docx', table('مقلوب'))).toEqual(['اتجاه النص'])
@@ -110,7 +111,7 @@ test('page settings that other programs show otherwise are named', () => {
     [{ pageBorder: aroundText, header: 'x' }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
     [{ pageBorder: aroundText, ...noBands }, 'حدود الصفحة', []],
     [{ columns }, 'أعمدة', ['docx', 'rtf']],
-    [{ columns: { ...columns, equal: true } }, 'أعمدة', ['rtf']],
+    [{ columns: { ...columns, equal: true } }, 'أعمدة', ['docx', 'rtf']],
     [{ notes: { footPosition: 'text' } }, 'موضع الحواشي السفلية', ['docx', 'odt', 'rtf']],
     [{}, 'الحواشي الختامية', []],
     [{ lineNumbers: { mode: 'continuous' } }, 'أرقام الأسطر', ['docx', 'rtf']],

@@ -1,7 +1,7 @@
 // OpenDocument text files.
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
-import { pageDimensions } from '../../pageLayout/model'
+import { cleanHyphenation, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import { mostlyRtl } from '../looks'
 import { expandToc } from '../plain'
@@ -161,13 +161,26 @@ function metaXml(title: string): string {
 /** Links follow them by their names. */
 const LINK_STYLES = ['Internet_20_link', 'Visited_20_Internet_20_Link']
 
+/** Words are divided by the rules of a language. */
+function hyphenation({ hyphenation }: SaveInput['layout']): { lines: string; words: string } {
+  const { mode, limit, caps } = cleanHyphenation(hyphenation)
+  if (mode !== 'auto') return { lines: '', words: '' }
+  return {
+    lines: ` fo:hyphenation-ladder-count="${limit || 'no-limit'}"`,
+    words:
+      ' fo:language="en" fo:country="US" fo:hyphenate="true" fo:hyphenation-remain-char-count="2"' +
+      ` fo:hyphenation-push-char-count="2" loext:hyphenation-no-caps="${!caps}"`,
+  }
+}
+
 function usualStyles(layout: SaveInput['layout']): string {
+  const { lines, words } = hyphenation(layout)
   const { spacing, fonts, bodySize, colors } = designOf(layout)
   return [
     '<style:default-style style:family="paragraph">',
     `<style:paragraph-properties fo:margin-top="${spacing.before}pt" fo:margin-bottom="${spacing.after}pt"`,
-    ` fo:line-height="${Math.round(spacing.line * 100)}%" style:tab-stop-distance="36pt"/>`,
-    `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}/></style:default-style>`,
+    ` fo:line-height="${Math.round(spacing.line * 100)}%" style:tab-stop-distance="36pt"${lines}/>`,
+    `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}${words}/></style:default-style>`,
     '<style:style style:name="Standard" style:family="paragraph"/>',
     `<style:style style:name="${BOX_STYLE}" style:family="graphic"/>`,
     `<style:style style:name="${NOTE_STYLE}" style:family="paragraph"><style:paragraph-properties fo:margin-bottom="0pt"`,

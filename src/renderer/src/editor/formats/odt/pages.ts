@@ -4,21 +4,18 @@ import { cleanDesign, type PageBorder, type TextWatermark } from '../../design'
 import { watermarkBox } from '../../pageLayout/draw/decor'
 import {
   type BandKind,
-  bandParts,
   cleanLineNumbers,
   type DocLayout,
   PAGE_OF_PAGES,
   pageDimensions,
-  todayInBands,
 } from '../../pageLayout/model'
-import { numberSlot } from '../../pageLayout/model/bands'
 import { cleanNotes } from '../../references/model/notes'
-import { hexColor, startsRtl } from '../looks'
+import { bandLine, writeSlot } from '../bandLines'
+import { hexColor } from '../looks'
 import { loadImage } from '../pictures'
 import { textWidth } from '../sections'
 import { fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 
-const SLOTS = ['left', 'center', 'right'] as const
 /** Of the sheets with even and with odd numbers. */
 const SIDES = ['Left', 'Right'] as const
 export type PageSide = (typeof SIDES)[number]
@@ -171,20 +168,11 @@ function borderLine(
   return `fo:border-${side}="${sides[side] ? line : 'none'}"`
 }
 
-/** The three slots with tabs between them in the order in which the line runs; '' when all are empty. */
+/** '' without text. */
 function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles): string {
-  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
-  const texts = bandParts(plain, kind, 2, 2, { title: '{title}', date: '{date}' })
-  const words = (texts.center || texts.right || texts.left).replace('{title}', title)
-  const numbered = numberSlot(layout, kind)
-  const rtl =
-    startsRtl(words) ||
-    (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
-  const slots = SLOTS.map(slot => {
-    const text = liveText(texts[slot], title, rtl)
-    return numbered === slot ? text + (text && ' — ') + pageNumber(layout) : text
-  })
-  if (!slots.some(Boolean)) return ''
+  const band = bandLine(layout, kind, title)
+  if (!band) return ''
+  const { rtl } = band
   const width = textWidth(layout)
   const side = kind === 'header' ? 'bottom' : 'top'
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
@@ -197,17 +185,16 @@ function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles
     `<style:tab-stops>${tabStopXml(width / 2, 'center')}${tabStopXml(width, 'right')}</style:tab-stops>`,
   )
   const look = styles.name('text', `fo:color="#${QUIET}" ${fontSize(10)}`)
-  const line = (rtl ? slots.reverse() : slots).join('<text:tab/>')
+  const write = {
+    text: escapeXml,
+    title: () => `<text:title>${escapeXml(title)}</text:title>`,
+    date: (today: string, rtl: boolean) =>
+      `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(today)}</text:date>`,
+    page: () => pageNumber(layout),
+  }
+  const line = band.slots.map(slot => writeSlot(slot, write)).join('<text:tab/>')
   return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${look}">${line}</text:span></text:p>`
 }
-
-const liveText = (text: string, title: string, rtl: boolean) =>
-  escapeXml(text)
-    .replaceAll('{title}', `<text:title>${escapeXml(title)}</text:title>`)
-    .replaceAll(
-      '{date}',
-      `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(todayInBands())}</text:date>`,
-    )
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
   const form = NUMBER_FORMS[pageNumberFormat] ?? '1'

@@ -3,24 +3,22 @@ import { cleanDesign } from '../../design'
 import { watermarkBox } from '../../pageLayout/draw/decor'
 import {
   type BandKind,
-  bandParts,
   type ColumnSettings,
+  cleanHyphenation,
   cleanLineNumbers,
   columnGeometry,
   type DocLayout,
   PAGE_OF_PAGES,
   pageDimensions,
-  todayInBands,
 } from '../../pageLayout/model'
-import { numberSlot } from '../../pageLayout/model/bands'
 import { cleanNotes } from '../../references/model/notes'
-import { hexColor, startsRtl } from '../looks'
+import { bandLine, writeSlot } from '../bandLines'
+import { hexColor } from '../looks'
 import { loadImage } from '../pictures'
 import { type Section, textWidth } from '../sections'
 import { background, pictureMark, textMark } from './shapes'
 import { escapeRtf, field, type RtfTables, tabStop, twips } from './text'
 
-const SLOTS = ['left', 'center', 'right'] as const
 const QUIET = '5E6B78'
 const NO_DISTANCE = 708 // twips
 const NOTE_FORMS: Record<string, string> = {
@@ -45,10 +43,17 @@ export function documentRtf(layout: DocLayout): string {
     gutter ? `\\gutter${twips(gutter)}` : '',
     mirrorMargins ? '\\margmirror' : '',
     orientation === 'landscape' ? '\\landscape' : '',
+    hyphenationRtf(layout),
     '{\\*\\ftnsep\\pard\\plain\\chftnsep}', // the line above the notes, or readers draw none
     `\\ftn${footPosition === 'text' ? 'tj' : 'bj'}\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
     `\\aenddoc\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
   ].join('')
+}
+
+function hyphenationRtf({ hyphenation }: DocLayout): string {
+  const { mode, zone, limit, caps } = cleanHyphenation(hyphenation)
+  if (mode !== 'auto') return ''
+  return `\\hyphauto1\\hyphhotz${Math.round(zone * 20)}${limit ? `\\hyphconsec${limit}` : ''}\\hyphcaps${caps ? 1 : 0}`
 }
 
 export function sectionRtf({ columns, kind }: Section, layout: DocLayout, rtl: boolean): string {
@@ -123,27 +128,25 @@ export function bandsRtf(layout: DocLayout, title: string, tables: RtfTables): s
 }
 
 function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTables): string {
-  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
-  const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
-  const numbered = numberSlot(layout, kind)
-  const codes = bandParts(plain, kind, 2, 2, { title, date: '{date}' }) // an Arabic date in an English line tells no side
-  const rtl =
-    startsRtl(codes.center || codes.right || codes.left) ||
-    (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
-  const slots = SLOTS.map(slot => {
-    const text = escapeRtf(rtl ? texts[slot] : texts[slot].replaceAll('\u200f', ''))
-    return numbered === slot ? `${text}${text && ' \\u8212? '}${pageNumber(layout)}` : text
-  })
-  if (!slots.some(Boolean)) return ''
+  const band = bandLine(layout, kind, title)
+  if (!band) return ''
+  const { rtl } = band
   const width = textWidth(layout)
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
+  const write = {
+    text: escapeRtf,
+    title: () => escapeRtf(title),
+    date: escapeRtf,
+    page: () => pageNumber(layout),
+  }
+  const line = band.slots.map(slot => writeSlot(slot, write)).join('\\tab ')
   const run = `\\f0\\fs20\\af0\\afs20\\cf${tables.color(QUIET)}`
   return [
     `\\pard\\plain${rtl ? '\\rtlpar\\qr' : '\\ltrpar'}\\noline${tabStop(width / 2, 'center')}${tabStop(width, 'right')}`,
     hasLine
       ? `\\brdr${kind === 'header' ? 'b' : 't'}\\brdrs\\brdrw15\\brsp80\\brdrcf${tables.color('808080')}`
       : '',
-    ` {${rtl ? `\\ltrch${run}\\rtlch${run}` : run} ${(rtl ? slots.reverse() : slots).join('\\tab ')}}`,
+    ` {${rtl ? `\\ltrch${run}\\rtlch${run}` : run} ${line}}`,
   ].join('')
 }
 

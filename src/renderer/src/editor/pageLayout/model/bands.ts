@@ -1,6 +1,6 @@
 // Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
 import { english } from '../../../i18n'
-import { hasRtlLetters } from '../../paragraph/sides'
+import { hasRtlLetters, ownSide } from '../../paragraph/sides'
 import { numberText } from '../../schema/numberText'
 import type { DocLayout } from './settings'
 
@@ -42,6 +42,19 @@ export function pageNumberText(layout: NumberSettings, page: number, pages: numb
   }
 }
 
+/** Of a layout, as they were typed. */
+export const bandTexts = (layout: DocLayout, kind: BandKind): BandSlots =>
+  kind === 'header'
+    ? { left: layout.headerLeft, center: layout.header, right: layout.headerRight }
+    : { left: layout.footerLeft, center: layout.footer, right: layout.footerRight }
+
+/** Among words it runs as they do, and keeps its place beside those of the other side. */
+function dateAmong(words: string, date: string): string {
+  const side = ownSide(null, words)
+  if (!side) return date
+  return side === 'rtl' ? `\u200f${date}` : `\u200e${date.replaceAll('\u200f', '')}`
+}
+
 export function bandParts(
   layout: DocLayout,
   kind: BandKind,
@@ -50,17 +63,18 @@ export function bandParts(
   values: BandValues,
 ): BandSlots {
   if (layout.firstPageDifferent && page === 1) return { left: '', center: '', right: '' }
-  const written = [layout.header, layout.headerLeft, layout.headerRight, layout.footer, values.title].join('')
+  const all = [bandTexts(layout, 'header'), bandTexts(layout, 'footer')].flatMap(texts =>
+    Object.values(texts),
+  )
+  const written = [...all, values.title].join('')
   // An Arabic date has marks that would exchange its parts among English words.
   const date = english && !hasRtlLetters(written) ? values.date.replaceAll('\u200f', '') : values.date
-  const fill = (text: unknown) =>
-    String(text ?? '')
-      .replaceAll('{title}', () => values.title)
-      .replaceAll('{date}', () => date)
-  const slots: BandSlots =
-    kind === 'header'
-      ? { left: fill(layout.headerLeft), center: fill(layout.header), right: fill(layout.headerRight) }
-      : { left: fill(layout.footerLeft), center: fill(layout.footer), right: fill(layout.footerRight) }
+  const fill = (text: unknown) => {
+    const titled = String(text ?? '').replaceAll('{title}', () => values.title)
+    return titled.replaceAll('{date}', () => dateAmong(titled.replaceAll('{date}', ''), date))
+  }
+  const texts = bandTexts(layout, kind)
+  const slots: BandSlots = { left: fill(texts.left), center: fill(texts.center), right: fill(texts.right) }
   const slot = numberSlot(layout, kind)
   if (slot) slots[slot] = [slots[slot], pageNumberText(layout, page, pages)].filter(Boolean).join(BETWEEN)
   return slots

@@ -29,6 +29,8 @@ const JOINT = /\s*—\s*$/
 const PAGE_OF = /(صفحة\s*من|page\s*of)/i
 const PAGE_OF_ENGLISH = /page\s*of/i
 
+const SIDE_MARKS = /[\u200e\u200f]/g // this program's, where a slot runs otherwise than its line
+
 /** What this program writes as fields of a band, and keeps by these names. */
 const OWN_FIELDS = [
   [/^\s*TITLE\b/, '{title}'],
@@ -87,6 +89,7 @@ export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand
     for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
   }
   visitAll(root)
+  if (isOwn) band.slots = band.slots.map(text => text.replace(SIDE_MARKS, ''))
   band.inEnglish = PAGE_OF_ENGLISH.test(band.slots.join(' '))
   return band
 }

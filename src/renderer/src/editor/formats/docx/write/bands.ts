@@ -1,19 +1,12 @@
 // Headers and footers of a Word file, with the watermark that stands in every header.
 import { cleanDesign } from '../../../design'
 import { DATE_FORMATS } from '../../../insert/model/fields'
-import {
-  type BandKind,
-  bandParts,
-  type DocLayout,
-  PAGE_OF_PAGES,
-  pageDimensions,
-  todayInBands,
-} from '../../../pageLayout/model'
+import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
-import { startsRtl } from '../../looks'
+import { bandLine, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
-import { PARAGRAPH_STYLES, SLOTS } from '../names'
+import { PARAGRAPH_STYLES } from '../names'
 import { twips } from './blocks'
 import {
   addCarriedBands,
@@ -89,45 +82,22 @@ interface Band {
   runs: string
 }
 
-/** The three slots with tabs between them in the order in which the line runs; null when all are empty. */
-function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
-  const { layout, title } = input
-  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
-  const codes = bandParts(plain, kind, 2, 2, { title: '{title}', date: '{date}' })
-  const isNumbered = layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')
-  const words = (codes.center || codes.right || codes.left).replace('{title}', title)
-  const rtl =
-    startsRtl(words) ||
-    (isNumbered && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
-  const slots = SLOTS.map(slot => {
-    // An Arabic date has marks that would exchange its parts in a line from left to right.
-    const date = rtl ? todayInBands() : todayInBands().replaceAll('\u200f', '')
-    const text = liveText(codes[slot], {
-      title,
-      date,
-      picture: DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word,
-    })
-    if (!isNumbered || layout.pageNumberAlign !== slot) return text
-    return text + (text && textRun(' — ')) + pageNumber(layout)
-  })
-  if (!slots.some(Boolean)) return null
-  return { rtl, runs: (rtl ? slots.reverse() : slots).join(runXml('<w:tab/>')) }
-}
-
-/** The title and the date as fields, which go on with their file. */
-function liveText(
-  text: string,
-  { title, date, picture }: { title: string; date: string; picture: string },
-): string {
-  return text
-    .split(/(\{title\}|\{date\})/)
-    .map(piece => {
-      if (piece === '{title}') return title && complexField('TITLE', textRun(title))
-      return piece === '{date}'
-        ? complexField(`DATE \\@ "${picture}"`, textRun(date))
-        : piece && textRun(piece)
-    })
-    .join('')
+/** The title and the date as fields, which go on with their file. Null without text. */
+function bandRuns({ input: { layout, title } }: DocxWriteContext, kind: BandKind): Band | null {
+  const line = bandLine(layout, kind, title)
+  const write = {
+    text: textRun,
+    title: () => title && complexField('TITLE', textRun(title)),
+    date: (today: string, rtl: boolean) =>
+      complexField(`DATE \\@ "${DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word}"`, textRun(today)),
+    page: () => pageNumber(layout),
+  }
+  return (
+    line && {
+      rtl: line.rtl,
+      runs: line.slots.map(slot => writeSlot(slot, write)).join(runXml('<w:tab/>')),
+    }
+  )
 }
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
