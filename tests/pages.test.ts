@@ -676,6 +676,15 @@ test('lines beside a large first letter have their numbers too', async () => {
   })
 })
 
+test('Home and End keep to the line beside a large first letter', async () => {
+  await openContent([{ ...paragraph(words(80, 'word')), attrs: { dropCap: 'drop' } }])
+  const { page } = book.source
+  await page.locator('.ProseMirror p').click({ position: { x: 200, y: 8 } })
+  for (const key of ['Home', 'a', 'Home', 'End', 'b']) await page.keyboard.press(key)
+  const written = await page.locator('.ProseMirror p').textContent()
+  expect(written).toMatch(/^aword0 .* ?b ?word\d+ .*word79$/)
+})
+
 test('an empty page before a section that begins on an odd one has no header or footer', async () => {
   const end = { type: 'sectionBreak', attrs: { kind: 'oddPage', columns: JSON.stringify({ count: 1 }) } }
   const { pages } = await openContent([paragraph('one'), end, paragraph('three')], {
@@ -707,6 +716,20 @@ test('a picture higher than its page is shown on one page', async () => {
   const picture = { type: 'paragraph', content: [{ type: 'image', attrs }] }
   const { pages } = await openContent([paragraph('one'), picture, paragraph('three')])
   expect([pages, (await book.print()).length]).toEqual([3, 3])
+})
+
+test.each([
+  ['one column', {}],
+  ['two columns', { columns: TWO_COLUMNS }],
+])('a placed picture that leaves its text less than a line adds no sheet: %s', async (_name, layout) => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="349" height="896"></svg>'
+  const src = `data:image/svg+xml,${encodeURIComponent(svg)}`
+  const attrs = { src, width: 349, height: 896, posX: 223, posY: 114, z: 1, wrapType: 'topBottom' }
+  const { content } = paragraph(words(110, 'two'))
+  const holder = { type: 'paragraph', content: [{ type: 'image', attrs }, ...content!] }
+  const { pages, steps } = await openContent([paragraph(words(60, 'one')), holder], layout)
+  expect([pages, (await book.print()).length]).toEqual([3, 3])
+  expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(3)
 })
 
 test('a manual page break holds when a floating text box follows it', async () => {

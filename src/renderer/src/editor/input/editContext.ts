@@ -69,11 +69,30 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
   const direction = { Home: 'backward', End: 'forward' }[event.key]
   const isPlain = !event.ctrlKey && !event.altKey && !event.metaKey
   const shown = view.dom.ownerDocument.getSelection()
-  if (!direction || !isPlain || !shown || !(view.state.selection instanceof TextSelection)) return false
+  const { selection } = view.state
+  if (!direction || !isPlain || !shown || !(selection instanceof TextSelection)) return false
+  const { anchor, $head } = selection
+  const letter = largeLetter($head.parent)
+  const goTo = (offset: number) => {
+    const head = $head.start() + offset
+    const { tr } = view.state
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, event.shiftKey ? anchor : head, head)))
+  }
+  // For the browser the first line begins behind the letter, and the letter itself stands in the last one.
+  if (direction === 'forward' && $head.parentOffset < letter) goTo(letter)
   shown.modify(event.shiftKey ? 'extend' : 'move', direction, 'lineboundary')
   readCaret(view)
+  const { $head: $edge } = view.state.selection
+  if (letter && direction === 'backward' && $edge.sameParent($head) && $edge.parentOffset <= letter) goTo(0)
   view.dispatch(view.state.tr.scrollIntoView())
   return true
+}
+
+/** How far the letter with which a text block begins reaches, where it stands as high as several lines; 0 without one. */
+function largeLetter({ attrs, content }: Node): number {
+  if (!attrs.dropCap) return 0
+  const text = content.textBetween(0, content.size, '', '\ufffc')
+  return /^\ufffc*\p{P}*[^\p{P}\s]\p{M}*\p{P}*/u.exec(text)?.[0].length ?? 0
 }
 
 /** Switches between the two ways of input while the editor is open. */

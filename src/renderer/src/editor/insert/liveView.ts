@@ -2,6 +2,9 @@
 import type { Editor } from '@tiptap/core'
 import type { NodeView } from '@tiptap/pm/view'
 
+/** Told of a live view whose text has changed: its lines may be others now. */
+export const REDRAWN = 'redrawn'
+
 /** What each editor's live views do after a transaction. One listener serves them all. */
 const redraws = new WeakMap<Editor, Set<() => void>>()
 
@@ -34,8 +37,10 @@ export function liveView(
   let shown = ''
   const redraw = () => {
     const text = read()
-    if (text !== shown) dom.textContent = text
+    if (text === shown) return
+    dom.textContent = text
     shown = text
+    dom.dispatchEvent(new Event(REDRAWN, { bubbles: true }))
   }
   redraw()
   return { dom, ignoreMutation: () => true, destroy: afterTransactions(editor, redraw) }

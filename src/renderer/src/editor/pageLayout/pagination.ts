@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { isComposing } from '../input'
+import { REDRAWN } from '../insert/liveView'
 import type { PageOracle } from '../positions'
 import { moveDecorations, sparseSet } from '../positions'
 import { placesOf } from '../positions/places'
@@ -137,6 +138,7 @@ class Paginator {
     this.blocks.forgetAround(target as Element)
     this.ask(DELAY)
   }
+  private readonly onRedrawn = ({ target }: Event) => this.blocks.forgetAround(target as Element)
   private readonly onFonts = (event: Event) => {
     const { fontfaces } = event as FontFaceSetLoadEvent
     // The interface's own type shows in no text of the document.
@@ -166,6 +168,7 @@ class Paginator {
       return isShown ? shown!.numberOn(laidOut, page) : null
     }
     view.dom.addEventListener('load', this.onLoad, true)
+    view.dom.addEventListener(REDRAWN, this.onRedrawn)
     view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)
     this.ask(0)
   }
@@ -175,6 +178,7 @@ class Paginator {
     cancelAnimationFrame(this.frame)
     this.blocks.close()
     this.view.dom.removeEventListener('load', this.onLoad, true)
+    this.view.dom.removeEventListener(REDRAWN, this.onRedrawn)
     this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.onFonts)
   }
 

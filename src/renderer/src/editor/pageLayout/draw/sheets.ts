@@ -26,9 +26,17 @@ export function stacked(parts: readonly (Drawn | null)[]): Drawn {
   }
 }
 
+/** Negative where the text reaches into what follows. */
 const fillBand = (height: number, classes = 'pw-fill'): Drawn | null =>
-  height > 0
-    ? { key: `${classes}${height.toFixed(2)}`, into: root => root.append(band(classes, height)) }
+  height
+    ? {
+        key: `${classes}${height.toFixed(2)}`,
+        into: root => {
+          const fill = band(height < 0 ? `${classes} pw-over` : classes, height < 0 ? 1 : height)
+          if (height < 0) fill.style.marginTop = `${height - 1}px`
+          root.append(fill)
+        },
+      }
     : null
 
 const emptyBand = (height: number): BandText => ({

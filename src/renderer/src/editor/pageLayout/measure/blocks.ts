@@ -111,9 +111,12 @@ export class BlockMeasures {
     this.known.delete(node)
   }
 
-  /** A picture that has loaded may reach further down beside its text, and leave the block as high as it was. */
-  forgetAround(picture: Element): void {
-    let element: Element | null = picture
+  /**
+   * A picture that has loaded may reach further down beside its text, and leave the block as high as it was. Nor does the
+   * height of a block beside pictures tell of the new number of a note.
+   */
+  forgetAround(part: Element): void {
+    let element: Element | null = part
     while (element && !this.nodeOf.has(element)) element = element.parentElement
     if (element) this.known.delete(this.nodeOf.get(element)!)
   }

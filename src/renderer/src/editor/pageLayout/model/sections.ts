@@ -44,6 +44,7 @@ const BALANCE_STEPS = 14
 const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
 const FEW_LINES = 50 // px of a long note, too little for a page
+const MOST_OVER = 40 // px of a line that finds no room on any page
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
@@ -1111,7 +1112,9 @@ class Flow {
       // The page's end stands in the text, under what floats beside that.
       const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd(column)) - this.noteHeight()
       const free = Math.max(0, Math.min(part.free - added + (i ? 0 : spared), most))
-      const fill = free - this.continueNotes(free)
+      // Under a picture that fills its page the one line there reaches into the bottom margin.
+      const isOver = part.free < 0 && part.free > -MOST_OVER
+      const fill = isOver ? part.free : free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before, at)
       this.page++
@@ -1331,8 +1334,13 @@ class Flow {
         const plan = cuts && this.split(cuts, room)
         if (plan && cuts) {
           this.y = start
-          const gaps = around && !lead.pictures?.length ? gapsAfter(cuts, plan.parts.at(-1)!.cut) : 0
-          const rest = plan.rest - gaps
+          const { at, cut } = plan.parts.at(-1)!
+          const isText = (cut.split ?? cuts.split).kind === 'text' && lead.node.type.name === 'paragraph'
+          // Its lines are others where no pictures stand around them.
+          const rest =
+            pictures && isText && (around || lead.pictures?.length)
+              ? pictures.inColumn(lead, boxes[0], at).height
+              : plan.rest - (around ? gapsAfter(cuts, cut) : 0)
           this.layParts(tall, cuts, { ...plan, rest }, boxes[0])
           begun = { height: rest, margin: lead.mb }
           isTooLong = false

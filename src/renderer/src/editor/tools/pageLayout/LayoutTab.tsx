@@ -1,10 +1,11 @@
 // The Layout tab: paper, margins, columns and breaks; indents and spacing; arranging pictures.
 
 import { useState } from 'react'
+import { tr } from '../../../i18n'
 import { CommandMenu, Group, Icon, type MenuRow, Popover } from '../../../ui'
 import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
-import { breakPage } from '../../actions/pageBreak'
+import { breakOutsideBoxes, breakPage } from '../../actions/pageBreak'
 import { cleanHyphenation, presetColumns } from '../../pageLayout'
 import { asOneStep } from '../../undo/steps'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
@@ -28,12 +29,14 @@ const SECTION_BREAKS = [
 
 function breakRows(context: EditorContext): MenuRow[] {
   const { editor, actions } = context
+  const breakText = (insert: () => void) => () =>
+    breakOutsideBoxes(context, tr('يبقى مربع النص كاملًا: ضع المؤشر خارجه لإدراج الفاصل'), insert)
   const breaks = [
     { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => breakPage(context, 1) },
     {
       label: 'عمود',
       hint: 'يبدأ ما بعده في العمود التالي',
-      run: () => breakAtCursor(editor, { type: 'columnBreak' }),
+      run: breakText(() => breakAtCursor(editor, { type: 'columnBreak' })),
     },
     {
       label: 'التفاف النص',
@@ -49,7 +52,7 @@ function breakRows(context: EditorContext): MenuRow[] {
       label,
       hint,
       name: `قسم ${label}`,
-      run: () => insertSectionBreak(editor, actions.layout, kind),
+      run: breakText(() => insertSectionBreak(editor, actions.layout, kind)),
     })),
   ]
 }

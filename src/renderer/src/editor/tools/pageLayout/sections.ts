@@ -5,7 +5,7 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
-import { breakInside, isInTextBox } from '../../paragraph'
+import { breakInside } from '../../paragraph'
 import { type Place, placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema'
 import { asOneStep } from '../../undo/steps'
@@ -84,13 +84,13 @@ export function applyColumns(
 }
 
 /**
- * Puts a block between the top-level blocks at the caret, and the caret after it. A list or a table goes on behind it; a
- * text box stays whole.
+ * Puts a block between the top-level blocks at the caret, and the caret after it. A list or a table goes on behind it; in
+ * a text box there is no place for it.
  */
 export function breakAtCursor(editor: Editor, content: NodeJson): void {
   asOneStep(editor, () => {
     const { state, storage } = editor
-    if (state.selection.$from.depth > 1 && !isInTextBox(state.selection)) {
+    if (state.selection.$from.depth > 1) {
       const { tr, schema } = state
       breakInside(tr, [schema.nodeFromJSON(content)], !storage.trackChanges?.enabled)
       editor.view.dispatch(tr)
