@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type * as Y from 'yjs'
 import type { Session } from '../src/bridge'
 import type { WordSeed } from '../src/renderer/src/editor/formats/seed'
+import { presetColumns } from '../src/renderer/src/editor/pageLayout/model/columns'
 import { inDialog, type Program, startProgram, until } from './program'
 import { ServerProcess } from './sync/serverProcess'
 import { addDocument, device, sessionOf } from './wordDocuments'
@@ -155,6 +156,23 @@ test('a footnote is typed on its page and is one history with the text', async (
   await page.keyboard.press('Escape')
   await leave()
   await button('عدم الحفظ').click()
+  await onStart()
+})
+
+test('a text box beside the text stands between the lines of its column, on a page of full height', async () => {
+  const line = text('سطر').content!.content![0]
+  const box = { type: 'textBox', attrs: { float: 'left' }, content: [line, line, line] }
+  const columns = presetColumns('two', 602)
+  await addDocument(session, 'أعمدة', { content: { type: 'doc', content: [line, box] }, layout: { columns } })
+  await open('أعمدة')
+  const paper = page.locator('.doc-content > .page-widget')
+  const heightOf = async () => {
+    const [first, last] = [await page.locator('.pw-header').boundingBox(), await paper.last().boundingBox()]
+    return Math.round(last!.y + last!.height - first!.y)
+  }
+  await page.locator('.text-box[data-placed="column"]').waitFor()
+  await until(async () => Math.abs((await heightOf()) - 1123) < 2, 'the height of the paper')
+  await leave()
   await onStart()
 })
 
