@@ -662,6 +662,22 @@ test('every line has its number in the margin of its column', async () => {
   expect(second[0].top).toBeCloseTo(shown[1].top, 0)
 })
 
+test('empty lines have their numbers too, level with those of written ones', async () => {
+  const broken = { type: 'hardBreak' }
+  const content = [...text('one'), broken, broken, ...text('three'), broken]
+  await openContent([{ type: 'paragraph', content }, { type: 'paragraph' }, paragraph('six')], {
+    lineNumbers: { mode: 'continuous' },
+  })
+  const tops = () =>
+    book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.pw-line-number')].map(number => number.getBoundingClientRect().top),
+    )
+  await expect.poll(async () => (await tops()).length).toBe(6)
+  const [first, second, third, fourth, fifth, sixth] = await tops()
+  for (const height of [third - second, fourth - third]) expect(height).toBeCloseTo(second - first, 0)
+  expect(sixth - fifth).toBeCloseTo(fifth - fourth, 0)
+})
+
 test('lines beside a large first letter have their numbers too', async () => {
   const large = { ...paragraph(words(80, 'word')), attrs: { dropCap: 'drop' } }
   await openContent([large], { fontLines: true, lineNumbers: { mode: 'continuous' } })

@@ -23,13 +23,16 @@ const boxesOutOfLine = (element: Element): DOMRect[] =>
     .filter(isOutOfLine)
     .map(child => child.getBoundingClientRect())
 
-/** Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. */
-export function linesOf(element: Element, part?: Range): TextLine[] {
+/**
+ * Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. Lines
+ * that hold nothing but a break have no width.
+ */
+export function linesOf(element: Element, part?: Range, leastWidth = 0.5): TextLine[] {
   const range = part ?? element.ownerDocument.createRange()
   if (!part) range.selectNodeContents(element)
   const apart = boxesOutOfLine(element)
   const fragments = [...range.getClientRects()]
-    .filter(box => box.width > 0.5 && box.height > 0 && !apart.some(other => isSameBox(box, other)))
+    .filter(box => box.width >= leastWidth && box.height > 0 && !apart.some(other => isSameBox(box, other)))
     .sort((a, b) => a.top - b.top)
   const lines: TextLine[] = []
   for (const { top, bottom } of fragments) {

@@ -33,7 +33,7 @@ function linesIn(element: HTMLElement, node: PmNode): { box: DOMRect; lines: Lin
     const turn = turns.slice(0, i).filter(({ classList }) => classList.contains(TURN)).length
     const { left, right } = turns.length ? part.getBoundingClientRect() : box
     const middle = (left + right) / 2 - box.left
-    return linesOf(element, part).map(({ top }) => ({ top: top - box.top, middle, turn }))
+    return linesOf(element, part, 0).map(({ top }) => ({ top: top - box.top, middle, turn }))
   })
   const all = lines.length ? lines : [{ top: 0, middle: width / 2, turn: 0 }]
   if (!turns.length) known.set(node, { width, height, lines: all })
