@@ -77,14 +77,17 @@ const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
 const hasRepeatedRows: Feature = ({ doc }) => some(doc, ({ attrs }) => attrs?.repeatHeader)
 
 const isAbove = ({ type, attrs }: NodeJson) => type === 'image' && attrs?.wrapType === 'topBottom'
+const isTurnedInLine = (node: NodeJson) =>
+  node.type === 'image' && Number(node.attrs?.rotate ?? 0) % 180 !== 0 && !isPlaced(node)
 const isBeside = ({ type, attrs }: NodeJson) => type === 'image' && /^(left|right)$/.test(String(attrs?.wrap))
 
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
- * text beside one, and text in the line of one that stands alone.
+ * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width.
  */
 const hasMirrored: Feature = ({ doc, home }, _kinds, extension) =>
   some(doc, node => {
+    if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
     const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
     if (extension !== 'html') return node.content?.some(isPlaced) && isArabic()
     return node.content?.some(isAbove) || (node.content?.some(isBeside) && isArabic())
