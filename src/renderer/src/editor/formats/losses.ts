@@ -213,6 +213,9 @@ const hasLeadersOf =
         content?.some(({ type }) => type === 'leaderTab') && tableSpecOf(attrs ?? {})?.kind === kind,
     )
 
+const isTurnedDate = ({ type, attrs }: NodeJson) =>
+  type === 'docField' && attrs?.kind === 'date' && /^(en-long|date-time)$/.test(attrs.format)
+
 const isDeletedRow = ({ type, attrs }: NodeJson) =>
   type === 'tableRow' && /"kind":"del"/.test(attrs?.trackBlock ?? '')
 
@@ -289,6 +292,8 @@ const FEATURES = {
   'حقول الدمج': (_input, kinds) => kinds.has('mergeIf') || kinds.has('mergeRule'),
   // LibreOffice counts none in a file that it has only just opened.
   'عدد الكلمات': ({ doc }) => some(doc, ({ type, attrs }) => type === 'docField' && attrs?.kind === 'words'),
+  // It turns the parts of an English date in an Arabic line.
+  التاريخ: ({ doc }) => some(doc, node => node.content?.some(isTurnedDate) && isRtl(node)),
   // It has words of its own for those above and below in an Arabic text.
   'إسناد ترافقي': ({ doc }) =>
     some(
@@ -360,6 +365,7 @@ const IN_WORD: FeatureName[] = [
   'حقول الدمج',
   'تعقب التغييرات',
   'عدد الكلمات',
+  'التاريخ',
   'إسناد ترافقي',
   'رقم الصفحة',
   'المحاذاة العمودية',

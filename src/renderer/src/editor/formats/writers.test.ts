@@ -45,6 +45,14 @@ test('what other programs show otherwise is named where the document has it', ()
   const differingIn = (extension: string, ...content: ReturnType<typeof node>[]) =>
     lossesIn(extension, { ...EVERYTHING, layout: inOneColumn, doc: { type: 'doc', content } }).differing
   expect(differingIn('docx', p('رسالة'), node('orderedList', {}, node('listItem', {}, p('بند'))))).toEqual([])
+  const date = node('docField', { kind: 'date', format: 'en-long' })
+  expect(differingIn('docx', p('في ', date))).toEqual(['التاريخ'])
+  expect(differingIn('docx', p('On ', date))).toEqual([])
+  const red = text('red', mark('textStyle', { color: '#c00000' }))
+  const numbered = (...words: ReturnType<typeof node>[]) =>
+    node('orderedList', {}, node('listItem', {}, p(...words)))
+  expect(differingIn('html', numbered(red))).toEqual(['الترقيم'])
+  expect(differingIn('html', numbered(text('Partly '), red))).toEqual([])
   expect(differingIn('docx', table('Turned'))).toEqual([])
   expect(differingIn('docx', table('مقلوب'))).toEqual(['اتجاه النص'])
   const picture = node('image', { posX: 10, posY: 10 })
