@@ -2,8 +2,8 @@
 
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, NodeSelection, Selection } from '@tiptap/pm/state'
-import { type NodeJson, objectMarks } from '../schema'
+import { type EditorState, NodeSelection, Selection, type Transaction } from '@tiptap/pm/state'
+import { NOT_SPLIT, type NodeJson, objectMarks } from '../schema'
 import { asOneStep } from '../undo/steps'
 
 /** False when nothing changed: protection has refused it, or the document was closed while a dialog waited. */
@@ -18,9 +18,27 @@ type Content = NodeJson | NodeJson[] | Fragment
 
 /** In place of what is selected. */
 export const insert = (editor: Editor, content: Content): boolean =>
-  edit(editor, () =>
-    editor.chain().focus().insertContent(inTextLook(editor.state, content)).scrollIntoView().run(),
-  )
+  edit(editor, () => {
+    const { doc, selection } = editor.state
+    const after = doc.content.size - selection.to
+    return editor
+      .chain()
+      .focus()
+      .insertContent(inTextLook(editor.state, content))
+      .command(({ tr }) => beginRest(tr, selection, after))
+      .scrollIntoView()
+      .run()
+  })
+
+/** What follows a block that went into the middle of a paragraph has no large letter of its own, nor begins a page. */
+function beginRest(tr: Transaction, { $from, $to }: Selection, after: number): true {
+  const $rest = tr.doc.resolve(tr.doc.content.size - after)
+  const isSplit = $from.parentOffset > 0 && $to.parentOffset > 0 && $rest.parentOffset === 0
+  if (!isSplit || !$rest.parent.isTextblock) return true
+  for (const name of NOT_SPLIT)
+    if ($rest.parent.attrs[name] != null) tr.setNodeAttribute($rest.before(), name, null)
+  return true
+}
 
 /** An object that goes into a line looks as letters typed there would. */
 function inTextLook({ schema, selection, storedMarks }: EditorState, content: Content): Content | PmNode {

@@ -1,4 +1,6 @@
 // What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
+
+import { lookOf } from '../../pictures'
 import { luminance } from '../../themes'
 import { cleanDesign } from '../design'
 import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
@@ -10,7 +12,7 @@ import { flattenNamedStyles } from '../styles/model'
 import { isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
-import { sectionsOf } from './sections'
+import { sectionsOf, textWidth } from './sections'
 
 /** The names of the nodes, marks and text effects in a document. */
 type Kinds = ReadonlySet<string>
@@ -49,7 +51,8 @@ const DRAWINGS = ['shape', 'wordart', 'smartart', 'chart', 'group']
 
 const isPlaced = ({ type, attrs }: NodeJson) => type === 'image' && typeof attrs?.posX === 'number'
 
-const isRtlTable = (node: NodeJson) => node.type === 'table' && runsRtl(node)
+const isRtlTable = (node: NodeJson, home: SaveInput['home']) =>
+  node.type === 'table' && (/\p{L}/u.test(textOf(node)) || node.attrs?.dir ? runsRtl(node) : home !== 'ltr')
 
 const drawingKind = ({ type, attrs }: NodeJson) =>
   (type === 'image' && /"kind":"(\w+)"/.exec(String(attrs?.drawing ?? ''))?.[1]) || ''
@@ -61,15 +64,44 @@ const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
     return DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension))
   })
 
-/** LibreOffice puts no Arabic text of a web page beside one. */
-const hasTextBox: Feature = ({ doc }, _kinds, extension) =>
-  some(
+const isBox = ({ type }: NodeJson) => type === 'textBox'
+const isFrame = ({ type }: NodeJson) => ['tableCell', 'tableHeader', 'textBox'].includes(type)
+
+/** A Word file has only the words of one in a cell. LibreOffice puts no Arabic text of a web page beside one. */
+const hasTextBox: Feature = ({ doc }, _kinds, extension) => {
+  if (WORD_FILES.includes(extension))
+    return some(doc, node => isFrame(node) && node.content?.some(inner => some(inner, isBox)))
+  return some(
     doc,
     ({ type, attrs }) =>
       type === 'textBox' &&
       (/^(left|right)$/.test(attrs?.float) || !['rtf', 'html'].includes(extension)) &&
       (extension !== 'html' || mostlyRtl(doc.content)),
   )
+}
+
+const LETTER = 6 // px, of usual text
+const LINE = 18
+
+/** Whether a row of exact height is too low for its words. */
+const hasHiddenWords: Feature = ({ doc, layout }) =>
+  some(doc, ({ type, content: cells = [] }) => {
+    if (type !== 'tableRow') return false
+    return cells.some(({ attrs, content = [] }) => {
+      const width = attrs?.colwidth?.[0] || textWidth(layout) / cells.length
+      const lines = content.map(block => Math.max(1, Math.ceil((textOf(block).length * LETTER) / width)))
+      return (
+        attrs?.heightRule === 'exact' &&
+        lines.reduce((sum, count) => sum + count, 0) * LINE > attrs.cellHeight
+      )
+    })
+  })
+
+/** Others hold them as part of the picture, which takes more room in the text. */
+const hasEffects = ({ type, attrs }: NodeJson) => {
+  const { shadow, glow, reflect } = type === 'image' ? lookOf(attrs ?? {}) : {}
+  return shadow || glow || reflect
+}
 
 /** Words that are turned in their cell. */
 const isTurned = ({ attrs }: NodeJson) => attrs?.textDir
@@ -270,13 +302,16 @@ const FEATURES = {
   'التفاف النص': ({ doc }) => some(doc, isPlaced),
   'مواضع الجدولة': ({ doc }) => some(doc, ({ attrs }) => attrs?.tabStops),
   'مواضع الصور': hasMirrored,
-  'اتجاه النص': ({ doc }, _kinds, extension) =>
-    some(doc, table => (extension === 'html' || isRtlTable(table)) && some(table, isTurned)),
-  // LibreOffice needs a second page for a sheet from a web page.
-  ملصقات: ({ doc }) => doc.content.some(({ attrs }) => attrs?.labelSheet),
+  'تأثيرات الصورة': ({ doc }) => some(doc, hasEffects),
+  'اتجاه النص': ({ doc, home }, _kinds, extension) =>
+    some(doc, table => (extension === 'html' || isRtlTable(table, home)) && some(table, isTurned)),
+  'هوامش الخلية': ({ doc }) => some(doc, ({ attrs }) => attrs?.cellPad),
+  // A web page shows all words of a row.
+  'ارتفاع الصف': hasHiddenWords,
   // LibreOffice has them on the first page only.
   'تكرار صفوف العنوان': hasRepeatedRows,
-  'محاذاة الجدول': ({ doc }) => some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table)),
+  'محاذاة الجدول': ({ doc, home }) =>
+    some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table, home)),
   'حرف استهلالي': hasDropCap,
   // On a page of their own in LibreOffice.
   'الحواشي الختامية': ({ doc }) => some(doc, isEndnote),
@@ -335,7 +370,7 @@ const RICH: FeatureName[] = [
   'الرسومات (تُحفظ صورًا)',
 ]
 
-const OF_WORD: FeatureName[] = ['مرفق', 'إعداد الصفحة لكل مقطع', 'الرسومات (تُحفظ صورًا)']
+const OF_WORD: FeatureName[] = ['مرفق', 'مربع نص', 'إعداد الصفحة لكل مقطع', 'الرسومات (تُحفظ صورًا)']
 
 const LOST: Record<string, readonly FeatureName[]> = {
   docx: OF_WORD,
@@ -347,6 +382,7 @@ const LOST: Record<string, readonly FeatureName[]> = {
     'تأثيرات التعبئة',
     'التفاف النص',
     'مواضع الجدولة',
+    'هوامش الخلية',
     'الرأس والتذييل',
     'المحاذاة العمودية',
   ],
@@ -355,6 +391,7 @@ const LOST: Record<string, readonly FeatureName[]> = {
 
 const IN_WORD: FeatureName[] = [
   'اتجاه النص',
+  'تأثيرات الصورة',
   'مواضع الصور',
   'محاذاة الجدول',
   'حرف استهلالي',
@@ -379,9 +416,10 @@ const IN_WORD: FeatureName[] = [
 const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
-  odt: ['اتجاه النص', 'حرف استهلالي', 'موضع الحواشي السفلية'],
+  odt: ['اتجاه النص', 'تأثيرات الصورة', 'حرف استهلالي', 'موضع الحواشي السفلية'],
   rtf: [
     'اتجاه النص',
+    'تأثيرات الصورة',
     'تكرار صفوف العنوان',
     'حرف استهلالي',
     'أعمدة',
@@ -404,7 +442,8 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'حجم الخط',
     'الواصلة',
     'تأثيرات النص',
-    'ملصقات',
+    'ارتفاع الصف',
+    'تأثيرات الصورة',
     'مربع نص',
     'جدول المحتويات',
     'جدول الأشكال',

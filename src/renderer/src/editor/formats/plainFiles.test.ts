@@ -300,7 +300,7 @@ test('web pages: escaped title, paper and the sides of lists and tables', () => 
   const styled = new TextDecoder().decode(writeHtml(input(own, quote), generateHTML))
   expect(styled).toMatch(/<p[^>]* style="page-break-before: always.*<blockquote style="border-left: none/)
   const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
-  expect(after).toMatch(/border="0".*<td height="90".*<p class="close".*<\/table><p dir="ltr">b/)
+  expect(after).toMatch(/border="0".*<td height="82".*<p class="close".*<\/table><p dir="ltr">b/)
   expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
 })
 

@@ -206,13 +206,22 @@ const BLANK_LINE = /(<(?:p|h\d)\b[^>]*>(?:<\w+[^>]*>)*) +(?=(?:<\/\w+>)*<\/(?:p|
 const AFTER_BREAK =
   /(?<=<div data-page-break[^>]*><\/div>(?:<(?:[uo]l|li|blockquote)\b[^>]*>)*)<(?:p|h\d|table)\b[^>]*/g
 
+const CELL_PADDING = 4 // px, which word processors add to the height of a cell
+
 /** Word processors pass over much of a page's style sheet, and take these attributes instead. */
 const withPlainLooks = (html: string, { set }: Design): string =>
   withWholeBoxes(withPlacedTables(withClosedLines(html)))
     .replace(/<col style="width: (\d+)px/g, '<col width="$1" style="width: $1px')
     .replace(/<col style="min-width[^>]*/g, '<col width="1*" style="width: auto"') // all of one width
     .replace(REPEATED_ROW, '<thead>$1</thead><tbody>')
-    .replace(/<t[dh](?=[^>]* data-cell-height="(\d+)")/g, '$& height="$1"')
+    .replace(
+      /<t[dh](?=[^>]* data-cell-height="(\d+)")/g,
+      (start, height: string) => `${start} height="${Math.max(1, Number(height) - 2 * CELL_PADDING)}"`,
+    )
+    .replace(
+      /<t[dh]\b[^>]*/g,
+      start => `${start} valign="${/vertical-align: (\w+)/.exec(start)?.[1] ?? 'top'}"`,
+    )
     .replace(/<t[dh](?=[^>]* data-borders=)[^>]*/g, withFirmLines)
     .replace(/<(?:p|h(\d))(?=[^>]* dir="rtl")[^>]*/g, (start: string, level?: string) => {
       const usual = level && set.headings[Number(level) - 1]?.align
@@ -229,7 +238,13 @@ const withPlainLooks = (html: string, { set }: Design): string =>
     )
     .replace(/<blockquote(?=[^>]* dir="rtl")/g, `$& style="${RTL_QUOTE}"`)
     .replace(/<ul(?=[^>]* data-list-style="(circle|square)")/g, '<ul type="$1"')
-    .replace(/<img(?=[^>]*? data-wrap="(left|right)")/g, '<img align="$1"')
+    .replace(/<img(?=[^>]*? data-wrap="(left|right)")[^>]*/g, (start: string, side: string) =>
+      withStyle(
+        start.replace('<img', `<img align="${side}"`),
+        `margin-${side === 'left' ? 'right' : 'left'}: 12px`,
+      ),
+    )
+    .replace(/(<a\b[^>]*><img)/g, '$1 border="0"')
     .replace(/<(?:p|h\d)(?=[^>]* data-page-before="true")[^>]*/g, start =>
       withStyle(start, 'page-break-before: always'),
     )
@@ -308,7 +323,7 @@ function withPlacedTables(html: string): string {
       ? attributes.replace(' style="', ` style="margin-inline-start: ${indent}px; `)
       : attributes
     const hasLines = /<t[dh](?![^>]* data-borderless)/.test(html.slice(at, html.indexOf('</table>', at)))
-    return `${isPlaced ? `<div align="${side}">` : ''}<table width="${width ?? '100%'}" border="${hasLines ? 1 : 0}" cellspacing="0" cellpadding="4"${own}`
+    return `${isPlaced ? `<div align="${side}">` : ''}<table width="${width ?? '100%'}" border="${hasLines ? 1 : 0}" cellspacing="0" cellpadding="${CELL_PADDING}"${own}`
   })
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
+import { ONE_COLUMN } from '../pageLayout/model'
 import { lossesIn } from './losses'
 import { odtBytes } from './odt'
 import { EVERYTHING, LAYOUT, mark, node, p, text } from './testing/everything'
@@ -64,6 +65,21 @@ test('what other programs show otherwise is named where the document has it', ()
   const beside = node('image', { wrap: 'left' })
   expect(differingIn('html', p('يمين', beside))).toEqual(['مواضع الصور'])
   expect(differingIn('html', p('Left', beside))).toEqual([])
+  const shadowed = p('Text', node('image', { fx: '{"shadow":"outer"}' }))
+  expect([differingIn('docx', shadowed), differingIn('odt', shadowed)]).toEqual([
+    ['تأثيرات الصورة'],
+    ['تأثيرات الصورة'],
+  ])
+  const row = (words: string) =>
+    node(
+      'table',
+      {},
+      node('tableRow', {}, node('tableCell', { cellHeight: 40, heightRule: 'exact' }, p(words))),
+    )
+  expect([differingIn('html', row('a')), differingIn('html', row('words '.repeat(99)))]).toEqual([
+    [],
+    ['ارتفاع الصف'],
+  ])
   const endnote = p('Text', node('noteRef', { kind: 'endnote' }))
   expect(['docx', 'odt', 'rtf'].map(extension => differingIn(extension, endnote))).toEqual([
     ['الحواشي الختامية'],

@@ -55,6 +55,10 @@ interface Place {
 /** The style of notes, which the part of styles holds. */
 export const NOTE_STYLE = 'Note'
 
+/** Whether two placed pictures take the text of the same line, if they stand on one page. */
+const isLevel = (a: Attrs, b: Attrs) =>
+  a.posY < b.posY + (Number(b.height) || 0) && b.posY < a.posY + (Number(a.height) || 0)
+
 export class OdtBody {
   readonly styles = new OdtStyles()
   readonly lists = new OdtLists()
@@ -63,8 +67,11 @@ export class OdtBody {
   width = 0
   /** The page's width where pages run from right to left: places on them count from the right. */
   rtlPage = 0
+  /** Where the text of a page begins, counted from the same side, and its width. */
+  pageText = { start: 0, width: 0 }
   /** What the next block begins on. */
   private start: '' | 'page' | 'column' | PageSide = ''
+  private readonly placed: Attrs[] = []
   private readonly decoded: DecodedPictures = new Map()
   private readonly threads: readonly CommentThread[]
   private readonly edges: ThreadEdges
@@ -86,6 +93,11 @@ export class OdtBody {
   ) {
     this.threads = threadsIn(doc, threads)
     this.edges = threadEdges(doc, this.threads)
+    const visit = ({ attrs, content }: NodeJson) => {
+      if (typeof attrs?.posY === 'number') this.placed.push(attrs)
+      content?.forEach(visit)
+    }
+    visit(doc)
   }
 
   /** `start` tells where the first of them begins. */
@@ -329,7 +341,15 @@ export class OdtBody {
     if (!picture) return ''
     const posX =
       this.rtlPage && typeof attrs.posX === 'number' ? this.rtlPage - attrs.posX - picture.width : attrs.posX
-    return pictureFrame({ ...attrs, posX }, picture, this.address(picture), this.styles)
+    const { start, width } = this.pageText
+    const around = {
+      before: posX - start,
+      after: start + width - posX - picture.width,
+      isFree: this.width === width,
+      // In Arabic text, LibreOffice writes over one of two in a line unless it may write at both sides.
+      isPaired: this.rtlPage > 0 && this.placed.filter(other => isLevel(other, attrs)).length > 1,
+    }
+    return pictureFrame({ ...attrs, posX, around }, picture, this.address(picture), this.styles)
   }
 
   /** Adds a picture to the file. */

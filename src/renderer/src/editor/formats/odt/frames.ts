@@ -16,8 +16,26 @@ interface Place {
   properties: string // of its style
 }
 
-/** For a picture's attributes, and for a box with `wrap` as its side. */
-function placeOf({ wrap, wrapType, posX, posY, z }: Attrs): Place {
+const LEAST_ROOM = 60 // px, for words beside a picture
+
+/** The room beside a placed picture. */
+interface Around {
+  before: number // px
+  after: number
+  isFree: boolean // not in a column or cell
+  isPaired: boolean // beside another one
+}
+
+/** Only at the wider side of a picture, as on the page. */
+function sideOf({ before, after, isFree, isPaired }: Around): string {
+  if (isPaired) return 'parallel'
+  if (!isFree) return 'dynamic'
+  if (Math.max(before, after) < LEAST_ROOM) return 'none'
+  return before > after ? 'left' : 'right'
+}
+
+/** For a picture's attributes with the room beside it, and for a box with `wrap` as its side. */
+function placeOf({ wrap, wrapType, posX, posY, z, around }: Attrs): Place {
   const isBeside = wrap === 'left' || wrap === 'right'
   if (typeof posX === 'number' && typeof posY === 'number') {
     const run = { behind: 'background', front: 'foreground' }[String(wrapType)]
@@ -28,7 +46,7 @@ function placeOf({ wrap, wrapType, posX, posY, z }: Attrs): Place {
         'style:horizontal-pos="from-left" style:horizontal-rel="page" style:vertical-pos="from-top" style:vertical-rel="page"',
         run
           ? `style:wrap="run-through" style:run-through="${run}"`
-          : `style:wrap="${wrapType === 'topBottom' ? 'none' : 'dynamic'}"`,
+          : `style:wrap="${wrapType === 'topBottom' ? 'none' : sideOf(around)}" fo:margin-left="${GAP}pt" fo:margin-right="${GAP}pt"`,
       ]),
     }
   }

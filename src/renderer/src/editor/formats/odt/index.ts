@@ -35,6 +35,7 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
   const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
   body.rtlPage = rtl ? pageDimensions(layout).w : 0
+  body.pageText = { start: rtl ? layout.marginRight : layout.marginLeft, width: textWidth(layout) }
   const sectionList = sectionsOf(ready.content, layout)
   const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
   const text = body.hasEndnotes ? withEndnotes(sections, body) : sections

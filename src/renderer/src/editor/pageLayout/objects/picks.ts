@@ -1,10 +1,10 @@
 // Several pictures at once: those picked with Ctrl and a click, in the order they were picked.
 import type { Editor } from '@tiptap/core'
-import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { mappingOf } from '../../positions'
 
-type Change = { toggle: number } | { clear: true }
+type Change = { toggle: number; first?: number } | { clear: true }
 
 const key = new PluginKey<readonly number[]>('objectPicks')
 
@@ -16,6 +16,15 @@ function outlines(state: EditorState): DecorationSet {
   const picked = (key.getState(state) ?? []).filter(pos => state.doc.nodeAt(pos)?.type.name === 'image')
   const decorations = picked.map(pos => Decoration.node(pos, pos + 1, { class: 'object-picked' }))
   return DecorationSet.create(state.doc, decorations)
+}
+
+/** The selected picture is the first of several, when the next one is picked. */
+function firstPick(state: EditorState, next: number): number | undefined {
+  const { selection } = state
+  const isFirst = !key.getState(state)?.length && selection instanceof NodeSelection
+  return isFirst && selection.node.type.name === 'image' && selection.from !== next
+    ? selection.from
+    : undefined
 }
 
 export const objectPicks = () =>
@@ -30,7 +39,8 @@ export const objectPicks = () =>
         const change: Change | undefined = tr.getMeta(key)
         if (!change) return moved
         if ('clear' in change) return []
-        const { toggle } = change
+        const { toggle, first } = change
+        if (first !== undefined) return [first, toggle]
         return moved.includes(toggle) ? moved.filter(pos => pos !== toggle) : [...moved, toggle]
       },
     },
@@ -39,7 +49,7 @@ export const objectPicks = () =>
       handleClickOn(view, _pos, node, nodePos, event) {
         if (node.type.name !== 'image' || !(event.ctrlKey || event.metaKey)) return false
         if ((event.target as Element).closest?.('a')) return false
-        view.dispatch(view.state.tr.setMeta(key, { toggle: nodePos }))
+        view.dispatch(view.state.tr.setMeta(key, { toggle: nodePos, first: firstPick(view.state, nodePos) }))
         return true
       },
     },

@@ -133,7 +133,8 @@ test.each([
   ['the middle', 7],
   ['the end', 8],
 ])('typing after a new text box at %s of a paragraph replaces its prompt, and no text', (_place, caret) => {
-  const { context, editor } = open([paragraph('a'), paragraph('two'), paragraph('three')])
+  const two = { ...paragraph('two'), attrs: { dropCap: 'drop' } }
+  const { context, editor } = open([paragraph('a'), two, paragraph('three')])
   editor.commands.setTextSelection(caret)
   const row = textBoxMenu(context)[0]
   if (typeof row === 'object' && 'run' in row) row.run?.()
@@ -141,4 +142,5 @@ test.each([
   const { doc } = editor.state
   expect(placesOf(doc, 'textBox').map(({ node }) => node.textContent)).toEqual(['new'])
   expect(doc.textContent.replace('new', '')).toBe('atwothree')
+  expect(doc.children.filter(({ attrs }) => attrs.dropCap)).toHaveLength(1)
 })
