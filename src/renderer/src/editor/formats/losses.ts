@@ -9,7 +9,7 @@ import { cleanNotes } from '../references/model/notes'
 import { type TableKind, tableSpecOf } from '../references/model/tables'
 import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
-import { isRtl, mostlyRtl, runsRtl, textOf } from './looks'
+import { hasRtlLetters, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
 import { sectionsOf, textWidth } from './sections'
@@ -248,6 +248,9 @@ const hasLeadersOf =
 const isTurnedDate = ({ type, attrs }: NodeJson) =>
   type === 'docField' && attrs?.kind === 'date' && /^(en-long|date-time)$/.test(attrs.format)
 
+const isMixedCitation = ({ type, attrs }: NodeJson) =>
+  type === 'citation' && hasRtlLetters(attrs?.cached ?? '') && /\d/.test(attrs?.cached)
+
 const isDeletedRow = ({ type, attrs }: NodeJson) =>
   type === 'tableRow' && /"kind":"del"/.test(attrs?.trackBlock ?? '')
 
@@ -329,6 +332,8 @@ const FEATURES = {
   'عدد الكلمات': ({ doc }) => some(doc, ({ type, attrs }) => type === 'docField' && attrs?.kind === 'words'),
   // It turns the parts of an English date in an Arabic line.
   التاريخ: ({ doc }) => some(doc, node => node.content?.some(isTurnedDate) && isRtl(node)),
+  // In an English line it sets the year over an Arabic name.
+  الاستشهادات: ({ doc }) => some(doc, node => node.content?.some(isMixedCitation) && !isRtl(node)),
   // It has words of its own for those above and below in an Arabic text.
   'إسناد ترافقي': ({ doc }) =>
     some(
@@ -403,6 +408,7 @@ const IN_WORD: FeatureName[] = [
   'تعقب التغييرات',
   'عدد الكلمات',
   'التاريخ',
+  'الاستشهادات',
   'إسناد ترافقي',
   'رقم الصفحة',
   'المحاذاة العمودية',

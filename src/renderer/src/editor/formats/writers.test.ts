@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
-import { ONE_COLUMN } from '../pageLayout/model'
 import { lossesIn } from './losses'
 import { odtBytes } from './odt'
 import { EVERYTHING, LAYOUT, mark, node, p, text } from './testing/everything'
@@ -49,6 +48,9 @@ test('what other programs show otherwise is named where the document has it', ()
   const date = node('docField', { kind: 'date', format: 'en-long' })
   expect(differingIn('docx', p('في ', date))).toEqual(['التاريخ'])
   expect(differingIn('docx', p('On ', date))).toEqual([])
+  const cited = node('citation', { cached: '(سالم، 2020)' })
+  expect(differingIn('docx', p('As said ', cited))).toEqual(['الاستشهادات'])
+  expect(differingIn('docx', p('كما قال ', cited))).toEqual([])
   const red = text('red', mark('textStyle', { color: '#c00000' }))
   const numbered = (...words: ReturnType<typeof node>[]) =>
     node('orderedList', {}, node('listItem', {}, p(...words)))
