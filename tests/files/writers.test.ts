@@ -90,7 +90,7 @@ test('docx: revisions by author, comments with replies, notes, bookmarks, sides'
   expect(xml).toMatch(/text:note-class="endnote"[\s\S]*?An endnote/)
   expect(xml).toContain('text:name="place"')
   expect(xml).toContain('xlink:href="#place"')
-  expect(xml.match(/ترويسة <text:title>كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
+  expect(xml.match(/ترويسة \u200f?<text:title>كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
 })
 
 test('a long document, which a worker writes, is whole', () => {
