@@ -47,6 +47,8 @@ describe('text files', () => {
     expect(read.content.map(({ type }) => type)).toEqual(['paragraph', 'textBox', 'paragraph'])
     expect(read.content[1].attrs!.float).toBe('left')
     expect(read.content[1].content!.map(({ type }) => type)).toEqual(['paragraph', 'table', 'paragraph'])
+    const [row] = read.content[1].content![1].content!
+    expect(row.content![0].attrs!.colwidth).toBeNull() // columns of one width are still that
     expect(lines(read)[0]).toBe('a\tb  c ')
     expect(new TextDecoder().decode(page)).toMatch(/<p[^>]*><br><\/p>/) // an empty line has its height
     expect(read.content[2].content).toBeUndefined()

@@ -16,6 +16,7 @@ export function readHtml(bytes: Uint8Array, parse: (html: string) => Document = 
   const isOwn = html.slice(0, HEAD).includes(OWN_PAGE)
   const page = parse(html)
   if (!isOwn) plainMarkup(page)
+  else for (const even of page.querySelectorAll('col[width$="*"]')) even.removeAttribute('width') // no px
   // A break alone makes a line, not two.
   for (const only of page.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6) > br:only-child'))
     if (only.parentNode?.childNodes.length === 1) only.remove()
