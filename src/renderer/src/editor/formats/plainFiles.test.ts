@@ -25,6 +25,8 @@ const input = (...content: NodeJson[]): SaveInput => ({
 const rtf = (...content: NodeJson[]) => new TextDecoder().decode(rtfBytes(input(...content)))
 const odt = (...content: NodeJson[]) => openArchive(odtBytes(input(...content))).text('content.xml')!
 const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+/** 900 by 560 px, without its dots. */
+const WIDE = `data:image/gif;base64,${btoa('GIF89a\x84\x03\x30\x02\0\0\0')}`
 const row = (...cells: NodeJson[]) => node('tableRow', {}, ...cells)
 const cell = (words: string, attrs = {}) => node('tableCell', attrs, p(words))
 
@@ -179,7 +181,7 @@ test('RTF: the same', () => {
   const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   expect(file.split('{').length).toBe(file.split('}').length)
   for (const part of [
-    /\{\\s1\\ltrpar\\ql\\fs20 footnote text;\}/,
+    /\{\\s1\\ltrpar\\ql\\f0\\af0\\fs20\\afs20 footnote text;\}/,
     /\{\\footnote\\pard.*Below\}\}/,
     /\{\\\*\\atrfstart 1\}.*\{\\\*\\atnauthor Mona\}\\chatn\{\\\*\\annotation.*Why\?\}/,
     /\\bkmkstart here.*HYPERLINK \\\\l "here"/,
@@ -316,6 +318,28 @@ test('web pages: whole boxes, equal columns, header rows that repeat', () => {
   )
   expect(html).toMatch(/(<col width="1\*"[^>]*>){2}/)
   expect(html).toMatch(/<thead><tr[^>]*>.*b<\/p><\/td><\/tr><\/thead><tbody><tr>.*c/)
+})
+
+test('a line runs by its own words, not by the reference at its start', () => {
+  const cited = (cached: string) => node('citation', { cached })
+  const { content } = fieldsAsText({
+    type: 'doc',
+    content: [p(cited('(Mayer, 2020)'), ' يرى'), p(cited('(طه، 2020)'), ' says')],
+  })
+  expect(content.map(({ attrs }) => attrs!.dir)).toEqual(['rtl', 'ltr'])
+})
+
+test('RTF: a note that runs against most of the text keeps its words in order', () => {
+  const note = node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p('See p. 2.')] }) })
+  expect(rtf(p('عربي', note))).toMatch(/\\cs2\\chftn\}.*\\u8234\?.*See p\. 2\..*\\u8236\?/)
+  expect(rtf(p('English', note))).not.toContain('\\u8234')
+})
+
+test('web pages: a picture without a width of its own has that of its room', () => {
+  const picture = () => p(node('image', { src: WIDE }))
+  const table = node('table', {}, row(cell('a'), node('tableCell', {}, picture())))
+  const html = new TextDecoder().decode(writeHtml(input(picture(), table), generateHTML))
+  expect([...html.matchAll(/<img[^>]* width="(\d+)"/g)].map(([, width]) => width)).toEqual(['602', '287'])
 })
 
 test('a table that is as wide as its contents says how wide that is', () => {

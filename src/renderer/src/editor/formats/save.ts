@@ -3,6 +3,7 @@
 import { extensionOf } from '../../lib/fileNames'
 import { bakePictures, turnPictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
+import { withDirections } from '../paragraph/sides'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lossesIn } from './losses'
@@ -18,7 +19,9 @@ type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array | Written>
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
 async function plainForm(input: SaveInput, kept: readonly string[] = []): Promise<SaveInput> {
-  const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc)), kept))
+  // What a field shows is text from here on, and no line runs by it.
+  const directed = withDirections(withoutHidden(acceptedDoc(input.doc)), input.home)
+  const words = controlsAsText(fieldsAsText(directed, kept))
   const styled = withCellLooks(await bakePictures(words))
   const styles = input.layout.namedStyles ?? []
   const doc = flattenNamedStyles(withStyleAlignment(styled, styles), styles)

@@ -9,8 +9,10 @@ import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
 import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
+import { type DecodedPictures, loadImage } from './pictures'
 import { expandToc, type ListPlace, listPlace } from './plain'
 import type { SaveInput } from './records'
+import { textWidth } from './sections'
 
 /** Tells a page of this program, whose blanks and tabs all count. */
 export const OWN_PAGE = '<meta name="generator" content="Quorvel">'
@@ -150,10 +152,13 @@ export function writeHtml(
     `<body${layout.pageColor ? ` bgcolor="${escapeXml(layout.pageColor)}"` : ''}>`, // for word processors
     withoutForbidden(
       withPlainLooks(
-        render(withPlainAttributes(withDirections(expandToc(doc, toc, true), home)), [
-          ...schemaExtensions(),
-          QuoteDirection,
-        ]),
+        render(
+          withPictureWidths(
+            withPlainAttributes(withDirections(expandToc(doc, toc, true), home)),
+            textWidth(layout),
+          ),
+          [...schemaExtensions(), QuoteDirection],
+        ),
         design,
       ),
     ),
@@ -194,6 +199,28 @@ function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPla
     attrs: { ...attrs, ...(mark && { type: mark }), ...(isOpen && { dir: isRtl(node) ? 'rtl' : 'ltr' }) },
     ...(content && { content: content.map(child => withPlainAttributes(child, place)) }),
   }
+}
+
+const CELL_SIDES = 14 // px, the room that a cell has beside its words
+
+/** They know no widest size: a picture without a width of its own gets the one that it has here. */
+function withPictureWidths<Node extends NodeJson>(
+  node: Node,
+  room: number,
+  known: DecodedPictures = new Map(),
+): Node {
+  const { type, attrs, content = [] } = node
+  if (type === 'image') {
+    const shown = attrs?.width ? undefined : loadImage(attrs ?? {}, known, room)
+    return shown ? { ...node, attrs: { ...attrs, width: shown.width } } : node
+  }
+  if (!content.length) return node
+  const inner = (child: NodeJson) => {
+    if (type !== 'tableRow') return room
+    const given = [child.attrs?.colwidth ?? []].flat().reduce((sum, width) => sum + (Number(width) || 0), 0)
+    return Math.max(1, (given || room / content.length) - CELL_SIDES)
+  }
+  return { ...node, content: content.map(child => withPictureWidths(child, inner(child), known)) }
 }
 
 /** They have the line of every quotation at its left. */

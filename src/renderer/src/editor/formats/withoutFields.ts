@@ -47,6 +47,8 @@ function textNode(text: string, marks?: MarkJson[]): NodeJson[] {
   return text ? [{ type: 'text', text, ...(marks?.length && { marks }) }] : []
 }
 
+const isReference = ({ type }: NodeJson) => type === 'citation' || type === 'crossRef'
+
 interface Notes {
   footnotes: NodeJson[]
   endnotes: NodeJson[]
@@ -108,7 +110,9 @@ export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): D
       const isText = Object.hasOwn(PLAIN_FORMS, child.type) && !kept.includes(child.type)
       return isText ? PLAIN_FORMS[child.type](child, walk, notes) : [walk(child)]
     })
-    return { ...node, content }
+    // By its own words, not by those that a reference at its start shows.
+    const dir = node.content.some(isReference) && ownSide(node.attrs?.dir, textOf(node))
+    return { ...node, ...(dir && { attrs: { ...node.attrs, dir } }), content }
   }
   const withPlainNote = (node: NodeJson): NodeJson => {
     const note = noteContent(node.attrs?.content)

@@ -93,12 +93,14 @@ export const LiveCrossRef = CrossRef.extend({
     () =>
     ({ editor, node, getPos }) => {
       const { target, show } = node.attrs
-      return liveView(
+      const view = liveView(
         editor,
         'cross-ref',
         // Finding its own place is slow in a long document, and only "above" and "below" depend on it.
         () => referenceText(editor, target, show, ANYWHERE.includes(show) ? 0 : (getPos() ?? 0)),
         () => jumpToBookmark(editor, target),
       )
+      view.dom.dir = 'auto' // the line runs by its own letters
+      return view
     },
 })

@@ -74,6 +74,7 @@ export const LiveCitation = Citation.extend({
         return text
       })
       view.dom.dataset.citation = node.attrs.tag
+      view.dom.dir = 'auto' // so that a Latin name does not turn an Arabic line that begins with it
       return view
     },
 })

@@ -4,7 +4,7 @@ import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
-import { CODE_FONT, hexColor, isRtl, runStyle, startsRtl, textOf } from '../looks'
+import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../looks'
 import { type DecodedPictures, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
@@ -286,7 +286,7 @@ export class OdtBody {
     this.afterSpace = type === 'hardBreak'
     if (type === 'hardBreak') return '<text:line-break/>'
     if (type === 'leaderTab') return '<text:tab/>'
-    if (type === 'noteRef') return this.note(attrs)
+    if (type === 'noteRef') return this.spanned(this.note(attrs), {})
     return type === 'image' ? this.picture(attrs) : ''
   }
 
@@ -316,12 +316,16 @@ export class OdtBody {
 
   private run(text: string, marks?: readonly MarkJson[]): string {
     const style = runStyle(marks)
-    const properties = runProperties(style, this.heads)
-    let xml = this.odfText(text)
-    if (properties)
-      xml = `<text:span text:style-name="${this.styles.name('text', properties)}">${xml}</text:span>`
+    const xml = this.spanned(this.odfText(text), style)
     return style.href
       ? `<text:a xlink:type="simple" xlink:href="${escapeXml(style.href)}">${xml}</text:a>`
+      : xml
+  }
+
+  private spanned(xml: string, style: RunStyle): string {
+    const properties = runProperties(style, this.heads)
+    return properties
+      ? `<text:span text:style-name="${this.styles.name('text', properties)}">${xml}</text:span>`
       : xml
   }
 

@@ -18,10 +18,15 @@ export function escapeRtf(text: string): string {
 export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
 export const NOTE_STYLE = '\\s1'
+/** Only with this style is the number that begins a note a raised one in LibreOffice. */
+export const NOTE_NUMBER = '\\cs2'
 
 /** LibreOffice takes the side of a note's last paragraph from its style alone: there it is that of most of the text. */
 const stylesRtf = (rtl: boolean) =>
-  `{\\stylesheet{\\s0 Normal;}{${NOTE_STYLE}${rtl ? '\\rtlpar\\qr' : '\\ltrpar\\ql'}\\fs20 footnote text;}}`
+  [
+    `{\\stylesheet{\\s0 Normal;}{${NOTE_STYLE}${rtl ? '\\rtlpar\\qr' : '\\ltrpar\\ql'}\\f0\\af0\\fs20\\afs20 footnote text;}`,
+    `{\\*${NOTE_NUMBER}\\super footnote reference;}}`,
+  ].join('')
 
 /** The fonts and colours met so far, by their numbers. */
 export class RtfTables {

@@ -2,14 +2,23 @@
 import { type Design, type HeadingFacts, headingLooks } from '../../design'
 import type { NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
-import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, textOf } from '../looks'
+import {
+  CODE_FONT,
+  hasRtlLetters,
+  hexColor,
+  isRtl,
+  mostlyRtl,
+  type RunStyle,
+  runStyle,
+  textOf,
+} from '../looks'
 import { type DecodedPictures, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
-import { escapeRtf, field, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } from './text'
+import { escapeRtf, field, NOTE_NUMBER, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } from './text'
 
 type Attrs = Record<string, any>
 
@@ -50,6 +59,7 @@ export class RtfWriter {
   private isNote = false
   /** How many tables lie around the text. Nothing stands beside it there. */
   private depth = 0
+  private readonly isMostlyRtl: boolean
 
   constructor(
     private readonly design: Design,
@@ -60,6 +70,7 @@ export class RtfWriter {
     this.tables.font(design.fonts.body)
     this.threads = threadsIn(doc, threads)
     this.edges = threadEdges(doc, this.threads)
+    this.isMostlyRtl = mostlyRtl(doc.content ?? [])
   }
 
   blocks(nodes: readonly NodeJson[], level: number, list?: ListPlace, isQuote?: boolean): string {
@@ -136,7 +147,7 @@ export class RtfWriter {
       const [first, ...rest] = item.content ?? []
       if (!first) return ''
       const isText = first.type === 'paragraph' || first.type === 'heading'
-      const marker = escapeRtf(listMarker(type, before + i, Boolean(item.attrs?.checked), place).trimEnd())
+      const marker = this.run(listMarker(type, before + i, Boolean(item.attrs?.checked), place).trimEnd(), {})
       const line = isText ? first : { type: 'paragraph', attrs: { dir: isRtl(first) ? 'rtl' : 'ltr' } }
       const more = isText ? rest : [first, ...rest]
       const hasNext = isFollowed || i < content.length - 1
@@ -152,7 +163,7 @@ export class RtfWriter {
         if (inner.type !== 'paragraph') return this.block(inner, level + 1, place)
         return this.paragraph(inner, { extra: (level + 1) * LIST_INDENT, isClose })
       })
-      return `${properties} {\\f0\\b0\\ab0 ${marker}}\\tab ${this.inline(line)}\\par\n${below.join('')}`
+      return `${properties} ${marker}\\tab ${this.inline(line)}\\par\n${below.join('')}`
     })
     return items.join('')
   }
@@ -304,7 +315,7 @@ export class RtfWriter {
     if (type === 'text') return this.run(node.text ?? '', runStyle(node.marks), base)
     if (type === 'hardBreak') return '\\line '
     if (type === 'leaderTab') return '\\tab '
-    if (type === 'noteRef') return this.note(attrs)
+    if (type === 'noteRef') return this.note(attrs, base)
     if (type === 'bookmark') {
       const name = escapeRtf(String(attrs.name ?? ''))
       return `{\\*\\bkmkstart ${name}}{\\*\\bkmkend ${name}}`
@@ -320,27 +331,44 @@ export class RtfWriter {
     return opening.join('') + text + closing.join('')
   }
 
-  private note({ kind, content }: Attrs): string {
-    const number = '{\\super\\chftn}'
+  private note({ kind, content }: Attrs, base?: HeadingFacts): string {
+    const blocks = noteContent(content)?.content ?? [{ type: 'paragraph' }]
     this.isNote = true
-    const text = this.blocks(noteContent(content)?.content ?? [{ type: 'paragraph' }], 0)
-      .replace(/ /, ` ${number} `)
+    const number = `{${this.directedLook({ sup: true }, isRtl(blocks[0]))}${NOTE_NUMBER}\\chftn}`
+    const text = this.blocks([...blocks.slice(0, -1), this.lastOfNote(blocks[blocks.length - 1])], 0)
+      .replace(/ /, ` ${number}\\~`)
       .replace(/\\par\n$/, '')
     this.isNote = false
     // The note stands inside its mark, and the mark has a look, or LibreOffice puts it over the Arabic letter before.
-    const look = `\\rtlch${this.runProperties({ sup: true })}`
+    const look = `\\rtlch${this.runProperties({ sup: true }, base)}`
     return `{${look}\\chftn{\\footnote${kind === 'endnote' ? '\\ftnalt' : ''}${text}}}`
   }
 
+  /** It runs as most of the text does (see the style of notes), so its words are held in their own order. */
+  private lastOfNote(node: NodeJson): NodeJson {
+    const rtl = isRtl(node)
+    if (node.type !== 'paragraph' || !node.content || rtl === this.isMostlyRtl) return node
+    const [start, end] = [rtl ? '\u202b' : '\u202a', '\u202c'].map(text => ({ type: 'text', text }))
+    return {
+      ...node,
+      attrs: { ...node.attrs, dir: rtl ? 'rtl' : 'ltr' },
+      content: [start, ...node.content, end],
+    }
+  }
+
   private run(text: string, style: RunStyle, base?: HeadingFacts): string {
-    const properties = this.runProperties(style, base)
-    // Readers keep a look for each direction, and the digits of Arabic lines have the other one. The last tells the run's.
-    const directions = hasRtlLetters(text) ? ['\\ltrch', '\\rtlch'] : ['\\rtlch', '\\ltrch']
-    const run = `{${directions.map(direction => direction + properties).join('')} ${escapeRtf(text)}}`
+    const run = `{${this.directedLook(style, hasRtlLetters(text), base)} ${escapeRtf(text)}}`
     if (!style.href) return run
     const address = escapeRtf(style.href.replaceAll('"', ''))
     const target = address.startsWith('#') ? `\\\\l "${address.slice(1)}"` : `"${address}"`
     return field(`HYPERLINK ${target}`, run)
+  }
+
+  /** Readers keep a look for each direction, and the digits of Arabic lines have the other one. The last tells the run's. */
+  private directedLook(style: RunStyle, rtl: boolean, base?: HeadingFacts): string {
+    const properties = this.runProperties(style, base)
+    const directions = rtl ? ['\\ltrch', '\\rtlch'] : ['\\rtlch', '\\ltrch']
+    return directions.map(direction => direction + properties).join('')
   }
 
   private runProperties(style: RunStyle, base?: HeadingFacts): string {

@@ -106,7 +106,7 @@ export function watermarkEl(watermark: Watermark, layout: DocLayout): Element {
     'font-size': size ? size * PX_PER_PT : watermarkBox(text, font, isDiagonal, textW, contentH).height,
     'font-family': `'${font}'${STAND_INS}`,
     fill: color,
-    ...(semitransparent && { 'fill-opacity': 0.5 }),
+    ...(semitransparent && { opacity: 0.5 }),
     ...(isDiagonal && { transform: `rotate(-45 ${w / 2} ${h / 2})` }),
   })
   words.textContent = text
