@@ -115,11 +115,13 @@ const isBeside = ({ type, attrs }: NodeJson) => type === 'image' && /^(left|righ
 
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
- * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width.
+ * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width,
+ * and formulas of an RTF file stand on their line.
  */
 const hasMirrored: Feature = ({ doc, home }, _kinds, extension) =>
   some(doc, node => {
     if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
+    if (extension === 'rtf' && drawingKind(node) === 'equation') return true
     const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
     if (extension !== 'html') return node.content?.some(isPlaced) && isArabic()
     return node.content?.some(isAbove) || (node.content?.some(isBeside) && isArabic())
@@ -301,6 +303,9 @@ const FEATURES = {
   'قائمة مهام': (_input, kinds) => kinds.has('taskList'), // LibreOffice shows no boxes of a web page
   'التعداد النقطي': ({ doc }) => some(doc, hasOwnBullets),
   الصور: (_input, kinds) => kinds.has('image'),
+  // From an RTF file, LibreOffice has none on a picture.
+  ارتباطات: ({ doc }) =>
+    some(doc, ({ type, marks }) => type === 'image' && marks?.some(({ type }) => type === 'link')),
   // A page of its own length has no places for pictures.
   'التفاف النص': ({ doc }) => some(doc, isPlaced),
   'مواضع الجدولة': ({ doc }) => some(doc, ({ attrs }) => attrs?.tabStops),
@@ -436,6 +441,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الترقيم',
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
+    'ارتباطات',
   ],
   html: [
     'اتجاه النص',

@@ -4,11 +4,13 @@ import { openArchive, parseXml } from '../../office'
 import { COLOR_SCHEMES } from '../../themes'
 import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
+import { docxBytes } from './docx/write'
+import { withPlacedFormulas } from './formulas'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
 import { withFittedTables } from './tableLooks'
-import { mark, node, p, text } from './testing/everything'
+import { mark, node, PICTURE, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
 import { fieldsAsText, RICH_KEEPS } from './withoutFields'
@@ -347,4 +349,35 @@ test('a table that is as wide as its contents says how wide that is', () => {
   const doc = withFittedTables(input(table({}), table({ fit: 'contents' })).doc, [[50, 100]])
   const edges = rtf(...doc.content).match(/\\cellx\d+/g)
   expect(edges).toEqual(['\\cellx4515', '\\cellx9030', '\\cellx900', '\\cellx2700'])
+})
+
+test('a picture keeps its link, and in a web page ends at the margin', () => {
+  const bytes = Buffer.from(PICTURE.split(',')[1], 'base64')
+  bytes.writeUInt32BE(3000, 16) // its width
+  const src = `data:image/png;base64,${bytes.toString('base64')}`
+  const picture = { ...node('image', { src }), marks: [mark('link', { href: 'https://a.b/c' })] }
+  expect(odt(p(picture))).toMatch(/<draw:a [^>]*"https:\/\/a\.b\/c"><draw:frame /)
+  expect(rtf(p(picture))).toMatch(/HYPERLINK "https:\/\/a\.b\/c"\}\{\\fldrslt \{\\pict/)
+  const word = openArchive(docxBytes(input(p(picture))))
+  const [, id] = /<wp:docPr[^>]*><a:hlinkClick r:id="(\w+)"/.exec(word.text('word/document.xml')!)!
+  expect(word.text('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*"https://a.b/c"`))
+  const html = new TextDecoder().decode(writeHtml(input(p(picture)), generateHTML))
+  expect(html).toMatch(/<img [^>]*width="602"/)
+})
+
+test('a formula is as large in a file as on the page, and hangs as low', () => {
+  const drawing = { kind: 'equation', w: 40, h: 20, svg: '<svg viewBox="0 -750 2000 1000"></svg>' }
+  const attrs = { src: PICTURE, width: 40, height: 20, drawing: JSON.stringify(drawing) }
+  const large = { ...node('image', attrs), marks: [mark('textStyle', { fontSize: '22pt' })] }
+  const resized = node('image', { ...attrs, width: 80, height: 40 })
+  const doc = withPlacedFormulas(input(p(node('image', attrs), large, resized)).doc, DEFAULT_LAYOUT)
+  expect(doc.content[0].content!.map(({ attrs }) => [attrs!.width, attrs!.height, attrs!.depth])).toEqual([
+    [31.6, 15.8, 3.95],
+    [63.3, 31.7, 7.925],
+    [80, 40, 10],
+  ])
+  expect(odt(...doc.content)).toContain('svg:y="-8.89pt"')
+  expect(new TextDecoder().decode(writeHtml(input(...doc.content), generateHTML))).toMatch(
+    /<img [^>]*align="absmiddle"[^>]*vertical-align: -4px/,
+  )
 })

@@ -6,6 +6,7 @@ import { controlsAsText } from '../developer/model/controls'
 import { withDirections } from '../paragraph/sides'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
+import { withPlacedFormulas } from './formulas'
 import { lossesIn } from './losses'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
@@ -31,7 +32,7 @@ async function plainForm(input: SaveInput, kept: readonly string[] = []): Promis
 /** For files that hold pictures only as they stand. */
 async function richForm(input: SaveInput, kept: readonly string[]): Promise<SaveInput> {
   const plain = await plainForm(input, kept)
-  return { ...plain, doc: await turnPictures(plain.doc) }
+  return { ...plain, doc: withPlacedFormulas(await turnPictures(plain.doc), input.layout) }
 }
 
 const WRITERS: Record<string, Writer> = {

@@ -121,7 +121,7 @@ export function writeHtml(
     `@page { size: ${w}px ${h}px; margin: ${marginTop}px ${marginRight}px ${marginBottom}px ${marginLeft}px }`,
     `body { max-width: ${w - marginLeft - marginRight}px; margin-block: 40px; margin-inline: auto; padding: 0 16px; ` +
       `font-family: Calibri, 'Segoe UI', Arial, sans-serif; font-size: 11pt; line-height: 1.15 }`,
-    'p { margin: 0 0 8pt }',
+    'p { margin: 0 0 8pt; orphans: 2; widows: 2 }',
     'p.close { margin-bottom: 0.1pt }', // for none at all LibreOffice puts half a centimetre
     'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
     'table { width: 100%; margin: 6px 0; border: none; border-collapse: collapse; table-layout: fixed }',
@@ -157,7 +157,7 @@ export function writeHtml(
             withPlainAttributes(withDirections(expandToc(doc, toc, true), home)),
             textWidth(layout),
           ),
-          [...schemaExtensions(), QuoteDirection],
+          [...schemaExtensions(), QuoteDirection, PictureDepth],
         ),
         design,
       ),
@@ -362,6 +362,23 @@ function withOwnBorder(start: string, border: string): string {
 
 const withStyle = (start: string, look: string): string =>
   start.includes(' style="') ? start.replace(' style="', ` style="${look}; `) : `${start} style="${look}"`
+
+/** Browsers take the style, word processors the attribute. */
+const PictureDepth = Extension.create({
+  name: 'pictureDepth',
+  addGlobalAttributes: () => [
+    {
+      types: ['image'],
+      attributes: {
+        depth: {
+          default: null,
+          renderHTML: ({ depth }) =>
+            depth ? { align: 'absmiddle', style: `vertical-align: ${-Math.round(depth)}px` } : {},
+        },
+      },
+    },
+  ],
+})
 
 /** The editor finds the side of a quotation anew each time; a page needs it written down. */
 export const QuoteDirection = Extension.create({

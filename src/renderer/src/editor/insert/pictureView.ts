@@ -1,23 +1,13 @@
 // The view of a picture: the framework's resizable picture with its look, and Word's frame around it.
 import type { ResizableNodeView } from '@tiptap/core'
-import type { DrawingSpec } from '../../drawing'
 import { showLook } from '../../pictures'
 import { RichImage } from '../schema'
+import { formulaPlace } from './formulas'
 import { wordHandles } from './pictureFrame'
-import { drawingOf, setImageAttrsAt } from './pictures'
+import { setImageAttrsAt } from './pictures'
 
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
-
-/** The size of the text, in px, beside which a formula's picture has its own size. */
-const FORMULA_TEXT = 18.55
-
-/** How much of a formula's height hangs below the line of text that it stands in: its picture's origin is on the line. */
-function depthOf(drawing: DrawingSpec | null): number {
-  if (drawing?.kind !== 'equation') return 0
-  const [, top, , height] = (/ viewBox="([^"]+)"/.exec(drawing.svg)?.[1] ?? '').split(' ').map(Number)
-  return height > 0 ? Math.max(0, (top + height) / height) : 0
-}
 
 export const PictureView = RichImage.extend({
   addNodeView() {
@@ -36,13 +26,12 @@ export const PictureView = RichImage.extend({
         picture.style.setProperty('--ratio', String(width / height))
       }
       if (fx || crop) showLook(picture, node.attrs)
-      const drawing = drawingOf(node.attrs)
-      // Until somebody gives it a size of its own, a formula is as large as the text around it.
-      const inText = drawing?.kind === 'equation' && drawing.w === width && drawing.h === height
-      const length = (px: number) => (inText ? `${px / FORMULA_TEXT}em` : `${px}px`)
-      if (inText) picture.style.width = length(width)
-      const depth = depthOf(drawing)
-      if (depth && height > 0) view.dom.style.verticalAlign = length(-depth * height)
+      const formula = formulaPlace(node.attrs)
+      if (formula?.width) picture.style.width = `${formula.width}em`
+      if (formula?.depth && height > 0) {
+        const depth = -formula.depth * height
+        view.dom.style.verticalAlign = formula.width ? `${(depth * formula.width) / width}em` : `${depth}px`
+      }
 
       const update = view.update.bind(view)
       view.update = (next, ...decorations) =>

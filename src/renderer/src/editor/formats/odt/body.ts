@@ -287,7 +287,7 @@ export class OdtBody {
     if (type === 'hardBreak') return '<text:line-break/>'
     if (type === 'leaderTab') return '<text:tab/>'
     if (type === 'noteRef') return this.spanned(this.note(attrs), {})
-    return type === 'image' ? this.picture(attrs) : ''
+    return type === 'image' ? linked(node, this.picture(attrs)) : ''
   }
 
   private commented(node: NodeJson, xml: string): string {
@@ -415,6 +415,14 @@ function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts |
     noWidow && 'fo:widows="0" fo:orphans="0"',
     (suppressLineNumbers || isRule) && 'text:number-lines="false"',
   ])
+}
+
+/** Words have their links in `run`. */
+function linked({ marks }: NodeJson, frame: string): string {
+  const { href } = runStyle(marks)
+  return href && frame
+    ? `<draw:a xlink:type="simple" xlink:href="${escapeXml(href)}">${frame}</draw:a>`
+    : frame
 }
 
 function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts | null): string {

@@ -35,7 +35,7 @@ function sideOf({ before, after, isFree, isPaired }: Around): string {
 }
 
 /** For a picture's attributes with the room beside it, and for a box with `wrap` as its side. */
-function placeOf({ wrap, wrapType, posX, posY, z, around }: Attrs): Place {
+function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height }: Attrs): Place {
   const isBeside = wrap === 'left' || wrap === 'right'
   if (typeof posX === 'number' && typeof posY === 'number') {
     const run = { behind: 'background', front: 'foreground' }[String(wrapType)]
@@ -50,7 +50,12 @@ function placeOf({ wrap, wrapType, posX, posY, z, around }: Attrs): Place {
       ]),
     }
   }
-  if (!isBeside) return { anchor: 'as-char', attributes: '', properties: '' }
+  if (!isBeside)
+    return {
+      anchor: 'as-char',
+      attributes: depth ? `svg:y="${pt(depth - height)}"` : '',
+      properties: depth ? 'style:vertical-pos="from-top" style:vertical-rel="baseline"' : '',
+    }
   return {
     anchor: 'char',
     attributes: 'svg:y="0pt"',

@@ -180,7 +180,7 @@ function usualStyles(layout: SaveInput['layout']): string {
   return [
     '<style:default-style style:family="paragraph">',
     `<style:paragraph-properties fo:margin-top="${spacing.before}pt" fo:margin-bottom="${spacing.after}pt"`,
-    ` fo:line-height="${Math.round(spacing.line * 100)}%" style:tab-stop-distance="36pt"${lines}/>`,
+    ` fo:line-height="${Math.round(spacing.line * 100)}%" fo:widows="2" fo:orphans="2" style:tab-stop-distance="36pt"${lines}/>`,
     `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}${words}/></style:default-style>`,
     '<style:style style:name="Standard" style:family="paragraph"/>',
     `<style:style style:name="${BOX_STYLE}" style:family="graphic"/>`,

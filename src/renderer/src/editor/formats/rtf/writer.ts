@@ -227,7 +227,7 @@ export class RtfWriter {
       pageBreakBefore ? '\\pagebb' : '',
       keepLines ? '\\keep' : '',
       keepNext ? '\\keepn' : '',
-      attrs.noWidow ? '\\nowidctlpar' : '',
+      attrs.noWidow ? '\\nowidctlpar' : '\\widctlpar',
       attrs.suppressLineNumbers || this.isNote ? '\\noline' : '',
       indent.isQuote ? quote : lines.join(''),
       fill ? `\\cbpat${this.tables.color(fill)}` : '',
@@ -321,7 +321,11 @@ export class RtfWriter {
       return `{\\*\\bkmkstart ${name}}{\\*\\bkmkend ${name}}`
     }
     const picture = type === 'image' ? loadImage(attrs, this.decoded, this.width) : undefined
-    return picture ? placedPicture(attrs, picture) : ''
+    if (!picture) return ''
+    const drawn = linked(placedPicture(attrs, picture), runStyle(node.marks))
+    return attrs.depth && typeof attrs.posX !== 'number'
+      ? `{\\dn${Math.round(attrs.depth * 1.5)} ${drawn}}`
+      : drawn // half points
   }
 
   private commented(node: NodeJson, text: string): string {
@@ -357,11 +361,7 @@ export class RtfWriter {
   }
 
   private run(text: string, style: RunStyle, base?: HeadingFacts): string {
-    const run = `{${this.directedLook(style, hasRtlLetters(text), base)} ${escapeRtf(text)}}`
-    if (!style.href) return run
-    const address = escapeRtf(style.href.replaceAll('"', ''))
-    const target = address.startsWith('#') ? `\\\\l "${address.slice(1)}"` : `"${address}"`
-    return field(`HYPERLINK ${target}`, run)
+    return linked(`{${this.directedLook(style, hasRtlLetters(text), base)} ${escapeRtf(text)}}`, style)
   }
 
   /** Readers keep a look for each direction, and the digits of Arabic lines have the other one. The last tells the run's. */
@@ -397,6 +397,13 @@ export class RtfWriter {
 
 const standsBeside = ({ type, attrs }: NodeJson) =>
   type === 'image' && (attrs?.wrap === 'left' || attrs?.wrap === 'right') && typeof attrs.posX !== 'number'
+
+function linked(run: string, { href }: RunStyle): string {
+  if (!href) return run
+  const address = escapeRtf(href.replaceAll('"', ''))
+  const target = address.startsWith('#') ? `\\\\l "${address.slice(1)}"` : `"${address}"`
+  return field(`HYPERLINK ${target}`, run)
+}
 
 /** With its vowel signs. */
 const firstLetter = (text: string): string => /^.\p{M}*/su.exec(text)?.[0] ?? ''

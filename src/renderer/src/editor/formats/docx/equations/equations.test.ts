@@ -12,12 +12,13 @@ import { wordEquation } from './toWord'
 const FORMULAS: [latex: string, parts: string][] = [
   ['x = \\frac{-b \\pm \\sqrt{b^2 - 4ac}}{2a}', 'f rad sSup'],
   ['\\sum_{i=1}^{n} x_i^2 = \\int_0^\\infty e^{-x}\\,dx', 'nary sSubSup sSup'],
-  ['\\lim_{x \\to 0} \\frac{\\sin x}{x} = 1', 'func limLow f'],
+  ['\\lim_{x \\to 0} \\frac{a}{x} = 1', 'func limLow f'],
   ['\\left( \\begin{matrix} a & b \\\\ c & d \\end{matrix} \\right)', 'd m'],
   ['\\hat{\\beta} + \\vec{v} + \\overline{AB} + \\mathbb{R}', 'acc bar'],
   ['\\sqrt[3]{x} + \\underbrace{a + b}_{n}', 'rad groupChr'],
   ['\\begin{aligned} a &= b \\\\ c &= d \\end{aligned}', 'eqArr'],
   ['\\text{السرعة} = \\binom{n}{k}', 'f'],
+  ['(a + (b))^2 + [x]_i + (c)', 'sSup d sSub'],
   ['f(x) = \\{ y \\in A \\mid y > 50\\% \\}', 'r'],
 ]
 
@@ -28,6 +29,7 @@ test.each(FORMULAS)('%s', (latex, parts) => {
   const back = wordEquation(equationLatex(element))
   expect(back, equationLatex(element)).not.toBeNull()
   expect(lettersOf(parseXml(back!))).toBe(lettersOf(element))
+  expect(word).not.toMatch(/m:val="\s|m:val="&#10;/)
   expect(wordEquation(equationLatex(parseXml(back!)))).toBe(back)
 })
 

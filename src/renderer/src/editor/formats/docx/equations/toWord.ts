@@ -80,23 +80,73 @@ function large(
   return kind === 'msubsup' || kind === 'munderover' ? { sign, sub: first, sup: second, isBeside } : null
 }
 
-/** Elements side by side. What a sum or an integral is of goes up to the next relation. */
+const SCRIPTS: Record<string, string[]> = {
+  msup: ['sSup', 'sup'],
+  msub: ['sSub', 'sub'],
+  msubsup: ['sSubSup', 'sub', 'sup'],
+}
+const BRACKETS: Record<string, string> = { '(': ')', '[': ']' }
+
+/** LaTeX raises only the last bracket of (a + b)²; in Word the power belongs to all that stands in them. */
+function raisedBracket(
+  elements: readonly XmlElement[],
+  from: number,
+): { content: string; at: number } | null {
+  const open = signOf(elements[from])
+  const close = BRACKETS[open]
+  if (!close) return null
+  let depth = 0
+  for (let at = from; at < elements.length; at++) {
+    const element = elements[at]
+    const [name, ...names] = SCRIPTS[element.local] ?? []
+    const [base, ...scripts] = elementsIn(element)
+    const sign = signOf(name ? base : element)
+    if (sign === open) depth++
+    if (sign !== close || --depth > 0) continue
+    if (!name) return null
+    const settings = properties('d', { begChr: open, endChr: close })
+    const whole = part('d', settings + part('e', row(elements.slice(from + 1, at))))
+    const raised = scripts.map((script, i) => part(names[i], convert(script)))
+    return { content: part(name, part('e', whole) + raised.join('')), at }
+  }
+  return null
+}
+
+const WORD = /^\p{L}{2,}/u
+
+/** "lim" and its like, with what stands under them. */
+const isNamed = (element: XmlElement): boolean =>
+  WORD.test(signOf(element)) || (element.local === 'munder' && WORD.test(signOf(elementsIn(element)[0])))
+
+/** Elements side by side. What a sum, an integral or a limit is of goes up to the next relation. */
 function row(elements: readonly XmlElement[]): string {
   const out: string[] = []
   for (let i = 0; i < elements.length; i++) {
+    const bracket = raisedBracket(elements, i)
+    if (bracket) {
+      out.push(bracket.content)
+      i = bracket.at
+      continue
+    }
     const operator = large(elements[i])
+    let end = i + 1
+    while (end < elements.length && !RELATIONS.test(signOf(elements[end]))) end++
     if (!operator && signOf(elements[i + 1]) === APPLIED && elements[i + 2]) {
       const name = part('fName', convert(elements[i]))
       out.push(part('func', name + part('e', row(elements.slice(i + 2, i + 3)))))
       i += 2
       continue
     }
+    if (!operator && end > i + 1 && isNamed(elements[i])) {
+      const name = part('fName', convert(elements[i]))
+      out.push(part('func', name + part('e', row(elements.slice(i + 1, end)))))
+      i = end - 1
+      continue
+    }
     if (!operator) {
       out.push(convert(elements[i]))
       continue
     }
-    let end = i + 1
-    while (end < elements.length && !RELATIONS.test(signOf(elements[end]))) end++
     const { sign, sub, sup, isBeside } = operator
     const settings = properties('nary', {
       chr: sign,
@@ -164,7 +214,10 @@ const CONVERTERS: Record<string, (element: XmlElement) => string> = {
     return run(text, LOOKS[attribute(element, 'mathvariant')] ?? (text.length > 1 ? LOOKS.normal : ''))
   },
   mn: element => run(textIn(element), LOOKS[attribute(element, 'mathvariant')]),
-  mo: element => (UNSEEN.test(textIn(element)) ? '' : run(textIn(element))),
+  mo: element => {
+    const text = textIn(element)
+    return UNSEEN.test(text) ? '' : run(text, WORD.test(text) ? LOOKS.normal : '')
+  },
   mtext: element => run(textIn(element), '<m:nor/>'),
   mspace: element => (Number.parseFloat(attribute(element, 'width')) > 0.2 ? run('\u2003', '<m:nor/>') : ''),
   mfrac: element => {
@@ -222,7 +275,7 @@ function fenced(elements: readonly XmlElement[]): string | null {
   const [first, last] = [elements[0], elements.at(-1)]
   const classes = [first, last].map(element => (element ? attribute(element, 'data-mjx-texclass') : ''))
   if (elements.length < 2 || !FENCE.every((name, i) => classes[i] === name)) return null
-  const settings = properties('d', { begChr: textIn(first), endChr: textIn(last!) })
+  const settings = properties('d', { begChr: textIn(first).trim(), endChr: textIn(last!).trim() })
   return part('d', settings + part('e', row(elements.slice(1, -1))))
 }
 

@@ -141,7 +141,10 @@ class InlineWriter {
     const { type, attrs = {} } = node
     if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
-    if (type === 'image') return attrs.omml ? withLook(attrs.omml, form) : imageRun(attrs, this.scope, form)
+    if (type === 'image')
+      return attrs.omml
+        ? withLook(attrs.omml, form)
+        : imageRun({ ...attrs, href: this.link?.href }, this.scope, form)
     if (type === 'bookmark') return this.bookmarkXml(String(attrs.name ?? ''), next)
     if (type === 'noteRef') return this.noteXml(attrs, form)
     if (type === 'leaderTab') return runXml('<w:tab/>', form)

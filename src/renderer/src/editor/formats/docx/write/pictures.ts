@@ -57,8 +57,10 @@ export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm =
   const alt = escapeXml(String(attrs.alt ?? ''))
   const turn = ((Math.round((Number(attrs.rotate) || 0) * 60000) % 21_600_000) + 21_600_000) % 21_600_000
   const transform = [turn && ` rot="${turn}"`, attrs.flipH && ' flipH="1"', attrs.flipV && ' flipV="1"']
+  // A link around its run alone is passed over by others.
+  const link = attrs.href ? `<a:hlinkClick r:id="${part.link(attrs.href)}"/>` : ''
   const drawing = [
-    `<wp:docPr id="${id}" name="${name}"${attrs.hidden ? ' hidden="1"' : ''} descr="${alt}" title="${alt}"/>`,
+    `<wp:docPr id="${id}" name="${name}"${attrs.hidden ? ' hidden="1"' : ''} descr="${alt}" title="${alt}">${link}</wp:docPr>`,
     '<wp:cNvGraphicFramePr><a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr>',
     '<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic>',
     `<pic:nvPicPr><pic:cNvPr id="${id}" name="${name}"/><pic:cNvPicPr/></pic:nvPicPr>`,
