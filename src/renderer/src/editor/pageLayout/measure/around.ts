@@ -2,7 +2,7 @@
 // it is, and where it may be cut.
 import type { EditorView } from '@tiptap/pm/view'
 import { type ColumnBox, LEAST_BLOCK, type PageBox } from '../model'
-import type { CutInfo, FlowItem, PageStart, TakenLines } from '../model/flow'
+import { type CutInfo, type FlowItem, isList, type PageStart, type TakenLines } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
@@ -17,8 +17,8 @@ export interface Entry {
   /** The same record as long as nothing changes the block's height. */
   measured: object
   mayBeCut: boolean
-  /** A list that may go on in the next column. */
-  hasItems: boolean
+  /** In the next column. */
+  mayGoOn: boolean
 }
 
 interface Spot {
@@ -113,7 +113,7 @@ export class Surroundings {
     }
   }
 
-  private itemAt({ item, mayBeCut, hasItems }: Entry, spot: Spot, from?: number): FlowItem {
+  private itemAt({ item, mayBeCut, mayGoOn }: Entry, spot: Spot, from?: number): FlowItem {
     if (item.hidden) return item
     const { gap, height, hang, inset, taken, isUnder, block } = spot
     if (item.floating) return { ...item, end: spot.end + item.mb, taken }
@@ -121,7 +121,14 @@ export class Surroundings {
       this.show(block.copy!.place)
       block.zoom = zoomOf(this.view)
     }
-    const shown: FlowItem = {
+    const ownCuts = () => {
+      if (spot.cuts === undefined) {
+        prepare()
+        spot.cuts = ordinaryCuts(block, item.notes)
+      }
+      return spot.cuts
+    }
+    return {
       ...item,
       gap,
       height,
@@ -131,20 +138,14 @@ export class Surroundings {
       inset,
       taken,
       isUnder,
-      cuts: () => {
-        if (!mayBeCut) return null
-        if (spot.cuts === undefined) {
-          prepare()
-          spot.cuts = ordinaryCuts(block, item.notes)
-        }
-        return spot.cuts
-      },
+      cuts: () => (mayBeCut ? ownCuts() : null),
       columnCuts: () => {
-        const { type, children } = item.node
+        if (!mayGoOn) return null
         // A picture is as wide as its column at most.
-        if (type.name === 'paragraph' && !children.some(child => child.type.name === 'image'))
-          return withoutGround(shown.cuts())
-        if (!hasItems) return null
+        if (!isList(item.node))
+          return item.node.children.some(({ type }) => type.name === 'image')
+            ? null
+            : withoutGround(ownCuts())
         if (spot.itemCuts === undefined) {
           prepare()
           spot.itemCuts = itemCuts(block)
@@ -159,7 +160,6 @@ export class Surroundings {
         return spot.tallCuts
       },
     }
-    return shown
   }
 
   private show(place: HiddenPlace): void {

@@ -243,9 +243,9 @@ export class BlockMeasures {
         votes += measured.vote
         Object.assign(measured.block, { pos, element })
         const item = this.itemOf(measured, options)
-        const hasItems = options.cutsBlocks && isList(node)
         const { block } = measured
-        entries.push({ item, block, measured, mayBeCut: mayBeCut(measured, options), hasItems })
+        const allowed = { mayBeCut: mayBeCut(measured, options), mayGoOn: mayGoOn(measured, options) }
+        entries.push({ item, block, measured, ...allowed })
       }
       pos += node.nodeSize
     }
@@ -271,16 +271,15 @@ export class BlockMeasures {
     const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
     const start = lengthOf(node.attrs.indent)
     const end = lengthOf(node.attrs.indentRight)
-    const cuts = () => {
-      if (!mayBeCut(measured, options)) return null
+    const ownCuts = () => {
       if (measured.cuts !== undefined) return measured.cuts
       const source = this.sourceOfCuts(block)
       measured.cuts = ordinaryCuts(source, notes)
       return measured.cuts
     }
     const columnCuts = () => {
-      if (node.type.name === 'paragraph') return withoutGround(cuts())
-      if (!isList(node) || !options.cutsBlocks) return null
+      if (!mayGoOn(measured, options)) return null
+      if (!isList(node)) return withoutGround(ownCuts())
       measured.itemCuts ??= itemCuts(this.sourceOfCuts(block))
       return withoutGround(measured.itemCuts)
     }
@@ -299,7 +298,7 @@ export class BlockMeasures {
       notes,
       baseLeft: rtl ? end : start,
       baseRight: rtl ? start : end,
-      cuts,
+      cuts: () => (mayBeCut(measured, options) ? ownCuts() : null),
       columnCuts,
       cutsOfTall: () => {
         if (measured.tallCuts !== undefined) return measured.tallCuts
@@ -365,3 +364,7 @@ function mayBeCut({ block: { node }, notes }: Measured, { cutsBlocks, fullPages 
   const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap || holdsPlaced(node)
   return type.name === 'paragraph' && cutsBlocks && !isWhole
 }
+
+/** In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its items. */
+const mayGoOn = (measured: Measured, options: MeasureOptions): boolean =>
+  measured.block.node.type.name !== 'table' && mayBeCut(measured, { ...options, fullPages: true })

@@ -289,6 +289,7 @@ describe('columns', () => {
   })
 
   const heading = { type: 'heading', h: 40 }
+  const noted = (h: number, note: number) => ({ h, lines: h / 20, notes: [note] })
   test.each<[string, Block[], number[], number[]]>([
     ['goes on with it in the next', [{ h: 800 }, heading, { h: 300 }], [0, 324, 324], [1, 1, 1]],
     [
@@ -323,6 +324,17 @@ describe('columns', () => {
     const list = { type: 'bulletList', h: 4 * item, lines: 4 }
     const flown = flow([list], { lastColumns: { ...ONE_COLUMN, count: 2 } })
     expect(flown.turns.length > 0).toBe(goesOn)
+  })
+
+  test.each<[string, Block[], number[], number[]]>([
+    ['goes on in the next column', [{ h: 600 }, noted(900, 100)], [1, 1], [1, 0]],
+    ['waits for the next page as a whole', [{ h: 900 }, noted(1000, 100)], [1, 2], [1, 1]],
+    ['takes its heading along', [{ h: 900 }, heading, noted(1000, 100)], [1, 2, 2], [1, 1]],
+    ['leaves the next one no room', [noted(900, 300), noted(900, 400)], [1, 2], [2, 1]],
+    ['goes on over pages where it fits none', [noted(1500, 600)], [1], [0, 1]],
+  ])('a paragraph with footnotes %s', (_name, blocks, pages, [turns, breaks]) => {
+    const result = flow(blocks, { lastColumns: { ...ONE_COLUMN, count: 2 } })
+    expect([pagesOf(result), result.turns.length, result.breaks.length]).toEqual([pages, turns, breaks])
   })
 
   test('a paragraph goes on in the first column of the next page', () => {

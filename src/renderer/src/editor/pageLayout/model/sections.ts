@@ -214,7 +214,8 @@ export function pack(
           break
         }
         // A block too tall for any column stands at the top of a page's first one.
-        if (!isEmpty || !(isFirstColumn || (rest && (!inColumn || isBetweenItems(rest))))) break
+        const mayGoOver = rest && !item.notes.length && (!inColumn || isBetweenItems(rest))
+        if (!isEmpty || !(isFirstColumn || mayGoOver)) break
       }
       rest = undefined
       height += taken
@@ -226,7 +227,7 @@ export function pack(
         break
       }
     }
-    if (inColumn && rest && !cut) break
+    if (rest && !cut && (inColumn || items[next].notes.length)) break
     const shown = inColumn && ((item: FlowItem) => inColumn(item, columns.length))
     const end = next < items.length && !cut ? columnEnd(items, from, next, limit, shown) : next
     if (end < next) height = above[end]
@@ -235,8 +236,10 @@ export function pack(
     if (endsPage) break
   }
   const isInSeveral = columns.at(-2)?.cut && columns.at(-1)!.from === next
-  if (!inColumn || !rest || isBetweenItems(rest) || !isInSeveral) return { end: next, columns, rest }
-  // Lines that have several widths here cannot go on over the page's end, so the whole block waits for the next one.
+  const hasSeveralWidths = inColumn && rest && !isBetweenItems(rest) && isInSeveral
+  if (!rest || !(hasSeveralWidths || items[next].notes.length)) return { end: next, columns, rest }
+  // Lines that have several widths here cannot go on over the page's end, nor may a block whose footnotes stand on this
+  // page: it waits as a whole for the next one.
   const before = items.slice(0, heldStart(items, start, next))
   return pack(before, start, count, limit, begun, cutsOf, inColumn)
 }
@@ -1266,7 +1269,8 @@ class Flow {
     let isTooLong = false // for all columns of a page together
     const cutsOf: ColumnCuts = (item, isLast) => {
       // Lines that go on in the next column would run around the pictures again.
-      const isWhole = keepsNext(item) || item.notes.length || item.hang || item.pictures?.length
+      const isWhole = keepsNext(item) || item.hang || item.pictures?.length
+      if (item.notes.length && (isLast || isTooLong)) return null
       if (isWhole || (isLast && this.holders.get(this.page + 1)?.length)) return null
       if (item.node.type.name === 'paragraph') {
         if (isEven) return item.columnCuts()
@@ -1443,9 +1447,8 @@ class Flow {
       const cut = info?.cuts.find(
         ({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast,
       )
-      return (
-        cut?.before ?? (this.isTall(item) ? LEAST_COLUMN : item.height + item.hang + this.roomFor(item.notes))
-      )
+      if (cut) return cut.before + this.roomFor(item.notes)
+      return this.isTall(item) ? LEAST_COLUMN : item.height + item.hang + this.roomFor(item.notes)
     }
     let height = leastOf(items[at])
     for (let i = at; keepsNext(items[i]) && i + 1 < items.length; i++) {
@@ -1486,14 +1489,14 @@ class Flow {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
       filled = pack(items, start, count, cap, begun, cutsOf, inColumn)
-      if (filled.columns[0]?.height > cap + ROUNDING) {
+      if (!(filled.columns[0]?.height <= cap + ROUNDING)) {
         // What needs that room itself leaves the blocks with notes to the next page.
         const own = begun.height ? start : start + 1
         const noted = items.findIndex(({ notes }, i) => i >= own && notes.length)
         const end = noted < 0 ? start : heldStart(items, start, noted)
         if (end >= own)
           return this.fill(items.slice(0, end), start, count, room, begun, false, cutsOf, inColumn)
-        filled = pack(items, start, 1, cap, begun, cutsOf, inColumn)
+        if (filled.columns.length) filled = pack(items, start, 1, cap, begun, cutsOf, inColumn)
       }
     }
     this.addNotes(notesOf(filled))

@@ -33,6 +33,8 @@ test.each<[ColumnTarget, string, string, string, number]>([
   ['section', 'b', '', 'a b 2 c d', 1],
   ['section', 'c', '', 'a b 3 c d', 2],
   ['section', 'b', 'c', 'a 3 b 3 c 2 d', 1],
+  ['section', 'a', 'b', '3 a b 2 c d', 1],
+  ['section', 'c', 'd', 'a b 3 c d', 2],
   ['forward', 'b', '', 'a 3 b 2 c d', 2],
   ['forward', 'd', '', 'a b 3 c 1 d', 2],
   ['doc', 'c', '', 'a b 2 c d', 2],

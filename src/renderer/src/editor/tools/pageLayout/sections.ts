@@ -70,8 +70,13 @@ export function applyColumns(
     setOn(topLevelBreaks(doc).filter(({ pos }) => pos >= start))
     breakAt(start, present)
   } else if (!selection.empty) {
-    if (!isToEnd) breakAt(blockEnd(selection.$to), wanted)
-    if (!isToEnd || start > 0) breakAt(start, present)
+    // Breaks that enclose the selected blocks already serve again, or chosen over and over they would pile up.
+    const end = blockEnd(selection.$to)
+    const next = doc.nodeAt(end)
+    const isBegun = doc.resolve(start).nodeBefore?.type.name === 'sectionBreak'
+    if (next?.type.name === 'sectionBreak') setOn([{ node: next, pos: end, parent: doc }])
+    else if (!isToEnd) breakAt(end, wanted)
+    if (!isBegun && (!isToEnd || start > 0)) breakAt(start, present)
   } else if (holder) setOn([holder])
 
   const reachesEnd = to !== 'section' || (selection.empty && !holder) || isToEnd
