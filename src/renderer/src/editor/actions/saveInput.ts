@@ -25,6 +25,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
     figures: figuresOf(editor),
+    showsRecipient: !!editor.storage.mergeField.preview,
     fittedWidths: fittedWidths(editor),
   }
 }

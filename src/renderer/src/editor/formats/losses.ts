@@ -3,6 +3,7 @@
 import { lookOf } from '../../pictures'
 import { luminance } from '../../themes'
 import { cleanDesign } from '../design'
+import { isMergeNode } from '../mailings/model/mergeNodes'
 import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
@@ -266,6 +267,15 @@ const hasRevisions: Feature = ({ doc }, kinds, extension) =>
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
 
+/**
+ * Only Word files have them, with their names in place of a recipient. Where a condition or a recipient's number stands,
+ * LibreOffice shows nothing before the merge.
+ */
+const hasMergeFields: Feature = ({ showsRecipient }, kinds, extension) =>
+  WORD_FILES.includes(extension) && !showsRecipient
+    ? kinds.has('mergeIf') || kinds.has('mergeRule')
+    : [...kinds].some(isMergeNode)
+
 /** By the Arabic name, which the interface translates. */
 const FEATURES = {
   مرفق: (_input, kinds) => kinds.has('attachment'),
@@ -331,8 +341,7 @@ const FEATURES = {
     layout.pageNumbers &&
     (layout.pageNumberFormat === 'arabic' || (extension === 'rtf' && layout.pageNumberStart !== 1)),
   'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
-  // Where a condition or a recipient's number stands, LibreOffice shows nothing before the merge.
-  'حقول الدمج': (_input, kinds) => kinds.has('mergeIf') || kinds.has('mergeRule'),
+  'حقول الدمج': hasMergeFields,
   // LibreOffice counts none in a file that it has only just opened.
   'عدد الكلمات': ({ doc }) => some(doc, ({ type, attrs }) => type === 'docField' && attrs?.kind === 'words'),
   // It turns the parts of an English date in an Arabic line.
@@ -364,6 +373,7 @@ const PLAIN: FeatureName[] = [
   'إعداد الصفحة لكل مقطع',
   'أرقام الأسطر',
   'عناصر التحكم',
+  'حقول الدمج',
 ]
 
 const RICH: FeatureName[] = [
@@ -375,6 +385,7 @@ const RICH: FeatureName[] = [
   'إعداد الصفحة لكل مقطع',
   'صور الرأس والتذييل',
   'عناصر التحكم',
+  'حقول الدمج',
   'توهج',
   'المحاذاة العمودية',
   'الرسومات (تُحفظ صورًا)',

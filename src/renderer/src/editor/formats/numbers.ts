@@ -1,5 +1,7 @@
 // The numbers of lists: their forms by Word's names, and what each shows.
+import type { NodeJson } from '../schema/json'
 import { type NumberForm, numberForm } from '../schema/numberForm'
+import { BULLETS } from './docx/names'
 
 export { numberForm }
 
@@ -19,4 +21,41 @@ export function formOfLevel(style: unknown, level: number): NumberForm {
   const name = String(style ?? '')
   const formats = !form && Object.hasOwn(NUMBERS, name) ? NUMBERS[name] : NUMBERS.decimal
   return { format: formats[level % formats.length], before: '', after: '.' }
+}
+
+const BY_DEPTH = { numbers: ['decimal', 'alpha', 'roman'], bullets: ['disc', 'circle', 'square'] }
+
+/** What the page shows of a list without a style: it counts the lists of that kind `around` it. */
+export function shownStyle(type: string, around: readonly NodeJson[]): string {
+  const isNumbered = type === 'orderedList'
+  const styles = around.map(({ attrs }) => attrs?.listStyle)
+  const depth = around.filter(list => (list.type === 'orderedList') === isNumbered).length
+  if (!isNumbered) return BY_DEPTH.bullets[Math.min(2, depth)]
+  const fromAbove = ['multilevel', 'arabic'].find(style => styles.includes(style))
+  return fromAbove ?? (styles.includes('alpha') ? 'roman' : BY_DEPTH.numbers[Math.min(2, depth)])
+}
+
+/** Files count all lists around one, for which its level may have another mark than on the page. */
+function hasOtherMark(type: string, shown: string, around: readonly NodeJson[]): boolean {
+  if (shown === 'multilevel') return false
+  const giver = around.findLastIndex(({ attrs }) => attrs?.listStyle)
+  const style = String(around[giver]?.attrs?.listStyle)
+  return [around.length, around.length - Math.max(0, giver)].some(level => {
+    if (type === 'orderedList') return formOfLevel(style, level).format !== NUMBERS[shown][0]
+    const marks = BULLETS[Object.hasOwn(BULLETS, style) ? style : 'disc']
+    return marks[level % 3] !== BULLETS.disc[BY_DEPTH.bullets.indexOf(shown)]
+  })
+}
+
+/** A copy whose lists in lists have a style where a file would give them other marks than the page. */
+export function withShownMarks<Node extends NodeJson>(node: Node, around: readonly NodeJson[] = []): Node {
+  if (!node.content) return node
+  let list: NodeJson = node
+  const isMarked = node.type === 'bulletList' || node.type === 'orderedList'
+  if (isMarked && around.length && !node.attrs?.listStyle) {
+    const listStyle = shownStyle(node.type, around)
+    if (hasOtherMark(node.type, listStyle, around)) list = { ...node, attrs: { ...node.attrs, listStyle } }
+  }
+  const inside = isMarked || node.type === 'taskList' ? [...around, list] : around
+  return { ...(list as Node), content: node.content.map(child => withShownMarks(child, inside)) }
 }

@@ -23,6 +23,8 @@ export interface SaveInput {
   comments?: readonly CommentThread[]
   carried?: Carried
   figures?: Figures
+  /** The page shows the values of a recipient in place of its merge fields. */
+  showsRecipient?: boolean
   /** For each table that is as wide as its contents: how wide its columns are on the page, in px. */
   fittedWidths?: readonly number[][]
 }

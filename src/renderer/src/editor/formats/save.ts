@@ -8,6 +8,7 @@ import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { withPlacedFormulas } from './formulas'
 import { lossesIn } from './losses'
+import { withShownMarks } from './numbers'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
 import { withCellLooks, withFittedTables } from './tableLooks'
@@ -35,12 +36,17 @@ async function richForm(input: SaveInput, kept: readonly string[]): Promise<Save
   return { ...plain, doc: withPlacedFormulas(await turnPictures(plain.doc), input.layout) }
 }
 
+async function officeForm(input: SaveInput): Promise<SaveInput> {
+  const rich = await richForm(input, RICH_KEEPS)
+  return { ...rich, doc: withShownMarks(rich.doc) }
+}
+
 const WRITERS: Record<string, Writer> = {
   dodo: writeDodo,
   docx: input => writeWord('docx', input),
   dotx: input => writeWord('dotx', input),
-  rtf: async input => writeRtf(await richForm(input, RICH_KEEPS)),
-  odt: async input => writeOdt(await richForm(input, RICH_KEEPS)),
+  rtf: async input => writeRtf(await officeForm(input)),
+  odt: async input => writeOdt(await officeForm(input)),
   html: async input => {
     const ready = await richForm(input, HTML_KEEPS)
     return writeHtml({ ...ready, doc: await withDrawnLetters(ready.doc) })

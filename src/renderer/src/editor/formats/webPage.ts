@@ -8,9 +8,9 @@ import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
 import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
-import { formOfLevel } from './numbers'
+import { formOfLevel, shownStyle } from './numbers'
 import { type DecodedPictures, loadImage } from './pictures'
-import { expandToc, type ListPlace, listPlace } from './plain'
+import { expandToc } from './plain'
 import type { SaveInput } from './records'
 import { textWidth } from './sections'
 
@@ -189,15 +189,16 @@ const LIST_TYPES: Record<string, string> = {
 }
 
 /** Word processors know neither the side of "auto" nor the list marks of a style sheet. */
-function withPlainAttributes<Node extends NodeJson>(node: Node, around?: ListPlace): Node {
+function withPlainAttributes<Node extends NodeJson>(node: Node, around: readonly NodeJson[] = []): Node {
   const { type, attrs, content } = node
-  const place = type === 'orderedList' ? listPlace(node, around) : around
-  const mark = type === 'orderedList' && LIST_TYPES[formOfLevel(place?.style, place?.level ?? 0).format]
+  const style = attrs?.listStyle ?? shownStyle(type, around)
+  const mark = type === 'orderedList' && LIST_TYPES[formOfLevel(style, 0).format]
+  const inside = /List$/.test(type) ? [...around, node] : around
   const isOpen = attrs?.dir === 'auto' && textOf(node).trim() !== ''
   return {
     ...node,
     attrs: { ...attrs, ...(mark && { type: mark }), ...(isOpen && { dir: isRtl(node) ? 'rtl' : 'ltr' }) },
-    ...(content && { content: content.map(child => withPlainAttributes(child, place)) }),
+    ...(content && { content: content.map(child => withPlainAttributes(child, inside)) }),
   }
 }
 

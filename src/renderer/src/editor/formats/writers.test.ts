@@ -23,7 +23,7 @@ test('what a file cannot keep is named', () => {
   expect(lostIn('dodo')).toEqual([])
   expect(lostIn('docx', EVERYTHING)).toEqual([])
   expect(lostIn('docx')).toEqual(['مرفق'])
-  expect(lostIn('odt')).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم'])
+  expect(lostIn('odt')).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم', 'حقول الدمج'])
   expect(lostIn('txt')).toContain('الصور')
   const drawn = (kind: string, extension: string) =>
     lossesIn(extension, {

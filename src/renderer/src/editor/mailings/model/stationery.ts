@@ -1,6 +1,6 @@
 // What envelopes and label sheets share: lengths in millimetres, bare pages, and the lines of an address.
 import { ONE_COLUMN } from '../../pageLayout/model/columns'
-import type { DocLayout } from '../../pageLayout/model/settings'
+import { type DocLayout, NEW_LAYOUT } from '../../pageLayout/model/settings'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { addressText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { inlineLines } from './engine'
@@ -15,6 +15,7 @@ export interface Stationery {
 
 /** Without all that would shift the text or print beside it. */
 export const BARE_PAGE: Partial<DocLayout> = {
+  ...NEW_LAYOUT,
   header: '',
   headerLeft: '',
   headerRight: '',

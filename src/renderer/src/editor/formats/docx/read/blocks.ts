@@ -75,7 +75,6 @@ interface OpenList {
   node: NodeJson
   numId: string
   kind: ListKind
-  style: string | null
   number: number // of its last item
 }
 
@@ -353,7 +352,7 @@ class BlockReader {
   private openList({ level, kind, numId, number, para, styleIn }: ListInfo): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
-    const listStyle = isOwn ? styleIn(around?.style ?? null, level) : null
+    const listStyle = isOwn ? styleIn(this.lists.map(({ node }) => node)) : null
     const attrs = {
       // It goes on below a level that stands before other text.
       ...(!around &&
@@ -369,7 +368,7 @@ class BlockReader {
       if (!items.length) items.push(emptyItem(around.kind))
       items.at(-1)!.content!.push(node)
     } else this.out.push(node)
-    this.lists.push({ node, numId, kind, style: listStyle ?? around?.style ?? null, number: number - 1 })
+    this.lists.push({ node, numId, kind, number: number - 1 })
   }
 
   /** The place of the paragraph in which the table ends whose field begins here; -1 when none does. */

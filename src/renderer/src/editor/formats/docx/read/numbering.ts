@@ -1,8 +1,9 @@
 // NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
 
 import { attribute, childrenNamed } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
 import { numberText } from '../../../schema/numberText'
-import { NUMBERS, numberForm } from '../../numbers'
+import { NUMBERS, numberForm, shownStyle } from '../../numbers'
 import { BULLETS, FORMER_BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
 import { type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
@@ -107,8 +108,8 @@ export interface ListInfo {
   number: number
   /** It repeats the numbers of the levels above. */
   isMultilevel: boolean
-  /** The list style of the document's own that a list with this mark has, `depth` lists deep, under one with the style `around`. */
-  styleIn: (around: string | null, depth: number) => string | null
+  /** The list style of the document's own that a list with this mark has in those lists. */
+  styleIn: (around: readonly NodeJson[]) => string | null
 }
 
 /** Counts the numbered paragraphs of a document in their order. */
@@ -141,8 +142,8 @@ export class ListCounter {
       number,
       isMultilevel: /%1.*%2/.test(at?.text ?? ''),
       styleIn: isBullet
-        ? (around, depth) => bulletStyle(at.text, depth, around)
-        : (around, depth) => numberStyle(list, at?.format ?? 'decimal', level, depth, around),
+        ? around => bulletStyle(at.text, around)
+        : around => numberStyle(list, at?.format ?? 'decimal', level, around),
     }
   }
 
@@ -214,10 +215,12 @@ const SAME_MARKS: Record<string, string> = {
 }
 const sameMark = (mark: string) => lookUp(SAME_MARKS, mark) ?? mark
 
-function bulletStyle(mark: string, level: number, around: string | null): string | null {
+function bulletStyle(mark: string, around: readonly NodeJson[]): string | null {
   const shown = sameMark(mark)
-  const inherited = [BULLETS, FORMER_BULLETS].map(marks => marks[around ?? ''] ?? BULLETS.disc)
-  if (inherited.some(marks => sameMark(marks[level % 3]) === shown)) return null
+  const style = around.findLast(({ attrs }) => attrs?.listStyle)?.attrs?.listStyle
+  const former = lookUp(FORMER_BULLETS, style ?? '')?.[around.length]
+  const usual = [BULLETS[shownStyle('bulletList', around)][0], former ?? '']
+  if (usual.some(one => sameMark(one) === shown)) return null
   return Object.keys(BULLETS).find(style => sameMark(BULLETS[style][0]) === shown) ?? null
 }
 
@@ -226,19 +229,17 @@ function numberStyle(
   list: Numbered | undefined,
   format: string,
   level: number,
-  depth: number,
-  around: string | null,
+  around: readonly NodeJson[],
 ): string | null {
-  const inherited = Object.hasOwn(NUMBERS, around ?? '') ? String(around) : 'decimal'
+  const inherited = shownStyle('orderedList', around)
   const isMultilevel = /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
   const text = list?.levels.get(level)?.text ?? ''
   const hasWords = /\p{L}/u.test(text) && !/%1.*%2/.test(text)
   if (isMultilevel && format === 'decimal' && !hasWords)
     return inherited === 'multilevel' ? null : 'multilevel'
-  const formats = NUMBERS[inherited]
   const [, before, after] = LABEL.exec(text) ?? ['', '', '.']
   const isUsual = !before && after === '.'
-  if (isUsual && inherited !== 'multilevel' && formats[depth % formats.length] === format) return null
+  if (isUsual && inherited !== 'multilevel' && NUMBERS[inherited][0] === format) return null
   const own = Object.keys(NUMBERS).find(style => style !== 'multilevel' && NUMBERS[style][0] === format)
   const form = `${before}${format}${after}`
   return isUsual && own ? own : numberForm(form) ? form : (own ?? null)

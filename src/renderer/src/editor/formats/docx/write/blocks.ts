@@ -8,7 +8,7 @@ import { borderLineOf } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
-import { NUMBERS, numberForm } from '../../numbers'
+import { NUMBERS, numberForm, withShownMarks } from '../../numbers'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
@@ -117,9 +117,9 @@ type Block = (node: NodeJson, scope: Scope, extra: Extra) => string
 const BLOCKS: Record<string, Block> = {
   paragraph: paragraphXml,
   heading: paragraphXml,
-  bulletList: (node, scope, { isApart }) => listBlocks(node, scope, { level: 0, style: null, isApart }),
-  orderedList: (node, scope) => listBlocks(node, scope),
-  taskList: (node, scope) => listBlocks(node, scope),
+  bulletList: (node, scope, { isApart }) => marked(node, scope, isApart),
+  orderedList: (node, scope) => marked(node, scope),
+  taskList: (node, scope) => marked(node, scope),
   blockquote: quoteXml,
   codeBlock: codeXml,
   horizontalRule: (node, scope) => {
@@ -329,9 +329,12 @@ interface ListPlace {
   isApart?: boolean
 }
 
-const DEEPEST = 5
+const DEEPEST = 8
 
-function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0, style: null }): string {
+const marked = (list: NodeJson, scope: Scope, isApart?: boolean) =>
+  listBlocks(withShownMarks(list), scope, { level: 0, style: null, isApart })
+
+function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
   const { numbering } = scope.context
   const level = Math.min(place.level, DEEPEST)
   const style = list.attrs?.listStyle ?? place.style
@@ -339,8 +342,9 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
   const numbers = Object.hasOwn(NUMBERS, style ?? '') || numberForm(style) ? String(style) : 'decimal'
   const at = Number(list.attrs?.start) || 1
   // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
-  const goesOn = isOrdered && at === 1 && place.around?.style === numbers ? place.around.number : 0
   const isOwn = Boolean(list.attrs?.listStyle)
+  const isPart = at === 1 && place.around?.style === numbers && (!isOwn || numbers === 'multilevel')
+  const goesOn = isOrdered && isPart ? place.around!.number : 0
   const number = isOrdered
     ? goesOn || numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
     : numbering.bullets(style, level, isOwn, place.isApart)

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { NUMBERS, numberForm } from '../../numbers'
 import { BULLETS, LIST_STEP } from '../names'
 
-const LEVELS = [0, 1, 2, 3, 4, 5]
+const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8]
 const HANGING = 360
 const HEADINGS = 'headings'
 

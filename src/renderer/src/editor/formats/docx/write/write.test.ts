@@ -122,6 +122,51 @@ test('a comment over several paragraphs has one range, and its replies are tied 
   )
 })
 
+/** What stands before each item, as the file says it. */
+function marksIn(archive: Archive): string[] {
+  const numbering = archive.text('word/numbering.xml')!
+  const within = (xml: string, tag: string, id: string) =>
+    new RegExp(`<w:${tag} w:\\w+="${id}"[^>]*>[\\s\\S]*?</w:${tag}>`).exec(xml)?.[0] ?? ''
+  const places = archive.text('word/document.xml')!.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"/g)
+  return Array.from(places, ([, level, id]) => {
+    const number = within(numbering, 'num', id)
+    const [, definition] = /abstractNumId w:val="(\d+)"/.exec(number)!
+    const own = within(number, 'lvl', level)
+    const [, format, mark] = /numFmt w:val="(\w+)"\/><w:lvlText w:val="([^"]*)"/.exec(
+      own || within(within(numbering, 'abstractNum', definition), 'lvl', level),
+    )!
+    return format === 'bullet' ? mark : format
+  })
+}
+
+const inLists = (kinds: string, listStyle?: string): NodeJson[] => {
+  let inside: NodeJson[] = []
+  for (let depth = kinds.length - 1; depth >= 0; depth--) {
+    const item = node('listItem', {}, p('a'), ...inside)
+    inside = [node(kinds[depth] === 'o' ? 'orderedList' : 'bulletList', depth ? {} : { listStyle }, item)]
+  }
+  return inside
+}
+
+test.each([
+  ['bboo', undefined, '• ◦ decimal lowerLetter'],
+  ['oboob', undefined, 'decimal • lowerLetter lowerRoman ◦'],
+  ['ooooooooo', undefined, `decimal lowerLetter${' lowerRoman'.repeat(7)}`],
+  ['bbbbb', 'arrow', '➤ ◦ ▪ ▪ ▪'],
+  ['oooo', 'alpha', `lowerLetter${' lowerRoman'.repeat(3)}`],
+  ['obo', 'arabic', 'hindiNumbers • hindiNumbers'],
+])(
+  'lists in lists (%s, %s) have the marks that the page shows, also when they come back',
+  async (kinds, style, marks) => {
+    const file = archiveOf(inLists(kinds, style))
+    expect(marksIn(file).join(' ')).toBe(marks)
+    const { content } = await readDocx(
+      docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: inLists(kinds, style) } }),
+    )
+    expect(marksIn(archiveOf(content.content)).join(' ')).toBe(marks)
+  },
+)
+
 test('numbered lists: own starts, nested levels that share their numbers, marks of nested styles', () => {
   const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
   const inner = node('orderedList', {}, item(p('b')))
