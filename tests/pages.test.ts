@@ -759,6 +759,19 @@ test('a manual page break holds when a floating text box follows it', async () =
   expect([pages, starts[1]]).toEqual([2, 'box two'])
 })
 
+test('the table of contents has the right pages also after typing that leaves all pages where they are', async () => {
+  const heading = (words: string) => ({ type: 'heading', attrs: { level: 1 }, content: text(words) })
+  const title = paragraph('Title')
+  await openContent([title, { type: 'tableOfContents' }, heading('A'), { type: 'pageBreak' }, heading('B')])
+  const { page } = book.source
+  await book.call('select', 6)
+  for (const key of ['Backspace', 'x', 'y', 'z']) {
+    await page.keyboard.press(key)
+    await book.call('settled')
+    expect([key, await page.locator('.toc-row').allTextContents()]).toEqual([key, ['A1', 'B2']])
+  }
+})
+
 interface EditorState {
   from: number
   head: number

@@ -128,6 +128,7 @@ class Paginator {
   private firstPages: 'drawn' | 'seen' | undefined
   private settles = 0
   private isRefreshed = true
+  private isBehind = false // what shows page numbers was drawn with a changed text and the pages from before
   private labels = ''
   private laidOut: DocLayout | undefined
   private look = '' // everything outside the document that changes heights
@@ -185,6 +186,7 @@ class Paginator {
   update(before: EditorState): void {
     const { doc } = this.view.state
     if (doc === before.doc) return
+    this.isBehind = true
     this.startAnew()
     // Ends of pages go with what is replaced around them, such as the rows of a table that is sorted.
     const hasLostPages = this.shown().set.find().length < (key.getState(before)?.set.find().length ?? 0)
@@ -254,6 +256,7 @@ class Paginator {
       pass = this.layOut()
       this.publish(pass.flow)
     }
+    if (this.isBehind) this.show({})
     cancelAnimationFrame(this.frame)
     this.frame = requestAnimationFrame(() => {
       if (view.isDestroyed) return
@@ -365,6 +368,7 @@ class Paginator {
 
   private show(change: Partial<ShownPages>): void {
     const { view } = this
+    this.isBehind = false
     view.dispatch(view.state.tr.setMeta(key, change).setMeta('addToHistory', false))
   }
 
