@@ -5,7 +5,7 @@
  * "المادة decimal:" is المادة 1: المادة 2:. The lists in them have the usual forms of their levels.
  */
 const NUMBER_FORM =
-  /^([\p{L}\p{M} .:–-]{0,40}\(?)(decimal|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([\p{L}\p{M} .):–-]{0,20})$/u
+  /^([\p{L}\p{M} .:–-]{0,40}\(?)(decimal(?!Zero|FullWidth|HalfWidth|Enclosed)|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([\p{L}\p{M} .):–-]{0,20})$/u
 
 export interface NumberForm {
   format: string

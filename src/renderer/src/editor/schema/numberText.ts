@@ -37,6 +37,7 @@ const LATIN = [...'abcdefghijklmnopqrstuvwxyz']
 const ARABIC = [...'أبتثجحخدذرزسشصضطظعغفقكلمنهوي']
 
 const TEXTS: Record<string, (number: number) => string> = {
+  decimalZero: number => String(number).padStart(2, '0'),
   lowerLetter: number => lettered(number, LATIN),
   upperLetter: number => lettered(number, LATIN).toUpperCase(),
   lowerRoman: number => added(number, ROMAN),

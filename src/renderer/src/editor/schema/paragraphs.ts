@@ -27,6 +27,7 @@ export function borderLineOf(value: unknown): [width: number, color: string] {
 }
 
 const COUNTERS: Record<string, string> = {
+  decimalZero: 'decimal-leading-zero',
   lowerLetter: 'lower-alpha',
   upperLetter: 'upper-alpha',
   lowerRoman: 'lower-roman',

@@ -9,7 +9,7 @@ import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from './inline'
-import { marksFor, sameMarks } from './marks'
+import { marksFor, sameMarks, withAutomaticColor } from './marks'
 import type { ListInfo, ListKind } from './numbering'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import { DEEPEST, type OpenTable, type Reading } from './reading'
@@ -139,6 +139,8 @@ class BlockReader {
       const form = child(element, 'Choice') ?? child(element, 'Fallback')
       if (form && allNamed(form, 'p').length) this.read(form)
       else reading.skipped.shapes++
+    } else if (element.local === 'altChunk') {
+      reading.limits.add('otherFiles')
     } else if (!readRange(element, reading) && element.local === 'bookmarkStart') {
       const name = attribute(element, 'name')
       if (isKeptBookmark(name)) reading.bookmarks.push(name)
@@ -525,23 +527,26 @@ function frameOf(pPr: Element): Attrs | undefined {
 }
 
 /** Where Latin and Arabic letters differ in size, the line is as high as the ones, and what is typed as the others. */
-function lookOfEmpty(pPr: Element, { bidi }: ParaProps, base: RunProps, reading: Reading): string | null {
+function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Reading): string | null {
+  const { bidi } = para
   const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
   if (bidi && run.size !== complexScript(run).size) return null
-  const style = marksFor(run, !!bidi, reading.base).find(({ type }) => type === 'textStyle')
+  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.base).find(
+    ({ type }) => type === 'textStyle',
+  )
   return emptyLookText(style?.attrs ?? {})
 }
 
 /** A number looks like the end of its paragraph, but for what its list says. */
 function lookOfNumber(
   pPr: Element,
-  { bidi }: ParaProps,
+  para: ParaProps,
   base: RunProps,
   { look }: ListInfo,
   reading: Reading,
 ): string | null {
   const run = layOver(layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme)), look)
-  return numberLookText(marksFor(run, !!bidi, reading.base))
+  return numberLookText(marksFor(withAutomaticColor(run, para, reading), !!para.bidi, reading.base))
 }
 
 function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
@@ -637,16 +642,19 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
 
   const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
-  for (const { content, attrs } of boxes) {
-    const { lists } = reading
+  for (const { content, attrs, isDark } of boxes) {
+    const { lists, isOnDark } = reading
     reading.lists = reading.sideLists
+    reading.isOnDark = isDark ?? isOnDark
     const blocks = readInner(content, reading)
-    reading.lists = lists
+    Object.assign(reading, { lists, isOnDark })
     const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
     reading.sources?.holders.set(box, content)
     texts.push(box)
   }
   const role = ROLE_NAMES.get(name)
+  // Quotes have a line at their side here too.
+  if (para.hasOtherLines && !reading.isOwn && role !== 'quote') reading.limits.add('borderLines')
   const { indent = 0, textIndent } = para
   const paragraph = { list: level ? undefined : list, numberLook, indent, textIndent }
   if (!section) return { nodes: texts, role: list ? undefined : role, ...paragraph }
@@ -736,7 +744,7 @@ function paragraphAttrs(
   set('keepLines', para.keepLines || undefined)
   set('noWidow', para.noWidow || undefined)
   set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
-  set('shading', para.shading)
+  set('shading', para.shading || undefined)
   if (para.border !== 'none') {
     set('border', para.border)
     set('borderLine', para.border && para.borderLine)

@@ -168,6 +168,7 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     inNote: true,
     table: null,
     cell: null,
+    isOnDark: false,
     depth: 1,
     sections: [],
     skipped,
@@ -175,5 +176,6 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
   })
   if (skipped.shapes || limits.has('pictureKinds') || limits.has('boxPlaces'))
     reading.limits.add('bandShapes')
+  if (limits.has('borderLines')) reading.limits.add('borderLines')
   return blocks
 }

@@ -1,6 +1,7 @@
 // Drawn objects of Word files: pictures with their looks and places, and text boxes.
 import { type Archive, attribute, elementsIn, pictureType, type XmlElement } from '../../../../office'
 import type { PictureCrop } from '../../../../pictures/crop'
+import { luminance } from '../../../../themes'
 import type { NodeJson } from '../../../schema/json'
 import { BASE_LAYER } from '../names'
 import {
@@ -15,6 +16,7 @@ import {
   numberOf,
   pixels,
 } from './elements'
+import { isDark } from './marks'
 import type { Reading } from './reading'
 
 type Attrs = Record<string, any>
@@ -23,6 +25,8 @@ type Attrs = Record<string, any>
 export interface Box {
   content: XmlElement
   attrs: Attrs
+  /** Text without a colour is white in it; nothing where it shows what is below. */
+  isDark?: boolean
 }
 
 export interface DrawnObject {
@@ -51,15 +55,20 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
   for (const form of forms) {
     const found = boxesIn(form)
     const isSame = found.length === spelled.length
-    const boxes = found.map(({ content, attrs }, i) => ({
-      content,
-      attrs: { ...BOX, ...attrs, ...(isSame && spelled[i].attrs) },
-    }))
+    const boxes = found.map(({ content, attrs: own, hasLightText }, i) => {
+      const attrs = { ...BOX, ...own, ...(isSame && spelled[i].attrs) }
+      return { content, attrs, ...darkness(attrs.fill, hasLightText) }
+    })
     const picture = pictureOf(form, boxes.length > 0, reading)
     if (boxes.length || picture) return { boxes, picture, others: plainShapes(form) }
   }
   return { boxes: [], picture: null, others: 0 }
 }
+
+const LIGHT = 0.6 // luminance on which white words cannot be read
+
+const darkness = (fill: string, hasLightText: boolean) =>
+  fill === 'transparent' ? {} : { isDark: isDark(fill) || (hasLightText && luminance(fill) < LIGHT) }
 
 const SHAPES = ['wsp', 'shape', 'rect', 'roundrect', 'oval', 'line', 'polyline', 'arc', 'curve']
 
@@ -68,11 +77,24 @@ const plainShapes = (form: Element): number =>
     ? allNamed(form, ...SHAPES).filter(shape => !firstBelow(shape, 'txbxContent') && !isPicture(shape)).length
     : 0
 
-function boxesIn(form: Element): Box[] {
-  const boxes: Box[] = []
+interface FoundBox extends Omit<Box, 'isDark'> {
+  /** The shape's style gives text without a colour a light one. */
+  hasLightText: boolean
+}
+
+const LIGHT_TEXT = ['lt1', 'bg1']
+
+function boxesIn(form: Element): FoundBox[] {
+  const boxes: FoundBox[] = []
   const visit = (element: XmlElement, parent: Element, above: Element) => {
     if (element.local === 'txbxContent')
-      boxes.push({ content: element, attrs: (above?.local === 'wsp' ? newBoxAttrs : boxAttrs)(above) })
+      boxes.push({
+        content: element,
+        attrs: (above?.local === 'wsp' ? newBoxAttrs : boxAttrs)(above),
+        hasLightText: LIGHT_TEXT.includes(
+          attribute(child(child(child(above, 'style'), 'fontRef'), 'schemeClr'), 'val'),
+        ),
+      })
     else for (const inner of elementsIn(element)) visit(inner, element, parent)
   }
   if (form) visit(form, undefined, undefined)

@@ -1,5 +1,6 @@
 // Values in the XML of Word files: switches, numbers, lengths and colours, whatever prefix their names have.
 import { attribute, attributeNamed, childNamed, type XmlElement } from '../../../../office'
+import { mix } from '../../../../themes/colors'
 
 export type Element = XmlElement | undefined
 
@@ -13,6 +14,8 @@ const OFF = ['0', 'false', 'none', 'off']
 /** An element that is there means on, unless its value says off. */
 export const isOn = (element: Element): boolean =>
   element !== undefined && !OFF.includes(attributeNamed(element, 'val'))
+/** A border that shows a line. */
+export const isLine = (element: Element): boolean => !['', 'none', 'nil'].includes(attribute(element, 'val'))
 export const isTrue = (text: string): boolean => text === '1' || text === 'true' || text === 'on'
 
 export function numberOf(text: string): number | undefined {
@@ -47,6 +50,23 @@ export function drawnPixels(text: string): number | undefined {
 /** "#" and six digits; nothing for "auto". */
 export const colorOf = (text: string): string | undefined =>
   /^[0-9a-f]{6}$/i.test(text) ? `#${text}` : undefined
+
+/** How much of a shading its pattern covers. */
+function patternPart(pattern: string): number {
+  if (['', 'clear', 'nil'].includes(pattern)) return 0
+  if (pattern === 'solid') return 1
+  const percent = /^pct(\d+)$/.exec(pattern)?.[1]
+  return percent ? Number(percent) / 100 : pattern.startsWith('thin') ? 0.25 : 0.5
+}
+
+/** The colour of a shading, with its pattern as an even tone; '' for one that only takes off what a style gives. */
+export function shadeOf(element: Element): string | undefined {
+  if (!element) return undefined
+  const ground = colorOf(attribute(element, 'fill'))
+  const part = patternPart(attribute(element, 'val'))
+  if (!part) return ground ?? ''
+  return mix(ground ?? '#ffffff', colorOf(attribute(element, 'color')) ?? '#000000', part)
+}
 
 /** For tables that are asked with words from a file. */
 export const lookUp = <Value>(table: Record<string, Value>, word: string): Value | undefined =>

@@ -291,6 +291,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     mergeValueNames: new Set(),
     table: null,
     cell: null,
+    isOnDark: false,
     depth: 0,
     sections: [],
     equations: [],

@@ -8,7 +8,7 @@ import { CODE_STYLE } from '../names'
 import { type Box, drawnObject, isPicture } from './drawings'
 import { allNamed, child, type Element, firstBelow, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, pageField, withResult } from './fields'
-import { marksFor, rangeMarks, sameMarks } from './marks'
+import { marksFor, rangeMarks, sameMarks, withAutomaticColor } from './marks'
 import { noteContent } from './notes'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
 import type { Reading, Stamp } from './reading'
@@ -110,7 +110,7 @@ const RUN_WALKS: Record<string, RunWalk> = {
   softHyphen: characters('\u00ad'),
   noBreakHyphen: characters('\u2011'),
   sym: (reader, element, run) => reader.addText(symbolText(element), run),
-  ruby: (reader, element) => reader.walk(child(element, 'rubyBase') ?? element),
+  ruby: (reader, element) => reader.readRuby(element),
   fldChar: (reader, element, run) => reader.readFieldChar(element, run),
   instrText: fieldCode,
   delInstrText: fieldCode,
@@ -335,6 +335,12 @@ class InlineReader {
     return href ? [{ type: 'link', attrs: { href } }, ...marks] : marks
   }
 
+  /** Words with others above them, which tell how they are read. */
+  readRuby(element: XmlElement): void {
+    if (!this.isSilent && child(element, 'rt')) this.reading.limits.add('rubyText')
+    this.walk(child(element, 'rubyBase') ?? element)
+  }
+
   readRevision(element: XmlElement, kind: 'inserted' | 'deleted'): void {
     const before = this.reading[kind]
     this.reading[kind] = revisionFrom(element)
@@ -440,6 +446,7 @@ class InlineReader {
     const run: Run = { marks, hasNumber: false }
     const isHidden = look.vanish && !this.reading.isOwn
     if (look.vanish) this.noteHidden(element)
+    if (look.hasFrame && !this.isSilent) this.reading.limits.add('borderLines')
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
       // Entries of an index and the like are fields, which Word hides by themselves.
@@ -464,9 +471,12 @@ class InlineReader {
     const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
     const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()
     // In a link the editor gives the look that the style gives in Word.
-    const styled = href && LINK_STYLES.includes(style.chain[0]) ? {} : style.run
-    const lookOf = (props: Element) =>
-      layOver(layOver({ ...this.baseRun }, styled), readRunProps(props, reading.theme))
+    const isLink = href && LINK_STYLES.includes(style.chain[0])
+    const lookOf = (props: Element) => {
+      const own = readRunProps(props, reading.theme)
+      const look = layOver(layOver({ ...this.baseRun }, isLink ? {} : style.run), own)
+      return isLink ? look : withAutomaticColor(look, this.para, reading)
+    }
     const marksOf = (look: RunProps) => {
       const marks = marksFor(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
       return isCode ? [...marks, { type: 'code' }] : marks

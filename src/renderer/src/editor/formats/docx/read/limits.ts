@@ -13,6 +13,9 @@ export const LIMITS = {
   bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',
   controls: 'عناصر التحكم',
+  rubyText: 'كلمات النطق فوق النص',
+  otherFiles: 'النصوص المضمّنة من ملفات أخرى',
+  borderLines: 'بعض خطوط الحدود',
 }
 
 export type Limit = keyof typeof LIMITS

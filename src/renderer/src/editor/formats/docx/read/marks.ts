@@ -1,13 +1,24 @@
 // The marks of a run: what its look has beyond that of its paragraph, and the ranges that it lies in.
-import { safeFont } from '../../../../themes'
+import { luminance, safeFont } from '../../../../themes'
 import type { MarkJson } from '../../../schema/json'
-import type { RunProps } from './properties'
+import type { ParaProps, RunProps } from './properties'
 import type { Reading } from './reading'
 import { type BaseLook, complexScript } from './styles'
 
 const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs ? { type, attrs } : { type })
 
 const BLACK = '#000000'
+const WHITE = '#ffffff'
+const DARK = 0.05 // luminance of a ground below which Word writes white
+
+export const isDark = (ground: string): boolean => luminance(ground) < DARK
+
+/** With the colour that text without one has on its ground. */
+export function withAutomaticColor(run: RunProps, para: ParaProps, { isOnDark, isOwn }: Reading): RunProps {
+  if (run.color || run.highlight || isOwn) return run
+  const ground = run.shade || para.shading
+  return (ground ? isDark(ground) : isOnDark) ? { ...run, color: WHITE } : run
+}
 
 /** The marks of character look alone. */
 export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[] {
@@ -18,13 +29,14 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
   if (run.u) marks.push(mark('underline', run.uStyle ? { variant: run.uStyle } : undefined))
   if (run.strike || run.dstrike) marks.push(mark('strike'))
   if (run.vert === 'subscript' || run.vert === 'superscript') marks.push(mark(run.vert))
-  if (run.highlight) marks.push(mark('highlight', { color: run.highlight }))
+  const highlight = run.highlight || run.shade
+  if (highlight) marks.push(mark('highlight', { color: highlight }))
   const style: Record<string, unknown> = {}
   if (run.effect) style.textEffect = run.effect
   if (!b && base.bold) style.fontWeight = 'normal'
   if (!i && base.italic) style.fontStyle = 'normal'
   // Text without a colour is black, also where its heading's style has one.
-  if ((run.color ?? BLACK) !== (base.color ?? BLACK)) style.color = run.color ?? BLACK
+  if ((run.color || BLACK) !== (base.color || BLACK)) style.color = run.color || BLACK
   const letterCase = run.caps ? 'caps' : run.smallCaps ? 'small' : 'none'
   if (letterCase !== (base.caps ? 'caps' : 'none')) style.letterCase = letterCase
   if (font && font !== base.font && safeFont(font, '')) style.fontFamily = font

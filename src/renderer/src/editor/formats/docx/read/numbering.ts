@@ -5,7 +5,7 @@ import type { NodeJson } from '../../../schema/json'
 import { numberText } from '../../../schema/numberText'
 import { NUMBERS, numberForm, shownStyle } from '../../numbers'
 import { BULLETS, FORMER_BULLETS } from '../names'
-import { child, type Element, lookUp, numberOf, valueIn } from './elements'
+import { child, type Element, isOn, lookUp, numberOf, valueIn } from './elements'
 import { type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import type { StyleTable } from './styles'
 
@@ -17,6 +17,8 @@ interface Level {
   style: string
   look: RunProps
   para: ParaProps
+  /** It repeats the numbers of the levels above as 1, 2, 3, whatever their own form is. */
+  isLegal: boolean
 }
 
 interface Numbered {
@@ -84,6 +86,7 @@ function readLevel(element: Element): [number, Level] {
       style: valueIn(element, 'pStyle'),
       look: readRunProps(child(element, 'rPr'), {}), // its font is that of a sign
       para: readParaProps(child(element, 'pPr')),
+      isLegal: isOn(child(element, 'isLgl')),
     },
   ]
 }
@@ -129,16 +132,17 @@ export class ListCounter {
     const isBullet = at !== undefined && (at.format === 'bullet' || at.format === 'none')
     const number = isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1)
     const counts = [...(this.counts.get(list?.definition ?? '') ?? [])]
+    const formats = formatsOf(list, level)
     return {
       numId,
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
       numbered: () =>
-        isBullet || !at ? '' : headingForm(list, level, this.onScreen(at.text, list, level, counts)),
+        isBullet || !at ? '' : headingForm(formats, level, this.onScreen(at.text, list, level, counts)),
       look: at?.look ?? {},
       para: at?.para ?? {},
-      isShown: !at || isBullet || isShown(at),
+      isShown: !at || isBullet || isShown(at, formats),
       number,
       isMultilevel: /%1.*%2/.test(at?.text ?? ''),
       styleIn: isBullet
@@ -159,9 +163,8 @@ export class ListCounter {
     shown.length = level + 1
     return text.replace(/%(\d)/g, (place, digit) => {
       const at = Number(digit) - 1
-      const { format = 'decimal', start = 1 } = list?.levels.get(at) ?? {}
-      const number = counts[at] ?? start
-      return shown[at] === number ? place : numberText(format, number)
+      const number = counts[at] ?? list?.levels.get(at)?.start ?? 1
+      return shown[at] === number ? place : numberText(formatsOf(list, level)[at] ?? 'decimal', number)
     })
   }
 
@@ -245,18 +248,25 @@ function numberStyle(
   return isUsual && own ? own : numberForm(form) ? form : (own ?? null)
 }
 
+/** Those of the levels down to that one, as it shows them. */
+function formatsOf(list: Numbered | undefined, level: number): string[] {
+  const isLegal = list?.levels.get(level)?.isLegal
+  return Array.from({ length: level + 1 }, (_, i) => {
+    const { format = 'decimal' } = list?.levels.get(i) ?? {}
+    return isLegal && format !== 'decimalZero' ? 'decimal' : format
+  })
+}
+
 /** "1|decimal,lowerLetter|%1.%2)": the level, the formats down to it, and what it shows. */
-const headingForm = (list: Numbered | undefined, level: number, text: string) =>
-  [level, Array.from({ length: level + 1 }, (_, i) => list?.levels.get(i)?.format ?? 'decimal'), text].join(
-    '|',
-  )
+const headingForm = (formats: readonly string[], level: number, text: string) =>
+  [level, formats, text].join('|')
 
 /** A single number between words or signs. */
 const LABEL = /^([^%]*)%\d([^%]*?)\s*$/
 
 /** Whether lists here show their numbers as that level does. */
-function isShown({ format, text }: Level): boolean {
-  if (/%1.*%2/.test(text)) return format === 'decimal' && !/\p{L}/u.test(text)
+function isShown({ format, text }: Level, formats: readonly string[]): boolean {
+  if (/%1.*%2/.test(text)) return formats.every(one => one === 'decimal') && !/\p{L}/u.test(text)
   const [, before, after] = LABEL.exec(text) ?? []
   if (before === undefined) return false
   return (format === 'decimal' && !before && !after) || numberForm(before + format + after) !== null

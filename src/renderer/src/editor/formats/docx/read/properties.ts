@@ -8,11 +8,13 @@ import {
   type Element,
   firstBelow,
   hundredths,
+  isLine,
   isOn,
   lengthOf,
   lookUp,
   numberOf,
   pixels,
+  shadeOf,
   valueIn,
 } from './elements'
 
@@ -32,10 +34,13 @@ export interface RunProps {
   smallCaps?: boolean
   rtl?: boolean
   vert?: string
+  /** '' for the automatic one, which is black or white by its ground. */
   color?: string
   /** With "~" at its end when it is a shade or tint. */
   themeColor?: string
-  highlight?: string
+  highlight?: string // '' for none, as with the next
+  shade?: string
+  hasFrame?: boolean
   size?: number // points
   sizeCs?: number
   font?: string
@@ -43,9 +48,11 @@ export interface RunProps {
 }
 
 export interface ParaProps {
-  shading?: string
+  shading?: string // '' for none
   border?: 'box' | 'bottom' | 'top' | 'none'
   borderLine?: string // "1.5 #c55a11"
+  /** It has borders beside those of `border`. */
+  hasOtherLines?: boolean
   jc?: string
   bidi?: boolean
   pageBreakBefore?: boolean
@@ -165,15 +172,19 @@ const RUN_READERS: Record<string, RunReader> = {
     props.u = style !== 'none'
     props.uStyle = lookUp(UNDERLINE_STYLES, style)
   },
+  bdr: (props, element) => {
+    props.hasFrame = isLine(element)
+  },
   vertAlign: (props, element) => {
     props.vert = attribute(element, 'val')
   },
   color: (props, element) => {
-    const color = colorOf(attribute(element, 'val'))
+    const value = attribute(element, 'val')
+    const color = value === 'auto' ? '' : colorOf(value)
     const themeColor = attribute(element, 'themeColor')
     const isMixed = attribute(element, 'themeShade') || attribute(element, 'themeTint')
-    if (color) props.color = color
-    if (themeColor) props.themeColor = themeColor + (isMixed ? '~' : '')
+    if (color !== undefined) props.color = color
+    props.themeColor = themeColor && themeColor + (isMixed ? '~' : '')
   },
   rFonts: (props, element, theme) => {
     const [font, fontCs] = [
@@ -198,20 +209,20 @@ export function readRunProps(rPr: Element, theme: ThemeFonts): RunProps {
   else if (isOn(child(rPr, 'outline'))) props.effect = 'outline'
   else if (child(rPr, 'glow')) props.effect = 'glow'
   const marker = valueIn(rPr, 'highlight')
-  const isMarked = marker && marker !== 'none'
-  const highlight = isMarked ? lookUp(HIGHLIGHTS, marker) : colorOf(attribute(child(rPr, 'shd'), 'fill'))
-  if (highlight) props.highlight = highlight
+  const highlight = marker === 'none' ? '' : lookUp(HIGHLIGHTS, marker)
+  const shade = shadeOf(child(rPr, 'shd'))
+  if (highlight !== undefined) props.highlight = highlight
+  if (shade !== undefined) props.shade = shade
   return props
 }
 
 const SIDES = ['top', 'bottom', 'left', 'right'] as const
 
-function borderOf(pBdr: XmlElement): ParaProps['border'] {
-  const [top, bottom, left, right] = SIDES.map(
-    side => !['', 'none', 'nil'].includes(valueIn(pBdr, side)) || undefined,
-  )
-  if (top && bottom && left && right) return 'box'
-  return bottom ? 'bottom' : top ? 'top' : 'none'
+function borderOf(pBdr: XmlElement): Pick<ParaProps, 'border' | 'hasOtherLines'> {
+  const lines = [...SIDES, 'between', 'bar'].filter(side => isLine(child(pBdr, side)))
+  const isBox = SIDES.every(side => lines.includes(side))
+  const border = isBox ? 'box' : (['bottom', 'top'] as const).find(side => lines.includes(side))
+  return { border: border ?? 'none', hasOtherLines: lines.length > (isBox ? 4 : border ? 1 : 0) }
 }
 
 /** How wide in points and in what colour; nothing for the thin black one. */
@@ -253,8 +264,8 @@ const PARA_READERS: Record<string, ParaReader> = {
   suppressLineNumbers: switchOf('suppressLineNumbers'),
   contextualSpacing: switchOf('isClose'),
   widowControl: element => ({ noWidow: !isOn(element) }),
-  shd: element => ({ shading: colorOf(attribute(element, 'fill')) }),
-  pBdr: element => ({ border: borderOf(element), borderLine: borderLineOf(element) }),
+  shd: element => ({ shading: shadeOf(element) }),
+  pBdr: element => ({ ...borderOf(element), borderLine: borderLineOf(element) }),
   jc: element => ({ jc: attribute(element, 'val') }),
   spacing: element => {
     const line = numberOf(attribute(element, 'line'))

@@ -518,8 +518,90 @@ test.each([
     ),
     ['أشكال أو مربعات نص (2)', LIMITS.boxPlaces],
   ],
+  [
+    p(`<w:r><w:ruby><w:rt>${r('how')}</w:rt><w:rubyBase>${r('a')}</w:rubyBase></w:ruby></w:r>`),
+    [LIMITS.rubyText],
+  ],
+  [`${p(r('a'))}<w:altChunk/>`, [LIMITS.otherFiles]],
+  [p(r('a'), '<w:pBdr><w:left w:val="single"/></w:pBdr>'), [LIMITS.borderLines]],
+  [p(r('a'), '<w:pBdr><w:left w:val="nil"/><w:bottom w:val="single"/></w:pBdr>'), []],
+  [p(r('a', '<w:bdr w:val="single"/>')), [LIMITS.borderLines]],
 ])('a limit is named where the file meets it: %#', async (body, expected) => {
   expect((await read(body)).warnings).toEqual(expected)
+})
+
+const shade = (pattern: string, color: string, fill: string) =>
+  `<w:shd w:val="${pattern}" w:color="${color}" w:fill="${fill}"/>`
+const cellOf = (shading: string, inner: string) =>
+  `<w:tbl><w:tr><w:tc><w:tcPr>${shading}</w:tcPr>${inner}</w:tc></w:tr></w:tbl>`
+const BLACK = shade('clear', 'auto', '000000')
+const colored = `<w:style w:type="paragraph" w:styleId="S"><w:pPr>${BLACK}</w:pPr><w:rPr><w:color w:val="0000FF"/><w:highlight w:val="yellow"/></w:rPr></w:style>`
+const AUTOMATIC = '<w:color w:val="auto"/><w:highlight w:val="none"/>'
+const inBox = (style: string, fill: string) =>
+  `<w:r><w:drawing><wps:wsp><wps:spPr><a:solidFill><a:srgbClr val="${fill}"/></a:solidFill></wps:spPr>${style}<wps:txbx><w:txbxContent>${p(r('a'))}</w:txbxContent></wps:txbx></wps:wsp></w:drawing></w:r>`
+const LIGHT_FONT = '<wps:style><a:fontRef><a:schemeClr val="lt1"/></a:fontRef></wps:style>'
+
+test.each([
+  ['in a black cell', cellOf(BLACK, p(r('a'))), ['#000000', '#ffffff']],
+  ['with a colour of its own', cellOf(BLACK, p(r('a', '<w:color w:val="FF0000"/>'))), ['#000000', '#ff0000']],
+  [
+    'in a cell full of its pattern',
+    cellOf(shade('solid', 'auto', 'auto'), p(r('a'))),
+    ['#000000', '#ffffff'],
+  ],
+  ['on a pattern', p(r('a'), shade('pct20', 'auto', 'FFFFFF')), ['#cccccc', undefined]],
+  [
+    'in a light paragraph of a black cell',
+    cellOf(BLACK, p(r('a'), shade('clear', 'auto', 'FFFF00'))),
+    ['#000000', '#ffff00', undefined],
+  ],
+  ['marked on black', p(r('a', '<w:highlight w:val="yellow"/>'), BLACK), ['#000000', '#ffff00', undefined]],
+  ['as its style has it', p(r('a'), '<w:pStyle w:val="S"/>'), ['#000000', '#ffff00', '#0000ff']],
+  [
+    'without the ground, mark and colour of its style',
+    p(r('a', AUTOMATIC), `<w:pStyle w:val="S"/>${shade('clear', 'auto', 'auto')}`),
+    [undefined],
+  ],
+  ['in a black box', p(inBox('', '000000')), ['#000000', '#ffffff']],
+  ['in a blue shape with light text', p(inBox(LIGHT_FONT, '4472C4')), ['#4472c4', '#ffffff']],
+  ['in a white shape with light text', p(inBox(LIGHT_FONT, 'FFFFFF')), ['#ffffff', undefined]],
+])('text can be read on its ground: %s', async (_name, body, expected) => {
+  const { content } = await read(body, { 'styles.xml': `<w:styles>${colored}</w:styles>` })
+  const colors: unknown[] = []
+  const visit = ({ type, attrs = {}, marks = [], content = [] }: NodeJson) => {
+    const grounds = [attrs.backgroundColor, attrs.fill, attrs.shading]
+    colors.push(
+      ...grounds.filter(Boolean),
+      ...marks.flatMap(one => (one.type === 'highlight' ? one.attrs?.color : [])),
+    )
+    if (type === 'text') colors.push(marks.find(one => one.type === 'textStyle')?.attrs?.color)
+    content.forEach(visit)
+  }
+  visit(content)
+  expect(colors.map(color => color && String(color).toLowerCase())).toEqual(expected)
+})
+
+test('levels that count as 1.1 under Article I, and numbers such as 01', async () => {
+  const level = (at: number, format: string, shown: string, more = '') =>
+    `<w:lvl w:ilvl="${at}"><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${shown}"/></w:lvl>`
+  const articles = level(0, 'upperRoman', 'Article %1')
+  const parts = (more: string) => ({
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${articles}${level(1, 'decimalZero', 'Section %1.%2', more)}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+    'styles.xml':
+      '<w:styles><w:style w:type="paragraph" w:styleId="H"><w:name w:val="heading 1"/></w:style></w:styles>',
+  })
+  const heading = (at: number) =>
+    p(r('a'), `<w:pStyle w:val="H"/><w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="1"/></w:numPr>`)
+  const numbersOf = async (more: string) =>
+    (await read(heading(0) + heading(1), parts(more))).content.content.map(({ attrs }) => attrs?.numbered)
+  expect(await numbersOf('')).toEqual(['0|upperRoman|Article %1', '1|upperRoman,decimalZero|Section %1.%2'])
+  expect(await numbersOf('<w:isLgl/>')).toEqual([
+    '0|upperRoman|Article %1',
+    '1|decimal,decimalZero|Section %1.%2',
+  ])
+  const zero = `<w:numbering><w:abstractNum w:abstractNumId="0">${level(0, 'decimalZero', '%1.')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const { content, warnings } = await read(item('a'), { 'numbering.xml': zero })
+  expect([content.content[0].attrs?.listStyle ?? null, warnings]).toEqual([null, [LIMITS.numberForms]])
 })
 
 test("another program's controls around paragraphs are known for the file's sake, those around contents are none", async () => {

@@ -83,6 +83,8 @@ export interface Reading {
   table: OpenTable | null
   /** What the table's style gives the text of the cell being read. */
   cell: Pick<CellStyle, 'para' | 'run'> | null
+  /** The ground of the cell or box being read is so dark that text without a colour is white. */
+  isOnDark: boolean
   /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
   depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]

@@ -132,7 +132,7 @@ export function baseLook(table: StyleTable, id: string, mostlyRtl: boolean): Bas
   return {
     font: font ?? 'Times New Roman',
     size: size ?? 10,
-    color: run.color,
+    color: run.color || undefined,
     themeColor: run.themeColor,
     bold: Boolean(b),
     italic: Boolean(i),

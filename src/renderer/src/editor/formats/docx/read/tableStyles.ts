@@ -1,7 +1,7 @@
 // Table styles of Word files: what a style gives each cell by its place, so that the cells can have it as their own.
 
 import { attribute, childrenNamed, type XmlElement } from '../../../../office'
-import { child, colorOf, type Element, isTrue, numberOf, valueIn } from './elements'
+import { child, type Element, isTrue, numberOf, shadeOf, valueIn } from './elements'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import type { Reading } from './reading'
 
@@ -124,7 +124,7 @@ export class TableStyle {
       const cell = child(element, 'tcPr')
       lines(child(cell, 'tcBorders'), edges)
       const shade = child(cell, 'shd')
-      if (shade) look.fill = colorOf(attribute(shade, 'fill'))
+      if (shade) look.fill = shadeOf(shade)
       look.vAlign = valueIn(cell, 'vAlign') || look.vAlign
     }
     for (const style of this.chain) {

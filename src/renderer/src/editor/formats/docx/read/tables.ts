@@ -3,8 +3,20 @@ import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
 import { readInner } from './blocks'
-import { child, colorOf, type Element, isOn, lookUp, numberOf, pixels, valueIn } from './elements'
+import {
+  child,
+  colorOf,
+  type Element,
+  isLine,
+  isOn,
+  lookUp,
+  numberOf,
+  pixels,
+  shadeOf,
+  valueIn,
+} from './elements'
 import { blockRevision } from './inline'
+import { isDark } from './marks'
 import type { Reading } from './reading'
 import { withOwnLook } from './tableLooks'
 import { CELL_SIDES, type CellStyle, cellPadding, TableStyle } from './tableStyles'
@@ -205,25 +217,28 @@ function cellNode(
   const height = child(child(row.element, 'trPr'), 'trHeight')
   const cellHeight = Math.round(pixels(attribute(height, 'val')) ?? 0)
   const properties = child(element, 'tcPr')
+  const lines = child(properties, 'tcBorders')
+  if (['tl2br', 'tr2bl'].some(name => isLine(child(lines, name)))) reading.limits.add('borderLines')
   const look = style?.cell({ row: at, rows, column, columns: span }, row.element)
-  const { cell: around, cellWidth } = reading
+  const fill = (shadeOf(child(properties, 'shd')) ?? look?.fill) || undefined
+  const { cell: around, cellWidth, isOnDark } = reading
   const isMeasured = covered.length === span && !covered.includes(0)
   reading.cell = look ?? null
+  if (fill) reading.isOnDark = isDark(fill)
   reading.cellWidth = isMeasured ? Math.max(0, sumOf(covered) - sides) : cellWidth
   const blocks = element ? readInner(element, reading) : []
-  Object.assign(reading, { cell: around, cellWidth })
+  Object.assign(reading, { cell: around, cellWidth, isOnDark })
   settleSpace(blocks, reading)
-  const shade = child(properties, 'shd')
   const node: NodeJson = {
     type: 'tableCell',
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
       rowspan: rows > 1 ? rows : undefined,
       colwidth: isMeasured ? covered : undefined,
-      backgroundColor: shade ? colorOf(attribute(shade, 'fill')) : look?.fill,
+      backgroundColor: fill,
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
-      borders: element ? cellBorders(child(properties, 'tcBorders'), rtl, look, borders) : NO_BORDERS,
+      borders: element ? cellBorders(lines, rtl, look, borders) : NO_BORDERS,
       ...(cellHeight > 0 && {
         cellHeight,
         heightRule: attribute(height, 'hRule') === 'exact' ? 'exact' : 'atLeast',
