@@ -2,6 +2,7 @@
 import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { breakInside } from './pageBreak'
 
@@ -131,6 +132,23 @@ function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
   if (own.length) tr.setStoredMarks(storedMarks)
 }
 
+/**
+ * Alone in its cell, a paragraph has only the space that it is given. In Word files from other programs its lines keep to
+ * that when they become two: the space of other text is none of theirs.
+ */
+function keepClose(tr: Transaction): void {
+  const { selection, storedMarks } = tr
+  const { $from } = selection
+  const cell = $from.node(-1)
+  if (!cell?.type.spec.tableRole || cell.childCount !== 2) return
+  const start = $from.start(-1)
+  cell.forEach(({ type, attrs }, offset) => {
+    for (const name of ['spaceBefore', 'spaceAfter'])
+      if (type.name === 'paragraph' && attrs[name] == null) tr.setNodeAttribute(start + offset, name, 0)
+  })
+  tr.setStoredMarks(storedMarks)
+}
+
 /** The text under a heading is not centred with it, and its letters look like text, in the font of the heading's. */
 function beginText(tr: Transaction): void {
   const { $from } = tr.selection
@@ -153,6 +171,7 @@ export const ParagraphFormat = Extension.create({
         const done = frameworkCommands.splitBlock(options)(props)
         if (!done || !dispatch) return done
         clearOwnAttributes(tr, parentOffset === 0)
+        if (layoutOf(props.editor)?.fullPages) keepClose(tr)
         if (parent.type.name === 'heading') beginText(tr)
         return done
       },

@@ -2,6 +2,8 @@
 import type { Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { afterEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { setReferenceContext } from '../references'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
@@ -132,6 +134,19 @@ test('Enter takes along what belongs to every paragraph, and leaves what belongs
     expect(kept).toMatchObject({ ...own, ...shared })
     expect(added).toMatchObject({ ...shared, dropCap: null, caption: null, gen: null, pageBreakBefore: null })
   }
+})
+
+test.each([true, false])('lines of a cell stand as close as one, in files of others alone: %s', fullPages => {
+  const cell: NodeJson = { type: 'tableCell', content: [p('abc', { spaceAfter: 5 })] }
+  const editor = open({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }, p('def'))
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fullPages }) })
+  for (const caret of [7, 16]) {
+    select(editor, caret)
+    press(editor, 'Enter')
+  }
+  const spaces = attrsOf(editor).map(({ spaceBefore, spaceAfter }) => [spaceBefore, spaceAfter])
+  const inCell = [fullPages ? 0 : null, 5]
+  expect(spaces).toEqual([inCell, inCell, [null, null], [null, null]])
 })
 
 test('the text under a title is neither centred nor as large', () => {

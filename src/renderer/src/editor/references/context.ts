@@ -10,11 +10,12 @@ import { cleanNotes, collectNotes, formatNumber } from './model/notes'
 import type { CitationSource } from './model/sources'
 import { readSources, writeSource } from './sourceStore'
 
-/** The part of the document's layout settings that references read. */
+/** The part of the document's layout settings that its text reads. */
 export interface ReferenceLayout {
   notes?: unknown
   citationStyle?: unknown
   pageNumberStart?: number
+  fullPages?: boolean
 }
 
 export interface ReferenceContext {
