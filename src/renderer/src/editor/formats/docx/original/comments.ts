@@ -79,6 +79,39 @@ export class CommentPatch {
     return comments.filter(one => found.has(paragraphOf(one))).map(one => attribute(one, 'id'))
   }
 
+  /** Those of the kept ones that would mark other words in this text than here: theirs came into another paragraph. */
+  astray(written: NodeJson): string[] {
+    if (!this.kept.size) return []
+    const [there, here] = [written, this.context.input.doc].map(doc => this.wordsUnder(doc))
+    return [...this.file.reading.comments].flatMap(([number, { id }]) => {
+      const place = this.kept.get(id)
+      const [is, wanted] = [there, here].map(words => (place === undefined ? undefined : words.get(place)))
+      if (!wanted || is?.text === wanted.text) return []
+      // One that was copied with its words marks them once: its range would hold all that is between.
+      const isCopied = wanted.end - wanted.start > wanted.text.length
+      return is && isCopied && wanted.text.includes(is.text) ? [] : number
+    })
+  }
+
+  private wordsUnder(doc: NodeJson): Map<number, { text: string; start: number; end: number }> {
+    const words = new Map<number, { text: string; start: number; end: number }>()
+    let end = 0
+    const visit = ({ text = '', marks = [], content = [] }: NodeJson) => {
+      const letters = text.replace(/\s+/g, '')
+      const start = end
+      end += letters.length
+      for (const { type, attrs } of letters ? marks : []) {
+        const place = type === 'comment' ? this.kept.get(attrs?.id) : undefined
+        if (place === undefined) continue
+        const before = words.get(place)
+        words.set(place, { text: (before?.text ?? '') + letters, start: before?.start ?? start, end })
+      }
+      content.forEach(visit)
+    }
+    visit(doc)
+    return words
+  }
+
   /** Without the marks of comments that are gone. */
   text(element: XmlElement): XmlElement {
     if (!this.gone.size) return element

@@ -19,10 +19,10 @@ const OWN: Record<string, readonly string[]> = {
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}
 
-/** A table can be written anew only together with these comments, by Word's numbers. */
+/** The text can be written only together with these comments, by Word's numbers. */
 export class CommentsInWay extends Unpatchable {
   constructor(readonly comments: readonly string[]) {
-    super('comments in a changed table')
+    super('comments in a changed text')
   }
 }
 

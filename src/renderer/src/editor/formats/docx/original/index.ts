@@ -106,6 +106,8 @@ async function patchedOnce(
   )
   const again = await readAgain(file, document)
   if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
+  const astray = comments.astray(again)
+  if (astray.length) throw new CommentsInWay(astray)
   const source = archive.text(main)!
   const xml = changedXml(source, file.document, document)
   pack.addPart(main, xml === source ? archive.bytes(main)! : xml, wordType(`${kind}.main`))

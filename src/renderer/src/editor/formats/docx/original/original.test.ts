@@ -465,6 +465,38 @@ test.each([
   expect(text.replace(/<[^>]*>/g, '')).toBe(inside)
 })
 
+test('a comment stays on its words when these come into another paragraph', async () => {
+  const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
+  const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
+  const first = await changed(
+    wordFile(p(words('Rent')), p(words('Keys')), CLAUSE),
+    ({ content }) => {
+      content[0].content = [
+        marked(`${START} and is due within `),
+        marked('seven days', 'c'),
+        marked(' from today'),
+      ]
+    },
+    {},
+    [thread],
+  )
+  const commented = async (change: (lines: NodeJson[], parts: NodeJson[]) => unknown) => {
+    const { bytes, xml } = await changed(first.bytes, ({ content }) => change(content, content[0].content!))
+    expect(xml).toContain('w:val="Clause"')
+    const { content, comments } = await readDocx(bytes)
+    expect(comments).toMatchObject([{ text: 'Look' }])
+    const found = content.content.flatMap(line => line.content ?? []).filter(({ marks }) => marks?.length)
+    return found.map(({ text }) => text).join('|')
+  }
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+  const divided = await commented((lines, [before, ...rest]) =>
+    lines.splice(0, 1, line(marked(START)), line({ ...before, text: ' and is due within ' }, ...rest)),
+  )
+  const joined = await commented((lines, parts) => lines.splice(0, 2, line(marked('Keys '), ...parts)))
+  const copied = await commented((lines, parts) => lines.push(line(...parts)))
+  expect([divided, joined, copied]).toEqual(['seven days', 'seven days', 'seven days'])
+})
+
 test('a line that is divided before its page break leaves the rest of the file as it was', async () => {
   const ending = p(`${words('Last line')}<w:r><w:br w:type="page"/></w:r>`)
   const { xml } = await changed(wordFile(CONTROL, ending, p(words('New page'))), doc => {

@@ -128,10 +128,11 @@ export interface FileWithSources extends WordFile {
   sources: Sources
 }
 
-/** The document that another text of the file makes, but for its pictures. */
+/** The document that another text of the file makes, but for its pictures. Comments of the file keep their ids. */
 export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
   const again = { ...file, document, body: bodyOf(document) ?? file.body }
-  return readText(again, prepare(again, () => '').reading)
+  const { reading } = prepare(again, () => '')
+  return readText(again, { ...reading, comments: file.reading.comments })
 }
 
 /** For a file that is written again: also tells what each part of the document came from. Pictures have signs for addresses. */
