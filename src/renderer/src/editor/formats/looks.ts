@@ -21,6 +21,18 @@ export interface RunStyle {
   size?: number // points
 }
 
+/** How bright the eye finds red, green and blue. */
+const BRIGHTNESS = [0.3, 0.59, 0.11]
+const DARK = 62 // of 255
+
+/** Whether other programs show text without a colour in white on that ground. */
+export function isDark(ground: string): boolean {
+  const parts = hexColor(ground)?.match(/../g)
+  return parts
+    ? parts.reduce((sum, part, i) => sum + Number.parseInt(part, 16) * BRIGHTNESS[i], 0) < DARK
+    : false
+}
+
 export const CODE_FONT = 'Consolas'
 const HIGHLIGHT = 'FFFF00'
 /** Within the document a link names a bookmark. */

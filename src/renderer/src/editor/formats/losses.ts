@@ -1,7 +1,6 @@
 // What a file of each kind cannot keep of a document, and what others show otherwise, named for the people who save it.
 
 import { lookOf } from '../../pictures'
-import { luminance } from '../../themes'
 import { cleanDesign } from '../design'
 import { isMergeNode } from '../mailings/model/mergeNodes'
 import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
@@ -10,7 +9,7 @@ import { cleanNotes } from '../references/model/notes'
 import { type TableKind, tableSpecOf } from '../references/model/tables'
 import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
-import { hasRtlLetters, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
+import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
 import { sectionsOf, textWidth } from './sections'
@@ -158,10 +157,7 @@ const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
   return inColumns.length > 0 || kinds.has('columnBreak')
 }
 
-const DARK = 0.05 // luminance below which LibreOffice writes white
-
-const isOnDark = ({ attrs }: NodeJson) =>
-  /^#[0-9a-f]{6}$/i.test(attrs?.shading ?? '') && luminance(attrs?.shading) < DARK
+const isOnDark = ({ attrs }: NodeJson) => isDark(attrs?.shading ?? '')
 
 /** LibreOffice has them at the left of every text from a Word file, and none to be seen beside a dark paragraph. */
 const hasLineNumbers: Feature = ({ doc, layout }, _kinds, extension) =>

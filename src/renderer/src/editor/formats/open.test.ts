@@ -12,7 +12,7 @@ import { node, p } from './testing/everything'
 import { readTxt } from './textReading'
 import { writeHtml } from './webPage'
 import { readHtml } from './webPageReading'
-import { xlsxDocument } from './workbookTables'
+import { tableNode, xlsxDocument } from './workbookTables'
 
 const bytes = (...parts: (string | number[])[]) =>
   new Uint8Array(
@@ -151,6 +151,25 @@ describe('workbooks', () => {
     })
     expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']], truncated: true }])
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
+  })
+
+  test('words can be read on a dark cell, whose colour of text is not read', () => {
+    const cellWith = (fill?: string) => ({
+      text: 'a',
+      bold: false,
+      italic: false,
+      fill,
+      colspan: 1,
+      rowspan: 1,
+    })
+    const grid = {
+      rows: [[cellWith('#1F4E79'), cellWith('#FFF2CC'), cellWith()]],
+      columns: 3,
+      truncated: false,
+    }
+    const [row] = tableNode(grid, 0, 1).content!
+    const marks = row.content!.map(({ content }) => content![0].content![0].marks?.[0].attrs?.color)
+    expect(marks).toEqual(['#ffffff', undefined, undefined])
   })
 
   test('a merged area is cut where its table ends, and rows that it covers whole are not counted', () => {

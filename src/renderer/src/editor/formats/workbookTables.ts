@@ -7,9 +7,11 @@ import {
   MAX_ROWS_PER_SHEET,
   type SheetGrid,
 } from '../../office/workbookRows'
+import { contrast } from '../../themes'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import type { ParsedDocument } from './records'
 
+const [BLACK, WHITE] = ['#000000', '#ffffff']
 const WIDE_SHEET_COLUMNS = 6
 /** A page holds about so many rows of one line, and a table there does not go on over its end. */
 const ROWS_PER_TABLE = { portrait: 34, landscape: 22 }
@@ -49,6 +51,9 @@ export function tableNode({ rows, columns }: SheetGrid, first: number, end: numb
 function cellNode(cell: GridCell | undefined, colspan: number): NodeJson {
   const { text = '', bold, italic, fill, covered } = cell ?? {}
   const marks: MarkJson[] = [...(bold ? [{ type: 'bold' }] : []), ...(italic ? [{ type: 'italic' }] : [])]
+  // Colours of text are not read, and black would be lost on a dark ground.
+  if (fill && contrast(fill, WHITE) > contrast(fill, BLACK))
+    marks.push({ type: 'textStyle', attrs: { color: WHITE } })
   const attrs = { ...(colspan > 1 && { colspan }), ...(fill && !covered && { backgroundColor: fill }) }
   const paragraph: NodeJson = text
     ? { type: 'paragraph', content: [{ type: 'text', text, ...(marks.length && { marks }) }] }

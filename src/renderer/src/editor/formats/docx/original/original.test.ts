@@ -525,3 +525,21 @@ test('a heading of a level that the file has no style for looks like one, here a
   const styles = openArchive(bytes).text('word/styles.xml')!
   expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
 })
+
+test('a place to fill in stays a field until it is filled', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const prompt = `${mark('begin')}<w:r><w:instrText>MACROBUTTON NoMacro [Your address]</w:instrText></w:r>${mark('end')}`
+  const file = wordFile(p(`${words('To ')}${prompt}${words(' in May')}`))
+  const textIn = async (bytes: Uint8Array) => textOf((await readDocx(bytes)).content)
+  const later = await changed(file, doc => replace(doc, 'May', 'June'))
+  expect(later.xml).toContain(prompt)
+  expect(await textIn(later.bytes)).toBe('To [Your address] in June')
+  for (const [from, to] of [
+    ['[Your address]', '1 Main Street'],
+    ['Your', 'Our'],
+  ]) {
+    const filled = await changed(file, doc => replace(doc, from, to))
+    expect(filled.xml).not.toContain('fldChar')
+    expect(await textIn(filled.bytes)).toBe('To [Your address] in May'.replace(from, to))
+  }
+})

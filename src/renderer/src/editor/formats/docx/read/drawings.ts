@@ -3,6 +3,7 @@ import { type Archive, attribute, elementsIn, pictureType, type XmlElement } fro
 import type { PictureCrop } from '../../../../pictures/crop'
 import { luminance } from '../../../../themes'
 import type { NodeJson } from '../../../schema/json'
+import { isDark } from '../../looks'
 import { BASE_LAYER } from '../names'
 import {
   allNamed,
@@ -16,7 +17,6 @@ import {
   numberOf,
   pixels,
 } from './elements'
-import { isDark } from './marks'
 import type { Reading } from './reading'
 
 type Attrs = Record<string, any>

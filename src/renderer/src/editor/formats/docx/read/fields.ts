@@ -5,6 +5,7 @@ import { type GeneratedTableSpec, newTableId } from '../../../references/model/t
 import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
 import { lookUp } from './elements'
+import { symbolOf } from './symbols'
 
 /** The table of contents is a node of its own; the other tables are paragraphs that carry their description. */
 export type TableField =
@@ -216,3 +217,15 @@ export function tableSpecFor(instruction: string): TableField | null {
       return null
   }
 }
+
+/** What a field shows that has no result in the file: Word takes the words from its code. */
+export function textOfCode(code: string): string {
+  const words = /^\s*(?:MACROBUTTON|GOTOBUTTON)\s+\S+\s+(.*\S)/is.exec(code)?.[1]
+  if (words) return words
+  const [, number, font = ''] = /^\s*SYMBOL\s+(\w+)(?:.*\\f\s+"?([^"\\]+))?/is.exec(code) ?? []
+  return number ? symbolOf(Number(number), font.trim()) : ''
+}
+
+/** Numbers, formulas and bars that Word works out anew each time. */
+export const isWorkedOut = (code: string): boolean =>
+  /^\s*(LISTNUM|AUTONUM(LGL|OUT)?|EQ|DISPLAYBARCODE|MERGEBARCODE)\b/i.test(code)

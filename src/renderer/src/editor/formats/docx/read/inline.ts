@@ -7,7 +7,15 @@ import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject, isPicture } from './drawings'
 import { allNamed, child, type Element, firstBelow, isTrue, valueIn } from './elements'
-import { documentField, fieldNode, mergeFieldName, pageField, withResult } from './fields'
+import {
+  documentField,
+  fieldNode,
+  isWorkedOut,
+  mergeFieldName,
+  pageField,
+  textOfCode,
+  withResult,
+} from './fields'
 import { marksFor, rangeMarks, sameMarks, withAutomaticColor } from './marks'
 import { noteContent } from './notes'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
@@ -35,6 +43,8 @@ interface OpenField {
   nested: boolean
   node?: NodeJson
   result: string
+  /** Something stands in its place in the text. */
+  hasResult?: boolean
   href?: string
 }
 
@@ -186,6 +196,7 @@ class InlineReader {
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
   add(node: NodeJson, marks: readonly MarkJson[] = rangeMarks(this.reading)): void {
     if (this.isSilent) return
+    for (const field of this.openFields) field.hasResult = true
     const added = marks.length ? { ...node, marks: [...marks] } : node
     this.parts.at(-1)!.content.push(added)
     this.noteObject(added)
@@ -201,6 +212,7 @@ class InlineReader {
       for (const field of this.openFields) if (field.node) field.result += text
       return
     }
+    for (const field of this.openFields) field.hasResult = true
     const { content } = this.parts.at(-1)!
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
@@ -439,6 +451,9 @@ class InlineReader {
     if (field.nested && around) around.code += `{${field.code.trim()}}`
     else if (field.node) Object.assign(field.node, withResult(field.node, field.result))
     else if (!field.separated && !field.hiding) this.recognise(field, marks)
+    if (field.nested || field.hasResult || field.node || this.isSilent) return
+    this.addText(textOfCode(field.code), { marks, hasNumber: false })
+    if (isWorkedOut(field.code)) this.reading.limits.add('workedOut')
   }
 
   readRun(element: XmlElement): void {

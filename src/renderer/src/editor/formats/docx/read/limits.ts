@@ -14,6 +14,7 @@ export const LIMITS = {
   boxPlaces: 'حجم مربعات النص وموضعها',
   controls: 'عناصر التحكم',
   rubyText: 'كلمات النطق فوق النص',
+  workedOut: 'أرقام ومعادلات تحسبها حقول Word',
   otherFiles: 'النصوص المضمّنة من ملفات أخرى',
   borderLines: 'بعض خطوط الحدود',
 }

@@ -1,6 +1,7 @@
 // The marks of a run: what its look has beyond that of its paragraph, and the ranges that it lies in.
-import { luminance, safeFont } from '../../../../themes'
+import { safeFont } from '../../../../themes'
 import type { MarkJson } from '../../../schema/json'
+import { isDark } from '../../looks'
 import type { ParaProps, RunProps } from './properties'
 import type { Reading } from './reading'
 import { type BaseLook, complexScript } from './styles'
@@ -9,9 +10,6 @@ const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs
 
 const BLACK = '#000000'
 const WHITE = '#ffffff'
-const DARK = 0.05 // luminance of a ground below which Word writes white
-
-export const isDark = (ground: string): boolean => luminance(ground) < DARK
 
 /** With the colour that text without one has on its ground. */
 export function withAutomaticColor(run: RunProps, para: ParaProps, { isOnDark, isOwn }: Reading): RunProps {

@@ -68,6 +68,16 @@ test.each([
     'table rtl(tableRow(tableCell(paragraph(a)))) | table ltr(tableRow(tableCell(paragraph(b))))',
   ],
   [
+    'fields without a result show the words and signs of their code',
+    p(mark('begin') + code(' MACROBUTTON NoMacro [Your address] ') + mark('end') + r(', a')) +
+      p(
+        field('GOTOBUTTON b Page 4', '') +
+          field('SYMBOL 169', '') +
+          field('SYMBOL 97 \\f "Symbol" \\s 12', ''),
+      ),
+    'paragraph([Your address], a) | paragraph(Page 4©α)',
+  ],
+  [
     'hidden words and lines stay away, fields in them are read',
     p(r('a') + r('b', '<w:vanish/>')) +
       p(r('c', '<w:vanish/>'), '<w:rPr><w:vanish/></w:rPr>') +
@@ -522,6 +532,8 @@ test.each([
     p(`<w:r><w:ruby><w:rt>${r('how')}</w:rt><w:rubyBase>${r('a')}</w:rubyBase></w:ruby></w:r>`),
     [LIMITS.rubyText],
   ],
+  [p(field('LISTNUM', '')), [LIMITS.workedOut]],
+  [p(field('EQ \\f(1,2)', r('½'))), []],
   [`${p(r('a'))}<w:altChunk/>`, [LIMITS.otherFiles]],
   [p(r('a'), '<w:pBdr><w:left w:val="single"/></w:pBdr>'), [LIMITS.borderLines]],
   [p(r('a'), '<w:pBdr><w:left w:val="nil"/><w:bottom w:val="single"/></w:pBdr>'), []],
@@ -543,6 +555,7 @@ const LIGHT_FONT = '<wps:style><a:fontRef><a:schemeClr val="lt1"/></a:fontRef></
 
 test.each([
   ['in a black cell', cellOf(BLACK, p(r('a'))), ['#000000', '#ffffff']],
+  ['in a red cell', cellOf(shade('clear', 'auto', 'C00000'), p(r('a'))), ['#c00000', '#ffffff']],
   ['with a colour of its own', cellOf(BLACK, p(r('a', '<w:color w:val="FF0000"/>'))), ['#000000', '#ff0000']],
   [
     'in a cell full of its pattern',

@@ -68,11 +68,14 @@ const FONTS: Record<string, Record<string, string>> = {
 
 const PRIVATE = 0xf000
 
-/** The text of a `w:sym`. Without a character of its own it keeps the font's. */
-export function symbolText(element: Element): string {
-  const code = Number.parseInt(attribute(element, 'char'), 16)
+/** The text of a `w:sym`. */
+export const symbolText = (element: Element): string =>
+  symbolOf(Number.parseInt(attribute(element, 'char'), 16), attribute(element, 'font'))
+
+/** What a letter of a font shows. Without a character of its own it keeps the font's. */
+export function symbolOf(code: number, name: string): string {
   if (!(code > 0x1f && code <= 0xffff) || (code >= 0xd800 && code < 0xe000)) return ''
   const letter = String.fromCharCode(code >= PRIVATE && code <= PRIVATE + 0xff ? code - PRIVATE : code)
-  const font = attribute(element, 'font').toLowerCase()
+  const font = name.toLowerCase()
   return (Object.hasOwn(FONTS, font) && FONTS[font][letter]) || String.fromCharCode(code)
 }

@@ -2,6 +2,7 @@
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
+import { isDark } from '../../looks'
 import { readInner } from './blocks'
 import {
   child,
@@ -16,7 +17,6 @@ import {
   valueIn,
 } from './elements'
 import { blockRevision } from './inline'
-import { isDark } from './marks'
 import type { Reading } from './reading'
 import { withOwnLook } from './tableLooks'
 import { CELL_SIDES, type CellStyle, cellPadding, TableStyle } from './tableStyles'
