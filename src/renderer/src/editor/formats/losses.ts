@@ -7,6 +7,7 @@ import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
 import { type TableKind, tableSpecOf } from '../references/model/tables'
+import { isProtected } from '../review/protection'
 import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
 import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
@@ -338,6 +339,7 @@ const FEATURES = {
     (layout.pageNumberFormat === 'arabic' || (extension === 'rtf' && layout.pageNumberStart !== 1)),
   'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
   'حقول الدمج': hasMergeFields,
+  'تقييد التحرير': ({ layout }) => isProtected(layout.protection),
   // LibreOffice counts none in a file that it has only just opened.
   'عدد الكلمات': ({ doc }) => some(doc, ({ type, attrs }) => type === 'docField' && attrs?.kind === 'words'),
   // It turns the parts of an English date in an Arabic line.
@@ -370,6 +372,7 @@ const PLAIN: FeatureName[] = [
   'أرقام الأسطر',
   'عناصر التحكم',
   'حقول الدمج',
+  'تقييد التحرير',
 ]
 
 const RICH: FeatureName[] = [
@@ -382,6 +385,7 @@ const RICH: FeatureName[] = [
   'صور الرأس والتذييل',
   'عناصر التحكم',
   'حقول الدمج',
+  'تقييد التحرير',
   'توهج',
   'المحاذاة العمودية',
   'الرسومات (تُحفظ صورًا)',

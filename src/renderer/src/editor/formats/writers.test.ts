@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
+import { NO_PROTECTION } from '../review/protection'
 import { lossesIn } from './losses'
 import { odtBytes } from './odt'
 import { EVERYTHING, LAYOUT, mark, node, p, text } from './testing/everything'
@@ -25,6 +26,10 @@ test('what a file cannot keep is named', () => {
   expect(lostIn('docx')).toEqual(['مرفق'])
   expect(lostIn('odt')).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم', 'حقول الدمج'])
   expect(lostIn('txt')).toContain('الصور')
+  const layout = { ...LAYOUT, protection: { ...NO_PROTECTION, mode: 'readOnly' as const } }
+  const restricted = { ...EVERYTHING, layout }
+  expect(lostIn('odt', restricted)).toContain('تقييد التحرير')
+  expect(lostIn('docx', restricted)).toEqual([])
   const drawn = (kind: string, extension: string) =>
     lossesIn(extension, {
       ...EVERYTHING,

@@ -113,7 +113,8 @@ export function withReferenceValues(editor: Editor, doc: DocumentJson): Document
   const counts = new Map<string, number>()
   const cachedText: Record<string, (attrs: Record<string, any>) => string> = {
     noteRef: ({ id }) => noteLabels(editor).get(id) ?? '',
-    citation: attrs => citationText(editor, attrs),
+    // Its stop, which would go to the other end of the words in a line from right to left, keeps their side.
+    citation: attrs => citationText(editor, attrs).replace('et al.)', 'et al.\u200e)'),
     seqField: ({ label, format }) => {
       const number = (counts.get(label) ?? 0) + 1
       counts.set(label, number)

@@ -122,6 +122,16 @@ test('citations are numbered by first citation, on screen and in saved copies', 
   expect(saved?.map(node => node.attrs?.cached)).toEqual(shown)
 })
 
+test('in a file the stop of "et al." stays at its words, whatever side the line runs', () => {
+  const editor = openEditor([paragraph(cite('one'))])
+  const ydoc = new Y.Doc()
+  const authors = ['Smith', 'Brown', 'Lee', 'Gray'].map(last => ({ first: '', last }))
+  writeSource(ydoc, { ...emptySource(), tag: 'one', title: 'One', authors })
+  setReferenceContext(editor, { ydoc, layout: () => ({ citationStyle: 'mla' }) })
+  const [saved] = withReferenceValues(editor, jsonOf(editor)).content[0].content!
+  expect(saved.attrs?.cached).toBe('(Smith et al.\u200e)')
+})
+
 test('updating makes one table, and leaves what was typed between its rows', () => {
   const editor = openWithSources([paragraph(cite('one'), cite('two'))])
   const rows = rowsFor(editor, bibliography('المراجع'))
