@@ -599,6 +599,30 @@ test('with facing margins, the rows of a table stand with their lines in the mar
   expect(first.map((right, i) => right - last[i])).toEqual([110, 110])
 })
 
+test('with facing margins, text above a placed picture stands in the margins of its own page', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
+  const attrs = { src, posX: 300, posY: 500, wrapType: 'square', width: 200, height: 150 }
+  const placed = { type: 'image', attrs }
+  const { pages } = await openContent(
+    [
+      paragraph('one'),
+      { type: 'pageBreak' },
+      paragraph('two'),
+      { type: 'paragraph', content: [placed, ...text(words(30))] },
+    ],
+    { mirrorMargins: true, marginLeft: 150, marginRight: 60 },
+  )
+  expect(pages).toBe(2)
+  const [one, two] = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.doc-content > p')].slice(0, 2).map(line => {
+      const letters = document.createRange()
+      letters.selectNodeContents(line)
+      return Math.round(letters.getBoundingClientRect().left)
+    }),
+  )
+  expect(one - two).toBe(90)
+})
+
 test('with facing margins, a text box keeps its width, and the page border stands around the text', async () => {
   const box = { type: 'textBox', attrs: { float: 'right', width: 200 }, content: [paragraph('BOX')] }
   const sides = { top: true, right: true, bottom: true, left: true }

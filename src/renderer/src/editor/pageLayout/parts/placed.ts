@@ -3,7 +3,7 @@ import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { turnedRoom } from '../../insert'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
-import { div } from '../draw/bands'
+import { div, sideMargins } from '../draw/bands'
 import { nodeLook } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
@@ -128,17 +128,17 @@ function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, pag
 }
 
 /** A page that begins inside a block has its floats after the page's end in a paragraph, and else after the block. */
-function floatsInText({ flow, box }: Pass): Decoration[] {
+function floatsInText({ flow, box, layout }: Pass): Decoration[] {
   return [...flow.rooms].flatMap(([page, { inset, after, start = 0 }]) => {
     if (!inset && !after) return []
     const stretches = aboveNotes(flow, box, page)
     const place = inset ? 'inText' : after?.underFloats ? 'underFloats' : 'between'
-    const [left, right] = inset ? [-inset[0], -inset[1]] : [box.left, box.right]
+    const [left, right] = inset ? [-inset[0], -inset[1]] : sideMargins(layout, box, page)
     const draw = () => {
       const floats = document.createElement(inset ? 'span' : 'div')
       floats.className = inset ? 'pw-floats' : 'pw-floats page-widget'
       floats.contentEditable = 'false'
-      if (after) floats.style.margin = `0 ${-right}px 0 ${-left}px`
+      if (after) floats.style.margin = `0 ${-box.right}px 0 ${-box.left}px`
       floats.append(...floatsOf(stretches, box.textW, left, right, place))
       return floats
     }
@@ -182,15 +182,16 @@ export const placedPictures: PageContributor = {
       return { key: pageAnchor(page), draw }
     }
   },
-  aboveText: ({ flow, box }) => {
+  aboveText: ({ flow, box, layout }) => {
     if (!flow.rooms.size) return null
     return page => {
       const room = flow.rooms.get(page)
       if (!room || room.inset || room.after) return null
       const stretches = aboveNotes(flow, box, page)
+      const [left, right] = sideMargins(layout, box, page)
       return {
-        key: JSON.stringify(stretches),
-        draw: () => floatsOf(stretches, box.textW, box.left, box.right, 'above'),
+        key: JSON.stringify([stretches, left]),
+        draw: () => floatsOf(stretches, box.textW, left, right, 'above'),
       }
     }
   },
