@@ -114,13 +114,20 @@ const isTurnedInLine = (node: NodeJson) =>
   node.type === 'image' && Number(node.attrs?.rotate ?? 0) % 180 !== 0 && !isPlaced(node)
 const isBeside = ({ type, attrs }: NodeJson) => type === 'image' && /^(left|right)$/.test(String(attrs?.wrap))
 
+/** Whether a picture stands beside a text whose first line ends before it. */
+function besideLaterLine({ content = [] }: NodeJson, width: number): boolean {
+  const before = content.slice(0, Math.max(0, content.findLastIndex(isBeside)))
+  return before.reduce((sum, node) => sum + textOf(node).length, 0) * LETTER > 0.8 * width
+}
+
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
  * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width,
- * and formulas of an RTF file stand on their line.
+ * and formulas of an RTF file stand on their line. A picture beside the text begins there with its paragraph.
  */
-const hasMirrored: Feature = ({ doc, home }, _kinds, extension) =>
+const hasMirrored: Feature = ({ doc, layout, home }, _kinds, extension) =>
   some(doc, node => {
+    if (extension === 'rtf' && besideLaterLine(node, textWidth(layout))) return true
     if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
     if (extension === 'rtf' && drawingKind(node) === 'equation') return true
     const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
@@ -180,6 +187,13 @@ const hasSizedDigits: Feature = ({ doc, layout }) =>
 /** Word processors divide no words of a web page. */
 const hasHyphens: Feature = ({ doc, layout }) =>
   cleanHyphenation(layout.hyphenation).mode === 'auto' && /[a-z]{5}/i.test(textOf(doc))
+
+/** LibreOffice makes a washed-out picture paler. */
+const hasWatermark: Feature = ({ layout }, _kinds, extension) => {
+  const { watermark } = cleanDesign(layout)
+  if (![...WORD_FILES, ...RICH_FILES].includes(extension)) return Boolean(watermark)
+  return watermark?.kind === 'picture' && watermark.washout
+}
 
 const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
 const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
@@ -281,7 +295,7 @@ const FEATURES = {
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   أعمدة: hasColumns,
   'مربع نص': hasTextBox,
-  'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
+  'علامة مائية': hasWatermark,
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
   'حدود الصفحة': (input, kinds, extension) =>
     [...WORD_FILES, ...RICH_FILES].includes(extension)
@@ -411,6 +425,7 @@ const LOST: Record<string, readonly FeatureName[]> = {
 }
 
 const IN_WORD: FeatureName[] = [
+  'علامة مائية',
   'اتجاه النص',
   'تأثيرات الصورة',
   'مواضع الصور',
@@ -440,6 +455,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
   dotx: IN_WORD,
   odt: ['اتجاه النص', 'تأثيرات الصورة', 'حرف استهلالي', 'موضع الحواشي السفلية'],
   rtf: [
+    'علامة مائية',
     'اتجاه النص',
     'تأثيرات الصورة',
     'تكرار صفوف العنوان',

@@ -9,6 +9,7 @@ import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { withPlacedFormulas } from './formulas'
 import { lossesIn } from './losses'
 import { withShownMarks } from './numbers'
+import { withClosedTops } from './pageTops'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
 import { withCellLooks, withFittedTables } from './tableLooks'
@@ -38,7 +39,7 @@ async function richForm(input: SaveInput, kept: readonly string[]): Promise<Save
 
 async function officeForm(input: SaveInput): Promise<SaveInput> {
   const rich = await richForm(input, RICH_KEEPS)
-  return { ...rich, doc: withShownMarks(rich.doc) }
+  return { ...rich, doc: withClosedTops(withShownMarks(rich.doc)) }
 }
 
 const WRITERS: Record<string, Writer> = {

@@ -321,7 +321,7 @@ function boxStart(tag: string, side?: string): string {
     .replace(/--width: \w+; /, side ? `float: ${side}; ` : '')
     .replace(
       /border-color: ([^;"]*)(.*)/s,
-      (_, color, end) => `border: none${end}<tr><td style="border: 1px solid ${color}">`,
+      (_, color, end) => `border: none${end}<tr><td style="border: 1px solid ${color}; padding: 8px 12px">`,
     )
 }
 

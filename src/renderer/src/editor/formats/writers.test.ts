@@ -4,7 +4,7 @@ import { openArchive } from '../../office'
 import { NO_PROTECTION } from '../review/protection'
 import { lossesIn } from './losses'
 import { odtBytes } from './odt'
-import { EVERYTHING, LAYOUT, mark, node, p, text } from './testing/everything'
+import { EVERYTHING, LAYOUT, mark, node, PICTURE, p, text } from './testing/everything'
 import { writeDotx } from './writers'
 
 test('a template says that it is one and carries its sensitivity label', async () => {
@@ -156,6 +156,8 @@ test('page settings that other programs show otherwise are named', () => {
     [{ pageBorder: { ...pageBorder, style: 'triple', applyTo: 'all' } }, 'حدود الصفحة', ['odt']],
     [{ pageNumbers: true, pageNumberStart: 3 }, 'رقم الصفحة', ['rtf']],
     [{ pageNumbers: true, pageNumberFormat: 'arabic' }, 'رقم الصفحة', ['docx', 'rtf']],
+    [{ watermark: { kind: 'picture', src: PICTURE, washout: true } }, 'علامة مائية', ['docx', 'rtf']],
+    [{ watermark: { kind: 'text', text: 'x' } }, 'علامة مائية', []],
     [{ vAlign: 'center' }, 'المحاذاة العمودية', ['docx', 'odt', 'rtf']],
   ]
   for (const [settings, name, files] of cases) {

@@ -54,6 +54,7 @@ interface Place {
 
 /** The style of notes, which the part of styles holds. */
 export const NOTE_STYLE = 'Note'
+export const CAP_STYLE = 'LargeLetter'
 
 /** Whether two placed pictures take the text of the same line, if they stand on one page. */
 const isLevel = (a: Attrs, b: Attrs) =>
@@ -191,7 +192,7 @@ export class OdtBody {
     return (
       (stops.length ? `<style:tab-stops>${stops.join('')}</style:tab-stops>` : '') +
       (attrs.dropCap
-        ? `<style:drop-cap style:lines="${Number(attrs.dropLines) || 3}" style:distance="2pt"/>`
+        ? `<style:drop-cap style:lines="${Number(attrs.dropLines) || 3}" style:distance="2pt" style:style-name="${CAP_STYLE}"/>`
         : '')
     )
   }

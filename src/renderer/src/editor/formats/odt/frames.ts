@@ -60,7 +60,7 @@ function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height }: Attrs
     anchor: 'char',
     attributes: 'svg:y="0pt"',
     properties: joined([
-      `style:horizontal-pos="${wrap}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="paragraph"`,
+      `style:horizontal-pos="${wrap}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="line"`,
       `style:wrap="parallel" style:number-wrapped-paragraphs="no-limit" fo:margin-${wrap === 'left' ? 'right' : 'left'}="${GAP}pt"`,
     ]),
   }

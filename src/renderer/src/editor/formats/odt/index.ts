@@ -7,7 +7,7 @@ import { mostlyRtl } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
-import { NOTE_STYLE, OdtBody } from './body'
+import { CAP_STYLE, NOTE_STYLE, OdtBody } from './body'
 import { BOX_STYLE } from './frames'
 import { MARK_STYLE } from './lists'
 import { countingXml, type PageSide, pagesXml } from './pages'
@@ -188,6 +188,7 @@ function usualStyles(layout: SaveInput['layout']): string {
     ` fo:line-height="100%" text:number-lines="false"/><style:text-properties ${fontSize(10)}/></style:style>`,
     `<style:style style:name="${MARK_STYLE}" style:family="text"><style:text-properties ${fontSize(bodySize)}`,
     ` ${both('font-weight', 'normal')} ${both('font-style', 'normal')} fo:color="#000000"/></style:style>`,
+    `<style:style style:name="${CAP_STYLE}" style:family="text"><style:text-properties ${both('font-weight', 'bold')}/></style:style>`,
     '<style:style style:name="NoteNumber" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>',
     ...LINK_STYLES.map(
       name =>

@@ -213,7 +213,7 @@ function watermarkXml({ layout, addPicture }: PageFacts, styles: OdtStyles): str
   const picture = loadImage({ src: watermark.src })
   if (!picture) return ''
   const shown = width * (watermark.scale ? watermark.scale / 100 : 1)
-  const look = styles.name('graphic', joined([BEHIND, watermark.washout && 'draw:color-mode="watermark"']))
+  const look = styles.name('graphic', joined([BEHIND, watermark.washout && 'draw:image-opacity="30%"']))
   return [
     `<draw:frame text:anchor-type="char" draw:z-index="0" draw:style-name="${look}"`,
     ` svg:width="${pt(shown)}" svg:height="${pt((shown * picture.height) / picture.width)}">`,

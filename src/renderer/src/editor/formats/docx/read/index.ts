@@ -25,6 +25,7 @@ import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/
 import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../../../paragraph/sides'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { withOpenTops } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
@@ -116,7 +117,7 @@ async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJ
   settleReferences(doc)
   if (!reading.isOwn) keepListSides(doc)
   keepLeftToRight(doc)
-  return doc
+  return reading.isOwn ? withOpenTops(doc) : doc
 }
 
 /** A Word file beside the document that it makes. */

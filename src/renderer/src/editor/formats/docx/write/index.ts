@@ -9,6 +9,7 @@ import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../looks'
+import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { columnWidth, sectionsOf, textWidth } from '../../sections'
@@ -85,7 +86,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
 
   const design = designOf(layout)
   const sided = withDirections(withOwnTargets(input.doc), input.home)
-  const doc = withStyleAlignment(sided, layout.namedStyles ?? [])
+  const doc = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(

@@ -91,7 +91,8 @@ function placed(attrs: Attrs, shown: Size, drawing: string): string {
       ]
     : [
         `<wp:positionH relativeFrom="column"><wp:align>${side}</wp:align></wp:positionH>`,
-        `<wp:positionV relativeFrom="paragraph">${offset(0)}</wp:positionV>`,
+        // As on the page, one beside the text begins at the line in which it stands.
+        `<wp:positionV relativeFrom="${isBeside ? 'line' : 'paragraph'}">${offset(0)}</wp:positionV>`,
       ]
   const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [

@@ -41,6 +41,23 @@ test('every part of a full document is well-formed, and every relationship leads
   expect(archive.text('word/document.xml')).not.toMatch(/[\ue000-\uf8ff]/)
 })
 
+test('a heading that begins a page has no space above it, and comes back with that of its style', async () => {
+  const heading = (attrs = {}) => node('heading', { level: 1, ...attrs }, text('One'))
+  const content = [heading(), heading(), node('pageBreak', {}), heading(), heading({ pageBreakBefore: true })]
+  const input = { doc: { type: 'doc', content } as DocumentJson, layout: DEFAULT_LAYOUT, title: '', toc: [] }
+  const file = docxBytes(input)
+  const xml = openArchive(file).text('word/document.xml')!
+  const headings = [...xml.matchAll(/<w:pPr>(?:(?!<\/w:pPr>).)*Heading1.*?<\/w:pPr>/g)]
+  expect(headings.map(([properties]) => properties.includes('w:before="0"'))).toEqual([
+    true,
+    false,
+    true,
+    true,
+  ])
+  const read = (await readDocx(file)).content.content.filter(({ type }) => type === 'heading')
+  expect(read.map(({ attrs }) => attrs?.spaceBefore ?? null)).toEqual([null, null, null, null])
+})
+
 test('a file says how long its text is', () => {
   const figures = { pages: 2, words: 3, letters: 9, lettersAndBlanks: 11, paragraphs: 1 }
   const about = archiveOf([p('one two six')], {}, { figures }).text('docProps/app.xml')
