@@ -70,6 +70,8 @@ export class OdtBody {
   rtlPage = 0
   /** Where the text of a page begins, counted from the same side, and its width. */
   pageText = { start: 0, width: 0 }
+  /** What its columns have; one is as wide as the text. */
+  columns = { width: 0, gap: 0 }
   /** What the next block begins on. */
   private start: '' | 'page' | 'column' | PageSide = ''
   private readonly placed: Attrs[] = []
@@ -346,15 +348,24 @@ export class OdtBody {
     if (!picture) return ''
     const posX =
       this.rtlPage && typeof attrs.posX === 'number' ? this.rtlPage - attrs.posX - picture.width : attrs.posX
-    const { start, width } = this.pageText
     const around = {
-      before: posX - start,
-      after: start + width - posX - picture.width,
-      isFree: this.width === width,
+      ...this.roomAround(posX, picture.width),
       // In Arabic text, LibreOffice writes over one of two in a line unless it may write at both sides.
       isPaired: this.rtlPage > 0 && this.placed.filter(other => isLevel(other, attrs)).length > 1,
     }
     return pictureFrame({ ...attrs, posX, around }, picture, this.address(picture), this.styles)
+  }
+
+  /** In its column. */
+  private roomAround(posX: number, width: number) {
+    const { pageText, columns } = this
+    const step = columns.width + columns.gap
+    const last = Math.max(0, Math.round((pageText.width + columns.gap) / step) - 1)
+    const at = Math.min(last, Math.max(0, Math.floor((posX + width / 2 - pageText.start) / step)))
+    const before = posX - pageText.start - at * step
+    const after = columns.width - before - width
+    const reachesOver = (at > 0 && before < -columns.gap) || (at < last && after < -columns.gap)
+    return { before, after, isFree: this.width === columns.width && !reachesOver }
   }
 
   /** Adds a picture to the file. */

@@ -1,5 +1,6 @@
 // Frames of an OpenDocument text: pictures and text boxes, in their line, beside the text or at a place of the page.
 import { escapeXml } from '../../../office'
+import { CLEAR, LEAST_LINE } from '../../pageLayout/model/rooms'
 import type { LoadedImage } from '../pictures'
 import { joined, type OdtStyles, pt } from './styles'
 
@@ -16,13 +17,13 @@ interface Place {
   properties: string // of its style
 }
 
-const LEAST_ROOM = 60 // px, for words beside a picture
+const LEAST_ROOM = CLEAR + LEAST_LINE // px, for words beside a picture
 
 /** The room beside a placed picture. */
 interface Around {
   before: number // px
   after: number
-  isFree: boolean // not in a column or cell
+  isFree: boolean // not in a cell, nor over two columns
   isPaired: boolean // beside another one
 }
 

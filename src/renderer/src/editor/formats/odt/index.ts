@@ -83,6 +83,7 @@ const STARTS: Record<string, PageSide | ''> = { evenPage: 'Left', oddPage: 'Righ
 function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody, width: number): string {
   const { count, spacing, line, equal, widths } = columns
   body.width = count > 1 ? (width - spacing * (count - 1)) / count : width
+  body.columns = { width: body.width, gap: count > 1 ? spacing : 0 }
   const text = body.section(nodes, i === 0 ? '' : (STARTS[String(kind)] ?? 'page'))
   if (count < 2 || !text) return text
   const rtl = mostlyRtl(nodes)

@@ -59,7 +59,7 @@ export function liftsOf(boxes: readonly Box[], contentH: number, notes: number):
 }
 
 /** A narrower line would hold a word or two: no text stands there. */
-const LEAST_LINE = 130
+export const LEAST_LINE = 130
 
 /** `columns` are those of the text around the pictures. */
 export function stretchesOf(
