@@ -194,6 +194,17 @@ test('a shaded cell, a new row and a new column change the table alone', async (
   ])
 })
 
+test('the row after a deleted header gets none of the look that the style has for headers', async () => {
+  const look = '<w:tblLook w:val="04E0" w:firstRow="1" w:lastRow="1" w:firstColumn="1"/>'
+  const rows = ['Item', 'Rent', 'Water'].map(text => `<w:tr>${cell(text)}</w:tr>`).join('')
+  const file = wordFile(`<w:tbl><w:tblPr>${look}</w:tblPr>${rows}</w:tbl>`, p(words('Signed')))
+  const without = async (from: number) =>
+    (await changed(file, ({ content: [table] }) => table.content!.splice(from, 1))).xml
+  expect(await without(0)).toContain('w:val="04C0" w:firstRow="0" w:lastRow="1" w:firstColumn="1"')
+  expect(await without(1)).toContain(look)
+  expect(await without(2)).toContain('w:val="04A0" w:firstRow="1" w:lastRow="0" w:firstColumn="1"')
+})
+
 test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
   const file = wordFile(PLAN, CLAUSE)
   const saved = async (change: (doc: DocumentJson) => unknown) =>

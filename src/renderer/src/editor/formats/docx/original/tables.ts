@@ -66,7 +66,7 @@ export class TablePatch {
       places.pass([element], isSame ? undefined : [change()])
     })
     for (; next < is.length; next++) places.add([this.added(was, was.length, is[next], rtl)])
-    const filled = places.fill(table)
+    const filled = withEnds(places.fill(table), pairs, was.length, is.length)
     return grid ? withGrid(filled, grid) : filled
   }
 
@@ -160,6 +160,33 @@ export class TablePatch {
       ].join()
     return shapeOf(one) === shapeOf(other)
   }
+}
+
+/** The bits of the first and the last row in the old form of the look. */
+const ENDS = { firstRow: 0x20, lastRow: 0x40 }
+
+/** Where such a row was deleted, the next one is not to get the look that a table's style has for it. */
+function withEnds(
+  table: XmlElement,
+  pairs: ReadonlyMap<number, number>,
+  was: number,
+  is: number,
+): XmlElement {
+  const look = child(child(table, 'tblPr'), 'tblLook')
+  const staying = new Set(pairs.values())
+  const gone: ('firstRow' | 'lastRow' | false)[] = [
+    !pairs.has(0) && staying.has(0) && 'firstRow',
+    !pairs.has(was - 1) && staying.has(is - 1) && 'lastRow',
+  ]
+  if (!look || !gone.some(Boolean)) return table
+  const attributes = { ...look.attributes }
+  for (const name of gone) {
+    if (!name) continue
+    if (attributes[`w:${name}`]) attributes[`w:${name}`] = '0'
+    const bits = Number.parseInt(attributes['w:val'], 16) & ~ENDS[name]
+    if (attributes['w:val']) attributes['w:val'] = bits.toString(16).toUpperCase().padStart(4, '0')
+  }
+  return withReplaced(table, new Map([[look, { ...look, attributes }]]))
 }
 
 const columnsOf = ({ content = [] }: NodeJson): number[] =>
