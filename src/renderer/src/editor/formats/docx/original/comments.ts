@@ -74,7 +74,9 @@ export class CommentPatch {
     const ties = childrenNamed(this.file.part('commentsExtended'), 'commentEx')
     const paragraphOf = (comment: XmlElement | undefined) =>
       attribute(childrenNamed(comment, 'p').at(-1), 'paraId')
-    const found = new Set([paragraphOf(comments.find(one => attribute(one, 'id') === number))])
+    const own = paragraphOf(comments.find(one => attribute(one, 'id') === number))
+    if (!own) return [] // such paragraphs are tied to none, and all alike
+    const found = new Set([own])
     for (const tie of ties) if (found.has(attribute(tie, 'paraIdParent'))) found.add(attribute(tie, 'paraId'))
     return comments.filter(one => found.has(paragraphOf(one))).map(one => attribute(one, 'id'))
   }

@@ -476,6 +476,33 @@ test.each([
   expect(text.replace(/<[^>]*>/g, '')).toBe(inside)
 })
 
+test('a deleted comment takes no other along, also where the file ties none together', async () => {
+  const threads = ['one', 'two'].map(text => ({
+    ...{ id: text, author: 'Me', text, createdAt: 1, resolved: false, replies: [] },
+  }))
+  const both = await changed(
+    wordFile(p(words('Rent'))),
+    ({ content: [line] }) => {
+      line.content = [marked('Rent', 'one'), marked(' is '), marked('due', 'two')]
+    },
+    {},
+    threads,
+  )
+  const archive = openArchive(both.bytes)
+  const untied = writeArchive(
+    archive.names
+      .filter(name => !name.includes('commentsExtended'))
+      .map(name => ({ name, content: archive.text(name)!.replace(/ w14:paraId="\w*"/g, '') })),
+  )
+  const { comments = [] } = await readDocx(untied)
+  expect(comments.map(({ text }) => text)).toEqual(['one', 'two'])
+  const { bytes } = await changed(untied, doc => {
+    doc.content[0].content![0].marks = []
+  })
+  expect((await readDocx(bytes)).comments).toMatchObject([{ text: 'two' }])
+  expect(openArchive(bytes).text('word/comments.xml')).toMatch(/<w:comment w:id="500001"/)
+})
+
 test('a comment stays on its words when these come into another paragraph', async () => {
   const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
   const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
