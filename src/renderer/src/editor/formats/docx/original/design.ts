@@ -7,7 +7,6 @@ import {
   elementsIn,
   elementXml,
   parseXml,
-  signOf,
   type XmlElement,
 } from '../../../../office'
 import { themeXml } from '../../../../themes/themePart'
@@ -17,6 +16,7 @@ import { type FileWithSources, readDesign } from '../read'
 import { child } from '../read/elements'
 import { baseLook } from '../read/styles'
 import { designLooks, type StyleLook } from '../write/styles'
+import { withParts } from './archives'
 import { Unpatchable } from './compare'
 import { changedProperties, withElements } from './looks'
 import { changedPart } from './parts'
@@ -121,15 +121,4 @@ function literalColors({ names, text }: Archive, { colors }: Design): Map<string
       .replaceAll('</a:schemeClr>', '</a:srgbClr>')
   const parts = names.filter(name => /^word\/(\w+|charts\/chart\d+)\.xml$/.test(name))
   return new Map(parts.map(name => [name, literal(text(name) ?? '')]))
-}
-
-function withParts(archive: Archive, parts: ReadonlyMap<string, string>): Archive {
-  const contents = new Map([...parts].map(([name, xml]) => [name, new TextEncoder().encode(xml)]))
-  return {
-    ...archive,
-    sizeOf: name => contents.get(name)?.length ?? archive.sizeOf(name),
-    signOf: name => (contents.has(name) ? signOf(contents.get(name)!) : archive.signOf(name)),
-    bytes: name => contents.get(name) ?? archive.bytes(name),
-    text: name => parts.get(name) ?? archive.text(name),
-  }
 }

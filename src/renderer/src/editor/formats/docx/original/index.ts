@@ -22,6 +22,7 @@ import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
+import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
@@ -72,7 +73,8 @@ async function patchedOnce(
   newComments: ReadonlySet<string>,
 ): Promise<Uint8Array> {
   const pictures = new Pictures(input.doc)
-  const { archive: whole, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const { archive: carriedFile, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const whole = withUsualMain(carriedFile)
   const sign = signOf(carried.original)
   const opened = await readOnce(sign, whole, pictures)
   const designed = withDesign(opened, input.layout)

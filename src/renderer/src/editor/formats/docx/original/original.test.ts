@@ -119,6 +119,21 @@ test('what nobody touched goes back letter for letter, however it was written', 
   expect(xml.endsWith(after)).toBe(true)
 })
 
+test('a text under another name, as Word on the web gives it, is changed and nothing else', async () => {
+  const archive = openArchive(wordFile(CLAUSE, p(words('Signed')), PLAN))
+  const other = (text: string) => text.replaceAll('document.xml', 'document2.xml')
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name: other(name),
+      content: /png$/.test(name) ? PICTURE : other(archive.text(name)!),
+    })),
+  )
+  const { bytes, xml } = await changed(file, doc => replace(doc, 'Signed', 'Seen'))
+  expect(xml).toContain(CLAUSE)
+  expect(openArchive(bytes).names.filter(name => name.includes('document2'))).toEqual([])
+  expect(openArchive(bytes).bytes('word/plan.png')).toEqual(PICTURE)
+})
+
 test('a document from before its lines were as high as those of its file is still written into it', async () => {
   const file = wordFile(CLAUSE, p(words('Signed')))
   const { xml } = await changed(file, doc => replace(doc, 'Signed', 'Seen'), { fontLines: undefined })
