@@ -14,7 +14,7 @@ const KNOWN = process.env.PAGES_DOCUMENTS
   : [
       135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30016,
       30020, 53038, 33092, 34081, 34172, 35051, 35052, 35573, 37269, 38098, 39103, 39090, 41100, 42257, 42319,
-      43191, 60025, 60196, 60215,
+      43191, 60025, 60196, 60215, 60306,
     ]
 
 /** Thousands of documents are tried several at a time. */
@@ -42,8 +42,11 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   const first = await book.call<Judgement>('judge')
   const found = first.faults.map(fault => `at first: ${fault}`)
   for (const step of steps) {
+    // What was read at one zoom is read on at another.
+    await book.call('zoom', 0.8)
     await book.call('apply', step)
     await book.call('settled')
+    await book.call('zoom', 1)
     const { faults } = await book.call<Judgement>('judge')
     if (faults.length) found.push(...faults.map(fault => `after ${step.do}: ${fault}`))
   }

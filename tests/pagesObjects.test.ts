@@ -155,6 +155,18 @@ test('two pictures make room for long footnotes together, neither over the other
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('pages keep their height when lines beside a text box break elsewhere by themselves, as spelling marks make them', async () => {
+  const box = {
+    type: 'textBox',
+    attrs: { float: 'left', width: 260 },
+    content: [paragraph('box '.repeat(20))],
+  }
+  const words = Array.from({ length: 12 }, () => paragraph('consideration '.repeat(60)))
+  await show([box, { type: 'heading', attrs: { level: 3 }, content: text('heading '.repeat(60)) }, ...words])
+  await book.source.page.addStyleTag({ content: '.doc-content h3 { letter-spacing: 2px }' })
+  await expect.poll(() => book.call('judge'), { timeout: 30_000 }).toMatchObject({ faults: [] })
+})
+
 test('a picture that hangs over the paper is as wide as on it', async () => {
   const spots = [-100, 200, 700].map(posX => picture({ posX, posY: 200, width: 300, wrapType: 'square' }))
   for (const dir of ['rtl', 'ltr']) {

@@ -69,6 +69,9 @@ export class BlockMeasures {
   private readonly nodeOf = new WeakMap<Element, PmNode>()
   private readonly observer: ResizeObserver
   private wasSideBySide = false
+  /** Until the frame that shows the pages of a pass is over. */
+  private isShowing = false
+  private frame = 0
   /** What the lines of other blocks run around, as the pages stand that are being laid out anew. */
   private floats: readonly Element[] = []
   /** Pages that ended beside pictures may have ended where the lines of the text alone do not. */
@@ -98,6 +101,7 @@ export class BlockMeasures {
   }
 
   close(): void {
+    cancelAnimationFrame(this.frame)
     this.observer.disconnect()
   }
 
@@ -124,13 +128,30 @@ export class BlockMeasures {
   private hasGrown(element: Element, height: number, isAround: (block: Element) => boolean): boolean {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
-    if (!node || !measured || measured.floating || isAround(element)) return false
+    if (!node || !measured) return false
+    if (measured.floating || isAround(element)) {
+      // How high it stands there only the pages know: once they are shown, any other height is one of its own.
+      if (this.isShowing) return false
+      this.known.delete(node)
+      return true
+    }
     if (element.getElementsByClassName(COLUMN_TURN).length || hasSeveralWidths(element)) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
     if (Math.abs(own - measured.height) < SAME) return false
     this.known.delete(node)
     return true
+  }
+
+  private expectHeights(): void {
+    this.isShowing = true
+    cancelAnimationFrame(this.frame)
+    // The observer tells of a frame's heights after all that was asked for in it.
+    this.frame = requestAnimationFrame(() => {
+      this.frame = requestAnimationFrame(() => {
+        this.isShowing = false
+      })
+    })
   }
 
   /** Its pictures stand further from the text while a list follows. */
@@ -186,6 +207,7 @@ export class BlockMeasures {
   measure(options: MeasureOptions): MeasuredBlocks {
     const { view, known } = this
     const { contentH } = options.box
+    this.expectHeights()
     this.place = new HiddenPlace(view)
     const floats = this.findFloats()
     this.mayBreakLines = floats.length > 0 || this.floats.length > 0

@@ -44,6 +44,15 @@ export class HiddenPlace {
   clear(): void {
     this.root.remove()
   }
+
+  /** For what is read after the pass that drew the copies: nobody clears their place any more. */
+  whileShown<Found>(find: () => Found): Found {
+    const wasShown = this.root.isConnected
+    this.show()
+    const found = find()
+    if (!wasShown) this.clear()
+    return found
+  }
 }
 
 function nodesOf(element: Element): Node[] {

@@ -15,7 +15,7 @@ import type {
 } from '../model/flow'
 import { roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
-import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN } from './elements'
+import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN, zoomOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
 
@@ -156,9 +156,11 @@ function lineCuts(
       const shown = textElement(source, node, at)
       if (!shown) return -1
       if (source.copy) {
-        source.copy.place.show()
-        const edge = shown.getBoundingClientRect().top + underTop * source.zoom
-        const inside = placeBelow({ ...source.copy, element: shown }, node, at, edge)
+        const { copy } = source
+        const inside = copy.place.whileShown(() => {
+          const edge = shown.getBoundingClientRect().top + underTop * zoomOf(view)
+          return placeBelow({ ...copy, element: shown }, node, at, edge)
+        })
         return inside < 0 ? -1 : at + inside
       }
       const inside = inOneColumn(shown, () => positionBelow(view, node, block.pos + at, shown, underTop))

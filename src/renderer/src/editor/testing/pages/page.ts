@@ -334,6 +334,12 @@ type Change =
   | { do: 'columns'; at: number; blocks: number; preset: ColumnPreset }
   | { do: 'undo' }
 
+/** Scales the sheet as the screen does: no line breaks elsewhere. */
+export function zoom(scale: number): void {
+  const sheet = opened[0].editor.view.dom.parentElement!
+  sheet.style.transform = scale === 1 ? '' : `scale(${scale})`
+}
+
 /** Makes a change as a user would; numbers beyond the last picture or block count on from the first. */
 export function apply(step: Change): void {
   const { editor, layout } = opened[0]
