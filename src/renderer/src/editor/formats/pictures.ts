@@ -87,6 +87,16 @@ export function loadImage(
   return { bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural, widest) }
 }
 
+/** As on the page, one in its line is no wider than its column or cell. */
+export function fittedSize<T extends PictureSize>(
+  picture: T,
+  { posX }: Record<string, any>,
+  room: number,
+): T {
+  const scale = typeof posX === 'number' ? 1 : Math.min(1, room / picture.width)
+  return scale < 1 ? { ...picture, width: picture.width * scale, height: picture.height * scale } : picture
+}
+
 function decoded(src: string): DecodedPicture | undefined {
   const data = readDataUrl(src)
   const mime = data?.type === 'image/jpg' ? 'image/jpeg' : data?.type

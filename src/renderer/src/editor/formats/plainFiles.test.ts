@@ -381,3 +381,13 @@ test('a formula is as large in a file as on the page, and hangs as low', () => {
     /<img [^>]*align="absmiddle"[^>]*vertical-align: -4px/,
   )
 })
+
+test('a picture that is wider than its cell ends with it', () => {
+  const picture = p(node('image', { src: PICTURE, width: 400, height: 200 }))
+  const narrow = node('table', {}, row(node('tableCell', { colwidth: [114] }, picture)))
+  expect(odt(narrow)).toContain('svg:width="75.00pt" svg:height="37.50pt"')
+  expect(rtf(narrow)).toContain('\\picwgoal1500\\pichgoal750')
+  const word = openArchive(docxBytes(input(narrow))).text('word/document.xml')
+  expect(word).toContain('<wp:extent cx="952500" cy="476250"/>')
+  expect(new TextDecoder().decode(writeHtml(input(narrow), generateHTML))).toMatch(/width="100" height="50"/)
+})

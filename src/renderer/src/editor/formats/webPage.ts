@@ -9,7 +9,7 @@ import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
 import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
 import { formOfLevel, shownStyle } from './numbers'
-import { type DecodedPictures, loadImage } from './pictures'
+import { type DecodedPictures, fittedSize, loadImage } from './pictures'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 import { textWidth } from './sections'
@@ -212,8 +212,11 @@ function withPictureWidths<Node extends NodeJson>(
 ): Node {
   const { type, attrs, content = [] } = node
   if (type === 'image') {
-    const shown = attrs?.width ? undefined : loadImage(attrs ?? {}, known, room)
-    return shown ? { ...node, attrs: { ...attrs, width: shown.width } } : node
+    const own = { width: Number(attrs?.width), height: Number(attrs?.height) }
+    const shown = attrs?.width ? fittedSize(own, attrs, room) : loadImage(attrs ?? {}, known, room)
+    return shown && shown !== own
+      ? { ...node, attrs: { ...attrs, width: shown.width, ...(attrs?.height && { height: shown.height }) } }
+      : node
   }
   if (!content.length) return node
   const inner = (child: NodeJson) => {

@@ -5,7 +5,7 @@ import type { MarkJson, NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
 import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../looks'
-import { type DecodedPictures, loadImage, noteContent } from '../pictures'
+import { type DecodedPictures, fittedSize, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
@@ -344,8 +344,9 @@ export class OdtBody {
   }
 
   private picture(attrs: Attrs): string {
-    const picture = loadImage(attrs, this.decoded, this.width)
-    if (!picture) return ''
+    const loaded = loadImage(attrs, this.decoded, this.width)
+    if (!loaded) return ''
+    const picture = fittedSize(loaded, attrs, this.width)
     const posX =
       this.rtlPage && typeof attrs.posX === 'number' ? this.rtlPage - attrs.posX - picture.width : attrs.posX
     const around = {

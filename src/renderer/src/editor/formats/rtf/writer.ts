@@ -12,7 +12,7 @@ import {
   runStyle,
   textOf,
 } from '../looks'
-import { type DecodedPictures, loadImage, noteContent } from '../pictures'
+import { type DecodedPictures, fittedSize, type LoadedImage, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
@@ -118,8 +118,13 @@ export class RtfWriter {
   }
 
   private besideText({ attrs = {} }: NodeJson, rtl: boolean): string {
-    const picture = loadImage(attrs, this.decoded, this.width)
+    const picture = this.picture(attrs)
     return picture ? besidePicture(attrs.wrap, picture, { width: this.width, rtl }) : ''
+  }
+
+  private picture(attrs: Attrs): LoadedImage | undefined {
+    const picture = loadImage(attrs, this.decoded, this.width)
+    return picture && fittedSize(picture, attrs, this.width)
   }
 
   private heading(node: NodeJson): string {
@@ -320,7 +325,7 @@ export class RtfWriter {
       const name = escapeRtf(String(attrs.name ?? ''))
       return `{\\*\\bkmkstart ${name}}{\\*\\bkmkend ${name}}`
     }
-    const picture = type === 'image' ? loadImage(attrs, this.decoded, this.width) : undefined
+    const picture = type === 'image' ? this.picture(attrs) : undefined
     if (!picture) return ''
     const drawn = linked(placedPicture(attrs, picture), runStyle(node.marks))
     return attrs.depth && typeof attrs.posX !== 'number'

@@ -107,6 +107,8 @@ export interface Scope {
   /** Inside a text box or a cell other boxes are written as their content. */
   isInner?: boolean
   noteOf?: NoteKind
+  /** The room in a cell, in px. */
+  room?: number
   /** What a table's look gives every run of a cell. */
   look?: Props
 }

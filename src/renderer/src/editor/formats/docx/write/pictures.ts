@@ -1,7 +1,7 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
 import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
-import { loadImage } from '../../pictures'
+import { fittedSize, loadImage } from '../../pictures'
 import { BASE_LAYER } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { type RunForm, runXml, textRun } from './fields'
@@ -42,14 +42,12 @@ function turnedRoom({ rotate }: Attrs, { width, height }: Size): string {
   return `<wp:effectExtent l="${beside}" t="${above}" r="${beside}" b="${above}"/>`
 }
 
-export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
+export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: RunForm = {}): string {
   // On the page such a picture ends at the margin, too.
-  const widest = Math.min(MAX_IMAGE_WIDTH, context.textTwips / 15)
-  const picture = loadImage(attrs, context.decoded, widest)
+  const most = room ?? context.textTwips / 15
+  const picture = loadImage(attrs, context.decoded, Math.min(MAX_IMAGE_WIDTH, most))
   if (!picture) return missingPicture(attrs, form)
-  const room = typeof attrs.posX === 'number' ? picture.width : context.textTwips / 15
-  const scale = Math.min(1, room / picture.width)
-  const [width, height] = [picture.width * scale, picture.height * scale]
+  const { width, height } = fittedSize(picture, attrs, most)
   const id = context.ids.next('drawing', 1)
   const relationship = part.picture(context.media.add(attrs.src, picture))
   const size = sizeOf({ width, height })

@@ -22,6 +22,7 @@ const LINES: Record<string, string> = {
 const NO_LINE = 'w:val="none" w:sz="0" w:space="0" w:color="auto"'
 const WHOLE_WIDTH = 5000 // fiftieths of a per cent
 const LEAST_GAP = 150 // twips
+const CELL_SIDES = 210 // twips beside the text of a cell
 const ROUNDING = 15 // twips by which a column of whole px may be off
 
 const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
@@ -32,6 +33,7 @@ interface Grid {
   rtl: boolean
   lookOf: (row: number, column: number) => CellLook | null
   gap: number // twips that each row leaves open behind its cells
+  grows: boolean // with what its cells hold
 }
 
 export function tableBlock(table: NodeJson, scope: Scope): string {
@@ -74,6 +76,7 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     rtl,
     lookOf: (row, column) => cellLook(attrs, row, column, content.length, columns),
     gap,
+    grows: attrs.fit === 'contents',
   }
   const lines = content.map((row, r) => rowXml(row, r, grid, scope))
   return [
@@ -155,7 +158,13 @@ function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
     if (place.covered && origin && origin.column !== column) return ''
     const span = origin?.columns ?? 1
     const width = sum(grid.widths.slice(column, column + span))
-    return cellXml(place, origin?.cell, { span, width, look: grid.lookOf(r, column), rtl: grid.rtl }, scope)
+    const room = grid.grows ? undefined : Math.max(1, (width - CELL_SIDES) / 15)
+    return cellXml(
+      place,
+      origin?.cell,
+      { span, width, room, look: grid.lookOf(r, column), rtl: grid.rtl },
+      scope,
+    )
   })
   return `<w:tr>${properties && `<w:trPr>${properties}</w:trPr>`}${cells.join('')}</w:tr>`
 }
@@ -175,6 +184,7 @@ export function rowElements({ attrs = {}, content = [] }: NodeJson): Record<stri
 interface CellForm {
   span: number
   width: number // twips
+  room?: number // px, for its text; none where it grows with that
   look: CellLook | null
   rtl: boolean // of the table
 }
@@ -182,7 +192,7 @@ interface CellForm {
 function cellXml(
   place: GridCell,
   cell: NodeJson | undefined,
-  { span, width, look, rtl }: CellForm,
+  { span, width, room, look, rtl }: CellForm,
   scope: Scope,
 ): string {
   const { attrs = {}, content = [] } = cell ?? {}
@@ -194,7 +204,7 @@ function cellXml(
     ...Object.values(cellElements(attrs, look, rtl)),
   ].join('')
   const own = look ? lookProps(look) : cell?.type === 'tableHeader' && BOLD
-  const inner = { ...scope, isInner: true, look: { ...scope.look, ...own } }
+  const inner = { ...scope, isInner: true, room, look: { ...scope.look, ...own } }
   const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
 }
