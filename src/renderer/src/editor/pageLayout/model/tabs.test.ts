@@ -36,6 +36,11 @@ test.each([
   expect(ends.map(({ size }) => size)).toEqual(expected)
 })
 
+test('a number that ends at a right stop, in front of its clause', () => {
+  const line = { indent: 84, textIndent: -84, width: 600, stops: tabStopsOf('68 right;84.47 left') }
+  expect(tabEnds([0, 14, 300], line)).toEqual([{ size: 30, width: 54 }, { size: 9999 }])
+})
+
 test('numbers stand with their decimal points under each other', () => {
   const line = { ...plain, stops: tabStopsOf('300 decimal') }
   expect(tabEnds([40, 50], line, [40, 30])[0].size).toBe(270)

@@ -17,6 +17,8 @@ export interface TabLine {
 export interface TabEnd {
   /** The size that takes it there. The browser counts in equal steps from where the other lines start, both ways. */
   size: number
+  /** Where no equal steps lead there: how wide it is. */
+  width?: number
   leader?: TabStop['leader']
 }
 
@@ -39,8 +41,13 @@ export function tabEnds(
     const from = x - line.indent
     x = Math.max(end, x + LEAST)
     const to = Math.round((x - line.indent) * 100) / 100
-    const size = to > 0 ? to : from >= 2 * to && to ? -to : TO_START
-    return { size, ...(stop.leader && { leader: stop.leader }) }
+    const size = Math.abs(to) || TO_START
+    const isOnStep = to ? from >= (to > 0 ? 0 : 2 * to) : from < 0
+    return {
+      size,
+      ...(!isOnStep && { width: Math.round((to - from) * 100) / 100 }),
+      ...(stop.leader && { leader: stop.leader }),
+    }
   })
 }
 

@@ -118,8 +118,8 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   const stops = tabStopsOf(node.attrs.tabStops)
   const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room }, points)
   return tabsIn(node).map(({ isUnderlined }, i) => {
-    const { size, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
-    const style = `tab-size: ${size}px`
+    const { size, width, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
+    const style = width ? `tab-size: 0; padding-inline-start: ${width}px` : `tab-size: ${size}px`
     return leader
       ? { style: `${style}; --baseline: ${baselines[i]}px`, class: `tab-leader ${leader}` }
       : { style }
