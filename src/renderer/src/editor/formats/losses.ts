@@ -10,6 +10,7 @@ import { type TableKind, tableSpecOf } from '../references/model/tables'
 import { isProtected } from '../review/protection'
 import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
+import { hasMixedItem } from './listSides'
 import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import type { Losses, SaveInput } from './records'
@@ -333,6 +334,7 @@ const FEATURES = {
   'مواضع الصور': hasMirrored,
   'تأثيرات الصورة': ({ doc }) => some(doc, hasEffects),
   'اتجاه النص': ({ doc, home }, _kinds, extension) =>
+    hasMixedItem(doc) ||
     some(doc, table => (extension === 'html' || isRtlTable(table, home)) && some(table, isTurned)),
   'هوامش الخلية': ({ doc }) => some(doc, ({ attrs }) => attrs?.cellPad),
   // A web page shows all words of a row.

@@ -7,6 +7,7 @@ import { withDirections } from '../paragraph/sides'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { withPlacedFormulas } from './formulas'
+import { withItemSides } from './listSides'
 import { lossesIn } from './losses'
 import { withShownMarks } from './numbers'
 import { withClosedTops } from './pageTops'
@@ -34,7 +35,7 @@ async function plainForm(input: SaveInput, kept: readonly string[] = []): Promis
 /** For files that hold pictures only as they stand. */
 async function richForm(input: SaveInput, kept: readonly string[]): Promise<SaveInput> {
   const plain = await plainForm(input, kept)
-  return { ...plain, doc: withPlacedFormulas(await turnPictures(plain.doc), input.layout) }
+  return { ...plain, doc: withItemSides(withPlacedFormulas(await turnPictures(plain.doc), input.layout)) }
 }
 
 async function officeForm(input: SaveInput): Promise<SaveInput> {

@@ -56,6 +56,10 @@ test('what other programs show otherwise is named where the document has it', ()
   const cited = node('citation', { cached: '(سالم، 2020)' })
   expect(differingIn('docx', p('As said ', cited))).toEqual(['الاستشهادات'])
   expect(differingIn('docx', p('كما قال ', cited))).toEqual([])
+  const items = (...words: string[]) =>
+    node('bulletList', {}, ...words.map(word => node('listItem', {}, p(word))))
+  expect(differingIn('odt', items('نص', 'PDF ملف'))).toEqual(['اتجاه النص'])
+  expect(differingIn('odt', items('نص', 'PDF', 'ملف PDF'))).toEqual([])
   const red = text('red', mark('textStyle', { color: '#c00000' }))
   const numbered = (...words: ReturnType<typeof node>[]) =>
     node('orderedList', {}, node('listItem', {}, p(...words)))

@@ -159,7 +159,8 @@ export class BlockPatch {
       // In another place or size it is drawn anew, in the same paragraph.
       if (!isSame && !isGone) drawn.push(...runsIn(this.own.write([after[i]], { ...this.scope, isInner })))
     })
-    const paragraph = this.paragraph(element, content, before, after, block.unit.base)
+    const isItem = Boolean(block.lines[0].around)
+    const paragraph = this.paragraph(element, content, before, after, block.unit.base, isItem)
     const changed = boxes.size ? withBoxes(paragraph, boxes) : paragraph
     return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
   }
@@ -211,10 +212,11 @@ export class BlockPatch {
     before: readonly NodeJson[],
     after: readonly NodeJson[],
     base: BaseLook,
+    isItem: boolean,
   ): XmlElement {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = before.find(isText)
-    const is = withSide(after.find(isText), was)
+    const is = withSide(after.find(isText), was, isItem)
     const given = child(element, 'pPr')
     const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, now, base) : given
@@ -281,7 +283,7 @@ export class BlockPatch {
       attributes: {},
       children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
     }
-    return this.paragraph(plain, content, before, [node], unit.base)
+    return this.paragraph(plain, content, before, [node], unit.base, Boolean(lines[0].around))
   }
 }
 
@@ -291,9 +293,13 @@ function withNumberApart(line: XmlElement): XmlElement {
   return elementsFrom(elementXml(line).replace(number, '$1$2</w:t><w:tab/>$1'))[0]
 }
 
-/** A line of digits or none runs like the one that it is made from. */
-function withSide(node: NodeJson | undefined, model: NodeJson | undefined): NodeJson | undefined {
-  if (!node || !model || ownSide(node.attrs?.dir, textOf(node))) return node
+/** An item runs like the one that it is made from, as does a line of digits or none. */
+function withSide(
+  node: NodeJson | undefined,
+  model: NodeJson | undefined,
+  isItem: boolean,
+): NodeJson | undefined {
+  if (!node || !model || (!isItem && ownSide(node.attrs?.dir, textOf(node)))) return node
   return { ...node, attrs: { ...node.attrs, dir: isRtl(model) ? 'rtl' : 'ltr' } }
 }
 

@@ -8,6 +8,7 @@ import { withDirections } from '../../../paragraph/sides'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
+import { withItemSides } from '../../listSides'
 import { hexColor } from '../../looks'
 import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
@@ -85,7 +86,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
 
   const design = designOf(layout)
-  const sided = withDirections(withOwnTargets(input.doc), input.home)
+  const sided = withItemSides(withDirections(withOwnTargets(input.doc), input.home))
   const doc = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)

@@ -139,6 +139,17 @@ test('a comment over several paragraphs has one range, and its replies are tied 
   )
 })
 
+test.each([
+  ['عربي', 'English.', '<w:bidi/>', 'English.', '\u200e'],
+  ['English', '(عربي) 1', '', '\u200f', '(عربي) 1'],
+  ['عربي', '3 apples', '<w:bidi/>', '\u200e', '3 apples'],
+])('in a list that begins with %s, the item %s stands beside its mark', (first, words, side, ...texts) => {
+  const items = [p(first), p(words)].map(item => node('listItem', {}, item))
+  const [, item] = bodyOf(node('bulletList', {}, ...items)).match(/<w:p>.*?<\/w:p>/g)!
+  expect(item.match(/<w:bidi\/>/g)?.join() ?? '').toBe(side)
+  expect(item.replace(/<[^>]*>/g, '')).toBe(texts.join(''))
+})
+
 /** What stands before each item, as the file says it. */
 function marksIn(archive: Archive): string[] {
   const numbering = archive.text('word/numbering.xml')!
