@@ -3,7 +3,15 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, table, text } from '../../src/renderer/src/editor/testing/pages/samples'
 
 export const FIRST_KINDS = ['pictures', 'lists', 'tables', 'notes', 'breaks', 'columns', 'boxes'] as const
-export const KINDS = [...FIRST_KINDS, 'sections', 'beside', 'nested', 'fullPages'] as const
+export const KINDS = [
+  ...FIRST_KINDS,
+  'sections',
+  'beside',
+  'nested',
+  'fullPages',
+  'facing',
+  'fontLines',
+] as const
 export type Kind = (typeof KINDS)[number]
 
 const WRAPS = ['square', 'tight', 'topBottom', 'front', 'behind']
@@ -122,6 +130,9 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
     addNested(content, own('nested'), most => paragraph(words(most), attrs), picture)
   if (kinds.includes('sections')) addSections(content, steps, own('sections'))
   if (kinds.includes('fullPages') && own('fullPages')() < 0.5) layout.fullPages = true
+  if (kinds.includes('facing') && own('facing')() < 0.33)
+    Object.assign(layout, { mirrorMargins: true, marginLeft: 130, marginRight: 70 })
+  if (kinds.includes('fontLines') && own('fontLines')() < 0.5) layout.fontLines = true
   return { content, layout, steps }
 }
 
