@@ -253,6 +253,15 @@ test('a section ends where it did when its last paragraph is deleted, and a new 
   expect(another.filter(type => type === 'sectionBreak')).toHaveLength(2)
 })
 
+test('pages keep their header when the first section goes, which alone names it', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const file = wordFile(p(words('Cover'), section), p(words('Chapter'), '<w:sectPr/>'), CLAUSE)
+  const { bytes, xml } = await changed(file, ({ content }) => content.splice(0, 2))
+  expect(xml.match(/<w:headerReference /g)).toHaveLength(1)
+  expect(xml).toMatch(/r:id="rIdHeader".*Chapter/)
+  expect(openArchive(bytes).has('word/header.xml')).toBe(true)
+})
+
 test('words of a text box are changed, and nothing around it', async () => {
   const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
   const { xml } = await changed(wordFile(CLAUSE, p(words('Beside') + box)), doc =>

@@ -1,5 +1,13 @@
 // The settings that were changed here, written into the file's own: the others stay as they were.
-import { attribute, childrenNamed, elementXml, parseXml, XML_HEAD, type XmlElement } from '../../../../office'
+import {
+  attribute,
+  childrenNamed,
+  elementsIn,
+  elementXml,
+  parseXml,
+  XML_HEAD,
+  type XmlElement,
+} from '../../../../office'
 import { cleanDesign } from '../../../design'
 import { cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
@@ -76,6 +84,19 @@ const SETTINGS_ORDER =
 export const NEW_SECTION = '<w:sectPr w:new="1"/>'
 const isNew = (section: XmlElement | undefined) => section !== undefined && attribute(section, 'new') !== ''
 
+/** The headers and footers that a section names, by their pages. */
+type Bands = ReadonlyMap<string, XmlElement>
+
+const bandsOf = (section: XmlElement) =>
+  elementsIn(section)
+    .filter(({ local }) => /^(header|footer)Reference$/.test(local))
+    .map(one => [one.local + (attribute(one, 'type') || 'default'), one] as const)
+
+function sectionsIn(document: XmlElement): XmlElement[] {
+  const former = new Set(allNamed(document, 'sectPrChange').flatMap(one => allNamed(one, 'sectPr')))
+  return allNamed(document, 'sectPr').filter(one => !former.has(one))
+}
+
 export class SetupPatch {
   private readonly was: DocLayout
   private readonly changed: ReadonlySet<string>
@@ -98,7 +119,30 @@ export class SetupPatch {
 
   /** The text with the properties of its sections and what stands behind it. */
   text(document: XmlElement, doc: DocumentJson): XmlElement {
-    return this.withBackground(this.withSections(document, doc))
+    return this.withBackground(this.withSections(this.withInherited(document), doc))
+  }
+
+  /** Sections go on with the headers and footers of those before them, also where these were deleted. */
+  private withInherited(document: XmlElement): XmlElement {
+    const before = new Map<XmlElement, Bands>()
+    let bands: Bands = new Map()
+    for (const section of sectionsIn(this.file.document)) {
+      bands = new Map([...bands, ...bandsOf(section)])
+      before.set(section, bands)
+    }
+    const replaced = new Map<XmlElement, XmlElement>()
+    let now: Bands = new Map()
+    for (const section of sectionsIn(document)) {
+      now = new Map([...now, ...bandsOf(section)])
+      const idOf = (name: string) => attribute(now.get(name), 'id')
+      const lost = [...(before.get(section) ?? [])].filter(
+        ([name, band]) => idOf(name) !== attribute(band, 'id'),
+      )
+      if (!lost.length) continue
+      now = new Map([...now, ...lost])
+      replaced.set(section, { ...section, children: [...lost.map(([, band]) => band), ...section.children] })
+    }
+    return replaced.size ? withReplaced(document, replaced) : document
   }
 
   private withBackground(document: XmlElement): XmlElement {
@@ -116,8 +160,7 @@ export class SetupPatch {
       kind => before[kind] !== after[kind] || this.changed.has('pageNumberWords'),
     )
     const now = sectionsOf(doc.content, layout)
-    const former = new Set(allNamed(document, 'sectPrChange').flatMap(one => allNamed(one, 'sectPr')))
-    const sections = allNamed(document, 'sectPr').filter(one => !former.has(one))
+    const sections = sectionsIn(document)
     if (sections.length !== now.length) {
       const isSame =
         !names.length &&
