@@ -198,6 +198,14 @@ test('wrapping, order and alignment', async () => {
   expect((await pictures())[2].attrs.rotate).toBe(270)
 })
 
+test('the text makes room for a turned picture that was never resized', async () => {
+  await show([paragraph('above'), withPictures(picture({ width: null, height: null })), paragraph('below')])
+  await tool('selectObject', (await pictures())[0].pos)
+  await tool('rotateObject', 'right')
+  expect((await pictures())[0].attrs).toMatchObject({ rotate: 90, width: 200, height: 100 })
+  expect(await book.call('hasTextBehind', 0, '[data-node="image"]')).toBe(false)
+})
+
 test('a drag moves a picture by as much as the pointer', async () => {
   await show([withPictures(picture({ posX: 200, posY: 200, wrapType: 'front', z: 1 })), paragraph('x')])
   const { mouse } = book.source.page

@@ -28,9 +28,17 @@ export function setImageAttrsAt(editor: Editor, pos: number, attrs: Attrs): bool
   const { doc, tr } = editor.state
   const node = doc.nodeAt(pos)
   if (node?.type.name !== 'image') return false
-  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...attrs }, node.marks)
+  const size = attrs.rotate ? sizeOf(editor, pos, node.attrs) : {}
+  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...size, ...attrs }, node.marks)
   editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)))
   return true
+}
+
+/** The text leaves room for a turned picture by its size, which one that was never resized does not have. */
+function sizeOf({ view }: Editor, pos: number, { width, height }: Attrs): Attrs {
+  const frame = width && height ? null : view.nodeDOM(pos)
+  const picture = frame instanceof HTMLElement ? frame.querySelector('img') : null
+  return picture?.offsetWidth ? { width: picture.offsetWidth, height: picture.offsetHeight } : {}
 }
 
 /** How much more a turned picture needs on each side than an upright one, in px; less than 0 where it needs less. */

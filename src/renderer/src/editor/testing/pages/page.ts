@@ -303,9 +303,9 @@ export function pictures(): {
 export const layoutOf = (at = 0): DocLayout => opened[at].layout
 
 /** Whether a line of text runs where a picture stands. */
-export function hasTextBehind(at: number): boolean {
+export function hasTextBehind(at: number, pictures = '[data-object-placed]'): boolean {
   const { view } = opened[0].editor
-  const picture = view.dom.querySelectorAll('[data-object-placed]')[at].getBoundingClientRect()
+  const picture = view.dom.querySelectorAll(pictures)[at].getBoundingClientRect()
   const range = document.createRange()
   return [...view.dom.querySelectorAll('p')].some(block => {
     range.selectNodeContents(block)
