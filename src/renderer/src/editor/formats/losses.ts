@@ -46,6 +46,27 @@ const losesSetups: Feature = (input, _kinds, extension) => {
   })
 }
 
+/** An opened file may have other headers and footers on first and even pages and in each section: only Word files keep them. */
+const losesBands: Feature = (input, _kinds, extension) => {
+  const own = bandsOf(input)
+  const pages = cleanCarriedPages(input.carried)
+  if (!pages) return !RICH_FILES.includes(extension) && own
+  const { sections, hasEven, shown } = pages
+  const contentOf = (part = '') => {
+    const blocks = shown[part] ?? []
+    return blocks.some(({ content }) => content?.length) ? JSON.stringify(blocks) : ''
+  }
+  const kinds = (['header', 'footer'] as const).filter(kind => isUntouched(pages, input.layout, kind))
+  const all = Object.values(sections)
+  const hasOthers = kinds.some(kind => {
+    const usual = new Set(all.map(section => contentOf(section[kind].default)))
+    const isEvenOther = hasEven && all.some(({ [kind]: { even } }) => !usual.has(contentOf(even)))
+    const isFirstOther = all.some(section => section.hasFirst && contentOf(section[kind].first))
+    return usual.size > 1 || isEvenOther || isFirstOther || (!own && !usual.has(''))
+  })
+  return hasOthers || (!RICH_FILES.includes(extension) && own)
+}
+
 const some = (node: NodeJson, test: (node: NodeJson) => unknown): boolean =>
   Boolean(test(node)) || Boolean(node.content?.some(child => some(child, test)))
 
@@ -306,7 +327,7 @@ const FEATURES = {
   'أرقام الأسطر': hasLineNumbers,
   'عناصر التحكم': (_input, kinds) => kinds.has('contentControl') || kinds.has('controlBlock'),
   توهج: (_input, kinds) => kinds.has('glow'),
-  'الرأس والتذييل': bandsOf,
+  'الرأس والتذييل': losesBands,
   'إعداد الصفحة لكل مقطع': losesSetups,
   'صور الرأس والتذييل': hasBandPictures,
   'الرسومات (تُحفظ صورًا)': hasDrawings,
@@ -398,6 +419,7 @@ const RICH: FeatureName[] = [
   'تأثيرات التعبئة',
   'حدود الصفحة',
   'إعداد الصفحة لكل مقطع',
+  'الرأس والتذييل',
   'صور الرأس والتذييل',
   'عناصر التحكم',
   'حقول الدمج',

@@ -127,6 +127,25 @@ test('each section has its own again, and so has the file after it', async () =>
   expect(openArchive(second).names.length).toBe(archive.names.length)
 })
 
+test('headers of first pages alone are named where a file cannot keep them, until the user sets others', async () => {
+  const lostFrom = async (file: Uint8Array, changes: Partial<DocLayout> = {}) => {
+    const { content: doc, layout, carried } = await readDocx(file)
+    const settings = { ...DEFAULT_LAYOUT, ...layout, ...changes }
+    return lossesIn('odt', { doc, layout: settings, title: '', toc: [], carried }).lost
+  }
+  const name = 'الرأس والتذييل'
+  expect(await lostFrom(report())).toContain(name)
+  expect(await lostFrom(report(), { header: 'Ours', footer: 'Ours' })).not.toContain(name)
+  const layout = { ...DEFAULT_LAYOUT, header: 'Ours', firstPageDifferent: true, pageNumbers: true }
+  const own = docxBytes({
+    doc: { type: 'doc', content: [{ type: 'paragraph' }] },
+    layout,
+    title: '',
+    toc: [],
+  })
+  expect(await lostFrom(own)).not.toContain(name)
+})
+
 test('a table as wide as a page across is so again', async () => {
   const grid = (width: number) =>
     `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(4)}</w:tblGrid><w:tr>${`<w:tc>${p(words('a'))}</w:tc>`.repeat(4)}</w:tr></w:tbl>`
