@@ -201,6 +201,8 @@ const SAME_MARKS: Record<string, string> = {
   ü: '✓',
   '✔': '✓',
   '\uf0d8': '➤',
+  '\uf0e4': '➤', // as LibreOffice writes it, and the next
+  '\uf081': '◦',
   Ø: '➤',
   '➢': '➤',
   '-': '–',

@@ -309,6 +309,15 @@ test('a table keeps its indent, and cells their usual distances where nothing is
   ])
 })
 
+test.each([
+  ['\uf081', 'circle'],
+  ['\uf0e4', 'arrow'],
+])('a list with the mark %j of LibreOffice', async (mark, style) => {
+  const parts = { 'numbering.xml': `<w:numbering>${numbering.replaceAll('•', mark)}</w:numbering>` }
+  const { content } = await read(item('a', 2), parts)
+  expect(content.content[0].attrs?.listStyle).toBe(style)
+})
+
 test('numbers look as the file says, and items of a list keep their distances', async () => {
   const spaced = (text: string, own = '', mark = '') =>
     item(text, 2).replace('<w:numPr>', `${own}<w:spacing w:after="90"/><w:rPr>${mark}</w:rPr><w:numPr>`)
