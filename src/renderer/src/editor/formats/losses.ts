@@ -38,9 +38,12 @@ const losesSetups: Feature = (input, _kinds, extension) => {
   const pages = cleanCarriedPages(input.carried)
   if (!pages) return false
   return ['pgSz', 'pgMar', 'pgNumType'].some(element => {
-    const setups = Object.values(pages.sections).map(({ setup }) =>
-      JSON.stringify(setup.find(({ local }) => local === element)),
-    )
+    const setups = Object.values(pages.sections).map(({ setup }, i) => {
+      const own = setup.find(({ local }) => local === element)
+      if (element !== 'pgNumType') return JSON.stringify(own)
+      const { 'w:fmt': format = 'decimal', 'w:start': start = '' } = own?.attributes ?? {}
+      return `${format} ${i ? start : ''}` // the document itself says where the first one begins
+    })
     const isKept = WORD_FILES.includes(extension) && isUntouched(pages, input.layout, element)
     return new Set(setups).size > 1 && !isKept
   })

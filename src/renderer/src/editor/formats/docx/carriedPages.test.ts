@@ -137,13 +137,9 @@ test('headers of first pages alone are named where a file cannot keep them, unti
   expect(await lostFrom(report())).toContain(name)
   expect(await lostFrom(report(), { header: 'Ours', footer: 'Ours' })).not.toContain(name)
   const layout = { ...DEFAULT_LAYOUT, header: 'Ours', firstPageDifferent: true, pageNumbers: true }
-  const own = docxBytes({
-    doc: { type: 'doc', content: [{ type: 'paragraph' }] },
-    layout,
-    title: '',
-    toc: [],
-  })
-  expect(await lostFrom(own)).not.toContain(name)
+  const blocks = ['paragraph', 'sectionBreak', 'paragraph'].map(type => ({ type }))
+  const own = docxBytes({ doc: { type: 'doc', content: blocks }, layout, title: '', toc: [] })
+  expect(await lostFrom(own)).toEqual([]) // its sections are alike
 })
 
 test('a table as wide as a page across is so again', async () => {
