@@ -169,7 +169,7 @@ const RUN_READERS: Record<string, RunReader> = {
   szCs: size('sizeCs'),
   u: (props, element) => {
     const style = attribute(element, 'val')
-    props.u = style !== 'none'
+    props.u = !['', 'none'].includes(style) // one that has a colour alone is none
     props.uStyle = lookUp(UNDERLINE_STYLES, style)
   },
   bdr: (props, element) => {

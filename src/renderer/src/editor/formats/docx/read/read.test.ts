@@ -100,6 +100,11 @@ test.each([
     'paragraph(ab[strike])',
   ],
   [
+    'an underline of which only the colour is told is none',
+    p(r('a', '<w:u w:color="000000"/>') + r('b', '<w:u w:val="single" w:color="000000"/>')),
+    'paragraph(a b[underline])',
+  ],
+  [
     'directions, custom XML, symbols and hard hyphens are text',
     p(
       `<w:dir>${r('a')}</w:dir><w:bdo>${r('b')}</w:bdo><w:customXml>${r('c')}</w:customXml>` +
