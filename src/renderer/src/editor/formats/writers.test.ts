@@ -60,6 +60,10 @@ test('what other programs show otherwise is named where the document has it', ()
     node('bulletList', {}, ...words.map(word => node('listItem', {}, p(word))))
   expect(differingIn('odt', items('نص', 'PDF ملف'))).toEqual(['اتجاه النص'])
   expect(differingIn('odt', items('نص', 'PDF', 'ملف PDF'))).toEqual([])
+  const greeting = p(node('mergeBlock', { kind: 'greeting' }))
+  const merged = { ...EVERYTHING, layout: inOneColumn, doc: { type: 'doc' as const, content: [greeting] } }
+  expect(lossesIn('docx', merged).differing).toEqual([])
+  expect(lossesIn('docx', { ...merged, showsRecipient: true }).differing).toEqual(['حقول الدمج'])
   const red = text('red', mark('textStyle', { color: '#c00000' }))
   const numbered = (...words: ReturnType<typeof node>[]) =>
     node('orderedList', {}, node('listItem', {}, p(...words)))
