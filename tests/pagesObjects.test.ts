@@ -71,6 +71,22 @@ test('a page ends right above or below a picture that stands between lines', asy
   }
 })
 
+test('large pictures of one paragraph that fit no page together have one each', async () => {
+  const large = (look: object) => picture({ width: 560, height: 480, ...look })
+  const square = { wrapType: 'square', wrap: 'left' }
+  const alone = { wrapType: 'topBottom' }
+  for (const looks of [
+    [square, square],
+    [square, alone, square],
+    [alone, alone],
+  ]) {
+    const content = [...looks.map(large), ...text('words '.repeat(60))]
+    await show([paragraph('a line'), { type: 'paragraph', content }, paragraph('a line')])
+    expect(await book.call('judge'), JSON.stringify(looks)).toMatchObject({ faults: [] })
+    expect(await book.print()).toHaveLength(looks.length)
+  }
+})
+
 test('a heading stays with a paragraph that its picture leaves too little room', async () => {
   const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
   const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))

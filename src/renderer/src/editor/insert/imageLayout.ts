@@ -47,9 +47,10 @@ function roomStyle(attrs: Record<string, any>): string {
   return attrs.posX == null && (x || y) ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
 }
 
-/** Text stands beside a picture only where that leaves room for a word. */
-function widthStyle({ posX, wrap, width }: Record<string, any>): string {
-  return posX == null && /^(left|right)$/.test(wrap) && width > 0 ? `--width: ${Number(width)}px` : ''
+/** Text stands beside a picture only where that leaves room for a word, and none gets narrower beside another. */
+function widthStyle({ posX, wrap, wrapType, width }: Record<string, any>): string {
+  const isApart = /^(left|right)$/.test(wrap) || wrapType === 'topBottom'
+  return posX == null && isApart && width > 0 ? `--width: ${Number(width)}px` : ''
 }
 
 /** A picture placed on its page neither floats nor stands alone in the text. */

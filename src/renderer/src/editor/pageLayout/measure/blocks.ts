@@ -347,6 +347,11 @@ function positionsOf(doc: PmNode): number[] {
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
+function textWidth(page: HTMLElement): number {
+  const { paddingLeft, paddingRight } = getComputedStyle(page)
+  return page.clientWidth - px(paddingLeft) - px(paddingRight)
+}
+
 function read(block: Block, source: Block): Measured {
   const { element, node, zoom } = source
   const style = getComputedStyle(element)
@@ -359,7 +364,9 @@ function read(block: Block, source: Block): Measured {
   const taken = source.copy ? takenIn(source.copy, node, closeStrips(element, element, zoom)) : []
   const height = ownHeight(element, zoom)
   const pictures = readPictures(element, zoom)
-  block.hang = Math.max(0, lowest(standBeside([], pictures, 0, block.view.dom.offsetWidth)) - height)
+  block.hang = pictures.length
+    ? Math.max(0, lowest(standBeside([], pictures, 0, textWidth(block.view.dom))) - height)
+    : 0
   return {
     block,
     height,

@@ -175,16 +175,58 @@ function lineCuts(
   return { cuts, lines }
 }
 
-export function textCuts(block: Block): CutInfo | null {
+/** Before a picture that stands ahead of a paragraph's first words, under other pictures, placed ones among them. */
+function pictureCuts(block: Block): Cut[] {
+  const { view, node, pos, element, zoom, copy } = block
+  const heightOf = measurer(block)
+  const rooms = roomsBeside(element, zoom)
+  const cuts: Cut[] = []
+  let above = 0
+  for (
+    let [i, offset] = [0, 0];
+    i < node.childCount && !node.child(i).isText;
+    offset += node.child(i++).nodeSize
+  ) {
+    const at = 1 + offset
+    const picture = copy ? copy.elementAt.get(at) : view.nodeDOM(pos + at)
+    if (!(picture instanceof HTMLElement)) continue
+    const beside = rooms.find(room => room.picture === picture)
+    if (!beside && !picture.classList.contains('img-wrap-block')) continue
+    const { above: top, below: bottom } = beside
+      ? { above: beside.top, below: beside.bottom }
+      : roomOf(picture, zoom)
+    const after = heightOf(top)
+    // Right under one beside the text, that one's margin serves both.
+    const edge = after + px(getComputedStyle(picture).marginTop)
+    const isUnder = above > 0 ? edge > above - 1 : beside && top > beside.ownTop + 1
+    if (isUnder && at !== copy?.from)
+      cuts.push({ index: cuts.length + 1, before: above, after, repeat: 0, pos: () => at })
+    above = Math.max(above, heightOf(bottom))
+  }
+  return cuts
+}
+
+/** `isTall` allows cuts that no block should have that fits a page. */
+export function textCuts(block: Block, isTall = false): CutInfo | null {
   const { node, element, zoom } = block
-  const { cuts, lines } = lineCuts(block, node, 0, element)
-  if (!cuts.length) return null
   const least = leastLines(node)
+  const { cuts: between, lines } = lineCuts(block, node, 0, element)
+  const atPictures = isTall ? pictureCuts(block) : []
+  const last = atPictures.at(-1)
+  const most = atPictures.length * least // each picture counts as that many lines
+  const under = last
+    ? between.filter(({ index, before }) => index >= least && before > last.before + 1)
+    : between
+  const cuts = [
+    ...atPictures.map(cut => ({ ...cut, index: cut.index * least })),
+    ...under.map(cut => ({ ...cut, index: cut.index + most })),
+  ]
+  if (!cuts.length) return null
   return {
     height: ownHeight(element, zoom),
     hang: block.hang,
     cuts,
-    pieces: lines.length,
+    pieces: lines.length + most,
     minFirst: least,
     minNext: least,
     minLast: least,
@@ -349,7 +391,7 @@ export function cutsOfTall(block: Block, notes: readonly MeasuredNote[]): CutInf
     node.type.name === 'table'
       ? tallTable(block)
       : node.type.name === 'paragraph'
-        ? textCuts(block)
+        ? textCuts(block, true)
         : anyOf(clearOfPictures(block, cutsInside(block, node, 0, element)))
   if (!info?.cuts.length) return null
   return {

@@ -972,7 +972,8 @@ class Flow {
     }
     item = this.leaveBoxes(items[at], item)
     this.placeFloats()
-    const isOver = item.gap !== undefined && this.y + item.height + item.hang > contentH + ROUNDING
+    const mayBeOver = item.gap !== undefined || item.hang > 0
+    const isOver = mayBeOver && this.y + item.height + item.hang > contentH + ROUNDING
     if (isTall || isOver) {
       const cuts = item.cutsOfTall()
       const plan = cuts && this.split(cuts, contentH - this.y)
@@ -1119,7 +1120,8 @@ class Flow {
       const isOver = part.free < 0 && part.free > -MOST_OVER
       const fill = isOver ? part.free : free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
-      if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before, at)
+      if (this.room && own.kind === 'text' && part.cut.before)
+        this.closeRoom(this.room, this.y + part.cut.before, at)
       this.page++
       const hadBoxes = this.around !== undefined
       const isAround =
