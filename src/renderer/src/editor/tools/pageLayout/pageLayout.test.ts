@@ -35,12 +35,16 @@ test.each<[ColumnTarget, string, string, string, number]>([
   ['section', 'b', 'c', 'a 3 b 3 c 2 d', 1],
   ['section', 'a', 'b', '3 a b 2 c d', 1],
   ['section', 'c', 'd', 'a b 3 c d', 2],
+  ['section', 'a', 'before b', '3 a 2 b 3 c d', 1],
+  ['section', 'b', 'before c', 'a 3 b 2 c d', 1],
   ['forward', 'b', '', 'a 3 b 2 c d', 2],
   ['forward', 'd', '', 'a b 3 c 1 d', 2],
   ['doc', 'c', '', 'a b 2 c d', 2],
 ])('two columns for "%s" from %s to %j', (to, from, end, blocks, last) => {
   const editor = open(paragraph('a'), paragraph('b'), THREE, paragraph('c'), paragraph('d'))
-  select(editor, placeOf(editor, from), end ? placeOf(editor, end) + 1 : undefined)
+  const isBefore = end.startsWith('before ')
+  const selectedTo = end && placeOf(editor, end.at(-1)!) + (isBefore ? 0 : 1)
+  select(editor, placeOf(editor, from), selectedTo || undefined)
   const layout = { ...DEFAULT_LAYOUT }
   const setLayout = (patch: Partial<DocLayout>) => void Object.assign(layout, patch)
   applyColumns(editor, { layout, setLayout }, presetColumns('two', 600), to)

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
 import { breakInside } from '../../paragraph'
@@ -35,6 +35,14 @@ export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSetting
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
 
+/** Whole paragraphs selected by keys reach the start of the next block, of which nothing is selected. */
+function selectedEnd({ $from, $to }: Selection): number {
+  const start = blockStart($to)
+  if (start <= $from.pos || $to.pos - start > $to.depth) return blockEnd($to)
+  const { nodeBefore } = $to.doc.resolve(start)
+  return nodeBefore?.type.name === 'sectionBreak' ? start - nodeBefore.nodeSize : start
+}
+
 /** Whether nothing but empty paragraphs follows. */
 function isLastText(doc: PmNode, end: number): boolean {
   let isLast = true
@@ -57,7 +65,8 @@ export function applyColumns(
   const present = holder ? (holder.node.attrs.columns ?? '') : JSON.stringify(cleanColumns(layout.columns))
   const start = blockStart(selection.$from)
   // What is written on there belongs to the selected text.
-  const isToEnd = to === 'section' && !selection.empty && isLastText(doc, blockEnd(selection.$to))
+  const end = selectedEnd(selection)
+  const isToEnd = to === 'section' && !selection.empty && isLastText(doc, end)
   const setOn = (breaks: readonly Place[]) => {
     for (const { node, pos } of breaks)
       if (node.attrs.columns !== wanted) tr.setNodeAttribute(pos, 'columns', wanted)
@@ -71,7 +80,6 @@ export function applyColumns(
     breakAt(start, present)
   } else if (!selection.empty) {
     // Breaks that enclose the selected blocks already serve again, or chosen over and over they would pile up.
-    const end = blockEnd(selection.$to)
     const next = doc.nodeAt(end)
     const isBegun = doc.resolve(start).nodeBefore?.type.name === 'sectionBreak'
     if (next?.type.name === 'sectionBreak') setOn([{ node: next, pos: end, parent: doc }])
