@@ -12,7 +12,7 @@ import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
 import { hasMixedItem } from './listSides'
 import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
-import { formOfLevel } from './numbers'
+import { formOfLevel, fullStyle } from './numbers'
 import type { Losses, SaveInput } from './records'
 import { sectionsOf, textWidth } from './sections'
 
@@ -255,7 +255,7 @@ function hasRichNumbers(list: NodeJson): boolean {
   const { type, attrs } = list
   if (type !== 'orderedList') return false
   if (hasStyledItems(list)) return true
-  const { format, before, after } = formOfLevel(attrs?.listStyle, 0)
+  const { format, before, after } = formOfLevel(fullStyle(list), 0)
   return attrs?.listStyle === 'multilevel' || before + after !== '.' || !PLAIN_NUMBERS.includes(format)
 }
 

@@ -3,7 +3,7 @@ import { ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
 import { BULLETS } from './docx/names'
-import { formOfLevel } from './numbers'
+import { formOfLevel, fullStyle, styleParts } from './numbers'
 import type { TocEntry } from './records'
 
 const LEVEL_INDENT = 18 // px
@@ -22,8 +22,9 @@ export const numberPath = ({ path }: ListPlace, index: number) => `${path ? `${p
 /** What stands before an item; `index` counts from 0. */
 export function listMarker(listType: string, index: number, checked: boolean, place?: ListPlace): string {
   if (listType === 'orderedList') {
-    if (place?.style === 'multilevel' && place.level) return `${numberPath(place, index)}. `
     const { format, before, after } = formOfLevel(place?.style, place?.level ?? 0)
+    if (place?.level && styleParts(place.style).name === 'multilevel')
+      return `${numberPath(place, index)}${after} `
     return `${before}${numberText(format, index + 1)}${after} `
   }
   if (listType === 'taskList') return checked ? '☑ ' : '☐ '
@@ -85,9 +86,9 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
 }
 
 /** The place of a list's items; `around` is that of the list that it stands in. */
-export const listPlace = ({ attrs }: NodeJson, around?: ListPlace): ListPlace =>
+export const listPlace = ({ type, attrs }: NodeJson, around?: ListPlace): ListPlace =>
   attrs?.listStyle
-    ? { style: attrs.listStyle, level: 0 }
+    ? { style: fullStyle({ type, attrs }), level: 0 }
     : { style: around?.style, level: around ? around.level + 1 : 0, path: around?.path }
 
 export interface GridCell {

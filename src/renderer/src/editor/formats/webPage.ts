@@ -8,7 +8,7 @@ import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
 import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
-import { formOfLevel, shownStyle } from './numbers'
+import { formOfLevel, fullStyle, shownStyle } from './numbers'
 import { type DecodedPictures, fittedSize, loadImage } from './pictures'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
@@ -51,7 +51,8 @@ const LOOKS = [
   '[data-list-style="multilevel"] li { counter-increment: multilevel }',
   '[data-list-style="multilevel"] ul > li { counter-increment: none }',
   // Lists in it with marks of their own keep those.
-  '[data-list-style="multilevel"] > li::marker, [data-list-style="multilevel"] ol:not([data-list-style]) > li::marker { content: counters(multilevel, ".") ". " !important }',
+  '[data-list-style="multilevel"] > li::marker, [data-list-style="multilevel"] ol:not([data-list-style]) > li::marker { content: counters(multilevel, ".") var(--stop, ".") " " !important }',
+  '[data-bare-from="0"], [data-bare-from="1"] > li > ol, [data-bare-from="2"] > li > ol > li > ol { --stop: "" }',
   'p:has(> .leader-tab) { display: flex; align-items: baseline }',
   '.leader-tab { flex: 1 0 24px; margin-inline: 4px; border-bottom: 1px none }',
   ...['dot:dotted', 'dash:dashed', 'line:solid'].map(look => {
@@ -94,11 +95,12 @@ function listRules(doc: NodeJson): string[] {
   const visit = ({ type, attrs, content }: NodeJson) => {
     const style = String(attrs?.listStyle ?? '')
     if (type === 'orderedList' && style) {
-      const { format, before, after } = formOfLevel(style, 0)
+      const { format, before, after } = formOfLevel(fullStyle({ type, attrs }), 0)
       const counter = COUNTERS[format]
       if (counter === 'abjad') rules.add(ABJAD)
       const marker = `"${before}" counter(list-item, ${counter}) "${after} "`
-      rules.add(`ol[data-list-style="${escapeXml(style)}"] > li::marker { content: ${marker} }`)
+      const bare = after ? '' : '[data-bare-from="0"]'
+      rules.add(`ol[data-list-style="${escapeXml(style)}"]${bare} > li::marker { content: ${marker} }`)
     }
     content?.forEach(visit)
   }

@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
+import { NEVER_BARE } from '../schema/numberForm'
 import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
@@ -59,6 +60,7 @@ function numberTogether(tr: Transaction, pos: number, list: ListName): void {
   tr.doc.nodeAt(pos)?.descendants((node, offset) => {
     if (node.type.name === list && node.attrs.listStyle)
       tr.setNodeAttribute(pos + 1 + offset, 'listStyle', null)
+    if (node.attrs.bareFrom != null) tr.setNodeAttribute(pos + 1 + offset, 'bareFrom', null)
     return !node.isTextblock
   })
 }
@@ -225,6 +227,8 @@ export const ParagraphFormat = Extension.create({
             .command(({ tr }) => {
               for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
+                if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)
+                  tr.setNodeAttribute(pos, 'bareFrom', NEVER_BARE)
                 if (allLevels) numberTogether(tr, pos, list)
               }
               return true

@@ -7,6 +7,9 @@
 const NUMBER_FORM =
   /^([\p{L}\p{M} .:–-]{0,40}\(?)(decimal(?!Zero|FullWidth|HalfWidth|Enclosed)|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([\p{L}\p{M} .):–-]{0,20})$/u
 
+/** `bareFrom` of a list that a file had without stops, once the user chose a style for it. */
+export const NEVER_BARE = 9
+
 export interface NumberForm {
   format: string
   before: string

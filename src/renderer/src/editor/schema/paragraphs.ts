@@ -1,7 +1,7 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
 import { emptyLookOf } from './emptyLook'
-import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
+import { attributes, choice, flag, number, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
 import { numberForm } from './numberForm'
 import { numberLookStyle } from './numberLook'
@@ -210,6 +210,8 @@ export const ParagraphAttributes = Extension.create({
       types: ['bulletList', 'orderedList'],
       attributes: { listStyle, ...attributes({ indent: cssLength('margin-inline-start') }) },
     },
+    // The first level, counted from this list, whose numbers have no stop behind them, as in 1. and 1.1.
+    { types: ['orderedList'], attributes: attributes({ bareFrom: number('data-bare-from') }) },
     { types: ['listItem'], attributes: { numberLook } },
   ],
 })

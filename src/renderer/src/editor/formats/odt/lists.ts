@@ -1,6 +1,6 @@
 // List styles of an OpenDocument text: the marks of every level, for a list and those in it.
 import { BULLETS } from '../docx/names'
-import { formOfLevel } from '../numbers'
+import { formOfLevel, styleParts } from '../numbers'
 
 const NUMBER_FORMATS: Record<string, string> = {
   decimal: '1',
@@ -71,7 +71,7 @@ function numberMark(style: unknown, own: number): string {
   const { format, before, after } = formOfLevel(style, own)
   const known = NUMBER_FORMATS[format]
   if (!known) return NO_NUMBER
-  const above = style === 'multilevel' && own ? ` text:display-levels="${own + 1}"` : ''
+  const above = styleParts(style).name === 'multilevel' && own ? ` text:display-levels="${own + 1}"` : ''
   return `style:num-format="${known}" style:num-prefix="${before}" style:num-suffix="${after}"${above}`
 }
 

@@ -1,6 +1,7 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { NEVER_BARE } from '../../../schema/numberForm'
 import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>
@@ -51,8 +52,9 @@ export class Comparison {
     return nodes.flatMap(node => {
       if (!HOLDERS.has(node.type))
         return [{ node, around, top: top ?? node, key: `${around}>${this.keyOf(node)}` }]
-      const { checked, listStyle } = node.attrs ?? {}
-      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}`
+      const { checked, listStyle, bareFrom } = node.attrs ?? {}
+      const stops = bareFrom === NEVER_BARE ? '.' : ''
+      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}${stops}`
       if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own, top ?? node)
       const [first, ...rest] = node.content ?? []
       return [...(first ? this.linesOf([first], own, top) : []), ...this.linesOf(rest, `${own}*`, top)]
@@ -116,6 +118,8 @@ export class Comparison {
       .flatMap(name => {
         const value = own[name]
         if (value === null || value === undefined || value === false || value === '') return []
+        // Documents from before it was read have none.
+        if (name === 'bareFrom' && value !== NEVER_BARE) return []
         if (OWN[type]?.includes(name) || KEPT_IN[type] === name || standards[name] === value) return []
         return [`${name}=${this.valueKey(name, value)}`]
       })

@@ -459,6 +459,43 @@ test('blocks that the file has none like come with the styles, lists and notes t
   expect(JSON.stringify(content[2])).toContain('By post')
 })
 
+test.each([
+  ['right behind it', 'By post', '#By mail#By hand'],
+  ['after a blank', ' By post', '# By mail# By hand'],
+])(
+  'the text of changed and new notes begins %s, as in the rest of the file',
+  async (_name, text, expected) => {
+    const note = p(`<w:r><w:footnoteRef/></w:r>${words(text)}`)
+    const archive = openArchive(wordFile(p('<w:r><w:footnoteReference w:id="5"/></w:r>'), p(words('Signed'))))
+    const file = writeArchive([
+      ...archive.names.map(name => ({
+        name,
+        content: /png$/.test(name)
+          ? PICTURE
+          : archive
+              .text(name)!
+              .replace(
+                '</Relationships>',
+                `<Relationship Id="n" Type="${OFFICE}/officeDocument/2006/relationships/footnotes" Target="footnotes.xml"/>$&`,
+              ),
+      })),
+      {
+        name: 'word/footnotes.xml',
+        content: `<w:footnotes ${NAMES}><w:footnote w:id="5">${note}</w:footnote></w:footnotes>`,
+      },
+    ])
+    const { bytes } = await changed(file, ({ content: [first, second] }) => {
+      const { attrs } = first.content![0]
+      attrs!.content = attrs!.content.replace('post', 'mail')
+      const added = attrs!.content.replace(/ ?By mail/, 'By hand')
+      second.content!.push({ type: 'noteRef', attrs: { ...attrs, id: 'b', content: added } })
+    })
+    const notes = openArchive(bytes).text('word/footnotes.xml')!
+    const shown = notes.replaceAll('<w:footnoteRef/>', '#').replace(/<[^>]*>/g, '')
+    expect(shown.trim()).toBe(expected)
+  },
+)
+
 test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`

@@ -6,12 +6,13 @@ import {
   elementsIn,
   elementXml,
   parseXml,
+  textIn,
   type XmlElement,
 } from '../../../../office'
 import { designOf } from '../../../design'
 import type { NodeJson } from '../../../schema/json'
 import type { FileWithSources } from '../read'
-import { child, valueIn } from '../read/elements'
+import { allNamed, child, valueIn } from '../read/elements'
 import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
@@ -21,6 +22,7 @@ import {
   WORD,
   wordType,
 } from '../write/context'
+import { NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
 import { changedPart } from './parts'
@@ -162,10 +164,24 @@ export class OwnBlocks {
     const isUsed = (note: XmlElement) =>
       !['', 'normal'].includes(attribute(note, 'type')) || used.has(attribute(note, 'id'))
     const kept = there.filter(isUsed)
-    const added = elementsFrom(notes.textsOf(kind)).map(note => this.styled(note))
+    // Where most of the file's own notes begin right behind their numbers, so do the others.
+    const areClose = there.reduce((sum, note) => sum + closeness(note), 0) > 0
+    const texts = notes
+      .textsOf(kind)
+      .replaceAll(`<w:${kind}Ref/>${areClose ? NUMBER_BLANK : ''}`, `<w:${kind}Ref/>`)
+    const added = elementsFrom(texts).map(note => this.styled(note))
     if (kept.length === there.length && !added.length) return []
     return [this.partWith(`${kind}s`, [...kept, ...added])]
   }
+}
+
+/** 1 for a note whose text begins right behind its number, -1 for one with a blank between them. */
+function closeness(note: XmlElement): number {
+  const parts = allNamed(note, 'footnoteRef', 'endnoteRef', 't', 'tab')
+  const at = parts.findIndex(({ local }) => local.endsWith('Ref'))
+  const next = parts[at + 1]
+  if (at < 0 || !next) return 0
+  return next.local === 't' && /^\S/.test(textIn(next)) ? 1 : -1
 }
 
 const withPadding = (node: NodeJson): NodeJson =>

@@ -305,6 +305,7 @@ class BlockReader {
           isShown: true,
           isMultilevel: false,
           styleIn: () => null,
+          bareFrom: null,
         }
         this.pushListItem(place, {
           type: 'taskItem',
@@ -351,7 +352,7 @@ class BlockReader {
     list.node.content!.push(item)
   }
 
-  private openList({ level, kind, numId, number, para, styleIn }: ListInfo): void {
+  private openList({ level, kind, numId, number, para, styleIn, bareFrom }: ListInfo): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(this.lists.map(({ node }) => node)) : null
@@ -363,6 +364,7 @@ class BlockReader {
         }),
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),
+      ...((listStyle === 'decimal' || listStyle === 'multilevel') && bareFrom !== null && { bareFrom }),
     }
     const node: NodeJson = { type: kind, ...(Object.keys(attrs).length && { attrs }), content: [] }
     if (around) {

@@ -3,7 +3,7 @@
 import { attribute, childrenNamed } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { numberText } from '../../../schema/numberText'
-import { NUMBERS, numberForm, shownStyle } from '../../numbers'
+import { LAST_BARE, NUMBERS, numberForm, shownStyle } from '../../numbers'
 import { BULLETS, FORMER_BULLETS } from '../names'
 import { child, type Element, isOn, lookUp, numberOf, valueIn } from './elements'
 import { type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
@@ -113,6 +113,8 @@ export interface ListInfo {
   isMultilevel: boolean
   /** The list style of the document's own that a list with this mark has in those lists. */
   styleIn: (around: readonly NodeJson[]) => string | null
+  /** From which level on, counted from this one, the numbers have no stop behind them. */
+  bareFrom: number | null
 }
 
 /** Counts the numbered paragraphs of a document in their order. */
@@ -142,12 +144,13 @@ export class ListCounter {
         isBullet || !at ? '' : headingForm(formats, level, this.onScreen(at.text, list, level, counts)),
       look: at?.look ?? {},
       para: at?.para ?? {},
-      isShown: !at || isBullet || isShown(at, formats),
+      isShown: !at || isBullet || isShown(list, at, level, formats),
       number,
       isMultilevel: /%1.*%2/.test(at?.text ?? ''),
       styleIn: isBullet
         ? around => bulletStyle(at.text, around)
         : around => numberStyle(list, at?.format ?? 'decimal', level, around),
+      bareFrom: at && !isBullet ? bareFrom(list, level) : null,
     }
   }
 
@@ -237,7 +240,7 @@ function numberStyle(
   around: readonly NodeJson[],
 ): string | null {
   const inherited = shownStyle('orderedList', around)
-  const isMultilevel = /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
+  const isMultilevel = isMultilevelList(list, level)
   const text = list?.levels.get(level)?.text ?? ''
   const hasWords = /\p{L}/u.test(text) && !/%1.*%2/.test(text)
   if (isMultilevel && format === 'decimal' && !hasWords)
@@ -266,9 +269,43 @@ const headingForm = (formats: readonly string[], level: number, text: string) =>
 /** A single number between words or signs. */
 const LABEL = /^([^%]*)%\d([^%]*?)\s*$/
 
+/** The numbers of the levels down to that one, as in 1.1.1, whether or not with a stop behind them. */
+const isPath = (text: string, level: number) =>
+  text.trimEnd().replace(/\.$/, '') === Array.from({ length: level + 1 }, (_, i) => `%${i + 1}`).join('.')
+
+const isMultilevelList = (list: Numbered | undefined, level: number) =>
+  /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
+
+/** A list whose levels are no path has only its own numbers to tell. */
+function bareFrom(list: Numbered | undefined, level: number): number | null {
+  const textAt = (at: number) => list?.levels.get(at)?.text.trimEnd() ?? ''
+  if (!isMultilevelList(list, level)) return /^%\d$/.test(textAt(level)) ? 0 : null
+  for (let i = 0; i <= LAST_BARE; i++) {
+    const text = textAt(level + i)
+    if (isPath(text, level + i) && !text.endsWith('.')) return i
+  }
+  return null
+}
+
 /** Whether lists here show their numbers as that level does. */
-function isShown({ format, text }: Level, formats: readonly string[]): boolean {
-  if (/%1.*%2/.test(text)) return formats.every(one => one === 'decimal') && !/\p{L}/u.test(text)
+function isShown(
+  list: Numbered | undefined,
+  { format, text }: Level,
+  level: number,
+  formats: readonly string[],
+): boolean {
+  if (
+    /%1.*%2/.test(text) ||
+    (isMultilevelList(list, level) && format === 'decimal' && !/\p{L}/u.test(text))
+  ) {
+    const from = bareFrom(list, 0)
+    const isBare = from !== null && level >= from
+    return (
+      formats.every(one => one === 'decimal') &&
+      isPath(text, level) &&
+      isBare !== text.trimEnd().endsWith('.')
+    )
+  }
   const [, before, after] = LABEL.exec(text) ?? []
   if (before === undefined) return false
   return (format === 'decimal' && !before && !after) || numberForm(before + format + after) !== null

@@ -450,6 +450,23 @@ test.each([
   expect(warnings).toEqual(expected)
 })
 
+test.each([
+  ['1. and 1.1', ['%1.', '%1.%2', '%1.%2.%3'], 1, []],
+  ['1 and 1.1', ['%1', '%1.%2', '%1.%2.%3'], 0, []],
+  ['1. and 1.1.', ['%1.', '%1.%2.', '%1.%2.%3'], 2, []],
+  ['1', ['%1', '%2.', '%3.'], 0, []],
+  ['1. and 1-1', ['%1.', '%1-%2', '%1-%2-%3'], undefined, [LIMITS.numberForms]],
+  ['1 and 1.1.', ['%1', '%1.%2.', '%1.%2.%3.'], 0, [LIMITS.numberForms]],
+])('numbers such as %s end as they do in their file', async (_name, texts, bareFrom, expected) => {
+  const levels = texts.map((text, i) => `<w:lvl w:ilvl="${i}"><w:lvlText w:val="${text}"/></w:lvl>`)
+  const { content, warnings } = await read(item('a') + item('b', 1, 1) + item('c', 1, 2), {
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  })
+  expect([content.content[0].attrs?.bareFrom, warnings]).toEqual([bareFrom, expected])
+  const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  if (!expected.length) expect((await readDocx(file)).content).toEqual(content)
+})
+
 test('a list that goes on below its first level after other text has no empty item above it', async () => {
   expect(await shortOf(item('a') + p(r('b')) + item('c', 1, 1) + item('d', 1, 2) + item('e'))).toBe(
     'orderedList(listItem(paragraph(a))) | paragraph(b) | ' +

@@ -8,7 +8,7 @@ import { borderLineOf } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
-import { NUMBERS, numberForm, withShownMarks } from '../../numbers'
+import { fullStyle, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
@@ -337,13 +337,14 @@ const marked = (list: NodeJson, scope: Scope, isApart?: boolean) =>
 function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
   const { numbering } = scope.context
   const level = Math.min(place.level, DEEPEST)
-  const style = list.attrs?.listStyle ?? place.style
+  const style = fullStyle(list, level) ?? place.style
   const isOrdered = list.type === 'orderedList'
-  const numbers = Object.hasOwn(NUMBERS, style ?? '') || numberForm(style) ? String(style) : 'decimal'
+  const { name } = styleParts(style)
+  const numbers = Object.hasOwn(NUMBERS, name) || numberForm(style) ? String(style) : 'decimal'
   const at = Number(list.attrs?.start) || 1
   // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
   const isOwn = Boolean(list.attrs?.listStyle)
-  const isPart = at === 1 && place.around?.style === numbers && (!isOwn || numbers === 'multilevel')
+  const isPart = at === 1 && place.around?.style === numbers && (!isOwn || name === 'multilevel')
   const goesOn = isOrdered && isPart ? place.around!.number : 0
   const number = isOrdered
     ? goesOn || numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)

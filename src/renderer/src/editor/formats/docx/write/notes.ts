@@ -11,6 +11,8 @@ import { value } from './props'
 export type NoteKind = 'footnote' | 'endnote'
 
 const NOTE_STYLES = { footnote: 'FootnoteReference', endnote: 'EndnoteReference' }
+/** What stands between a note's number and its text. */
+export const NUMBER_BLANK = '<w:t xml:space="preserve"> </w:t>'
 const SEPARATORS = ['separator', 'continuationSeparator']
 
 export class Notes {
@@ -34,12 +36,12 @@ export class Notes {
     const list = this.notes[kind]
     const place = list.push('') // taken before the text is written
     const id = this.before + place
-    // The blank belongs to the number: it stands in the same run, apart from the note's own text.
-    const label = runXml(`<w:${kind}Ref/><w:t xml:space="preserve"> </w:t>`, {
-      props: { rStyle: value(NOTE_STYLES[kind]) },
-    })
     const nodes = noteContent(content)?.content ?? []
     const [first] = nodes
+    // The blank belongs to the number: it stands in the same run, apart from the note's own text. That of a note from
+    // another program begins with one.
+    const blank = /^\s/.test(first?.content?.[0]?.text ?? '') ? '' : NUMBER_BLANK
+    const label = runXml(`<w:${kind}Ref/>${blank}`, { props: { rStyle: value(NOTE_STYLES[kind]) } })
     const blocks = first?.type === 'paragraph' ? nodes : [{ type: 'paragraph' }, ...nodes]
     const text = blocksXml(
       blocks,

@@ -1,6 +1,6 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
 import { escapeXml } from '../../../../office'
-import { NUMBERS, numberForm } from '../../numbers'
+import { NUMBERS, numberForm, styleParts } from '../../numbers'
 import { BULLETS, LIST_STEP } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8]
@@ -112,14 +112,15 @@ function levelXml(key: string, level: number, as = level): string {
   const isBullet = key.startsWith('bullets-')
   const style = key.slice(key.indexOf('-') + 1)
   const form = isBullet ? null : numberForm(style)
-  const formats = form ? [form.format, ...NUMBERS.decimal.slice(1)] : NUMBERS[style]
+  const { name, stopAt } = styleParts(style)
+  const formats = form ? [form.format, ...NUMBERS.decimal.slice(1)] : NUMBERS[name]
   const format = isBullet ? 'bullet' : formats[as % formats.length]
   const above = Array.from({ length: level + 1 }, (_, i) => `%${i + 1}`)
   const text = isBullet
     ? BULLETS[style][as % 3]
     : form && !as
       ? form.before + above.at(-1) + form.after
-      : `${style === 'multilevel' ? above.join('.') : above.at(-1)}.`
+      : (name === 'multilevel' ? above.join('.') : above.at(-1)) + stopAt(level)
   return [
     `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>`,
     `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * (level + 1)}" w:hanging="${HANGING}"/></w:pPr>`,
