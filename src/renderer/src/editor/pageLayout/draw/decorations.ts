@@ -1,8 +1,10 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
 import type { CutEdge, CutHead, FlowBreak, RowSplit, SplitInfo } from '../model/flow'
+import { isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
@@ -157,7 +159,8 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       continue
     }
     const look = top ? { style, class: RAISED } : { style }
-    decorations.push(Decoration.inline(from, to, look, { key: `lean|${style}` }))
+    for (const [start, end] of withoutPlaced(doc, from, to))
+      decorations.push(Decoration.inline(start, end, look, { key: `lean|${style}` }))
   }
   // Also when its rows stay where they are: the other kind of lines would change their heights, and so the cuts.
   const hasShifts = pass.layout.mirrorMargins && box.left !== box.right
@@ -171,6 +174,18 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     : sheets.pageEnd(flow.pages, flow.endFill)
   between(doc.content.size, 'end', flow.lastMargin, 0, last, 1)
   return { decorations, drawnTurns }
+}
+
+/** Text from one place to another. The placed pictures between have spots of their own. */
+function withoutPlaced(doc: PmNode, from: number, to: number): [number, number][] {
+  const ranges: [number, number][] = []
+  let start = from
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!isPlaced(node)) return
+    ranges.push([start, pos])
+    start = pos + node.nodeSize
+  })
+  return [...ranges, [start, to] as [number, number]].filter(([start, end]) => start < end)
 }
 
 export function nodeLook(from: number, to: number, attributes: Record<string, string>): Decoration {
