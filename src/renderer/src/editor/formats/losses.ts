@@ -10,9 +10,11 @@ import { type TableKind, tableSpecOf } from '../references/model/tables'
 import { isProtected } from '../review/protection'
 import type { NodeJson } from '../schema/json'
 import { flattenNamedStyles } from '../styles/model'
+import { hasPlainCells } from './docx/write/tables'
 import { hasMixedItem } from './listSides'
 import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './looks'
 import { formOfLevel, fullStyle } from './numbers'
+import { noteContent } from './pictures'
 import type { Losses, SaveInput } from './records'
 import { sectionsOf, textWidth } from './sections'
 
@@ -93,8 +95,18 @@ const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
 const isBox = ({ type }: NodeJson) => type === 'textBox'
 const isFrame = ({ type }: NodeJson) => ['tableCell', 'tableHeader', 'textBox'].includes(type)
 
-/** A Word file has only the words of one in a cell. LibreOffice puts no Arabic text of a web page beside one. */
+/** Whether a list ends in a box that the text after it stands beside. */
+function endsInBox({ type, attrs, content }: NodeJson): boolean {
+  const last = /List$|^listItem$/.test(type) && content?.at(-1)
+  return last ? endsInBox(last) : type === 'textBox' && /^(left|right)$/.test(attrs?.float)
+}
+
+/**
+ * A Word file has only the words of one in a cell. LibreOffice puts no Arabic text of a web page beside one, and text
+ * after a list a line lower.
+ */
 const hasTextBox: Feature = ({ doc }, _kinds, extension) => {
+  if (extension === 'html' && some(doc, node => isList(node) && endsInBox(node))) return true
   if (WORD_FILES.includes(extension))
     return some(doc, node => isFrame(node) && node.content?.some(inner => some(inner, isBox)))
   return some(
@@ -108,9 +120,25 @@ const hasTextBox: Feature = ({ doc }, _kinds, extension) => {
 
 const LETTER = 6 // px, of usual text
 const LINE = 18
+const LEAST_GAP = 10
+
+/**
+ * LibreOffice fills what an Arabic table leaves open of its line with a cell, whose empty line has the document's own
+ * distance wherever a cell holds more than a paragraph.
+ */
+const hasTallRows = ({ doc, layout, home }: SaveInput): boolean =>
+  !hasPlainCells(doc) &&
+  doc.content.some(table => {
+    const { fit, tableAlign } = table.attrs ?? {}
+    const widths = (table.content?.[0]?.content ?? []).flatMap(({ attrs }) => attrs?.colwidth ?? [0])
+    const width = widths.reduce((sum: number, one) => sum + Number(one), 0)
+    const isNarrow = widths.every(Boolean) && width + LEAST_GAP < textWidth(layout)
+    const isMoved = tableAlign === 'center' || tableAlign === 'left'
+    return isNarrow && fit !== 'contents' && !isMoved && isRtlTable(table, home)
+  })
 
 /** Whether a row of exact height is too low for its words. */
-const hasHiddenWords: Feature = ({ doc, layout }) =>
+const hasHiddenWords = ({ doc, layout }: SaveInput): boolean =>
   some(doc, ({ type, content: cells = [] }) => {
     if (type !== 'tableRow') return false
     return cells.some(({ attrs, content = [] }) => {
@@ -222,6 +250,15 @@ const hasWatermark: Feature = ({ layout }, _kinds, extension) => {
 
 const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
 const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
+
+/** Whether a note runs the other way than most of the text. */
+function hasOtherNotes(doc: NodeJson): boolean {
+  const rtl = mostlyRtl(doc.content ?? [])
+  return some(doc, note => {
+    const last = isFootnote(note) && noteContent(note.attrs?.content)?.content?.at(-1)
+    return last && textOf(last).trim() && isRtl(last) !== rtl
+  })
+}
 
 /** LibreOffice joins a large Arabic letter to the next one, and knows none in the margin. */
 const hasDropCap: Feature = ({ doc }, _kinds, extension) =>
@@ -362,17 +399,26 @@ const FEATURES = {
     some(doc, table => (extension === 'html' || isRtlTable(table, home)) && some(table, isTurned)),
   'هوامش الخلية': ({ doc }) => some(doc, ({ attrs }) => attrs?.cellPad),
   // A web page shows all words of a row.
-  'ارتفاع الصف': hasHiddenWords,
+  'ارتفاع الصف': (input, _kinds, extension) =>
+    extension === 'html' ? hasHiddenWords(input) : hasTallRows(input),
   // LibreOffice has them on the first page only.
   'تكرار صفوف العنوان': hasRepeatedRows,
-  'محاذاة الجدول': ({ doc, home }) =>
-    some(doc, table => table.attrs?.tableAlign === 'left' && isRtlTable(table, home)),
+  // From an RTF file it has an English table further left than the text.
+  'محاذاة الجدول': ({ doc, home }, _kinds, extension) =>
+    some(doc, table =>
+      extension === 'rtf'
+        ? table.type === 'table' &&
+          !isRtlTable(table, home) &&
+          !/^(center|right)$/.test(table.attrs?.tableAlign)
+        : table.attrs?.tableAlign === 'left' && isRtlTable(table, home),
+    ),
   'حرف استهلالي': hasDropCap,
   // On a page of their own in LibreOffice.
   'الحواشي الختامية': ({ doc }) => some(doc, isEndnote),
-  // LibreOffice has all at the foot of the page.
-  'موضع الحواشي السفلية': ({ doc, layout }) =>
-    cleanNotes(layout.notes).footPosition === 'text' && some(doc, isFootnote),
+  // LibreOffice has all at the foot of the page, and those of an RTF file at one side.
+  'موضع الحواشي السفلية': ({ doc, layout }, _kinds, extension) =>
+    (cleanNotes(layout.notes).footPosition === 'text' && some(doc, isFootnote)) ||
+    (extension === 'rtf' && hasOtherNotes(doc)),
   الترقيم: hasOtherNumbers,
   'رقم الصفحة': ({ layout }, _kinds, extension) =>
     layout.pageNumbers &&
@@ -452,6 +498,7 @@ const LOST: Record<string, readonly FeatureName[]> = {
 }
 
 const IN_WORD: FeatureName[] = [
+  'ارتفاع الصف',
   'علامة مائية',
   'اتجاه النص',
   'تأثيرات الصورة',
@@ -486,6 +533,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'اتجاه النص',
     'تأثيرات الصورة',
     'تكرار صفوف العنوان',
+    'محاذاة الجدول',
     'حرف استهلالي',
     'أعمدة',
     'أرقام الأسطر',

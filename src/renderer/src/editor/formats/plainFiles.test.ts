@@ -391,3 +391,41 @@ test('a picture that is wider than its cell ends with it', () => {
   expect(word).toContain('<wp:extent cx="952500" cy="476250"/>')
   expect(new TextDecoder().decode(writeHtml(input(narrow), generateHTML))).toMatch(/width="100" height="50"/)
 })
+
+test('the last line of a list keeps its distance, and the next item stands beside a box of the one before', () => {
+  const box = node('textBox', { float: 'left' }, p('boxed'))
+  const inner = node('bulletList', {}, item(p('c')), item(p('d')))
+  const list = node('bulletList', {}, item(p('a'), box), item(p('e')), item(p('b'), inner))
+  const html = new TextDecoder().decode(writeHtml(input(list), generateHTML))
+  const lines = [...html.matchAll(/<p( class="close")?[^>]*>(\w+)/g)].map(([, close, word]) => [
+    word,
+    !!close,
+  ])
+  expect(Object.fromEntries(lines)).toEqual({ a: true, boxed: true, e: true, b: true, c: true, d: false })
+  expect(odt(list, p('after'))).toMatch(
+    />a<\/text:p><\/text:list-item><text:list-item><text:p [^>]*><draw:frame/,
+  )
+  const last = node('bulletList', {}, item(p('a'), box))
+  expect(odt(last, p('after'))).toMatch(/<\/text:list><text:p [^>]*><draw:frame.*after/)
+})
+
+test('beside a placed picture no words stand in other programs where the page has none', () => {
+  const layout = { ...DEFAULT_LAYOUT, columns: { ...DEFAULT_LAYOUT.columns, count: 2, spacing: 48 } }
+  const distances = (width: number) => {
+    const picture = node('image', {
+      src: PICTURE,
+      width,
+      height: 90,
+      posX: 96,
+      posY: 300,
+      wrapType: 'square',
+    })
+    const own = { ...input(p(picture, 'words')), layout }
+    const word = openArchive(docxBytes(own)).text('word/document.xml')!
+    const rich = new TextDecoder().decode(rtfBytes(own))
+    return [/distR="(\d+)"/.exec(word)![1], /dxWrapDistRight\}\{\\sv (\d+)/.exec(rich)![1]].map(Number)
+  }
+  expect(distances(100)).toEqual([114300, 114300])
+  const rest = (277 - 202) * 9525
+  for (const distance of distances(202)) expect(Math.abs(distance - rest)).toBeLessThan(9525)
+})

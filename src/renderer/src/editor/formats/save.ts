@@ -3,6 +3,7 @@
 import { extensionOf } from '../../lib/fileNames'
 import { bakePictures, turnPictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
+import { withSheetLead } from '../mailings/model/labels'
 import { withDirections } from '../paragraph/sides'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
@@ -51,7 +52,8 @@ const WRITERS: Record<string, Writer> = {
   odt: async input => writeOdt(await officeForm(input)),
   html: async input => {
     const ready = await richForm(input, HTML_KEEPS)
-    return writeHtml({ ...ready, doc: await withDrawnLetters(ready.doc) })
+    const layout = withSheetLead(ready.doc, ready.layout)
+    return writeHtml({ ...ready, layout, doc: await withDrawnLetters(ready.doc) })
   },
   txt: async input => writeTxt(await plainForm(input)),
 }

@@ -6,6 +6,7 @@ import {
   type DocLayout,
   pageDimensions,
 } from '../pageLayout/model'
+import { CLEAR, LEAST_LINE } from '../pageLayout/model/rooms'
 import type { NodeJson } from '../schema/json'
 
 export interface Section {
@@ -50,3 +51,42 @@ export function textWidth(layout: DocLayout): number {
 /** px */
 export const columnWidth = (columns: ColumnSettings, layout: DocLayout): number =>
   Math.min(...columnGeometry(columns, textWidth(layout), false).map(({ w }) => w))
+
+/** The columns of a text: its start and width on the page, and the width and the distance of its columns; px. */
+export interface TextColumns {
+  start: number
+  text: number
+  width: number
+  gap: number
+}
+
+export function textColumns(columns: ColumnSettings, layout: DocLayout): TextColumns {
+  const gap = columns.count > 1 ? columns.spacing : 0
+  return { start: layout.marginLeft, text: textWidth(layout), width: columnWidth(columns, layout), gap }
+}
+
+/** In its column: what a picture at a place of the page leaves open before and after it. */
+export function roomBeside(at: number, picture: number, { start, text, width, gap }: TextColumns) {
+  const step = width + gap
+  const last = Math.max(0, Math.round((text + gap) / step) - 1)
+  const column = Math.min(last, Math.max(0, Math.floor((at + picture / 2 - start) / step)))
+  const before = at - start - column * step
+  const after = width - before - picture
+  const reachesOver = (column > 0 && before < -gap) || (column < last && after < -gap)
+  return { before, after, reachesOver }
+}
+
+const LEAST_ROOM = CLEAR + LEAST_LINE // px, for words beside a picture
+
+/** Whether the page has words beside it. */
+export const hasWordsBeside = ({ before, after }: { before: number; after: number }): boolean =>
+  Math.max(before, after) >= LEAST_ROOM
+
+/** What a picture keeps free of words at its sides: where the page has none there, all of its column. */
+export function clearSides(at: number, picture: number, columns: TextColumns, usual: number) {
+  const room = roomBeside(at, picture, columns)
+  const isFree = room.reachesOver || hasWordsBeside(room)
+  return isFree
+    ? { left: usual, right: usual }
+    : { left: Math.max(usual, room.before), right: Math.max(usual, room.after) }
+}

@@ -330,15 +330,28 @@ function boxStart(tag: string, side?: string): string {
     )
 }
 
-/** They leave room below every paragraph, unless it says itself that it stands in a cell or an item. */
+/** The end of the lists around an item's last line, as far as no other item follows. */
+const LAST_LINE = /^.*?<\/p>((?:<\/(?:li|[uo]l)>)*)/s
+
+/** They leave room below every paragraph, unless it says itself that it stands in a cell or an item with another below. */
 function withClosedLines(html: string): string {
   const around: string[] = []
-  return html.replace(/<(\/?)(td|th|li|blockquote|p)(?=[ >])/g, (tag, end: string, name: string) => {
-    if (name === 'p') return !end && /^(td|th|li)$/.test(around.at(-1) ?? '') ? `${tag} class="close"` : tag
-    if (end) around.pop()
-    else around.push(name)
-    return tag
-  })
+  const endsList = (at: number) => {
+    const ends = LAST_LINE.exec(html.slice(at))?.[1].match(/<\/[uo]l>/g)?.length ?? 0
+    return around.every(name => name === 'li') && ends === around.length
+  }
+  return html.replace(
+    /<(\/?)(td|th|li|blockquote|p)(?=[ >])/g,
+    (tag, end: string, name: string, at: number) => {
+      if (name === 'p')
+        return !end && /^(td|th|li)$/.test(around.at(-1) ?? '') && !endsList(at)
+          ? `${tag} class="close"`
+          : tag
+      if (end) around.pop()
+      else around.push(name)
+      return tag
+    },
+  )
 }
 
 /** Only what stands around a table moves it to a side without text beside it. */

@@ -123,6 +123,24 @@ test('what other programs show otherwise is named where the document has it', ()
   expect(differingIn('html', lineOf('index'), lineOf('manualToc'))).toEqual(['جدول المحتويات', 'فهرس'])
   const counted = p('شكل ', node('seqField', { label: 'شكل', format: 'arabic' }))
   expect([differingIn('docx', counted), differingIn('odt', counted)]).toEqual([['الترقيم'], []])
+  const narrow = (words: string, ...more: ReturnType<typeof node>[]) =>
+    node('table', {}, node('tableRow', {}, node('tableCell', { colwidth: [200] }, p(words), ...more)))
+  expect(differingIn('docx', narrow('نص', p('نص')))).toEqual(['ارتفاع الصف'])
+  expect(differingIn('docx', narrow('نص'))).toEqual([])
+  expect(differingIn('docx', narrow('Text', p('Text')))).toEqual([])
+  expect([differingIn('rtf', narrow('نص')), differingIn('rtf', narrow('Text'))]).toEqual([
+    [],
+    ['محاذاة الجدول'],
+  ])
+  const noted = (words: string) =>
+    node('noteRef', { kind: 'footnote', content: JSON.stringify({ type: 'doc', content: [p(words)] }) })
+  expect(differingIn('rtf', p('نص عربي', noted('نص')))).toEqual([])
+  expect(differingIn('rtf', p('نص عربي', noted('English')))).toEqual(['موضع الحواشي السفلية'])
+  const box = node('textBox', { float: 'left' }, p('Boxed'))
+  const boxed = (...after: ReturnType<typeof node>[]) =>
+    node('bulletList', {}, node('listItem', {}, p('Item'), box), ...after)
+  expect(differingIn('html', boxed())).toEqual(['مربع نص'])
+  expect(differingIn('html', boxed(node('listItem', {}, p('Next'))))).toEqual([])
   const withCap = (text: string) => ({ ...p(text), attrs: { dropCap: 'drop' } })
   expect(differingIn('docx', withCap('Text'))).toEqual([])
   expect(differingIn('docx', withCap('نص'))).toEqual(['حرف استهلالي'])

@@ -8,6 +8,7 @@ import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf 
 import { type DecodedPictures, fittedSize, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
+import { roomBeside, type TextColumns } from '../sections'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { boxFrame, pictureFrame } from './frames'
 import { hasNumbers, OdtLists } from './lists'
@@ -68,10 +69,8 @@ export class OdtBody {
   width = 0
   /** The page's width where pages run from right to left: places on them count from the right. */
   rtlPage = 0
-  /** Where the text of a page begins, counted from the same side, and its width. */
-  pageText = { start: 0, width: 0 }
-  /** What its columns have; one is as wide as the text. */
-  columns = { width: 0, gap: 0 }
+  /** Counted from the same side. */
+  columns: TextColumns = { start: 0, text: 0, width: 0, gap: 0 }
   /** What the next block begins on. */
   private start: '' | 'page' | 'column' | PageSide = ''
   private readonly placed: Attrs[] = []
@@ -126,7 +125,7 @@ export class OdtBody {
       case 'bulletList':
       case 'orderedList':
       case 'taskList':
-        return this.list(node)
+        return this.list(node, next)
       case 'blockquote':
         return this.blocks(content, { indent: (place.indent ?? 0) + QUOTE_INDENT, isQuote: true })
       case 'codeBlock':
@@ -222,7 +221,14 @@ export class OdtBody {
   }
 
   /** `outer` lists lie around it, the nearest of `outerKind`. */
-  private list(node: NodeJson, around?: ListPlace, outer = 0, outerKind = '', isFollowed = false): string {
+  private list(
+    node: NodeJson,
+    next?: NodeJson,
+    around?: ListPlace,
+    outer = 0,
+    outerKind = '',
+    isFollowed = false,
+  ): string {
     const { type, attrs, content = [] } = node
     const place = listPlace(node, around)
     const before = (Number(attrs?.start) || 1) - 1
@@ -233,8 +239,9 @@ export class OdtBody {
       const from = i === 0 && Number(attrs?.start) > 1 ? ` text:start-value="${attrs?.start}"` : ''
       const text = parts.map((inner, j) => {
         const isClose = isFollowed || i < content.length - 1 || j < parts.length - 1
-        if (/List$/.test(inner.type)) return this.list(inner, place, outer + 1, type, isClose)
-        if (inner.type !== 'paragraph') return this.block(inner, {})
+        const below = parts[j + 1] ?? content[i + 1]?.content?.[0] ?? next
+        if (/List$/.test(inner.type)) return this.list(inner, below, place, outer + 1, type, isClose)
+        if (inner.type !== 'paragraph') return this.block(inner, {}, below)
         return this.paragraph(inner, { prefix: j ? '' : marker, isClose })
       })
       return `<text:list-item${from}>${text.join('')}</text:list-item>`
@@ -359,14 +366,8 @@ export class OdtBody {
 
   /** In its column. */
   private roomAround(posX: number, width: number) {
-    const { pageText, columns } = this
-    const step = columns.width + columns.gap
-    const last = Math.max(0, Math.round((pageText.width + columns.gap) / step) - 1)
-    const at = Math.min(last, Math.max(0, Math.floor((posX + width / 2 - pageText.start) / step)))
-    const before = posX - pageText.start - at * step
-    const after = columns.width - before - width
-    const reachesOver = (at > 0 && before < -columns.gap) || (at < last && after < -columns.gap)
-    return { before, after, isFree: this.width === columns.width && !reachesOver }
+    const room = roomBeside(posX, width, this.columns)
+    return { ...room, isFree: this.width === this.columns.width && !room.reachesOver }
   }
 
   /** Adds a picture to the file. */

@@ -1,7 +1,7 @@
 // Frames of an OpenDocument text: pictures and text boxes, in their line, beside the text or at a place of the page.
 import { escapeXml } from '../../../office'
-import { CLEAR, LEAST_LINE } from '../../pageLayout/model/rooms'
 import type { LoadedImage } from '../pictures'
+import { hasWordsBeside } from '../sections'
 import { joined, type OdtStyles, pt } from './styles'
 
 type Attrs = Record<string, any>
@@ -17,8 +17,6 @@ interface Place {
   properties: string // of its style
 }
 
-const LEAST_ROOM = CLEAR + LEAST_LINE // px, for words beside a picture
-
 /** The room beside a placed picture. */
 interface Around {
   before: number // px
@@ -31,7 +29,7 @@ interface Around {
 function sideOf({ before, after, isFree, isPaired }: Around): string {
   if (isPaired) return 'parallel'
   if (!isFree) return 'dynamic'
-  if (Math.max(before, after) < LEAST_ROOM) return 'none'
+  if (!hasWordsBeside({ before, after })) return 'none'
   return before > after ? 'left' : 'right'
 }
 

@@ -10,7 +10,7 @@ import { type Section, sectionsOf, textWidth } from '../sections'
 import { CAP_STYLE, NOTE_STYLE, OdtBody } from './body'
 import { BOX_STYLE } from './frames'
 import { MARK_STYLE } from './lists'
-import { countingXml, type PageSide, pagesXml } from './pages'
+import { countingXml, NOTE_NUMBERS, type PageSide, pagesXml } from './pages'
 import { both, fontFamily, fontSize, joined, pt } from './styles'
 
 const TYPE = 'application/vnd.oasis.opendocument.text'
@@ -35,7 +35,7 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
   const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
   body.rtlPage = rtl ? pageDimensions(layout).w : 0
-  body.pageText = { start: rtl ? layout.marginRight : layout.marginLeft, width: textWidth(layout) }
+  body.columns.start = rtl ? layout.marginRight : layout.marginLeft
   const sectionList = sectionsOf(ready.content, layout)
   const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
   const text = body.hasEndnotes ? withEndnotes(sections, body) : sections
@@ -83,7 +83,7 @@ const STARTS: Record<string, PageSide | ''> = { evenPage: 'Left', oddPage: 'Righ
 function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody, width: number): string {
   const { count, spacing, line, equal, widths } = columns
   body.width = count > 1 ? (width - spacing * (count - 1)) / count : width
-  body.columns = { width: body.width, gap: count > 1 ? spacing : 0 }
+  body.columns = { ...body.columns, text: width, width: body.width, gap: count > 1 ? spacing : 0 }
   const text = body.section(nodes, i === 0 ? '' : (STARTS[String(kind)] ?? 'page'))
   if (count < 2 || !text) return text
   const rtl = mostlyRtl(nodes)
@@ -190,7 +190,10 @@ function usualStyles(layout: SaveInput['layout']): string {
     `<style:style style:name="${MARK_STYLE}" style:family="text"><style:text-properties ${fontSize(bodySize)}`,
     ` ${both('font-weight', 'normal')} ${both('font-style', 'normal')} fo:color="#000000"/></style:style>`,
     `<style:style style:name="${CAP_STYLE}" style:family="text"><style:text-properties ${both('font-weight', 'bold')}/></style:style>`,
-    '<style:style style:name="NoteNumber" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>',
+    ...Object.values(NOTE_NUMBERS).map(
+      name =>
+        `<style:style style:name="${name}" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>`,
+    ),
     ...LINK_STYLES.map(
       name =>
         `<style:style style:name="${name}" style:family="text"><style:text-properties fo:color="${colors.hlink}"` +

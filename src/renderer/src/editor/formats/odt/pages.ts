@@ -252,12 +252,15 @@ function textMark(mark: TextWatermark, textWidth: number, textHeight: number, st
   ].join('')
 }
 
+/** LibreOffice raises the number that begins a note only with a style that nothing else has. */
+export const NOTE_NUMBERS = { text: 'NoteNumber', footnote: 'FootnoteStart', endnote: 'EndnoteStart' }
+
 /** What holds for all pages: the numbers of notes and of lines. */
 export function countingXml({ notes, lineNumbers }: DocLayout, rtl: boolean): string {
   const { footFormat, footStart, footRestart, endFormat, endStart } = cleanNotes(notes)
   const { mode, countBy, distance } = cleanLineNumbers(lineNumbers)
-  const numbers = (kind: string, format: string, start: number, more = '') =>
-    `<text:notes-configuration text:note-class="${kind}" text:citation-body-style-name="NoteNumber" text:citation-style-name="NoteNumber"` +
+  const numbers = (kind: 'footnote' | 'endnote', format: string, start: number, more = '') =>
+    `<text:notes-configuration text:note-class="${kind}" text:citation-body-style-name="${NOTE_NUMBERS.text}" text:citation-style-name="${NOTE_NUMBERS[kind]}"` +
     ` style:num-suffix="&#160;" style:num-format="${NOTE_FORMS[format] ?? '1'}" text:start-value="${start - 1}"${more}/>`
   return [
     numbers(

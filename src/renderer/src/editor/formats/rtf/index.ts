@@ -4,7 +4,7 @@ import { withDirections } from '../../paragraph/sides'
 import { mostlyRtl } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
-import { columnWidth, sectionsOf } from '../sections'
+import { sectionsOf, textColumns } from '../sections'
 import { bandsRtf, documentRtf, pageBordersRtf, sectionRtf } from './pages'
 import { RtfWriter } from './writer'
 
@@ -17,7 +17,8 @@ export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   const bands = bandsRtf(layout, title, writer.tables)
   const borders = pageBordersRtf(layout, writer.tables)
   const sections = sectionsOf(ready.content, layout).map((section, i) => {
-    writer.width = columnWidth(section.columns, layout)
+    writer.columns = textColumns(section.columns, layout)
+    writer.width = writer.columns.width
     const settings = sectionRtf(section, layout, mostlyRtl(section.nodes))
     return `${settings}${borders}\n${i ? '' : bands}${writer.blocks(section.nodes, 0)}`
   })

@@ -2,6 +2,7 @@
 import { toHex } from '../../../office'
 import type { TextWatermark } from '../../design'
 import type { LoadedImage } from '../pictures'
+import { clearSides, type TextColumns } from '../sections'
 import { escapeRtf, shapeColor, twips } from './text'
 
 type Attrs = Record<string, any>
@@ -11,9 +12,13 @@ export function pictureRtf({ bytes, mime, width, height }: LoadedImage): string 
   return `{\\pict${kind}\\picwgoal${twips(width)}\\pichgoal${twips(height)} ${toHex(bytes)}}`
 }
 
+const EMU = 9525 // per px
 const SIDE_GAP = 114300 // EMU
 
 const property = (name: string, value: string | number) => `{\\sp{\\sn ${name}}{\\sv ${value}}}`
+
+const distances = (left: number, right: number) =>
+  property('dxWrapDistLeft', Math.round(left)) + property('dxWrapDistRight', Math.round(right))
 
 /** In px from where its place counts. */
 interface Box {
@@ -27,14 +32,23 @@ const shape = ({ x, y, width, height }: Box, place: string, properties: string) 
   `{\\shp{\\*\\shpinst\\shpleft${twips(x)}\\shptop${twips(y)}\\shpright${twips(x + width)}\\shpbottom${twips(y + height)}${place}${properties}}}`
 
 /** A picture at a place of its page; one in its line as it is. */
-export function placedPicture({ wrapType, posX, posY }: Attrs, picture: LoadedImage): string {
+export function placedPicture(
+  { wrapType, posX, posY }: Attrs,
+  picture: LoadedImage,
+  columns?: TextColumns,
+): string {
   if (typeof posX !== 'number' || typeof posY !== 'number') return pictureRtf(picture)
   const around =
     { behind: '\\shpwr3\\shpfblwtxt1', front: '\\shpwr3\\shpfblwtxt0', topBottom: '\\shpwr1' }[
       String(wrapType)
     ] ?? '\\shpwr2\\shpwrk3'
   const { width, height } = picture
-  const properties = property('shapeType', 75) + property('pib', pictureRtf(picture))
+  const sides = columns && clearSides(posX, width, columns, SIDE_GAP / EMU)
+  const properties = [
+    property('shapeType', 75),
+    property('pib', pictureRtf(picture)),
+    sides ? distances(sides.left * EMU, sides.right * EMU) : '',
+  ].join('')
   return shape({ x: posX, y: posY, width, height }, `\\shpbxpage\\shpbypage${around}`, properties)
 }
 
@@ -54,7 +68,7 @@ export function besidePicture(side: 'left' | 'right', picture: LoadedImage, line
     property('shapeType', 75),
     property('pib', pictureRtf(picture)),
     property('posh', SIDES[side]) + property('posrelh', 2),
-    property('dxWrapDistLeft', SIDE_GAP) + property('dxWrapDistRight', SIDE_GAP),
+    distances(SIDE_GAP, SIDE_GAP),
   ].join('')
   return shape({ x, y: 0, width, height }, '\\shpbxcolumn\\shpbypara\\shpwr2\\shpwrk0', properties)
 }

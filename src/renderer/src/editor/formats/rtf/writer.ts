@@ -15,6 +15,7 @@ import {
 import { type DecodedPictures, fittedSize, type LoadedImage, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
+import type { TextColumns } from '../sections'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
@@ -51,6 +52,7 @@ export class RtfWriter {
   readonly tables = new RtfTables()
   /** The room for the text, in px. */
   width = 0
+  columns?: TextColumns
   private readonly headings: readonly HeadingFacts[]
   private readonly threads: readonly CommentThread[]
   private readonly edges: ThreadEdges
@@ -327,7 +329,10 @@ export class RtfWriter {
     }
     const picture = type === 'image' ? this.picture(attrs) : undefined
     if (!picture) return ''
-    const drawn = linked(placedPicture(attrs, picture), runStyle(node.marks))
+    const drawn = linked(
+      placedPicture(attrs, picture, this.depth ? undefined : this.columns),
+      runStyle(node.marks),
+    )
     return attrs.depth && typeof attrs.posX !== 'number'
       ? `{\\dn${Math.round(attrs.depth * 1.5)} ${drawn}}`
       : drawn // half points

@@ -3,6 +3,7 @@ import type { Archive, PackageWriter } from '../../../../office'
 import type { CarriedPages } from '../../../pageLayout/model/carried'
 import type { DecodedPictures, LoadedImage } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
+import type { TextColumns } from '../../sections'
 import type { CommentRanges } from './comments'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering } from './numbering'
@@ -93,6 +94,8 @@ export interface DocxWriteContext {
   media: Media
   decoded: DecodedPictures
   textTwips: number // between the margins and the gutter, or in a column of the section being written
+  /** Of the section being written, where the page is the document's own. */
+  columns?: TextColumns
   shownTwips: number // the same as the document shows it, which has one paper for all sections
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }

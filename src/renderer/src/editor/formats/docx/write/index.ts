@@ -13,7 +13,7 @@ import { hexColor } from '../../looks'
 import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { columnWidth, sectionsOf, textWidth } from '../../sections'
+import { columnWidth, sectionsOf, textColumns, textWidth } from '../../sections'
 import { threadsIn } from '../../threads'
 import { pageFillXml } from '../design/pageFill'
 import { addBands } from './bands'
@@ -140,6 +140,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
     .map((section, i) => {
       // What stands in columns is as wide as the narrowest of them.
       context.shownTwips = columnWidth(section.columns, layout) * 15
+      context.columns = fromFile[i] ? undefined : textColumns(section.columns, layout)
       const isWhole = section.columns.count === 1
       context.textTwips = (isWhole && carriedTextTwips(fromFile[i])) || context.shownTwips
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)

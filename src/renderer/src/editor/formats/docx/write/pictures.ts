@@ -2,6 +2,7 @@
 import { escapeXml } from '../../../../office'
 import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { fittedSize, loadImage } from '../../pictures'
+import { clearSides, type TextColumns } from '../../sections'
 import { BASE_LAYER } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { type RunForm, runXml, textRun } from './fields'
@@ -67,12 +68,15 @@ export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: Run
     '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>',
   ].join('')
   return runXml(
-    unlessHidden(attrs, `<w:drawing>${placed(attrs, { width, height }, drawing)}</w:drawing>`),
+    unlessHidden(
+      attrs,
+      `<w:drawing>${placed(attrs, { width, height }, drawing, room ? undefined : context.columns)}</w:drawing>`,
+    ),
     form,
   )
 }
 
-function placed(attrs: Attrs, shown: Size, drawing: string): string {
+function placed(attrs: Attrs, shown: Size, drawing: string, columns?: TextColumns): string {
   const size = sizeOf(shown)
   const isBeside = attrs.wrap === 'left' || attrs.wrap === 'right'
   const kind: string | null = attrs.wrapType ?? (isBeside ? 'square' : null)
@@ -92,9 +96,12 @@ function placed(attrs: Attrs, shown: Size, drawing: string): string {
         // As on the page, one beside the text begins at the line in which it stands.
         `<wp:positionV relativeFrom="${isBeside ? 'line' : 'paragraph'}">${offset(0)}</wp:positionV>`,
       ]
+  const gap = SIDE_GAP / EMU
+  const { left, right } =
+    onPage && columns ? clearSides(attrs.posX, shown.width, columns, gap) : { left: gap, right: gap }
   const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [
-    `<wp:anchor distT="0" distB="0" distL="${SIDE_GAP}" distR="${SIDE_GAP}" simplePos="0" relativeHeight="${layer}"`,
+    `<wp:anchor distT="0" distB="0" distL="${emu(left)}" distR="${emu(right)}" simplePos="0" relativeHeight="${layer}"`,
     ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="1">`,
     `<wp:simplePos x="0" y="0"/>${position.join('')}<wp:extent ${size}/>`,
     `<wp:effectExtent l="0" t="0" r="0" b="0"/>${WRAPS[kind ?? ''] ?? `<wp:wrapSquare ${AROUND}/>`}`,
