@@ -228,6 +228,13 @@ test('a large picture is in the file each time, also after it was deleted and br
   for (const change of [asItIs, asItIs]) expect(await saved(change)).toEqual(PICTURE)
 })
 
+test('Latin words behind the digits of an Arabic line are as large in the file as here', async () => {
+  const year = words('2024', '<w:sz w:val="20"/><w:szCs w:val="32"/>')
+  const { xml } = await changed(wordFile(p(year, '<w:bidi/>')), doc => replace(doc, '2024', '2024 Total'))
+  expect(xml).toContain(year)
+  expect(xml).toMatch(/<w:sz w:val="32"\/><w:szCs w:val="32"\/><\/w:rPr><w:t[^>]*> ?Total/)
+})
+
 test('settings that a style gives are taken away, and a deleted end of a paragraph stays tracked', async () => {
   const deleted = JSON.stringify({ kind: 'del', author: 'Layla', date: '2026-03-01T10:00:00Z' })
   const { bytes } = await changed(wordFile(CLAUSE, p(words('Signed'))), ({ content }) => {

@@ -106,6 +106,7 @@ export class TextPatch {
     let typed: Letter[] = []
     let last = 0 // of the old letters that stayed
     const models = modelsIn(leaves, was)
+    const runsRtl = isStatedRtl(nodes)
     const passTo = (leaf: number) => {
       for (; next < leaf; next++)
         if (!leaves[next].length && stays(leaves[next])) out.add(chainOf(leaves[next]), leaves[next].element)
@@ -134,7 +135,7 @@ export class TextPatch {
       // The text beside it, and what it was written over.
       const near = models.filter(({ leaf: { start, length } }) => start + length >= last && start <= end)
       for (const piece of piecesOf(typed))
-        this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit)
+        this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit, runsRtl)
       typed = []
     }
 
@@ -219,7 +220,13 @@ export class TextPatch {
   }
 
   /** In the place of the text beside it, and with its look but for what was set otherwise. */
-  private addTyped(out: Output, piece: NodeJson, model: Model | null, { base }: Unit): void {
+  private addTyped(
+    out: Output,
+    piece: NodeJson,
+    model: Model | null,
+    { base }: Unit,
+    runsRtl: boolean,
+  ): void {
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
       this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
@@ -228,12 +235,15 @@ export class TextPatch {
     const look = (own: XmlElement) => {
       const text = elementsIn(own).map(textIn).join('')
       // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
-      const isRtl =
-        isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(model ? textIn(model.leaf.element) : '')
+      const beside = model ? textIn(model.leaf.element) : ''
+      const isRtl = isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(beside)
       const isLike = model && run && hasRtlLetters(text) === isRtl
-      const properties = isLike
-        ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
-        : this.withStyle(ownLook(marks, base), [], marks)
+      // Digits of an Arabic line have the look of Arabic letters, which Latin ones get here from them.
+      const isBesideDigits = runsRtl && !HAS_LETTER.test(beside) && HAS_LETTER.test(text)
+      const properties =
+        isLike && !isBesideDigits
+          ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
+          : this.withStyle(ownLook(marks, base), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, text, former))
     }
@@ -271,7 +281,7 @@ export class TextPatch {
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
       for (const piece of piecesOf(lettersOf([{ ...after, content: [node] }])))
-        this.addTyped(out, piece, this.likest(piece, models), unit)
+        this.addTyped(out, piece, this.likest(piece, models), unit, isStatedRtl(before))
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
     return out.elements
@@ -473,6 +483,10 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
   ...run,
   children: [...(properties ? [properties] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
 })
+
+const HAS_LETTER = /\p{L}/u
+
+const isStatedRtl = (nodes: readonly NodeJson[]) => nodes.some(({ attrs }) => attrs?.dir === 'rtl')
 
 const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
 
