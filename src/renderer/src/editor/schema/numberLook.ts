@@ -31,3 +31,21 @@ export function numberLookText(marks: readonly MarkJson[]): string | null {
   ]
   return parts.filter(Boolean).join(' ') || null
 }
+
+/** The other way round. */
+export function numberLookMarks(look: unknown): MarkJson[] {
+  const parts = String(look ?? '').split(' ')
+  const partOf = (at: number) => parts.find(part => PARTS[at][0].test(part))
+  const [weight, slant, fontSize, color] = PARTS.map((_part, at) => partOf(at))
+  const style = {
+    ...(weight === 'normal' && { fontWeight: 'normal' }),
+    ...(slant === 'upright' && { fontStyle: 'normal' }),
+    ...(fontSize && { fontSize }),
+    ...(color && { color }),
+  }
+  return [
+    ...(weight === 'bold' ? [{ type: 'bold' }] : []),
+    ...(slant === 'italic' ? [{ type: 'italic' }] : []),
+    { type: 'textStyle', attrs: style },
+  ]
+}

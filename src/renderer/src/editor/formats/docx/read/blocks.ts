@@ -539,6 +539,8 @@ function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Rea
   return emptyLookText(style?.attrs ?? {})
 }
 
+const tellsLook = (mark: Element) => ['b', 'i', 'sz', 'color'].some(name => child(mark, name))
+
 /** A number looks like the end of its paragraph, but for what its list says. */
 function lookOfNumber(
   pPr: Element,
@@ -602,7 +604,8 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
   const list = isList ? place : undefined
   const numbered = level && list?.numbered()
-  const numberLook = list && !reading.isOwn ? lookOfNumber(pPr, para, baseRun, list, reading) : null
+  const hasLook = !reading.isOwn || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
+  const numberLook = list && hasLook ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   // The text below a list keeps its distance, if the last item does not say that there is none.

@@ -4,6 +4,7 @@ import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
+import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
@@ -158,9 +159,11 @@ export function markXml({ context }: Scope, { attrs, content }: NodeJson): strin
   return revision + (content?.length ? '' : emptyLookXml(attrs))
 }
 
-/** A finished paragraph. */
+/** A finished paragraph, whose number looks like its mark. */
 function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): string {
-  const rPr = markXml(scope, node) + fieldLanguage(node)
+  const { numberLook } = node.attrs ?? {}
+  const ofNumber = numberLook && node.content?.length ? runProps(runOptions(numberLookMarks(numberLook))) : ''
+  const rPr = markXml(scope, node) + ofNumber + fieldLanguage(node)
   const properties = paragraphProps(rPr ? { ...props, rPr } : props)
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
@@ -382,7 +385,9 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
             })
           }
           const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
-          return paragraphXml(child, scope, { props: { numPr, ...close } })
+          const { numberLook } = item.attrs ?? {}
+          const numbered = numberLook ? { ...child, attrs: { ...child.attrs, numberLook } } : child
+          return paragraphXml(numbered, scope, { props: { numPr, ...close } })
         })
         .join('')
     })

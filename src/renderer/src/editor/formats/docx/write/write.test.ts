@@ -216,6 +216,15 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
 })
 
+test('numbers and bullets keep the look that they have apart from their text', async () => {
+  const looks = ['bold 20pt #c00000', 'italic', null]
+  const items = looks.map(numberLook => node('listItem', numberLook ? { numberLook } : {}, p('a')))
+  const file = docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: [node('bulletList', {}, ...items)] } })
+  const [list] = (await readDocx(file)).content.content
+  const read = list.content!.map(({ attrs }) => attrs?.numberLook?.toLowerCase() ?? null)
+  expect(read).toEqual(looks)
+})
+
 test('tables: merged cells once each, a paragraph only where none follows', () => {
   const rows = [
     node('tableRow', {}, cell('a', { colspan: 2, rowspan: 2 }), cell('b')),
