@@ -422,6 +422,43 @@ test('a list goes on in columns of different widths, and from there on the next 
   expect(sheets.join('').match(/w\d+x/g)?.sort()).toEqual(items.map(item => item.split(' ')[0]).sort())
 })
 
+test('pages end in their place inside a list in columns, some of whose items stood in another one', async () => {
+  const line = (count: number, ...more: NodeJson[]) => ({
+    type: 'paragraph',
+    content: [...text(words(count, 'word')), ...more],
+  })
+  const noted = (id: string, count: number) => note(id, words(count, 'note'))
+  const item = (id: string, i: number, ...inner: NodeJson[]) => ({
+    type: 'listItem',
+    content: [line(8 + ((i * 7) % 30), ...(i % 3 === 1 ? [noted(`${id}.${i}`, 18 + i * 7)] : [])), ...inner],
+  })
+  const list = (id: string, count: number, isOuter = true): NodeJson => ({
+    type: isOuter ? 'orderedList' : 'bulletList',
+    content: Array.from({ length: count }, (_, i) =>
+      item(id, i, ...(isOuter && i % 2 ? [list(`${id}.${i}`, 3, false)] : [])),
+    ),
+  })
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="190" height="140"></svg>'
+  const attrs = { src, width: 190, height: 140, posX: 300, posY: 420, wrapType: 'square', z: 1 }
+  const between = Array.from({ length: 8 }, (_, i) =>
+    line(60 + ((i * 40) % 130), ...(i % 2 ? [noted(`between${i}`, 15 + i * 5)] : [])),
+  )
+  await openContent(
+    [
+      line(3),
+      line(50, noted('one', 25)),
+      line(240, noted('two', 12), noted('three', 30)),
+      list('above', 6),
+      line(30, { type: 'image', attrs }),
+      ...between,
+      list('below', 9),
+      line(60),
+    ],
+    { columns: TWO_COLUMNS },
+  )
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('around a picture, columns on the last page end at about the same height', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="150" height="100"></svg>'
   const src = `data:image/svg+xml,${encodeURIComponent(svg)}`

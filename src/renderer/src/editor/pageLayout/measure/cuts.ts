@@ -1,17 +1,18 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type {
-  CellCut,
-  Cut,
-  CutEdge,
-  CutHead,
-  CutInfo,
-  Ground,
-  MeasuredNote,
-  NoteAt,
-  RowSplit,
-  SplitInfo,
+import {
+  type CellCut,
+  type Cut,
+  type CutEdge,
+  type CutHead,
+  type CutInfo,
+  type Ground,
+  isList,
+  type MeasuredNote,
+  type NoteAt,
+  type RowSplit,
+  type SplitInfo,
 } from '../model/flow'
 import { roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
@@ -66,6 +67,17 @@ function offsetOf(block: Block, element: Element): number {
 function insetOf(element: Element): number {
   const { borderLeftWidth, paddingLeft } = getComputedStyle(element)
   return px(borderLeftWidth) + px(paddingLeft)
+}
+
+/** Of an element inside the block, wherever that or its items stood before in other columns. */
+function placeOf(block: Block, element: Element): Pick<SplitInfo, 'offset' | 'inset'> {
+  const offset = offsetOf(block, element)
+  if (!isList(block.node)) return { offset }
+  const lefts = [element, block.element].map(each => each.getBoundingClientRect().left)
+  let inset = (lefts[0] - lefts[1]) / block.zoom + insetOf(element)
+  for (let at: Element | null = element; at && at !== block.element; at = at.parentElement)
+    inset -= px(getComputedStyle(at).left)
+  return { offset, inset }
 }
 
 /** What is drawn behind the text of a nested element would run on between the pages. */
@@ -459,7 +471,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
     const content = (node.type.spec.code && element.querySelector('code')) || element
     const split: SplitInfo = {
       kind: 'text',
-      offset: offsetOf(block, content),
+      ...placeOf(block, content),
       ground,
       justified: isJustified(element),
     }
@@ -495,7 +507,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
         isPoor: keepsNext,
         split: {
           kind: 'block',
-          offset: offsetOf(block, shown.parentElement ?? element),
+          ...placeOf(block, shown.parentElement ?? element),
           margins: { above: edgeMargin(above, 'Bottom'), below: edgeMargin(shown, 'Top') },
           ground,
         },

@@ -414,7 +414,12 @@ export function judge(): { places: string; faults: string[] } {
   const { h, top: above, bottom: below } = pageBox(effectiveLayout(layout))
   const { pageByPos, pages } = editor.storage.pagination
   const faults: string[] = []
-  const headers = [...dom.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect().top)
+  const bands = [...dom.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect())
+  const headers = bands.map(({ top }) => top)
+  bands.forEach(({ left }, i) => {
+    if (Math.abs(left - bands[0].left) > 2)
+      faults.push(`page ${i + 1} stands ${Math.round(left - bands[0].left)} aside`)
+  })
   const footers = [...dom.querySelectorAll('.pw-footer:not(.pw-beside *)')].map(
     band => band.getBoundingClientRect().bottom,
   )
