@@ -341,8 +341,10 @@ function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
     colspan += Number(cell.attrs.colspan) || 1
   })
   const { zoom, contentH } = block
-  const offset = (table.getBoundingClientRect().left - rootOf(block).getBoundingClientRect().left) / zoom
-  const bare: RowSplit = { kind: 'row', offset, colspan, headHeight: 0, headers: '', table: '' }
+  const { left } = table.getBoundingClientRect()
+  const offset = (left - rootOf(block).getBoundingClientRect().left) / zoom
+  const inset = (left - block.element.getBoundingClientRect().left) / zoom
+  const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '' }
   const count = headerCount(node)
   if (!count || count === rows.length) return bare
   const { bottom } = rows[count - 1].getBoundingClientRect()

@@ -1101,7 +1101,9 @@ class Flow {
     const startShift = this.options.shift(this.page)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
-    const splits = withLeads(parts, split).map(own => (column ? this.inColumnOf(own, item, column.x) : own))
+    const splits = withLeads(parts, split).map(own =>
+      column || own.kind === 'row' ? this.inColumnOf(own, item, column?.x ?? 0) : own,
+    )
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
     const setPages = () => {
