@@ -72,7 +72,7 @@ function insetOf(element: Element): number {
 /** Of an element inside the block, wherever that or its items stood before in other columns. */
 function placeOf(block: Block, element: Element): Pick<SplitInfo, 'offset' | 'inset'> {
   const offset = offsetOf(block, element)
-  if (!isList(block.node)) return { offset }
+  if (!isList(block.node) && block.node.type.name !== 'table') return { offset }
   const lefts = [element, block.element].map(each => each.getBoundingClientRect().left)
   let inset = (lefts[0] - lefts[1]) / block.zoom + insetOf(element)
   for (let at: Element | null = element; at && at !== block.element; at = at.parentElement)
@@ -631,7 +631,7 @@ function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   const padding = px(getComputedStyle(element).paddingTop)
   // The page's end rises to the cell's edge, and the room above the text comes after it.
   const margins = { above: padding, below: -padding - edgeMargin(first, 'Top') }
-  const split: SplitInfo = { kind: 'block', offset: offsetOf(block, element), margins }
+  const split: SplitInfo = { kind: 'block', ...placeOf(block, element), margins }
   return {
     id: at,
     cuts: cutsInside(block, cell, at, element).filter(({ split }) => split?.kind !== 'drawn'),
@@ -709,6 +709,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
     const split = {
       kind: 'cells' as const,
       offset: going[0].cut.split?.offset ?? 0,
+      inset: going[0].cut.split?.inset,
       ground: reachOf(block, block.element),
       edge,
       head,

@@ -1102,7 +1102,7 @@ class Flow {
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
     const splits = withLeads(parts, split).map(own =>
-      column || own.kind === 'row' ? this.inColumnOf(own, item, column?.x ?? 0) : own,
+      column || own.kind === 'row' || own.kind === 'cells' ? this.inColumnOf(own, item, column?.x ?? 0) : own,
     )
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
@@ -1175,7 +1175,13 @@ class Flow {
     shift = this.options.shift(this.page),
   ) {
     if (split.inset === undefined) return split
-    return { ...split, offset: this.options.marginLeft + x + shift + baseLeft + split.inset }
+    const offset = this.options.marginLeft + x + shift + baseLeft + split.inset
+    const { ground } = split
+    return {
+      ...split,
+      offset,
+      ground: ground && { ...ground, left: ground.left + offset - split.offset },
+    }
   }
 
   /**
