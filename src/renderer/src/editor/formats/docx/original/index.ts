@@ -27,6 +27,7 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
+import { withRisingNotes } from './noteIds'
 import { OwnBlocks } from './own'
 import { changedPart, changedXml } from './parts'
 import { Pictures } from './pictures'
@@ -111,11 +112,12 @@ async function patchedOnce(
   const astray = comments.astray(again)
   if (astray.length) throw new CommentsInWay(astray)
   const source = archive.text(main)!
-  const xml = changedXml(source, file.document, document)
+  const { document: numbered, noteIds } = withRisingNotes(file, document)
+  const xml = changedXml(source, file.document, numbered)
   pack.addPart(main, xml === source ? archive.bytes(main)! : xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout, free.item)
   const figures = xml === source ? [] : figuresPart(file, input)
-  const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml), ...figures]
+  const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds), ...figures]
   putBack(pack, archive, xml, new Map(parts))
   return pack.finish(archive)
 }

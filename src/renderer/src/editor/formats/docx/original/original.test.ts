@@ -466,31 +466,32 @@ test('blocks that the file has none like come with the styles, lists and notes t
   expect(JSON.stringify(content[2])).toContain('By post')
 })
 
+const reference = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
+
+function withNotes(file: Uint8Array, texts: Record<number, string>): Uint8Array {
+  const archive = openArchive(file)
+  const relationship = `<Relationship Id="n" Type="${OFFICE}/officeDocument/2006/relationships/footnotes" Target="footnotes.xml"/>`
+  const notes = Object.entries(texts).map(
+    ([id, text]) => `<w:footnote w:id="${id}">${p(`<w:r><w:footnoteRef/></w:r>${words(text)}`)}</w:footnote>`,
+  )
+  return writeArchive([
+    ...archive.names.map(name => ({
+      name,
+      content: /png$/.test(name)
+        ? PICTURE
+        : archive.text(name)!.replace('</Relationships>', `${relationship}$&`),
+    })),
+    { name: 'word/footnotes.xml', content: `<w:footnotes ${NAMES}>${notes.join('')}</w:footnotes>` },
+  ])
+}
+
 test.each([
   ['right behind it', 'By post', '#By mail#By hand'],
   ['after a blank', ' By post', '# By mail# By hand'],
 ])(
   'the text of changed and new notes begins %s, as in the rest of the file',
   async (_name, text, expected) => {
-    const note = p(`<w:r><w:footnoteRef/></w:r>${words(text)}`)
-    const archive = openArchive(wordFile(p('<w:r><w:footnoteReference w:id="5"/></w:r>'), p(words('Signed'))))
-    const file = writeArchive([
-      ...archive.names.map(name => ({
-        name,
-        content: /png$/.test(name)
-          ? PICTURE
-          : archive
-              .text(name)!
-              .replace(
-                '</Relationships>',
-                `<Relationship Id="n" Type="${OFFICE}/officeDocument/2006/relationships/footnotes" Target="footnotes.xml"/>$&`,
-              ),
-      })),
-      {
-        name: 'word/footnotes.xml',
-        content: `<w:footnotes ${NAMES}><w:footnote w:id="5">${note}</w:footnote></w:footnotes>`,
-      },
-    ])
+    const file = withNotes(wordFile(p(reference(5)), p(words('Signed'))), { 5: text })
     const { bytes } = await changed(file, ({ content: [first, second] }) => {
       const { attrs } = first.content![0]
       attrs!.content = attrs!.content.replace('post', 'mail')
@@ -502,6 +503,34 @@ test.each([
     expect(shown.trim()).toBe(expected)
   },
 )
+
+type Change = (content: NodeJson[], note: (text: string) => NodeJson) => unknown
+test.each<[string, Change, string]>([
+  [
+    'changed one',
+    ([, second], note) => second.content!.splice(-1, 1, note('By car')),
+    'By post;By car;By sea',
+  ],
+  ['new one', ([first], note) => first.content!.push(note('By car')), 'By post;By car;By air;By sea'],
+  ['moved paragraph', content => content.splice(0, 2, content[1], content[0]), 'By air;By post;By sea'],
+  ['deleted one', ([, second]) => second.content!.pop(), 'By post;By sea'],
+])('the ids of notes rise through the text with a %s', async (_name, change, expected) => {
+  const texts = { 2: 'By post', 3: 'By air', 4: 'By sea' }
+  const lines = [2, 3, 4].map(id => p(words(`Notice ${id}`) + reference(id)))
+  const { bytes, xml } = await changed(withNotes(wordFile(...lines), texts), ({ content }) => {
+    const { attrs } = content[0].content!.at(-1)!
+    const note = (text: string) => attrs!.content.replace('By post', text)
+    change(content, text => ({ type: 'noteRef', attrs: { ...attrs, id: text, content: note(text) } }))
+  })
+  const notes = openArchive(bytes).text('word/footnotes.xml')!
+  const ids = [...xml.matchAll(/<w:footnoteReference w:id="(\d+)"/g)].map(([, id]) => Number(id))
+  expect(ids).toEqual(ids.toSorted((a, b) => a - b))
+  const shown = ids.map(id => {
+    const [, note] = notes.split(`<w:footnote w:id="${id}">`)
+    return note.split('</w:footnote>')[0].replace(/<[^>]*>/g, '')
+  })
+  expect(shown.join(';')).toBe(expected)
+})
 
 test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`

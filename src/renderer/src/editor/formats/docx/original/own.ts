@@ -22,15 +22,15 @@ import {
   WORD,
   wordType,
 } from '../write/context'
-import { NUMBER_BLANK } from '../write/notes'
+import { type NoteKind, NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
+import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
 import { changedPart } from './parts'
 
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
 /** Of a table's cells, as the editor shows them: a file's own tables have others. */
 const PADDING = { t: 3, b: 3, l: 7, r: 7 }
-const KINDS = ['footnote', 'endnote'] as const
 
 export class OwnBlocks {
   private readonly styles: ReadonlyMap<string, XmlElement>
@@ -101,8 +101,8 @@ export class OwnBlocks {
   }
 
   /** The parts that got more; `xml` is the text as it is now. */
-  parts(xml: string): [part: string, xml: string][] {
-    const notes = KINDS.flatMap(kind => this.notesPart(kind, xml)) // which have styles too
+  parts(xml: string, noteIds: NoteIds): [part: string, xml: string][] {
+    const notes = NOTE_KINDS.flatMap(kind => this.notesPart(kind, noteIds[kind])) // which have styles too
     return [...notes, ...this.listsPart(xml), ...this.stylesPart()]
   }
 
@@ -151,18 +151,22 @@ export class OwnBlocks {
   }
 
   /** Without those that nothing refers to any more. */
-  private notesPart(kind: (typeof KINDS)[number], xml: string): [string, string][] {
+  private notesPart(kind: NoteKind, ids: ReadonlyMap<string, string>): [string, string][] {
     const root = this.file.part(`${kind}s`)
     const { notes } = this.context
+    const placed = (all: readonly XmlElement[]) =>
+      all
+        .map(note => withNoteId(note, ids.get(attribute(note, 'id'))))
+        .sort((a, b) => Number(attribute(a, 'id')) - Number(attribute(b, 'id')))
     if (!root) {
-      if (notes.textsOf(kind)) notes.add(kind, elementXml(this.styled(parseXml(notes.partXml(kind)))))
+      if (!notes.textsOf(kind)) return []
+      const part = this.styled(parseXml(notes.partXml(kind)))
+      notes.add(kind, elementXml({ ...part, children: placed(elementsIn(part)) }))
       return []
     }
     const there = elementsIn(root)
-    const references = xml.matchAll(new RegExp(`<w:${kind}Reference\\s[^>]*?w:id=["']([^"']*)`, 'g'))
-    const used = new Set([...references].map(([, id]) => id))
     const isUsed = (note: XmlElement) =>
-      !['', 'normal'].includes(attribute(note, 'type')) || used.has(attribute(note, 'id'))
+      !['', 'normal'].includes(attribute(note, 'type')) || ids.has(attribute(note, 'id'))
     const kept = there.filter(isUsed)
     // Where most of the file's own notes begin right behind their numbers, so do the others.
     const areClose = there.reduce((sum, note) => sum + closeness(note), 0) > 0
@@ -170,8 +174,9 @@ export class OwnBlocks {
       .textsOf(kind)
       .replaceAll(`<w:${kind}Ref/>${areClose ? NUMBER_BLANK : ''}`, `<w:${kind}Ref/>`)
     const added = elementsFrom(texts).map(note => this.styled(note))
-    if (kept.length === there.length && !added.length) return []
-    return [this.partWith(`${kind}s`, [...kept, ...added])]
+    const isSame = kept.length === there.length && !added.length && [...ids].every(([was, is]) => was === is)
+    if (isSame) return []
+    return [this.partWith(`${kind}s`, placed([...kept, ...added]))]
   }
 }
 
