@@ -256,8 +256,13 @@ export class BlockPatch {
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
-      const item = { type: 'listItem', content: [{ type: 'paragraph' }, node] }
-      return this.own.write([{ type: 'bulletList', content: [item] }], scope).slice(1)
+      const depth = Math.max(1, around.match(/\/\w+List/g)?.length ?? 0)
+      let inner = node
+      for (let i = 0; i < depth; i++) {
+        const item = { type: 'listItem', content: [{ type: 'paragraph' }, inner] }
+        inner = { type: 'bulletList', content: [item] }
+      }
+      return this.own.write([inner], scope).slice(depth)
     })
   }
 

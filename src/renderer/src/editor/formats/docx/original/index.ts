@@ -217,13 +217,15 @@ function putBack(
 /** Whatever went wrong: no word, row or section of the document gets lost. */
 function contentOf(doc: DocumentJson): string {
   const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
-  const visit = ({ type, content = [] }: NodeJson) => {
+  const boxes: string[] = []
+  const withoutBoxes = (node: NodeJson): NodeJson => {
+    const { type, content } = node
     if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
-    content.forEach(visit)
+    const inner = content?.map(withoutBoxes)
+    if (type !== 'textBox') return inner ? { ...node, content: inner } : node
+    boxes.push(textOf({ ...node, content: inner }))
+    return { type: 'paragraph' }
   }
-  visit(doc)
-  const [texts, boxes] = [false, true].map(isBox =>
-    doc.content.filter(({ type }) => (type === 'textBox') === isBox).map(textOf),
-  )
-  return [...texts, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
+  const text = textOf(withoutBoxes(doc as NodeJson))
+  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
 }

@@ -278,6 +278,26 @@ test('words of a text box are changed, and nothing around it', async () => {
   expect(xml).toContain('w:pos="6400"')
 })
 
+test('a new box in a list stands in its item, and the file stays what it was', async () => {
+  const item = (text: string, level: number) =>
+    p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
+  const file = wordFile(CLAUSE, item('Pay', 0), item('in cash', 1), item('at the door', 1))
+  const itemsOf = ({ content }: DocumentJson) => content[1].content![0].content![1].content!
+  const { bytes, xml } = await changed(file, doc => {
+    const box = {
+      type: 'textBox',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Fee' }] }],
+    }
+    itemsOf(doc)[0].content!.push(box)
+  })
+  expect(xml).toContain(CLAUSE)
+  const items = itemsOf((await readDocx(bytes)).content)
+  expect(items.map(({ content }) => content?.map(({ type }) => type))).toEqual([
+    ['paragraph', 'textBox'],
+    ['paragraph'],
+  ])
+})
+
 test('a large picture of a letterhead is kept once', async () => {
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
   const file = wordFile(p(words('Dear Layla'), section), CLAUSE)

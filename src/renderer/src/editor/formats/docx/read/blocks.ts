@@ -91,6 +91,8 @@ class BlockReader {
   /** The outermost first. */
   private lists: OpenList[] = []
   private topLevel = 0 // that of the outermost list in the file
+  /** Those that the last block, a table, may stand in. */
+  private listsAround: OpenList[] = []
   private dropCap: DropCap | null = null
   /** The last block, when it may be the title of contents. */
   private tocTitle: NodeJson | null = null
@@ -149,6 +151,7 @@ class BlockReader {
 
   private addBlocks(nodes: readonly NodeJson[]): void {
     this.lists = []
+    this.listsAround = []
     const title = this.tocTitle
     this.tocTitle = null
     if (title && nodes[0]?.type === 'tableOfContents') {
@@ -164,7 +167,9 @@ class BlockReader {
     if (isDeep) this.addBlocks(plainParagraphs(element))
     else if (table) {
       this.noteSource(element, [table])
+      const { lists } = this
       this.addBlocks([table])
+      this.listsAround = lists
     }
   }
 
@@ -215,7 +220,7 @@ class BlockReader {
       this.dropCap = null
     }
     const isItem =
-      first?.type === 'paragraph' &&
+      (first?.type === 'paragraph' || (first?.type === 'textBox' && role === 'listContinue')) &&
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
     const start = nodes.findIndex(({ type }) => type === 'paragraph')
     if (list && start >= 0) this.addItem(paragraph, list, start)
@@ -252,7 +257,10 @@ class BlockReader {
   private addRole(role: keyof typeof ROLES, { nodes, indent }: Paragraph): boolean {
     const [first] = nodes
     const last = this.lists.length ? undefined : this.out.at(-1)
-    const own = { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
+    const own =
+      first.type === 'textBox'
+        ? first
+        : { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
     if (this.unit) this.reading.sources?.addUnit(this.unit, [own])
     switch (role) {
       case 'quote': {
@@ -315,13 +323,18 @@ class BlockReader {
         return true
       }
       case 'listContinue': {
+        const isBehindTable = this.out.at(-1)?.type === 'table' && this.listsAround.length > 0
+        const isTableEnd = this.reading.isOwn && isEmpty(first) && isBehindTable
+        if (isTableEnd) this.lists = this.listsAround
         if (!this.lists.length) return false
         const step = this.lists.at(-1)!.kind === 'taskList' ? TASK_STEP : LIST_STEP
         this.lists.length = Math.min(this.lists.length, levelAt(indent, step) + 1)
+        const room = this.reading.textWidth - this.lists.length * LEVEL_INDENT
+        const inner = isTableEnd ? [fittedTable(this.out.pop()!, room)] : [own, ...nodes.slice(1)]
         this.lists
           .at(-1)!
           .node.content!.at(-1)!
-          .content!.push(own, ...nodes.slice(1))
+          .content!.push(...inner)
         return true
       }
     }
@@ -404,6 +417,17 @@ class BlockReader {
 const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']
 
 const LEVEL_INDENT = 32 // px, of a list in a list
+
+/** In a list there is less room than the file's table has. */
+function fittedTable(table: NodeJson, room: number): NodeJson {
+  const widths = table.content?.[0].content?.flatMap(({ attrs }) => attrs?.colwidth ?? []) ?? []
+  const scale = room / widths.reduce((sum, width) => sum + width, 0)
+  if (scale < 1) {
+    for (const { attrs } of table.content!.flatMap(({ content = [] }) => content))
+      if (attrs?.colwidth) attrs.colwidth = attrs.colwidth.map((width: number) => Math.floor(width * scale))
+  }
+  return table
+}
 
 const levelAt = (indent: number, step: number) =>
   Math.min(8, Math.max(0, Math.round((indent * 15) / step) - 1))

@@ -363,8 +363,8 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
           const isFollowed = place.isFollowed || i < items.length - 1 || j < parts.length - 1
           // Items stand close together unless they say otherwise; the last one keeps its distance to the text below.
           const isClose = isFollowed && given.attrs?.spaceAfter == null
-          // Contextual spacing would also take the space above that such an item has of its own.
-          const isApart = isClose && given.attrs?.spaceBefore
+          // Contextual spacing would also take the space above that such an item has of its own, and gives way to a box.
+          const isApart = isClose && (given.attrs?.spaceBefore || isBoxBeside(parts[j + 1]))
           const child = isApart ? { ...given, attrs: { ...given.attrs, spaceAfter: 0 } } : given
           const close: Props = isClose && !isApart ? { contextualSpacing: '' } : {}
           if (/^(bullet|ordered|task)List$/.test(child.type)) {
@@ -373,6 +373,9 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
             if (child.type === 'orderedList') around = undefined // a second one would count on
             return xml
           }
+          if (child.type === 'textBox' && !scope.isInner)
+            return boxXml(child, scope, { ...continued(level, isTask), ...close })
+          if (child.type === 'table') return tableBlock(child, scope) + tableEnd(level, isTask)
           if (child.type !== 'paragraph') return blocksXml([child], scope)
           if (isMarked)
             return paragraphXml(child, scope, { props: { ...continued(level, isTask), ...close } })
@@ -403,6 +406,10 @@ const continued = (level: number, isTask: boolean): Props => ({
   pStyle: value(PARAGRAPH_STYLES.listContinue.id),
   ind: `w:start="${(isTask ? TASK_STEP : LIST_STEP) * (level + 1)}"`,
 })
+
+/** Tells that the table before it stands in the list. */
+const tableEnd = (level: number, isTask: boolean) =>
+  `<w:p><w:pPr>${paragraphProps({ ...continued(level, isTask), spacing: THIN })}</w:pPr></w:p>`
 
 function quoteXml({ content = [] }: NodeJson, scope: Scope): string {
   return content
@@ -491,14 +498,17 @@ function controlXml({ attrs = {}, content = [] }: NodeJson, scope: Scope): strin
 }
 
 const BOX_LINE = 24 // points
+const isBoxBeside = (node?: NodeJson) => node?.type === 'textBox' && /^(left|right)$/.test(node.attrs?.float)
 const SAFE_COLOR = /^#[0-9a-f]{3,8}$/i
 const BOX_TYPE =
   '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
   '<v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype>'
 
-function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): string {
+/** `around` is for the paragraph that holds it. */
+function boxXml(box: NodeJson, scope: Scope, around: Props = {}): string {
+  const { type, attrs = {}, content = [] } = box
   const { float } = attrs
-  const isBeside = float === 'left' || float === 'right'
+  const isBeside = isBoxBeside(box)
   const color = (name: string, given: unknown, standard: string) => {
     const text = String(given ?? standard)
     if (text === 'transparent') return name === 'fillcolor' ? ' filled="f"' : ' stroked="f"'
@@ -527,6 +537,7 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
     `${isBeside ? '<w10:wrap type="square"/>' : ''}</v:shape></w:pict>`,
   ].join('')
   const props: Props = {
+    ...around,
     ...(startsRtl(textOf({ type, content })) && { bidi: '' }),
     // The text beside a box begins as high as the box, on the same page.
     ...(isBeside && { keepNext: '', suppressLineNumbers: '', spacing: THIN }),

@@ -216,6 +216,21 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
 })
 
+test('boxes and tables stay in the items of their list', async () => {
+  const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+  const box = (float: string) => node('textBox', { float }, p('fee'))
+  const table = node('table', {}, node('tableRow', {}, cell('a')))
+  const inner = node('orderedList', {}, item(p('b'), box('left')), item(p('c'), table, p('more')))
+  const list = node('orderedList', {}, item(p('a'), box('none'), inner), item(p('d'), table), item(p('e')))
+  const shape = ({ type, content = [] }: NodeJson): string =>
+    type === 'text' ? '' : `${type}(${content.map(shape).join()})`
+  const doc = { type: 'doc', content: [list, p('after')] } as DocumentJson
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(shape(content)).toBe(shape(doc))
+  const [{ attrs }] = content.content[0].content![1].content![1].content![0].content!
+  expect(attrs?.colwidth[0]).toBeLessThan(580) // of the 602 between the margins
+})
+
 test('numbers and bullets keep the look that they have apart from their text', async () => {
   const looks = ['bold 20pt #c00000', 'italic', null]
   const items = looks.map(numberLook => node('listItem', numberLook ? { numberLook } : {}, p('a')))
