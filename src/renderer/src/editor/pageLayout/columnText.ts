@@ -24,7 +24,10 @@ export function watchColumnText(view: EditorView): PluginView {
     posAtCoords.call(view, point)
   document.addEventListener('selectionchange', paintRaised)
   return {
-    update: paintRaised,
+    // Asking the browser for its selection makes it lay out the text, which a key would pay for.
+    update: () => {
+      if (!view.state.selection.empty || CSS.highlights.has(RAISED)) paintRaised()
+    },
     destroy: () => document.removeEventListener('selectionchange', paintRaised),
   }
 }
@@ -59,8 +62,8 @@ function besideLine(view: EditorView, { left, top }: Point): Place {
 
 /** As a highlight, which is as high as its letters. */
 function paintRaised(): void {
-  const selection = getSelection()
-  const isShown = selection?.rangeCount && !selection.isCollapsed && document.querySelector(`.${RAISED}`)
-  if (isShown) CSS.highlights.set(RAISED, new Highlight(selection.getRangeAt(0).cloneRange()))
+  const selection = document.querySelector(`.${RAISED}`) && getSelection()
+  if (selection?.rangeCount && !selection.isCollapsed)
+    CSS.highlights.set(RAISED, new Highlight(selection.getRangeAt(0).cloneRange()))
   else CSS.highlights.delete(RAISED)
 }
