@@ -1,12 +1,14 @@
 // The framework's own commands for new rows and columns, such as Tab in the last cell, add them in the table's looks too.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
+import { keepRowLooks } from './commands/rowLooks'
 import { insertRow } from './commands/rows'
 
 interface Props {
+  editor: Editor
   state: EditorState
   tr: Transaction
   dispatch?: unknown
@@ -14,7 +16,10 @@ interface Props {
 
 const grow = (insert: (tr: Transaction, grid: TableRect) => void) => () => (props: Props) => {
   const grid = gridOf(props.state)
-  if (grid && props.dispatch) insert(props.tr, grid)
+  if (grid && props.dispatch) {
+    insert(props.tr, grid)
+    keepRowLooks(props.editor, props.tr, grid.tableStart - 1, grid.table)
+  }
   return !!grid
 }
 

@@ -115,6 +115,65 @@ test.each([
   expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
 })
 
+describe('rows show by their place', () => {
+  const line = { s: 'solid', w: 1, c: '#000000' }
+  const none = { s: 'none' }
+  /** A header, then rows that take turns in colour, with lines around the table alone. */
+  const banded = () =>
+    tableOf(
+      ['H', 'd', 'c', 'b', 'a'].map((text, i) => {
+        const borders = { top: i ? none : line, bottom: i < 4 ? none : line }
+        return [cell(text, { backgroundColor: i ? (i % 2 ? '#dddddd' : null) : '#000080', borders })]
+      }),
+    )
+  const looks = (editor: Editor) =>
+    first(editor)
+      .children.map(({ firstChild, textContent }) => {
+        const { backgroundColor, borders } = firstChild!.attrs
+        const lines = ['top', 'bottom'].filter(side => borders[side].s === 'solid')
+        return [
+          textContent || '_',
+          { '#dddddd': '-', '#000080': '#' }[backgroundColor as string],
+          ...lines,
+        ].join('')
+      })
+      .join(' ')
+
+  test.each([
+    ['one below', 'd', (editor: Editor) => table.addRow(editor, 'below'), 'H#top d- _ c- b a-bottom'],
+    ['one below', 'H', (editor: Editor) => table.addRow(editor, 'below'), 'H#top _- d c- b a-bottom'],
+    ['one above', 'H', (editor: Editor) => table.addRow(editor, 'above'), '_#top H# d- c b- abottom'],
+    ['Tab at the end', 'a', (editor: Editor) => editor.commands.addRowAfter(), 'H#top d- c b- a _-bottom'],
+    ['deleted', 'H', table.deleteRows, 'd-top c b- abottom'],
+    ['deleted', 'a', table.deleteRows, 'H#top d- c b-bottom'],
+    ['deleted', 'd', table.deleteRows, 'H#top c- b a-bottom'],
+    [
+      'sorted',
+      'd',
+      (editor: Editor) => table.sortTable(editor, [{ col: 0, desc: false }], true),
+      'H#top a- b c- dbottom',
+    ],
+  ])('%s, in the row "%s"', (_name, at, change, expected) => {
+    const editor = open(banded())
+    expect(looks(editor)).toBe('H#top d- c b- abottom')
+    caretAt(editor, at)
+    change(editor)
+    expect(looks(editor)).toBe(expected)
+  })
+
+  test('but a row coloured by hand takes its colour along', () => {
+    const editor = open(tableOf([['a'], [cell('b', { backgroundColor: '#ffff00' })], ['c']]))
+    caretAt(editor, 'a')
+    table.addRow(editor, 'below')
+    expect(first(editor).children.map(row => row.firstChild!.attrs.backgroundColor)).toEqual([
+      null,
+      null,
+      '#ffff00',
+      null,
+    ])
+  })
+})
+
 test('the key of a sort is the cell that covers its column', () => {
   const editor = open(
     tableOf([

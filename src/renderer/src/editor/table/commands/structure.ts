@@ -8,6 +8,7 @@ import { readBlockRevision } from '../../schema'
 import { setAttrs } from './attrsStep'
 import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
+import { keepRowLooks } from './rowLooks'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
@@ -43,6 +44,7 @@ export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
   run(editor, (tr, grid) => {
     const line = side === 'above' ? grid.top : grid.bottom
     insertRow(tr, grid, line, side === 'above' ? line : line - 1)
+    keepRowLooks(editor, tr, grid.tableStart - 1, grid.table)
     const table = tr.doc.nodeAt(grid.tableStart - 1)!
     const { map, width } = tables.TableMap.get(table)
     const cells = map.slice(line * width, (line + 1) * width)
@@ -68,6 +70,7 @@ export function deleteRows(editor: Editor): boolean {
   if (!grid || grid.bottom - grid.top === grid.map.height) return deleteTable(editor)
   return run(editor, tr => {
     removeRows(tr, grid)
+    keepRowLooks(editor, tr, grid.tableStart - 1, grid.table)
     keepDirection(tr, grid.tableStart - 1, grid.table)
   })
 }

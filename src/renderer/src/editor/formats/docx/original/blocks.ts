@@ -4,6 +4,7 @@ import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
 import { allNamed, child, valueIn } from '../read/elements'
+import type { Reading } from '../read/reading'
 import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
 import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
@@ -50,15 +51,17 @@ export class BlockPatch {
     private readonly hasOtherHeadings: boolean,
     /** Word's numbers of comments whose marks go in any case. */
     private readonly goneComments: ReadonlySet<string>,
+    reading: Reading,
   ) {
     this.text = new TextPatch(sources, comparison, own, scope)
-    this.tables = new TablePatch(sources, comparison, {
-      holder: (...change) => this.holder(...change),
-      like: (model, content) => {
+    const contents = {
+      holder: (...change: Parameters<BlockPatch['holder']>) => this.holder(...change),
+      like: (model: readonly NodeJson[], content: readonly NodeJson[]) => {
         const place = { near: this.blocksOf(model), isInner: true }
         return byTop(comparison.linesOf(content)).flatMap(lines => this.added(lines, true, place))
       },
-    })
+    }
+    this.tables = new TablePatch(sources, comparison, contents, reading)
   }
 
   /** The body, a cell or a box with its new content. */

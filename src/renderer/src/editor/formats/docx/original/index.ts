@@ -101,6 +101,7 @@ async function patchedOnce(
     scope,
     headingsIn(file.content) !== headingsIn(input.doc),
     comments.gone,
+    file.reading,
   )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(

@@ -220,6 +220,17 @@ test('the row after a deleted header gets none of the look that the style has fo
   expect(await without(2)).toContain('w:val="04A0" w:firstRow="1" w:lastRow="0" w:firstColumn="1"')
 })
 
+test('rows that moved look in the file as they do here, whatever their new place would give them', async () => {
+  const line = (side: string) => `<w:${side} w:val="single" w:sz="8" w:color="000000"/>`
+  const lines = `<w:tblBorders>${line('top')}${line('bottom')}</w:tblBorders>`
+  const rows = ['Item', 'Rent', 'Water'].map(text => `<w:tr>${cell(text)}</w:tr>`).join('')
+  const file = wordFile(`<w:tbl><w:tblPr>${lines}</w:tblPr>${rows}</w:tbl>`, p(words('Signed')))
+  const { bytes, xml } = await changed(file, ({ content: [table] }) => table.content!.shift())
+  const [{ content = [] }] = (await readDocx(bytes)).content.content
+  expect(xml).toContain(lines)
+  expect(content.map(row => row.content![0].attrs!.borders.top.s)).toEqual(['none', 'none'])
+})
+
 test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
   const file = wordFile(PLAN, CLAUSE)
   const saved = async (change: (doc: DocumentJson) => unknown) =>

@@ -3,8 +3,11 @@ import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../looks'
-import { child, valueIn } from '../read/elements'
+import { child, isOn, valueIn } from '../read/elements'
+import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
+import { hasLook, TableStyle } from '../read/tableStyles'
+import { groundOf } from '../read/tables'
 import { cellElements, rowElements } from '../write/tables'
 import { type Comparison, Unpatchable } from './compare'
 import { CELL_ORDER, elementsFrom, ROW_ORDER, withElements, without } from './looks'
@@ -34,6 +37,7 @@ export class TablePatch {
     private readonly sources: Sources,
     private readonly comparison: Comparison,
     private readonly contents: CellContents,
+    private readonly reading: Reading,
   ) {}
 
   changed(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
@@ -49,6 +53,7 @@ export class TablePatch {
       }))
     const [was, is] = [before.content ?? [], after.content ?? []]
     const pairs = pairing(rows(before), rows(after))
+    this.refuseMovedEnds(table, pairs, was.length, is.length)
     const places = new Places()
     let next = 0
     was.forEach((row, i) => {
@@ -67,7 +72,58 @@ export class TablePatch {
     })
     for (; next < is.length; next++) places.add([this.added(was, was.length, is[next], rtl)])
     const filled = withEnds(places.fill(table), pairs, was.length, is.length)
-    return grid ? withGrid(filled, grid) : filled
+    const isMoved = is.length !== was.length || pairs.size !== was.length
+    const settled = isMoved ? this.withPlaceLooks(filled, after, rtl) : filled
+    return grid ? withGrid(settled, grid) : settled
+  }
+
+  /** Their words have colours and weights of the table's style that only the first and the last row get. */
+  private refuseMovedEnds(
+    table: XmlElement,
+    pairs: ReadonlyMap<number, number>,
+    was: number,
+    is: number,
+  ): void {
+    const properties = child(table, 'tblPr')
+    const looks = this.reading.styles
+      .tableChain(valueIn(properties, 'tblStyle'))
+      .flatMap(style => childrenNamed(style, 'tblStylePr'))
+      .filter(look => child(look, 'rPr'))
+      .map(look => attribute(look, 'type'))
+    const isMoved = (name: string, from: number, to: number) =>
+      looks.includes(name) && hasLook(properties, name) && (pairs.get(from) ?? to) !== to
+    if (isMoved('firstRow', 0, 0) || isMoved('lastRow', was - 1, is - 1))
+      throw new Unpatchable('a moved header')
+  }
+
+  /** What the table's style gives the places where rows stand now may not be what they show: those cells say it themselves. */
+  private withPlaceLooks(table: XmlElement, now: NodeJson, rtl: boolean): XmlElement {
+    const properties = child(table, 'tblPr')
+    const rows = childrenNamed(table, 'tr')
+    if (rows.length !== now.content?.length) return table
+    const size = { rows: rows.length, columns: columnsOf(now).length }
+    const style = new TableStyle(properties, size, this.reading)
+    const isTurned = isOn(child(properties, 'bidiVisual'))
+    const places = new Map<XmlElement, XmlElement>()
+    rows.forEach((row, r) => {
+      const cells = childrenNamed(row, 'tc').filter(cell => !isCovered(cell))
+      const shown = now.content![r].content ?? []
+      if (cells.length !== shown.length) return
+      let column = 0
+      cells.forEach((cell, i) => {
+        const { attrs = {} } = shown[i]
+        const [columns, height] = [attrs.colspan ?? 1, attrs.rowspan ?? 1]
+        const look = style.cell({ row: r, rows: height, column, columns }, row)
+        column += columns
+        const given = { ...shown[i], attrs: { ...attrs, ...groundOf(cell, look, isTurned) } }
+        const settled = cellProperties(cell, given, shown[i], rtl)
+        const before = child(cell, 'tcPr')
+        if (settled === before) return
+        const content = elementsIn(cell).filter(one => one !== before)
+        places.set(cell, { ...cell, children: [...(settled ? [settled] : []), ...content] })
+      })
+    })
+    return places.size ? withReplaced(table, places) : table
   }
 
   /** A row with other columns: the cells that were there keep what they have. */
@@ -160,6 +216,12 @@ export class TablePatch {
       ].join()
     return shapeOf(one) === shapeOf(other)
   }
+}
+
+/** It goes on from the one above. */
+function isCovered(cell: XmlElement): boolean {
+  const merged = child(child(cell, 'tcPr'), 'vMerge')
+  return merged !== undefined && attribute(merged, 'val') !== 'restart'
 }
 
 /** The bits of the first and the last row in the old form of the look. */

@@ -37,6 +37,14 @@ const PART_OF_OLD: Record<string, number> = {
   noVBand: 0x400,
 }
 
+/** Whether the table shows that part of its style. */
+export function hasLook(table: Element, name: string): boolean {
+  const look = child(table, 'tblLook')
+  const own = attribute(look, name)
+  const old = Number.parseInt(attribute(look, 'val') || '0', 16)
+  return own ? isTrue(own) : Boolean(old & PART_OF_OLD[name])
+}
+
 export class TableStyle {
   /** From the most general style to the table's own. */
   private readonly chain: readonly XmlElement[]
@@ -50,12 +58,7 @@ export class TableStyle {
   ) {
     const { styles } = reading
     this.chain = styles.tableChain(valueIn(table, 'tblStyle'))
-    const look = child(table, 'tblLook')
-    const old = Number.parseInt(attribute(look, 'val') || '0', 16)
-    this.looks = name => {
-      const own = attribute(look, name)
-      return own ? isTrue(own) : Boolean(old & PART_OF_OLD[name])
-    }
+    this.looks = name => hasLook(table, name)
     const band = (name: string) => Math.max(1, numberOf(valueIn(this.property('tblPr'), name)) ?? 1)
     this.bands = { rows: band('tblStyleRowBandSize'), columns: band('tblStyleColBandSize') }
   }

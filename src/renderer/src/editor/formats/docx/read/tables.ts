@@ -220,7 +220,8 @@ function cellNode(
   const lines = child(properties, 'tcBorders')
   if (['tl2br', 'tr2bl'].some(name => isLine(child(lines, name)))) reading.limits.add('borderLines')
   const look = style?.cell({ row: at, rows, column, columns: span }, row.element)
-  const fill = (shadeOf(child(properties, 'shd')) ?? look?.fill) || undefined
+  const ground = groundOf(element, look, rtl, borders)
+  const fill = ground.backgroundColor
   const { cell: around, cellWidth, isOnDark } = reading
   const isMeasured = covered.length === span && !covered.includes(0)
   reading.cell = look ?? null
@@ -238,7 +239,7 @@ function cellNode(
       backgroundColor: fill,
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
-      borders: element ? cellBorders(lines, rtl, look, borders) : NO_BORDERS,
+      borders: element ? ground.borders : NO_BORDERS,
       ...(cellHeight > 0 && {
         cellHeight,
         heightRule: attribute(height, 'hRule') === 'exact' ? 'exact' : 'atLeast',
@@ -248,6 +249,15 @@ function cellNode(
   }
   if (element) reading.sources?.holders.set(node, element)
   return node
+}
+
+/** The colour and the lines of a cell, as attributes. */
+export function groundOf(cell: Element, look: CellStyle | undefined, rtl: boolean, usual?: CellBorders) {
+  const properties = child(cell, 'tcPr')
+  return {
+    backgroundColor: (shadeOf(child(properties, 'shd')) ?? look?.fill) || undefined,
+    borders: cellBorders(child(properties, 'tcBorders'), rtl, look, usual),
+  }
 }
 
 /** In the editor a paragraph alone in its cell has no space around it, if it is not given any. */
