@@ -10,6 +10,7 @@ import type { BaseLook } from '../read/styles'
 import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { CommentsInWay, type Comparison, type Line, Unpatchable } from './compare'
+import type { DeeperLevels } from './levels'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './looks'
 import type { OwnBlocks } from './own'
 import { type Comparable, pairing } from './pairing'
@@ -52,6 +53,7 @@ export class BlockPatch {
     /** Word's numbers of comments whose marks go in any case. */
     private readonly goneComments: ReadonlySet<string>,
     reading: Reading,
+    private readonly levels: DeeperLevels,
   ) {
     this.text = new TextPatch(sources, comparison, own, scope)
     const contents = {
@@ -256,6 +258,8 @@ export class BlockPatch {
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
       if (model) return [this.paragraphLike(model, node)]
+      const deeper = this.onOwnLevel(lines[i], place.near)
+      if (deeper) return [deeper]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
@@ -267,6 +271,22 @@ export class BlockPatch {
       }
       return this.own.write([inner], scope).slice(depth)
     })
+  }
+
+  /** An item below those of the file, like the one above it. */
+  private onOwnLevel({ top, ...line }: Line, near: readonly Block[]): XmlElement | undefined {
+    let { around } = line
+    for (let steps = 1; ; steps++) {
+      const [, outer] = /^(.*)\*\/[^/]*\/listItem$/.exec(around) ?? []
+      if (!outer) return undefined
+      around = outer
+      const model = this.modelOf({ ...line, top, around }, near)
+      if (!model) continue
+      const numPr = this.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
+      const item = this.paragraphLike(model, line.node)
+      const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
+      return { ...item, children: [settings, ...without(item, 'pPr').children] }
+    }
   }
 
   private modelOf({ node, around }: Line, near: readonly Block[]): Block | undefined {
@@ -319,6 +339,14 @@ function withPlaceOf({ unit }: Block, [paragraph]: readonly XmlElement[]): XmlEl
   const now = withElements(child(paragraph, 'pPr') ?? NO_SETTINGS, place, PARAGRAPH_ORDER)
   return [{ ...paragraph, children: [now, ...without(paragraph, 'pPr').children] }]
 }
+
+const listsAround = (node: NodeJson, top: NodeJson): NodeJson[] => {
+  const inner = top.content?.find(child => holds(child, node))
+  const lists = inner ? listsAround(node, inner) : []
+  return top.type.endsWith('List') ? [top, ...lists] : lists
+}
+const holds = (holder: NodeJson, node: NodeJson): boolean =>
+  holder === node || (holder.content ?? []).some(child => holds(child, node))
 
 const runsIn = (paragraphs: readonly XmlElement[]) =>
   paragraphs.flatMap(elementsIn).filter(({ local }) => local !== 'pPr')

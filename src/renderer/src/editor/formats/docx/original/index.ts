@@ -27,6 +27,7 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
+import { DeeperLevels } from './levels'
 import { withRisingNotes } from './noteIds'
 import { OwnBlocks } from './own'
 import { changedPart, changedXml } from './parts'
@@ -102,6 +103,7 @@ async function patchedOnce(
     headingsIn(file.content) !== headingsIn(input.doc),
     comments.gone,
     file.reading,
+    new DeeperLevels(file, context.numbering),
   )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(

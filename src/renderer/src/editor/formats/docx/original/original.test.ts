@@ -499,12 +499,9 @@ test('blocks that the file has none like come with the styles, lists and notes t
 
 const reference = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
 
-function withNotes(file: Uint8Array, texts: Record<number, string>): Uint8Array {
+function withPart(file: Uint8Array, kind: string, content: string): Uint8Array {
   const archive = openArchive(file)
-  const relationship = `<Relationship Id="n" Type="${OFFICE}/officeDocument/2006/relationships/footnotes" Target="footnotes.xml"/>`
-  const notes = Object.entries(texts).map(
-    ([id, text]) => `<w:footnote w:id="${id}">${p(`<w:r><w:footnoteRef/></w:r>${words(text)}`)}</w:footnote>`,
-  )
+  const relationship = `<Relationship Id="${kind}" Type="${OFFICE}/officeDocument/2006/relationships/${kind}" Target="${kind}.xml"/>`
   return writeArchive([
     ...archive.names.map(name => ({
       name,
@@ -512,8 +509,15 @@ function withNotes(file: Uint8Array, texts: Record<number, string>): Uint8Array 
         ? PICTURE
         : archive.text(name)!.replace('</Relationships>', `${relationship}$&`),
     })),
-    { name: 'word/footnotes.xml', content: `<w:footnotes ${NAMES}>${notes.join('')}</w:footnotes>` },
+    { name: `word/${kind}.xml`, content: `<w:${kind} ${NAMES}>${content}</w:${kind}>` },
   ])
+}
+
+function withNotes(file: Uint8Array, texts: Record<number, string>): Uint8Array {
+  const notes = Object.entries(texts).map(
+    ([id, text]) => `<w:footnote w:id="${id}">${p(`<w:r><w:footnoteRef/></w:r>${words(text)}`)}</w:footnote>`,
+  )
+  return withPart(file, 'footnotes', notes.join(''))
 }
 
 test.each([
@@ -561,6 +565,33 @@ test.each<[string, Change, string]>([
     return note.split('</w:footnote>')[0].replace(/<[^>]*>/g, '')
   })
   expect(shown.join(';')).toBe(expected)
+})
+
+test.each([
+  ['the numbers of its list', 'lowerLetter', '%2.', '7'],
+  ['numbers of its own where the page shows others', 'upperRoman', '(%2)', '\\d{2,}'],
+])('an item on a level that nothing in the file stood on has %s', async (_name, format, text, numId) => {
+  const level = (at: number, form: string, label: string) =>
+    `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${form}"/><w:lvlText w:val="${label}"/></w:lvl>`
+  const levels = level(0, 'decimal', '%1.') + level(1, format, text)
+  const lists = `<w:abstractNum w:abstractNumId="3">${levels}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="3"/></w:num>`
+  const items = ['Rent', 'Deposit', 'Repairs'].map(name =>
+    p(words(name), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:ind w:left="99"/>'),
+  )
+  const { bytes, xml } = await changed(withPart(wordFile(...items), 'numbering', lists), ({ content }) => {
+    const [first, second] = content[0].content!.splice(0, 2)
+    const added = structuredClone(second)
+    replace(added, 'Deposit', 'Keys')
+    first.content!.push({ type: 'orderedList', content: [second, added] })
+    content[0].content!.unshift(first)
+  })
+  for (const item of [items[0], items[2]]) expect(xml).toContain(item)
+  const place = `<w:ilvl w:val="1"/><w:numId w:val="(${numId})"/></w:numPr>(?!<w:ind)`
+  expect(xml).toMatch(new RegExp(`${place}.*Deposit.*<w:ilvl w:val="1"/><w:numId w:val="\\1"/>.*Keys`))
+  const { content } = (await readDocx(bytes)).content
+  const shown = content[0].content!.map(({ content }) => content!.map(textOf))
+  expect(shown).toEqual([['Rent', 'DepositKeys'], ['Repairs']])
+  expect(content[0].content![0].content![1].attrs?.listStyle ?? 'alpha').toBe('alpha')
 })
 
 test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
