@@ -3,7 +3,7 @@
 import { lookOf } from '../../pictures'
 import { cleanDesign } from '../design'
 import { isMergeNode } from '../mailings/model/mergeNodes'
-import { cleanHyphenation, cleanLineNumbers } from '../pageLayout/model'
+import { cleanHyphenation, cleanLineNumbers, pageDimensions } from '../pageLayout/model'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { cleanNotes } from '../references/model/notes'
 import { type TableKind, tableSpecOf } from '../references/model/tables'
@@ -173,12 +173,32 @@ function besideLaterLine({ content = [] }: NodeJson, width: number): boolean {
   return before.reduce((sum, node) => sum + textOf(node).length, 0) * LETTER > 0.8 * width
 }
 
+const movesText = (node: NodeJson) => isPlaced(node) && !/^(behind|front)$/.test(String(node.attrs?.wrapType))
+
+/** About as high as the page has it, px. */
+function heightOf({ type, attrs, content = [] }: NodeJson, width: number): number {
+  if (type === 'image') return isPlaced({ type, attrs }) ? 0 : Number(attrs?.height) || 0
+  const inside = content.reduce((sum, node) => sum + heightOf(node, width), 0)
+  const isText = type === 'paragraph' || type === 'heading'
+  return isText ? inside + Math.ceil((textOf({ type, content }).length * LETTER) / width) * LINE : inside
+}
+
+/** Whether a picture that text runs around stands on a later page than the first. */
+function hasLaterPlaces({ doc, layout }: Pick<SaveInput, 'doc' | 'layout'>): boolean {
+  const room = pageDimensions(layout).h - layout.marginTop - layout.marginBottom
+  const last = doc.content.findLastIndex(({ content }) => content?.some(movesText))
+  const before = doc.content.slice(0, Math.max(0, last))
+  return before.reduce((sum, node) => sum + heightOf(node, textWidth(layout)), 0) > room
+}
+
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
  * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width,
- * and formulas of an RTF file stand on their line. A picture beside the text begins there with its paragraph.
+ * and formulas of an RTF file stand on their line. A picture beside the text begins there with its paragraph, and a placed
+ * one may stand on the page before.
  */
 const hasMirrored: Feature = ({ doc, layout, home }, _kinds, extension) =>
+  (extension === 'rtf' && hasLaterPlaces({ doc, layout })) ||
   some(doc, node => {
     if (extension === 'rtf' && besideLaterLine(node, textWidth(layout))) return true
     if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
@@ -250,6 +270,18 @@ const hasWatermark: Feature = ({ layout }, _kinds, extension) => {
 
 const isEndnote = ({ type, attrs }: NodeJson) => type === 'noteRef' && attrs?.kind === 'endnote'
 const isFootnote = (node: NodeJson) => node.type === 'noteRef' && !isEndnote(node)
+
+/** A page of their own in LibreOffice; an OpenDocument text keeps them below the text where it has no columns. */
+const hasMovedEndnotes: Feature = ({ doc, layout }, _kinds, extension) =>
+  some(doc, isEndnote) &&
+  (extension !== 'odt' || sectionsOf(doc.content, layout).some(({ columns }) => columns.count > 1))
+
+/** LibreOffice turns no facing margins with a border that counts from the paper's edge. */
+const hasUnturnedMargins: Feature = ({ layout }) => {
+  const { mirrorMargins, marginLeft, marginRight, gutter, gutterPos } = layout
+  const inner = marginLeft + (gutterPos === 'top' ? 0 : gutter)
+  return mirrorMargins && inner !== marginRight && cleanDesign(layout).pageBorder?.offsetFrom === 'page'
+}
 
 /** Whether a note runs the other way than most of the text. */
 function hasOtherNotes(doc: NodeJson): boolean {
@@ -413,8 +445,8 @@ const FEATURES = {
         : table.attrs?.tableAlign === 'left' && isRtlTable(table, home),
     ),
   'حرف استهلالي': hasDropCap,
-  // On a page of their own in LibreOffice.
-  'الحواشي الختامية': ({ doc }) => some(doc, isEndnote),
+  'الحواشي الختامية': hasMovedEndnotes,
+  الهوامش: hasUnturnedMargins,
   // LibreOffice has all at the foot of the page, and those of an RTF file at one side.
   'موضع الحواشي السفلية': ({ doc, layout }, _kinds, extension) =>
     (cleanNotes(layout.notes).footPosition === 'text' && some(doc, isFootnote)) ||
@@ -521,13 +553,21 @@ const IN_WORD: FeatureName[] = [
   'الحواشي الختامية',
   'موضع الحواشي السفلية',
   'توهج',
+  'الهوامش',
 ]
 
 /** Right in the file, but drawn otherwise by LibreOffice or the like. */
 const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
-  odt: ['اتجاه النص', 'تأثيرات الصورة', 'حرف استهلالي', 'موضع الحواشي السفلية'],
+  odt: [
+    'اتجاه النص',
+    'تأثيرات الصورة',
+    'حرف استهلالي',
+    'الحواشي الختامية',
+    'موضع الحواشي السفلية',
+    'الهوامش',
+  ],
   rtf: [
     'علامة مائية',
     'اتجاه النص',
@@ -544,6 +584,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
     'ارتباطات',
+    'الهوامش',
   ],
   html: [
     'اتجاه النص',

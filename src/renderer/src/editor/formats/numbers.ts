@@ -35,6 +35,10 @@ export function styleParts(style: unknown): { name: string; stopAt: (level: numb
   return { name, stopAt: level => (isBare(level) ? '' : '.') }
 }
 
+/** Numbers that repeat those above find no room before the text, which then follows after a space. */
+export const isWide = (style: unknown, level: number): boolean =>
+  level > 0 && styleParts(style).name === 'multilevel'
+
 /** What a list's level shows around its number: of a list in a list with that style, counted from 0. */
 export function formOfLevel(style: unknown, level: number): NumberForm {
   const form = numberForm(style)

@@ -75,6 +75,11 @@ test('what other programs show otherwise is named where the document has it', ()
   expect(differingIn('docx', p('يمين', picture))).toEqual(['مواضع الصور'])
   expect(differingIn('docx', p('Left', picture))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
+  const long = p('words '.repeat(1200))
+  expect([
+    differingIn('rtf', p('Left', picture), long),
+    differingIn('rtf', long, p('Left', picture)),
+  ]).toEqual([[], ['مواضع الصور']])
   const turned = p('Left', node('image', { rotate: 90 }))
   expect([differingIn('docx', turned), differingIn('odt', turned)]).toEqual([['مواضع الصور'], []])
   const formula = p('Text', node('image', { drawing: '{"kind":"equation"}' }))
@@ -150,6 +155,8 @@ test('page settings that other programs show otherwise are named', () => {
   const sides = { top: true, right: true, bottom: true, left: true }
   const pageBorder = { setting: 'box', style: 'single', sides, applyTo: 'exceptFirst' }
   const aroundText = { ...pageBorder, applyTo: 'all', offsetFrom: 'text' }
+  const facing = { mirrorMargins: true, marginLeft: 120 }
+  const fromEdge = { ...pageBorder, offsetFrom: 'page' }
   const noBands = { header: '', headerLeft: '', headerRight: '', footer: '', footerLeft: '', footerRight: '' }
   const columns = { count: 2, equal: false, widths: [180, 330] }
   const notes = { footFormat: 'arabic' }
@@ -177,6 +184,9 @@ test('page settings that other programs show otherwise are named', () => {
     [{ columns: { ...columns, equal: true } }, 'أعمدة', ['docx', 'rtf']],
     [{ notes: { footPosition: 'text' } }, 'موضع الحواشي السفلية', ['docx', 'odt', 'rtf']],
     [{}, 'الحواشي الختامية', []],
+    [{ ...facing, pageBorder: fromEdge }, 'الهوامش', ['docx', 'odt', 'rtf']],
+    [{ ...facing, pageBorder: { ...fromEdge, offsetFrom: 'text' } }, 'الهوامش', []],
+    [{ mirrorMargins: true, pageBorder: fromEdge }, 'الهوامش', []],
     [{ lineNumbers: { mode: 'continuous' } }, 'أرقام الأسطر', ['docx', 'rtf']],
     [{ notes }, 'الترقيم', ['docx', 'rtf']],
     [{ pageBorder: { ...pageBorder, style: 'triple', applyTo: 'all' } }, 'حدود الصفحة', ['odt']],

@@ -38,7 +38,8 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
   body.columns.start = rtl ? layout.marginRight : layout.marginLeft
   const sectionList = sectionsOf(ready.content, layout)
   const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
-  const text = body.hasEndnotes ? withEndnotes(sections, body) : sections
+  const hasColumns = sectionList.some(({ columns }) => columns.count > 1)
+  const text = body.hasEndnotes && !hasColumns ? withEndnotes(sections, body) : sections
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
     `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}</office:automatic-styles>`,
@@ -104,7 +105,10 @@ function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody,
   return `<text:section text:style-name="${style}" text:name="Section${i + 1}">${text}</text:section>`
 }
 
-/** Endnotes stand at the end of a section of the file, and without one on a page of their own. */
+/**
+ * Endnotes stand at the end of a section of the file, and without one on a page of their own. Around columns LibreOffice
+ * would put them at the foot of pages.
+ */
 function withEndnotes(text: string, { styles }: OdtBody): string {
   const notes = '<text:notes-configuration text:note-class="endnote"/>'
   const style = styles.name(
@@ -124,7 +128,7 @@ const SETTINGS = settingsXml({
   AddParaSpacingToTableCells: true,
   AddParaTableSpacingAtStart: true,
   CollapseEmptyCellPara: true,
-  ConsiderTextWrapOnObjPos: false,
+  ConsiderTextWrapOnObjPos: true, // a placed picture takes its paragraph to the next page rather than cover what stands above
   DoNotJustifyLinesWithManualBreak: false,
   DoNotResetParaAttrsForNumFont: false,
   IgnoreFirstLineIndentInNumbering: false,

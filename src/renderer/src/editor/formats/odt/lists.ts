@@ -1,6 +1,6 @@
 // List styles of an OpenDocument text: the marks of every level, for a list and those in it.
 import { BULLETS } from '../docx/names'
-import { formOfLevel, styleParts } from '../numbers'
+import { formOfLevel, isWide, styleParts } from '../numbers'
 
 const NUMBER_FORMATS: Record<string, string> = {
   decimal: '1',
@@ -59,10 +59,11 @@ function levelXml(kind: string, style: unknown, level: number, own: number): str
     kind === 'bulletList'
       ? ['bullet', bulletMark(style, own)]
       : ['number', kind === 'taskList' ? NO_NUMBER : numberMark(style, own)]
+  const follows = kind === 'orderedList' && isWide(style, own) ? 'space' : 'listtab'
   return [
     `<text:list-level-style-${element} text:level="${level + 1}" ${mark}>`,
     '<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">',
-    `<style:list-level-label-alignment text:label-followed-by="listtab" fo:text-indent="-${HANGING}pt"`,
+    `<style:list-level-label-alignment text:label-followed-by="${follows}" fo:text-indent="-${HANGING}pt"`,
     ` fo:margin-left="${STEP * (level + 1)}pt"/></style:list-level-properties></text:list-level-style-${element}>`,
   ].join('')
 }

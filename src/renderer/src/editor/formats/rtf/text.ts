@@ -17,15 +17,22 @@ export function escapeRtf(text: string): string {
 
 export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
-export const NOTE_STYLE = '\\s1'
-/** Only with this style is the number that begins a note a raised one in LibreOffice. */
-export const NOTE_NUMBER = '\\cs2'
+export type NoteKind = 'footnote' | 'endnote'
+/** Only with the second is the number that begins a note a raised one in LibreOffice. */
+export const NOTE_STYLES: Record<NoteKind, { text: string; number: string }> = {
+  footnote: { text: '\\s1', number: '\\cs2' },
+  endnote: { text: '\\s3', number: '\\cs4' },
+}
 
-/** LibreOffice takes the side of a note's last paragraph from its style alone: there it is that of most of the text. */
+/** LibreOffice takes the look of a note's last paragraph from its style alone: its side is that of most of the text. */
 const stylesRtf = (rtl: boolean) =>
   [
-    `{\\stylesheet{\\s0 Normal;}{${NOTE_STYLE}${rtl ? '\\rtlpar\\qr' : '\\ltrpar\\ql'}\\f0\\af0\\fs20\\afs20 footnote text;}`,
-    `{\\*${NOTE_NUMBER}\\super footnote reference;}}`,
+    '{\\stylesheet{\\s0 Normal;}',
+    ...Object.entries(NOTE_STYLES).flatMap(([kind, { text, number }]) => [
+      `{${text}${rtl ? '\\rtlpar\\qr' : '\\ltrpar\\ql'}\\f0\\af0\\fs20\\afs20 ${kind} text;}`,
+      `{\\*${number}\\super ${kind} reference;}`,
+    ]),
+    '}',
   ].join('')
 
 /** The fonts and colours met so far, by their numbers. */

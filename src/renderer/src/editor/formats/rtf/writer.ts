@@ -12,6 +12,7 @@ import {
   runStyle,
   textOf,
 } from '../looks'
+import { isWide } from '../numbers'
 import { type DecodedPictures, fittedSize, type LoadedImage, loadImage, noteContent } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
@@ -19,7 +20,7 @@ import type { TextColumns } from '../sections'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
-import { escapeRtf, field, NOTE_NUMBER, NOTE_STYLE, RtfTables, tabStop, tabStops, twips } from './text'
+import { escapeRtf, field, NOTE_STYLES, type NoteKind, RtfTables, tabStop, tabStops, twips } from './text'
 
 type Attrs = Record<string, any>
 
@@ -58,7 +59,7 @@ export class RtfWriter {
   private readonly edges: ThreadEdges
   private readonly decoded: DecodedPictures = new Map()
   /** In a note: runs without a size of their own are smaller. */
-  private isNote = false
+  private noteKind: NoteKind | null = null
   /** How many tables lie around the text. Nothing stands beside it there. */
   private depth = 0
   private readonly isMostlyRtl: boolean
@@ -116,7 +117,9 @@ export class RtfWriter {
     const beside = this.depth ? [] : content.filter(standsBeside)
     const text = { ...node, content: content.filter(child => !beside.includes(child)) }
     const pictures = beside.map(picture => this.besideText(picture, isRtl(text))).join('')
-    return `${this.paragraphProperties(text, indent)} ${pictures}${this.inline(text)}\\par\n`
+    // The look of an empty line is that of its end.
+    const words = this.inline(text) || this.runProperties({})
+    return `${this.paragraphProperties(text, indent)} ${pictures}${words}\\par\n`
   }
 
   private besideText({ attrs = {} }: NodeJson, rtl: boolean): string {
@@ -154,7 +157,9 @@ export class RtfWriter {
       const [first, ...rest] = item.content ?? []
       if (!first) return ''
       const isText = first.type === 'paragraph' || first.type === 'heading'
-      const marker = this.run(listMarker(type, before + i, Boolean(item.attrs?.checked), place).trimEnd(), {})
+      const mark = listMarker(type, before + i, Boolean(item.attrs?.checked), place)
+      const isInLine = type === 'orderedList' && isWide(place.style, place.level)
+      const marker = this.run(isInLine ? mark : `${mark.trimEnd()}\t`, {})
       const line = isText ? first : { type: 'paragraph', attrs: { dir: isRtl(first) ? 'rtl' : 'ltr' } }
       const more = isText ? rest : [first, ...rest]
       const hasNext = isFollowed || i < content.length - 1
@@ -170,7 +175,7 @@ export class RtfWriter {
         if (inner.type !== 'paragraph') return this.block(inner, level + 1, place)
         return this.paragraph(inner, { extra: (level + 1) * LIST_INDENT, isClose })
       })
-      return `${properties} ${marker}\\tab ${this.inline(line)}\\par\n${below.join('')}`
+      return `${properties} ${marker}${this.inline(line)}\\par\n${below.join('')}`
     })
     return items.join('')
   }
@@ -235,7 +240,7 @@ export class RtfWriter {
       keepLines ? '\\keep' : '',
       keepNext ? '\\keepn' : '',
       attrs.noWidow ? '\\nowidctlpar' : '\\widctlpar',
-      attrs.suppressLineNumbers || this.isNote ? '\\noline' : '',
+      attrs.suppressLineNumbers || this.noteKind ? '\\noline' : '',
       indent.isQuote ? quote : lines.join(''),
       fill ? `\\cbpat${this.tables.color(fill)}` : '',
     ].join('')
@@ -249,16 +254,16 @@ export class RtfWriter {
     const first = hanging ? -hanging : twips(textIndent)
     const space = (px: unknown, points: number) =>
       px === null || px === undefined ? Math.round(points * 20) : twips(px)
-    const above = space(spaceBefore, this.isNote ? 0 : before)
+    const above = space(spaceBefore, this.noteKind ? 0 : before)
     return [
-      `\\pard\\plain${this.isNote ? NOTE_STYLE : ''}${rtl ? '\\rtlpar' : '\\ltrpar'}`,
+      `\\pard\\plain${this.noteKind ? NOTE_STYLES[this.noteKind].text : ''}${rtl ? '\\rtlpar' : '\\ltrpar'}`,
       // Both name real sides, whichever way the paragraph runs.
       ALIGNMENTS[textAlign] ?? (rtl ? '\\qr' : ''),
       start ? `\\li${start}` : '',
       first ? `\\fi${first}` : '',
       above ? `\\sb${above}` : '',
-      `\\sa${space(spaceAfter, isClose || this.isNote ? 0 : after)}`,
-      `\\sl${Math.round((lineHeight || (this.isNote ? 1 : line)) * 240)}\\slmult1`,
+      `\\sa${space(spaceAfter, isClose || this.noteKind ? 0 : after)}`,
+      `\\sl${Math.round((lineHeight || (this.noteKind ? 1 : line)) * 240)}\\slmult1`,
     ].join('')
   }
 
@@ -347,14 +352,14 @@ export class RtfWriter {
 
   private note({ kind, content }: Attrs, base?: HeadingFacts): string {
     const blocks = noteContent(content)?.content ?? [{ type: 'paragraph' }]
-    this.isNote = true
-    const number = `{${this.directedLook({ sup: true }, isRtl(blocks[0]))}${NOTE_NUMBER}\\chftn}`
+    this.noteKind = kind === 'endnote' ? 'endnote' : 'footnote'
+    const number = `{${this.directedLook({ sup: true }, isRtl(blocks[0]))}${NOTE_STYLES[this.noteKind].number}\\chftn}`
     const text = this.blocks([...blocks.slice(0, -1), this.lastOfNote(blocks[blocks.length - 1])], 0)
       .replace(/ /, ` ${number}\\~`)
       .replace(/\\par\n$/, '')
-    this.isNote = false
+    this.noteKind = null
     // The note stands inside its mark, and the mark has a look, or LibreOffice puts it over the Arabic letter before.
-    const look = `\\rtlch${this.runProperties({ sup: true }, base)}`
+    const look = this.directedLook({ sup: true }, true, base)
     return `{${look}\\chftn{\\footnote${kind === 'endnote' ? '\\ftnalt' : ''}${text}}}`
   }
 
@@ -385,7 +390,7 @@ export class RtfWriter {
     const font = this.tables.font(
       style.code ? CODE_FONT : (style.font ?? base?.font ?? this.design.fonts.body),
     )
-    const usual = this.isNote ? NOTE_SIZE / 2 : this.design.bodySize
+    const usual = this.noteKind ? NOTE_SIZE / 2 : this.design.bodySize
     const size = Math.round((style.size ?? base?.pt ?? usual) * 2)
     const color = style.color ?? (style.href ? this.design.colors.hlink.slice(1) : base?.color)
     const isLined = style.underline || style.href || base?.underline

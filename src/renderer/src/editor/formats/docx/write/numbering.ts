@@ -1,6 +1,6 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
 import { escapeXml } from '../../../../office'
-import { NUMBERS, numberForm, styleParts } from '../../numbers'
+import { isWide, NUMBERS, numberForm, styleParts } from '../../numbers'
 import { BULLETS, LIST_STEP } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8]
@@ -122,8 +122,12 @@ function levelXml(key: string, level: number, as = level): string {
       ? form.before + above.at(-1) + form.after
       : (name === 'multilevel' ? above.join('.') : above.at(-1)) + stopAt(level)
   return [
-    `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>`,
+    `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>`,
+    !isBullet && isWide(style, level) && '<w:suff w:val="space"/>',
+    `<w:lvlText w:val="${text}"/>`,
     `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * (level + 1)}" w:hanging="${HANGING}"/></w:pPr>`,
     '</w:lvl>',
-  ].join('')
+  ]
+    .filter(Boolean)
+    .join('')
 }
