@@ -43,6 +43,8 @@ export class BlockPatch {
   private readonly tables: TablePatch
   /** Paragraphs of the file, for new ones to be like. */
   private readonly models: Block[] = []
+  /** The lists of today in which items of the file stand. */
+  private readonly lists = new Map<Block, NodeJson>()
 
   constructor(
     private readonly sources: Sources,
@@ -83,6 +85,7 @@ export class BlockPatch {
     let next = 0 // of the new lines
     let at = 0 // of the old ones
     const matched = new Set(pairs.values())
+    for (const [block, line] of firstLines(blocks, pairs)) this.lists.set(block, is[line].top)
     const isInner = holder.local !== 'body'
     const addUpTo = (end: number, i: number) => {
       if (next === end) return
@@ -258,8 +261,10 @@ export class BlockPatch {
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
       if (model) return [this.paragraphLike(model, node)]
-      const deeper = this.onOwnLevel(lines[i], place.near)
-      if (deeper) return [deeper]
+      const item = this.onOwnLevel(lines[i], place.near)
+      if (item) return [item]
+      const other = this.likeIn(place.near, lines[i])
+      if (other) return [this.paragraphLike(other, node)]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
@@ -289,7 +294,17 @@ export class BlockPatch {
     }
   }
 
-  private modelOf({ node, around }: Line, near: readonly Block[]): Block | undefined {
+  /** For an item of a list that the file has, another one of it: others count for themselves. */
+  private modelOf(line: Line, near: readonly Block[]): Block | undefined {
+    const own = line.around ? near.filter(block => this.lists.get(block) === line.top) : []
+    return own.length ? this.likeIn(own, line, []) : this.likeIn(near, line)
+  }
+
+  private likeIn(
+    near: readonly Block[],
+    { node, around }: Line,
+    others: readonly Block[] = this.models,
+  ): Block | undefined {
     if (node.type !== 'paragraph' && node.type !== 'heading') return undefined
     const form = formOf(node, around)
     const isLike = (block: Block) =>
@@ -298,7 +313,7 @@ export class BlockPatch {
     const same = near.find(block => isLike(block) && this.comparison.shellOf(block.lines[0].node) === shell)
     // Nothing of a title or the like is to be in a plain line.
     if (same || (shell === node.type && !around)) return same
-    return near.find(isLike) ?? this.models.find(isLike)
+    return near.find(isLike) ?? others.find(isLike)
   }
 
   private paragraphLike({ unit, lines }: Block, node: NodeJson): XmlElement {
@@ -338,6 +353,16 @@ function withPlaceOf({ unit }: Block, [paragraph]: readonly XmlElement[]): XmlEl
   const place = Object.fromEntries(['pStyle', 'numPr', 'ind'].map(name => [name, xmlOf(name)]))
   const now = withElements(child(paragraph, 'pPr') ?? NO_SETTINGS, place, PARAGRAPH_ORDER)
   return [{ ...paragraph, children: [now, ...without(paragraph, 'pPr').children] }]
+}
+
+/** The new lines that the blocks of the file begin with, of those that are still there. */
+function firstLines(blocks: readonly Block[], pairs: ReadonlyMap<number, number>): [Block, number][] {
+  let at = 0
+  return blocks.flatMap(block => {
+    const line = block.lines.map((_line, j) => pairs.get(at + j)).find(place => place !== undefined)
+    at += block.lines.length
+    return line === undefined ? [] : [[block, line]]
+  })
 }
 
 const listsAround = (node: NodeJson, top: NodeJson): NodeJson[] => {

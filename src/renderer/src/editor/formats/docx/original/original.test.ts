@@ -574,24 +574,30 @@ test.each([
   const level = (at: number, form: string, label: string) =>
     `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${form}"/><w:lvlText w:val="${label}"/></w:lvl>`
   const levels = level(0, 'decimal', '%1.') + level(1, format, text)
-  const lists = `<w:abstractNum w:abstractNumId="3">${levels}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="3"/></w:num>`
-  const items = ['Rent', 'Deposit', 'Repairs'].map(name =>
-    p(words(name), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:ind w:left="99"/>'),
-  )
-  const { bytes, xml } = await changed(withPart(wordFile(...items), 'numbering', lists), ({ content }) => {
-    const [first, second] = content[0].content!.splice(0, 2)
+  const lists = [3, 4].map(id => `<w:abstractNum w:abstractNumId="${id}">${levels}</w:abstractNum>`)
+  const item = (text: string, numId: number, at = 0) =>
+    p(
+      words(text),
+      `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${numId}"/></w:numPr><w:ind w:left="99"/>`,
+    )
+  for (const id of [3, 4]) lists.push(`<w:num w:numId="${id + 4}"><w:abstractNumId w:val="${id}"/></w:num>`)
+  const items = ['Rent', 'Deposit', 'Repairs'].map(text => item(text, 7))
+  const before = [item('Parties', 8), item('Tenant', 8, 1), p(words('Terms'))]
+  const file = withPart(wordFile(...before, ...items), 'numbering', lists.join(''))
+  const { bytes, xml } = await changed(file, ({ content }) => {
+    const [first, second] = content[2].content!.splice(0, 2)
     const added = structuredClone(second)
     replace(added, 'Deposit', 'Keys')
     first.content!.push({ type: 'orderedList', content: [second, added] })
-    content[0].content!.unshift(first)
+    content[2].content!.unshift(first)
   })
-  for (const item of [items[0], items[2]]) expect(xml).toContain(item)
+  for (const one of [...before, items[0], items[2]]) expect(xml).toContain(one)
   const place = `<w:ilvl w:val="1"/><w:numId w:val="(${numId})"/></w:numPr>(?!<w:ind)`
   expect(xml).toMatch(new RegExp(`${place}.*Deposit.*<w:ilvl w:val="1"/><w:numId w:val="\\1"/>.*Keys`))
   const { content } = (await readDocx(bytes)).content
-  const shown = content[0].content!.map(({ content }) => content!.map(textOf))
+  const shown = content[2].content!.map(({ content }) => content!.map(textOf))
   expect(shown).toEqual([['Rent', 'DepositKeys'], ['Repairs']])
-  expect(content[0].content![0].content![1].attrs?.listStyle ?? 'alpha').toBe('alpha')
+  expect(content[2].content![0].content![1].attrs?.listStyle ?? 'alpha').toBe('alpha')
 })
 
 test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
