@@ -14,7 +14,7 @@ const KNOWN = process.env.PAGES_DOCUMENTS
   : [
       135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30016,
       30020, 53038, 33092, 34081, 34172, 35051, 35052, 35573, 37269, 38098, 39103, 39090, 41100, 42257, 42319,
-      43191, 60025, 60196, 60215, 65022, 60306, 85010, 85025,
+      43191, 60025, 60196, 60215, 65022, 60306, 85010, 85025, 68023, 68160,
     ]
 
 /** Thousands of documents are tried several at a time. */
@@ -29,7 +29,7 @@ afterAll(() => Promise.all(books.map(book => book.close())))
 /** The first known documents had no other kinds of content, and later ones not yet all of them. */
 function kindsOf(seed: number): readonly Kind[] {
   if (seed < 10_000) return FIRST_KINDS
-  if (seed >= 80_000) return KINDS
+  if (seed >= 68_000) return KINDS
   return KINDS.slice(0, KINDS.indexOf(seed < 60_000 ? 'fullPages' : 'facing'))
 }
 

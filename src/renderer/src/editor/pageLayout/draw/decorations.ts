@@ -27,6 +27,8 @@ interface WidgetOptions {
   marks?: []
 }
 
+const BOX_GAP = 16 // px between text boxes that stand beside each other
+
 /** Events in a widget are no business of the editor, which reads neither its text nor a selection in it. */
 function widget(pos: number, key: string, draw: () => HTMLElement, options: WidgetOptions = {}): Decoration {
   return Decoration.widget(pos, draw, {
@@ -127,10 +129,17 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     }
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
+  let boxBefore = { float: '', end: -1, reach: 0 }
   for (const { pos, size, left, maxWidth, height, isUnder } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (type.name === 'textBox' && maxWidth === null) {
-      const style = besideMargin(attrs.float, left)
+      const { float } = attrs
+      const width = Number(attrs.width)
+      const reach = boxBefore.reach + width + BOX_GAP
+      // Two boxes of one side stand beside each other where they find room, and the first has moved both.
+      const isBeside = boxBefore.end === pos && boxBefore.float === float && reach <= box.textW
+      boxBefore = { float, end: pos + size, reach: isBeside ? reach : width + BOX_GAP }
+      const style = besideMargin(float, isBeside ? 0 : left)
       decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
       continue
     }

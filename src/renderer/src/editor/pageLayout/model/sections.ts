@@ -1101,8 +1101,10 @@ class Flow {
     const startShift = this.options.shift(this.page)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
+    // What is left of a text still stands in the margins of the page where it began.
+    const begun = item.from === undefined ? this.page : this.pageByPos.get(item.pos)!
     const splits = withLeads(parts, split).map(own =>
-      column || own.kind === 'row' || own.kind === 'cells' ? this.inColumnOf(own, item, column?.x ?? 0) : own,
+      this.inColumnOf(own, item, column?.x ?? 0, this.options.shift(begun)),
     )
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
@@ -1135,18 +1137,18 @@ class Flow {
       this.begin()
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
-      const left = this.options.shift(this.page) - startShift
-      if (left && mayLean) {
-        const next = parts[i + 1]
-        this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
-      }
-      if (
+      const isLaidAnew =
         isAround &&
         this.options.pictures &&
         !column &&
         own.kind === 'text' &&
         item.node.type.name === 'paragraph'
-      ) {
+      const left = this.options.shift(this.page) - startShift
+      if (left && mayLean) {
+        const next = isLaidAnew ? undefined : parts[i + 1]
+        this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
+      }
+      if (isLaidAnew) {
         setPages()
         this.layRest(item, part.at)
         return

@@ -358,6 +358,7 @@ export function apply(step: Change): void {
       return
     }
     objects.selectObject(editor, pos)
+    if (!objects.canFloat(editor)) return
     if (step.do === 'wrap') objects.setWrap(editor, step.wrap)
     else objects.setPosition(editor, layout, step.spot)
   } else if (step.do === 'columns') {
