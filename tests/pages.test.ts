@@ -459,6 +459,37 @@ test('pages end in their place inside a list in columns, some of whose items sto
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test.each([
+  ['a list', 2, 1],
+  ['a paragraph', 3, 3],
+])('%s with footnotes, too long for a page, fills its %i columns on each one', async (what, count, every) => {
+  const noted = (i: number): NodeJson[] => [
+    ...text(`${words(18 + (i % 20), 'word')} ref${i}x`),
+    ...(i % every ? [] : [note(`n${i}`, `note${i}x ${words(4 + (i % 30), 'more')}`)]),
+    ...text(' '),
+  ]
+  const parts = Array.from({ length: 130 }, (_, i) => noted(i))
+  const block = {
+    type: what === 'a list' ? 'orderedList' : 'paragraph',
+    content:
+      what === 'a list'
+        ? parts.map(content => ({ type: 'listItem', content: [{ type: 'paragraph', content }] }))
+        : parts.flat(),
+  }
+  const { pages } = await openContent([paragraph(words(60)), block, paragraph('END')], {
+    columns: { ...TWO_COLUMNS, count },
+  })
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(pages)
+  const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
+  for (let i = 0; i < parts.length; i += every)
+    expect([i, pageOf(`note${i}x`)]).toEqual([i, pageOf(`ref${i}x`)])
+  // All but the last are about as full.
+  const letters = sheets.slice(0, -1).map(sheet => sheet.length)
+  expect(Math.min(...letters) / Math.max(...letters)).toBeGreaterThan(0.7)
+})
+
 test('around a picture, columns on the last page end at about the same height', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="150" height="100"></svg>'
   const src = `data:image/svg+xml,${encodeURIComponent(svg)}`

@@ -148,7 +148,7 @@ export class Surroundings {
             : withoutGround(ownCuts())
         if (spot.itemCuts === undefined) {
           prepare()
-          spot.itemCuts = itemCuts(block)
+          spot.itemCuts = itemCuts(block, item.notes)
         }
         return withoutGround(spot.itemCuts)
       },

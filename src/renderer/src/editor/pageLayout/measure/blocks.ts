@@ -302,7 +302,7 @@ export class BlockMeasures {
     const columnCuts = () => {
       if (!mayGoOn(measured, options)) return null
       if (!isList(node)) return withoutGround(ownCuts())
-      measured.itemCuts ??= itemCuts(this.sourceOfCuts(block))
+      measured.itemCuts ??= itemCuts(this.sourceOfCuts(block), notes)
       return withoutGround(measured.itemCuts)
     }
     return {

@@ -271,7 +271,7 @@ export const withoutGround = (info: CutInfo | null): CutInfo | null =>
   info?.cuts.some(({ split }) => (split ?? info.split).ground) ? null : info
 
 /** Between the items of a list, where no picture reaches down from the one above. */
-export function itemCuts(block: Block): CutInfo | null {
+export function itemCuts(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
   const { node, element, zoom } = block
   const starts = new Set<number>()
   node.forEach((_item, offset) => {
@@ -280,7 +280,8 @@ export function itemCuts(block: Block): CutInfo | null {
   const cuts = clearOfPictures(block, cutsInside(block, node, 0, element))
     .filter(({ split, pos }) => split?.kind === 'block' && starts.has(pos()))
     .map(cut => ({ ...cut, split: { ...cut.split!, inset: insetOf(element) } }))
-  return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, zoom) } : null
+  if (!cuts.length) return null
+  return { ...anyOf(cuts), height: ownHeight(element, zoom), notes: notesAt(block, notes) }
 }
 
 interface Rows {

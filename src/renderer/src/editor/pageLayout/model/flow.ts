@@ -123,6 +123,8 @@ export interface FlowItem {
   /** Its column has no place for it beside placed pictures, so it stands under them. */
   isUnder?: boolean
   notes: readonly MeasuredNote[]
+  /** The same in a block that goes on over pages in columns: each stands on the page of its reference. */
+  spread?: readonly NoteAt[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
   /** Where it may go on in the next column. */

@@ -56,7 +56,9 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
       },
       i,
     ): FlowItem => {
-      const cuts = () => (lines ? linesOf(lines, h) : null)
+      const ids = notes.map((height, n) => ({ id: `${i}.${n}`, height }))
+      const places = ids.map((note, n) => ({ ...note, at: ((n + 0.5) * h) / ids.length }))
+      const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : null)
       return {
         pos: i * 100,
         node: { type: { name: type }, attrs, nodeSize: 100 } as unknown as PmNode,
@@ -69,7 +71,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         vote,
         baseLeft: 0,
         baseRight: 0,
-        notes: notes.map((height, n) => ({ id: `${i}.${n}`, height })),
+        notes: ids,
         cuts,
         columnCuts: cuts,
         cutsOfTall: cuts,
@@ -331,7 +333,8 @@ describe('columns', () => {
     ['waits for the next page as a whole', [{ h: 900 }, noted(1000, 100)], [1, 2], [1, 1]],
     ['takes its heading along', [{ h: 900 }, heading, noted(1000, 100)], [1, 2, 2], [1, 1]],
     ['leaves the next one no room', [noted(900, 300), noted(900, 400)], [1, 2], [2, 1]],
-    ['goes on over pages where it fits none', [noted(1500, 600)], [1], [0, 1]],
+    ['fills the columns of several pages where it fits none', [noted(1500, 600)], [1], [2, 1]],
+    ['also where it begins under other text', [{ h: 1500, lines: 75 }, noted(2400, 100)], [1, 1], [3, 2]],
   ])('a paragraph with footnotes %s', (_name, blocks, pages, [turns, breaks]) => {
     const result = flow(blocks, { lastColumns: { ...ONE_COLUMN, count: 2 } })
     expect([pagesOf(result), result.turns.length, result.breaks.length]).toEqual([pages, turns, breaks])

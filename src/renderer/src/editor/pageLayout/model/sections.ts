@@ -41,6 +41,7 @@ import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
+const NOTE_STEPS = 10
 const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
 const FEW_LINES = 50 // px of a long note, too little for a page
@@ -97,6 +98,15 @@ interface Begun {
   margin: number
   /** Instead of a height: the first block goes on from here. */
   cut?: Cut
+}
+
+/** Its footnotes stand on one page, so all of it does. */
+const isHeldByNotes = ({ notes, spread }: FlowItem) => notes.length > 0 && !spread
+
+/** The footnotes of what stands between two cuts of a block. */
+function notesBetween({ notes, spread }: FlowItem, from?: Cut, to?: Cut): readonly MeasuredNote[] {
+  if (!spread) return to ? [] : notes
+  return spread.filter(({ at }) => (!from || at >= from.after) && (!to || at < to.before))
 }
 
 /** The footnotes whose references stand there or further on in a text block. */
@@ -214,7 +224,7 @@ export function pack(
           break
         }
         // A block too tall for any column stands at the top of a page's first one.
-        const mayGoOver = rest && !item.notes.length && (!inColumn || isBetweenItems(rest))
+        const mayGoOver = rest && !isHeldByNotes(item) && (!inColumn || isBetweenItems(rest))
         if (!isEmpty || !(isFirstColumn || mayGoOver)) break
       }
       rest = undefined
@@ -227,7 +237,7 @@ export function pack(
         break
       }
     }
-    if (rest && !cut && (inColumn || items[next].notes.length)) break
+    if (rest && !cut && (inColumn || isHeldByNotes(items[next]))) break
     const shown = inColumn && ((item: FlowItem) => inColumn(item, columns.length))
     const end = next < items.length && !cut ? columnEnd(items, from, next, limit, shown) : next
     if (end < next) height = above[end]
@@ -237,7 +247,7 @@ export function pack(
   }
   const isInSeveral = columns.at(-2)?.cut && columns.at(-1)!.from === next
   const hasSeveralWidths = inColumn && rest && !isBetweenItems(rest) && isInSeveral
-  if (!rest || !(hasSeveralWidths || items[next].notes.length)) return { end: next, columns, rest }
+  if (!rest || !(hasSeveralWidths || isHeldByNotes(items[next]))) return { end: next, columns, rest }
   // Lines that have several widths here cannot go on over the page's end, nor may a block whose footnotes stand on this
   // page: it waits as a whole for the next one.
   const before = items.slice(0, heldStart(items, start, next))
@@ -1268,7 +1278,8 @@ class Flow {
   }
 
   private columns(section: FlowSection): void {
-    const { items, columns } = section
+    const { columns } = section
+    let { items } = section
     const { contentH, pictures } = this.options
     const boxes = this.boxesOf(section)
     this.columnsFrom.set(items[0].pos, boxes)
@@ -1282,7 +1293,7 @@ class Flow {
     const cutsOf: ColumnCuts = (item, isLast) => {
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.hang || item.pictures?.length
-      if (item.notes.length && (isLast || isTooLong)) return null
+      if (item.notes.length && (isTooLong || (isLast && !item.spread))) return null
       if (isWhole || (isLast && this.holders.get(this.page + 1)?.length)) return null
       if (item.node.type.name === 'paragraph') {
         if (isEven) return item.columnCuts()
@@ -1301,6 +1312,7 @@ class Flow {
     }
     let done = 0
     let begun: Begun = NOTHING
+    if (isEven) items = items.map(item => this.spread(item, boxes.length, cutsOf))
 
     const head = items[0]
     this.closeColumns(head)
@@ -1416,6 +1428,18 @@ class Flow {
     }
   }
 
+  /** A block that fits no page together with its footnotes goes on over several, each with the notes of its own text. */
+  private spread(item: FlowItem, count: number, cutsOf: ColumnCuts): FlowItem {
+    if (!item.notes.length) return item
+    const room = Math.max(LEAST_COLUMN, this.options.contentH - noteRoom(item.notes, false))
+    const { end, columns } = pack([item], 0, count, room, NOTHING, cutsOf)
+    if (end && columns.every(({ height }) => height <= room + ROUNDING)) return item
+    const places = cutsOf(item, false)?.notes
+    if (!places) return item
+    const placeOf = new Map(places.map(({ id, at }) => [id, at]))
+    return { ...item, spread: item.notes.map(note => ({ ...note, at: placeOf.get(note.id) ?? 0 })) }
+  }
+
   /** A block with pictures beside its text stands under the placed ones of its page as a whole, or goes on above them. */
   private beginAbovePlaced(item: FlowItem, column: ColumnBox): boolean {
     const free = this.freeAbovePlaced(0)
@@ -1459,7 +1483,7 @@ class Flow {
       const cut = info?.cuts.find(
         ({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast,
       )
-      if (cut) return cut.before + this.roomFor(item.notes)
+      if (cut) return cut.before + this.roomFor(item.spread ? notesBetween(item, undefined, cut) : item.notes)
       return this.isTall(item) ? LEAST_COLUMN : item.height + item.hang + this.roomFor(item.notes)
     }
     let height = leastOf(items[at])
@@ -1496,8 +1520,20 @@ class Flow {
     const isBegun = begun.height > 0 || begun.cut !== undefined
     const isOver = filled.columns.some(({ height }) => height > cap + ROUNDING)
     if (isOver && !isBegun && !this.first && this.y > 0) return { end: start, columns: [] } // the next page has more room
-    const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
-    if (notesOf(filled).length) {
+    const notesOf = ({ end, rest }: ColumnPack) =>
+      items
+        .slice(start, rest ? end + 1 : end)
+        .flatMap((item, i) =>
+          notesBetween(item, i ? undefined : begun.cut, start + i === end ? rest : undefined),
+        )
+    const hasSpread = items.slice(start, filled.end + 1).some(({ spread }) => spread)
+    const highest =
+      hasSpread &&
+      this.highestOverNotes(cap, notesOf, limit => pack(items, start, count, limit, begun, cutsOf, inColumn))
+    if (highest) {
+      cap = highest.limit
+      filled = highest.filled
+    } else if (notesOf(filled).length) {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
       filled = pack(items, start, count, cap, begun, cutsOf, inColumn)
@@ -1515,6 +1551,29 @@ class Flow {
     if (!isBalanced || filled.end < items.length) return filled
     const height = balancedHeight(items, start, count, cap, begun, cutsOf, inColumn)
     return pack(items, start, count, height, begun, cutsOf, inColumn)
+  }
+
+  /**
+   * The highest columns whose own notes find room under them. What goes on on the next page takes notes along, so the
+   * height cannot be told from those of the first try.
+   */
+  private highestOverNotes(
+    most: number,
+    notesOf: (filled: ColumnPack) => readonly MeasuredNote[],
+    packTo: (limit: number) => ColumnPack,
+  ): { limit: number; filled: ColumnPack } | undefined {
+    let best: { limit: number; filled: ColumnPack } | undefined
+    for (let [step, low, high] = [0, 0, 2 * most]; step < NOTE_STEPS; step++) {
+      const limit = Math.min(most, (low + high) / 2)
+      const filled = packTo(limit)
+      const isTooLow =
+        !filled.columns.length || filled.columns.some(({ height }) => height > limit + ROUNDING)
+      const fits = isTooLow || this.roomFor(notesOf(filled)) <= most - limit + ROUNDING
+      if (fits && !isTooLow) best = { limit, filled }
+      if (fits) low = limit
+      else high = limit
+    }
+    return best
   }
 
   /** How the blocks of a page's column stand around the placed pictures there, from `item` on. */
