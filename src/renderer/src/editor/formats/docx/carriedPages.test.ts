@@ -21,7 +21,7 @@ const reference = (kind: string, type: string, id: string) =>
   `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`
 
 /** Front matter on i, ii, … with a letterhead, a chapter from page 1, and an appendix across. */
-function report(appendix = ''): Uint8Array {
+function report(appendix = '', footerWords = ['Page ', ' of ']): Uint8Array {
   const writer = new PackageWriter()
   const main = 'word/document.xml'
   writer.relate(PACKAGE_ROOT, 'officeDocument', main)
@@ -44,7 +44,7 @@ function report(appendix = ''): Uint8Array {
   const footer = part(
     'footer1.xml',
     'footer',
-    `<w:ftr ${NAMES}>${p(words('Page ') + field('PAGE') + words(' of ') + field('NUMPAGES'))}</w:ftr>`,
+    `<w:ftr ${NAMES}>${p(words(footerWords[0]) + field('PAGE') + words(footerWords[1]) + field('NUMPAGES'))}</w:ftr>`,
   )
   writer.addPicture('word/media/logo.png', openArchive(docxWithPicture()).bytes('word/media/image1.png')!)
   writer.relate('word/header1.xml', 'image', 'media/logo.png')
@@ -141,6 +141,23 @@ test('headers of first pages alone are named where a file cannot keep them, unti
   const own = docxBytes({ doc: { type: 'doc', content: blocks }, layout, title: '', toc: [] })
   expect(await lostFrom(own)).toEqual([]) // its sections are alike
 })
+
+test.each([
+  [['Page ', ' of '], { footer: undefined, pageNumberWords: 'en' }, false],
+  [['الصفحة ', ' من '], { footer: undefined, pageNumberWords: undefined }, false],
+  [['Seite ', ' von '], { footer: 'Seite  von', pageNumberWords: 'en' }, true],
+  [['الصفحة ', ' من أصل '], { footer: undefined, pageNumberWords: undefined }, false],
+])(
+  'a footer with the number between %j comes to settings, and is named where it looks otherwise',
+  async (around, settings, isNamed) => {
+    const { content: doc, layout, carried } = await readDocx(report('', around))
+    expect(layout).toMatchObject({ pageNumberFormat: 'pageOfPages' })
+    for (const [name, value] of Object.entries(settings)) expect(layout[name as keyof DocLayout]).toBe(value)
+    const changed = { ...DEFAULT_LAYOUT, ...layout, header: 'Ours' }
+    const { lost } = lossesIn('odt', { doc, layout: changed, title: '', toc: [], carried })
+    expect(lost.includes('الرأس والتذييل')).toBe(isNamed)
+  },
+)
 
 test('a table as wide as a page across is so again', async () => {
   const grid = (width: number) =>

@@ -2,6 +2,7 @@
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
+import { hasRtlLetters } from '../../looks'
 import { SLOTS } from '../names'
 import { child, type Element, isOn } from './elements'
 
@@ -26,7 +27,7 @@ const NOT_SHOWN = ['rPr', 'del', 'moveFrom']
 
 /** What stands in the file beside the page number that this program writes: a dash, and the words around "1 of 2". */
 const JOINT = /\s*—\s*$/
-const PAGE_OF = /(صفحة\s*من|page\s*of)/i
+const PAGE_OF = /(?<!\p{L})((ال)?صفحة\s*من(\s*أصل)?|page\s*of)(?!\p{L})/iu
 const PAGE_OF_ENGLISH = /page\s*of/i
 
 const SIDE_MARKS = /[\u200e\u200f]/g // this program's, where a slot runs otherwise than its line
@@ -90,7 +91,9 @@ export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand
   }
   visitAll(root)
   if (isOwn) band.slots = band.slots.map(text => text.replace(SIDE_MARKS, ''))
-  band.inEnglish = PAGE_OF_ENGLISH.test(band.slots.join(' '))
+  const words = band.slots.join(' ')
+  const isForeign = !isOwn && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
+  band.inEnglish = isForeign || PAGE_OF_ENGLISH.test(words)
   return band
 }
 
