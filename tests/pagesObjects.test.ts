@@ -183,6 +183,21 @@ test('pages keep their height when lines beside a text box break elsewhere by th
   await expect.poll(() => book.call('judge'), { timeout: 30_000 }).toMatchObject({ faults: [] })
 })
 
+test('pages keep their height when text stands beside the text box of a list', async () => {
+  const box = {
+    type: 'textBox',
+    attrs: { float: 'right', width: 260 },
+    content: [paragraph('box'), paragraph('box')],
+  }
+  const items = ['one', 'two'].map(item => ({ type: 'listItem', content: [paragraph(item)] as NodeJson[] }))
+  items[1].content.push(box)
+  const words = 'a few words more than one line beside it has room for, and then some others. '
+  const content = Array.from({ length: 40 }, () => [{ type: 'bulletList', content: items }, paragraph(words)])
+  const { steps } = await show(content.flat())
+  expect(steps.length).toBeGreaterThan(2)
+  expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+})
+
 test('a picture that hangs over the paper is as wide as on it', async () => {
   const spots = [-100, 200, 700].map(posX => picture({ posX, posY: 200, width: 300, wrapType: 'square' }))
   for (const dir of ['rtl', 'ltr']) {

@@ -1,7 +1,9 @@
-// Pictures around which the text of a block runs, and where they would stand if none before them pushed them down.
+// Pictures, and text boxes in lists, around which the text of a block runs, and where they would stand if none before them pushed them down.
 import type { PictureBeside } from '../model/beside'
 import { px } from './elements'
 import { isOutOfLine, linesOf } from './lines'
+
+const BESIDE = '.img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
 interface Room {
   picture: HTMLElement
@@ -12,9 +14,9 @@ interface Room {
 }
 
 export function roomsBeside(element: Element, zoom: number): Room[] {
-  const pictures = [...element.querySelectorAll<HTMLElement>('.img-wrap-left, .img-wrap-right')]
+  const pictures = [...element.querySelectorAll<HTMLElement>(BESIDE)]
   return pictures.flatMap(picture => {
-    if (!picture.offsetHeight || picture.closest('td, th, .text-box')) return []
+    if (!picture.offsetHeight || picture.parentElement!.closest('td, th, .text-box')) return []
     const box = picture.getBoundingClientRect()
     const { marginTop, marginBottom } = getComputedStyle(picture)
     // Text runs around the picture as it stood before it was turned.
@@ -30,8 +32,7 @@ export function roomsBeside(element: Element, zoom: number): Room[] {
 }
 
 /** What the lines of other blocks run around. The thin ones only hold a place. */
-const FLOATS =
-  '.pw-exclusion:not(.pw-thin), .img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
+const FLOATS = `.pw-exclusion:not(.pw-thin), ${BESIDE}`
 
 export const floatsIn = (root: Element): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(FLOATS)]
 
@@ -147,9 +148,9 @@ export function readPictures(element: Element, zoom: number): PictureBeside[] {
   const block = element.getBoundingClientRect()
   const margins = getComputedStyle(element)
   return rooms.map(({ picture, ownTop, ...room }) => {
-    const paragraph = (paragraphOf(picture) ?? element).getBoundingClientRect()
+    const paragraph = (paragraphOf(picture) ?? picture.parentElement!).getBoundingClientRect()
     const { marginLeft, marginRight } = getComputedStyle(picture)
-    const side = picture.classList.contains('img-wrap-left') ? 'left' : 'right'
+    const side = picture.matches('.img-wrap-left, [data-float="left"]') ? 'left' : 'right'
     return {
       side,
       top: (ownTop - block.top) / zoom,
