@@ -237,6 +237,16 @@ test('the text makes room for a turned picture that was never resized', async ()
   expect(await book.call('hasTextBehind', 0, '[data-node="image"]')).toBe(false)
 })
 
+test('a placed picture that came into a list stands in its text, which makes room once it is turned', async () => {
+  const held = withPictures(picture({ posX: 300, posY: 500, wrapType: 'square' }))
+  const items = [paragraph('above'), held, paragraph('below')]
+  await show([{ type: 'bulletList', content: items.map(item => ({ type: 'listItem', content: [item] })) }])
+  await tool('selectObject', (await pictures())[0].pos)
+  await tool('rotateObject', 'right')
+  expect((await pictures())[0].attrs.rotate).toBe(90)
+  expect(await book.call('hasTextBehind', 0, '[data-node="image"]')).toBe(false)
+})
+
 test('a drag moves a picture by as much as the pointer', async () => {
   await show([withPictures(picture({ posX: 200, posY: 200, wrapType: 'front', z: 1 })), paragraph('x')])
   const { mouse } = book.source.page

@@ -28,7 +28,8 @@ function pictureDecorations(doc: PmNode): DecorationSet {
     const classes = pictureClasses(node.attrs)
     const transform = pictureTransform(node.attrs)
     if (!classes && !transform) continue
-    const style = [transform && `transform: ${transform}${roomStyle(node.attrs)}`, widthStyle(node.attrs)]
+    const room = transform && standsInText(doc, node, pos) ? roomStyle(node.attrs) : ''
+    const style = [transform && `transform: ${transform}${room}`, widthStyle(node.attrs)]
       .filter(Boolean)
       .join('; ')
     decorations.push(
@@ -41,10 +42,14 @@ function pictureDecorations(doc: PmNode): DecorationSet {
   return DecorationSet.create(doc, decorations)
 }
 
+/** Also where it was placed on its page before it came into a list or a table. */
+const standsInText = (doc: PmNode, { attrs }: PmNode, pos: number): boolean =>
+  attrs.posX == null || doc.resolve(pos).depth !== 1
+
 /** In the text, the lines make room for a picture as it stands there. */
 function roomStyle(attrs: Record<string, any>): string {
   const { x, y } = turnedRoom(attrs)
-  return attrs.posX == null && (x || y) ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
+  return x || y ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
 }
 
 /** Text stands beside a picture only where that leaves room for a word, and none gets narrower beside another. */
