@@ -23,6 +23,26 @@ function hasWord(sheet: string, word: string): boolean {
   return sheet.includes(letters) || sheet.includes([...letters].reverse().join(''))
 }
 
+/** With margins of 150 px inside and 60 px outside: the pages on which text reaches into them. */
+const pagesOutside = () =>
+  book.source.page.evaluate(() => {
+    const bands = [...document.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect())
+    const outside = new Set<number>()
+    const range = document.createRange()
+    const walker = document.createTreeWalker(document.querySelector('.doc-content')!, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      if (walker.currentNode.parentElement!.closest('.ProseMirror-widget')) continue
+      range.selectNodeContents(walker.currentNode)
+      for (const { left, right, top } of range.getClientRects()) {
+        const page = bands.findLastIndex(band => band.top <= top)
+        const [before, after] = page % 2 ? [60, 150] : [150, 60]
+        const { left: start, right: end } = bands[0]
+        if (left < start + before - 2 || right > end - after + 2) outside.add(page + 1)
+      }
+    }
+    return [...outside]
+  })
+
 const TWO_COLUMNS = { count: 2, equal: true, spacing: 48, line: true }
 
 describe('on paper as on screen', () => {
@@ -422,6 +442,17 @@ test('a list goes on in columns of different widths, and from there on the next 
   expect(sheets.join('').match(/w\d+x/g)?.sort()).toEqual(items.map(item => item.split(' ')[0]).sort())
 })
 
+test('with facing margins, lists and paragraphs go on in the next column and on the next page as without', async () => {
+  const item = (i: number) => ({ type: 'listItem', content: [paragraph(`w${i}x ${words(5 + (i % 9))}`)] })
+  const list = { type: 'bulletList', content: Array.from({ length: 70 }, (_, i) => item(i)) }
+  const content = [paragraph(words(40)), list, paragraph(words(500)), paragraph('END')]
+  const plain = await openContent(content, { columns: TWO_COLUMNS, marginLeft: 105, marginRight: 105 })
+  const facing = { columns: TWO_COLUMNS, mirrorMargins: true, marginLeft: 150, marginRight: 60 }
+  expect(await openContent(content, facing)).toEqual(plain)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await pagesOutside()).toEqual([])
+})
+
 test('pages end in their place inside a list in columns, some of whose items stood in another one', async () => {
   const line = (count: number, ...more: NodeJson[]) => ({
     type: 'paragraph',
@@ -689,6 +720,20 @@ test('with facing margins, text above a placed picture stands in the margins of 
     }),
   )
   expect(one - two).toBe(90)
+})
+
+test('with facing margins, a long paragraph goes on in its place beside pictures, whatever page it begins on', async () => {
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="200" height="150"></svg>'
+  const picture = { src, width: 200, height: 150, posX: 300, wrapType: 'square', z: 1 }
+  const at = (posY: number) => ({ type: 'image', attrs: { ...picture, posY } })
+  for (const above of [1, 950]) {
+    const long = { type: 'paragraph', content: [at(300), ...text(words(1900))] }
+    const content = [paragraph(words(above)), long, { type: 'paragraph', content: [at(500), ...text('END')] }]
+    const { pages } = await openContent(content, { mirrorMargins: true, marginLeft: 150, marginRight: 60 })
+    expect(pages).toBeGreaterThan(2)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    expect(await pagesOutside()).toEqual([])
+  }
 })
 
 test('with facing margins, a text box keeps its width, and the page border stands around the text', async () => {

@@ -394,6 +394,10 @@ function mayBeCut({ block: { node }, notes }: Measured, { cutsBlocks, fullPages 
   return type.name === 'paragraph' && cutsBlocks && !isWhole
 }
 
-/** In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its items. */
+/**
+ * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its
+ * items. Facing margins change nothing about that.
+ */
 const mayGoOn = (measured: Measured, options: MeasureOptions): boolean =>
-  measured.block.node.type.name !== 'table' && mayBeCut(measured, { ...options, fullPages: true })
+  measured.block.node.type.name !== 'table' &&
+  mayBeCut(measured, { ...options, cutsBlocks: true, fullPages: true })

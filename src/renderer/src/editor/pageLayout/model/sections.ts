@@ -1108,14 +1108,10 @@ class Flow {
   ): void {
     if (item.from === undefined) this.place(item, column)
     this.closeStrips(item, 0, parts[0].at)
-    const startShift = this.options.shift(this.page)
+    const startShift = this.startShift(item)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
-    // What is left of a text still stands in the margins of the page where it began.
-    const begun = item.from === undefined ? this.page : this.pageByPos.get(item.pos)!
-    const splits = withLeads(parts, split).map(own =>
-      this.inColumnOf(own, item, column?.x ?? 0, this.options.shift(begun)),
-    )
+    const splits = withLeads(parts, split).map(own => this.inColumnOf(own, item, column?.x ?? 0, startShift))
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
     const setPages = () => {
@@ -1147,22 +1143,18 @@ class Flow {
       this.begin()
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
-      const isLaidAnew =
+      if (
         isAround &&
         this.options.pictures &&
         !column &&
         own.kind === 'text' &&
         item.node.type.name === 'paragraph'
-      const left = this.options.shift(this.page) - startShift
-      if (left && mayLean) {
-        const next = isLaidAnew ? undefined : parts[i + 1]
-        this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
-      }
-      if (isLaidAnew) {
+      ) {
         setPages()
         this.layRest(item, part.at)
         return
       }
+      if (mayLean) this.lean(at, parts[i + 1] ? item.pos + parts[i + 1].at : end, startShift)
     }
     setPages()
     this.closeStrips(item, parts[0].at)
@@ -1177,6 +1169,17 @@ class Flow {
     const height = rest + item.mb // the floats stand below the margin
     this.room = { stretches: stretchesUnder(stretches, height), after: { pos: end, height, isCovered } }
     this.rooms.set(this.page, this.room)
+  }
+
+  /** How far the page is moved where a block begins: what is left of it still stands in the margins there. */
+  private startShift({ pos, from }: FlowItem): number {
+    return this.options.shift(from === undefined ? this.page : this.pageByPos.get(pos)!)
+  }
+
+  /** Moves text of a block that began on another page into the margins of this one. */
+  private lean(from: number, to: number, startShift: number): void {
+    const left = this.options.shift(this.page) - startShift
+    if (left) this.leans.push({ from, to, left })
   }
 
   /** It may have been measured where it stood before, in another column. */
@@ -1224,6 +1227,8 @@ class Flow {
     this.y = rest.gap ?? 0
     const cuts = rest.cutsOfTall()
     const plan = cuts && this.split(cuts, contentH - this.y - this.owedRoom())
+    const end = plan?.parts[0].at ?? item.node.nodeSize
+    this.lean(item.pos + from, item.pos + end, this.startShift(rest))
     if (plan && cuts) {
       this.layParts(rest, cuts, plan, undefined, this.owedRoom())
       return
