@@ -98,9 +98,11 @@ const isRtlTable = (node: NodeJson, home: SaveInput['home']) =>
 const drawingKind = ({ type, attrs }: NodeJson) =>
   (type === 'image' && /"kind":"(\w+)"/.exec(String(attrs?.drawing ?? ''))?.[1]) || ''
 
-/** What can be changed here, but is a picture for others. Word files have equations of their own. */
+/** What can be changed here, but is a picture for others. Word files have equations of their own, but in notes. */
 const hasDrawings: Feature = ({ doc }, _kinds, extension) =>
   some(doc, node => {
+    const note = node.type === 'noteRef' && noteContent(node.attrs?.content)
+    if (note) return some(note, drawingKind)
     const kind = drawingKind(node)
     return DRAWINGS.includes(kind) || (kind === 'equation' && !WORD_FILES.includes(extension))
   })

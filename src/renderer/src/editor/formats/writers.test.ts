@@ -36,6 +36,9 @@ test('what a file cannot keep is named', () => {
       doc: { type: 'doc', content: [p(node('image', { drawing: JSON.stringify({ kind }) }))] },
     }).lost
   const pictures = ['الرسومات (تُحفظ صورًا)']
+  const formula = node('image', { drawing: '{"kind":"equation"}' })
+  const note = node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p(formula)] }) })
+  expect(lostIn('docx', { ...EVERYTHING, doc: { type: 'doc', content: [p(note)] } })).toEqual(pictures)
   expect([drawn('chart', 'docx'), drawn('equation', 'docx'), drawn('equation', 'odt')]).toEqual([
     pictures,
     [],

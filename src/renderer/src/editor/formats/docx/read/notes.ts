@@ -36,17 +36,19 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
     depth,
     base,
   })
-  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks) })
+  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks, reading.isOwn) })
   texts.set(id, text)
   return text
 }
 
-/** The words of lists, tables and boxes too, each of their paragraphs as one of the note. */
-export function plainNote(blocks: readonly NodeJson[]): NodeJson[] {
+/** The words of lists, tables and boxes too, each of their paragraphs as one of the note. Notes written here have pictures. */
+export function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[] {
   const paragraphs: NodeJson[] = []
   const visit = (node: NodeJson) => {
     if (!['paragraph', 'heading', 'codeBlock'].includes(node.type)) return node.content?.forEach(visit)
-    const content = (node.content ?? []).flatMap(plainText)
+    const content = (node.content ?? []).flatMap(part =>
+      hasPictures && part.type === 'image' ? [{ type: part.type, attrs: part.attrs }] : plainText(part),
+    )
     const { dir, textAlign } = node.attrs ?? {}
     const attrs = { ...(dir && { dir }), ...(textAlign && { textAlign }) }
     paragraphs.push({

@@ -696,6 +696,18 @@ test('tab stops go back as they came, and the page shows the first', async () =>
   }
 })
 
+test('a picture in a note comes back from a file of our own', async () => {
+  const picture = node('image', { src: PICTURE, width: 40, height: 20 })
+  const note = { type: 'doc', content: [node('paragraph', {}, text('Area '), picture, text(' here'))] }
+  const reference = node('noteRef', { kind: 'footnote', content: JSON.stringify(note) })
+  const doc = { type: 'doc' as const, content: [node('paragraph', {}, text('Text'), reference)] }
+  const { content } = await readDocx(docxBytes({ ...EVERYTHING, doc, comments: [] }))
+  const [{ content: [, back] = [] }] = content.content
+  const [paragraph] = JSON.parse(back.attrs?.content).content
+  expect(paragraph.content.map(short)).toEqual(['Area ', 'image', ' here'])
+  expect(paragraph.content[1].attrs).toMatchObject({ width: 40, height: 20, src: expect.stringMatching(/./) })
+})
+
 test('a document with everything in it comes to rest: the second and the third file are equal', async () => {
   const bodies: string[] = []
   let input = EVERYTHING

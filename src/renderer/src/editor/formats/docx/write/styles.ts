@@ -64,6 +64,7 @@ export function wordStyles(
 ): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
+  const closeRows = isClose && { paragraph: { spacing: 'w:after="0"' } }
   const styles: Style[] = [
     { type: 'paragraph', id: 'Normal', name: 'Normal', isDefault: true, quick: true },
     ...set.headings.map((look, i) => headingStyle(design, look, i + 1)),
@@ -119,7 +120,7 @@ export function wordStyles(
       id: 'TableGrid',
       name: 'Table Grid',
       basedOn: 'TableNormal',
-      ...(isClose && { paragraph: { spacing: 'w:after="0"' } }),
+      ...closeRows,
       more: `<w:tblPr><w:tblBorders>${TABLE_LINES}</w:tblBorders></w:tblPr>`,
     },
     ...TABLE_LOOKS.map(
@@ -128,6 +129,7 @@ export function wordStyles(
         id: tableStyleId(id),
         name: `Quorvel ${id}`,
         basedOn: 'TableGrid',
+        ...closeRows, // LibreOffice asks only the table's own style
       }),
     ),
   ]
