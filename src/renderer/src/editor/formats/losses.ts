@@ -240,7 +240,8 @@ const hasWordBorder: Feature = (input, _kinds, extension) => {
 
 /**
  * LibreOffice gives the first column of an Arabic text the width of the last, and in RTF files its place as well. From
- * both kinds of files others fill the first column of a document's last page before the next.
+ * both kinds of files others fill the first column of a document's last page before the next, and from an OpenDocument
+ * text where it has footnotes.
  */
 const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
   const sections = sectionsOf(doc.content, layout)
@@ -250,6 +251,7 @@ const hasColumns: Feature = ({ doc, layout }, kinds, extension) => {
   if (WORD_FILES.includes(extension))
     return mostlyRtl(doc.content) && inColumns.some(({ columns }) => !columns.equal)
   if (extension === 'rtf') return inColumns.some(({ nodes }) => mostlyRtl(nodes))
+  if (extension === 'odt') return inColumns.some(({ nodes }) => nodes.some(node => some(node, isFootnote)))
   return inColumns.length > 0 || kinds.has('columnBreak')
 }
 
@@ -576,6 +578,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
   docx: IN_WORD,
   dotx: IN_WORD,
   odt: [
+    'أعمدة',
     'اتجاه النص',
     'تأثيرات الصورة',
     'حرف استهلالي',

@@ -183,8 +183,8 @@ test('page settings that other programs show otherwise are named', () => {
     [{ pageBorder: { ...pageBorder, sides: { top: true }, applyTo: 'all' } }, 'حدود الصفحة', ['docx', 'rtf']],
     [{ pageBorder: aroundText, header: 'x' }, 'حدود الصفحة', ['docx', 'odt', 'rtf']],
     [{ pageBorder: aroundText, ...noBands }, 'حدود الصفحة', []],
-    [{ columns }, 'أعمدة', ['docx', 'rtf']],
-    [{ columns: { ...columns, equal: true } }, 'أعمدة', ['docx', 'rtf']],
+    [{ columns }, 'أعمدة', ['docx', 'odt', 'rtf']],
+    [{ columns: { ...columns, equal: true } }, 'أعمدة', ['docx', 'odt', 'rtf']],
     [{ notes: { footPosition: 'text' } }, 'موضع الحواشي السفلية', ['docx', 'odt', 'rtf']],
     [{}, 'الحواشي الختامية', []],
     [{ ...facing, pageBorder: fromEdge }, 'الهوامش', ['docx', 'odt', 'rtf']],
@@ -205,6 +205,7 @@ test('page settings that other programs show otherwise are named', () => {
     )
     expect([settings, named]).toEqual([settings, files])
   }
+  expect(namedIn('odt', { ...plain, columns })).not.toContain('أعمدة') // without footnotes
 })
 
 test('an OpenDocument text begins a section on the next even or odd page, whose first page alone lacks its header', () => {
