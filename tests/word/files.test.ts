@@ -92,6 +92,46 @@ test('what a Word file hides from the page is named when another kind of file lo
   await leave()
 })
 
+/** The texts of the page's lists together with the numbers that the browser counts, those in tables last. */
+async function listsShown(): Promise<string> {
+  const session = await page.context().newCDPSession(page)
+  const { nodes } = await session.send('Accessibility.getFullAXTree')
+  await session.detach()
+  const byId = new Map(nodes.map(node => [node.nodeId, node]))
+  const wordsOf = (id: string): string => {
+    const { role, name, childIds = [] } = byId.get(id)!
+    return role?.value === 'StaticText' ? name?.value : childIds.map(wordsOf).join('')
+  }
+  const isList = ({ role }: (typeof nodes)[number]) => role?.value === 'list'
+  const isInner = ({ parentId }: (typeof nodes)[number]) =>
+    byId.get(parentId ?? '')?.role?.value === 'listitem'
+  const lists = nodes.filter(node => isList(node) && !isInner(node)).map(({ nodeId }) => wordsOf(nodeId))
+  return lists.join(' | ').replace(/[\u2066-\u2069]/g, '')
+}
+
+test('the levels of a list count for themselves in the cells of a table and below other numbers', async () => {
+  const item = (text: string, ...inner: object[]) => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text }] }, ...inner],
+  })
+  const list = (listStyle: string | null, ...content: object[]) => ({
+    type: 'orderedList',
+    attrs: { listStyle },
+    content,
+  })
+  const cell = { type: 'tableCell', content: [list('multilevel', item('c', list(null, item('d'))))] }
+  const content = [
+    list('multilevel', item('a'), item('b', list(null, item('b')))),
+    { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+    list('Article decimal', item('e'), item('f', list('multilevel', item('g')))),
+  ]
+  const doc = { type: 'doc' as const, content } as typeof EVERYTHING.doc
+  writeFileSync(fileNamed('بنود.docx'), docxBytes({ ...EVERYTHING, doc }))
+  expect(await openByDialog(fileNamed('بنود.docx'))).toBe('')
+  await until(async () => /g/.test(await listsShown()), 'the lists')
+  expect(await listsShown()).toBe('1. a2. b2.1. b | ef2.1. g | 1. c1.1. d')
+})
+
 test('a file of its own kind opens from the command line', async () => {
   await program.startAgain([fileNamed('نسخة.dodo')])
   await page.locator('.doc-content.ProseMirror').waitFor()
