@@ -698,6 +698,39 @@ test('with facing margins, the rows of a table stand with their lines in the mar
   expect(first.map((right, i) => right - last[i])).toEqual([110, 110])
 })
 
+test('with facing margins, lists and the table of contents stand in the margins of their own page', async () => {
+  const items = (count: number, inner?: () => NodeJson): NodeJson => ({
+    type: 'orderedList',
+    content: Array.from({ length: count }, (_, i) => ({
+      type: 'listItem',
+      content: [paragraph(words(20 + i, 'word'), { dir: 'ltr' }), ...(inner && i % 2 ? [inner()] : [])],
+    })),
+  })
+  const heading = { type: 'heading', attrs: { level: 1, dir: 'ltr' }, content: text('Chapter') }
+  const headings = Array.from({ length: 90 }, () => heading)
+  const layout = { mirrorMargins: true, marginLeft: 150, marginRight: 40 }
+  for (const content of [
+    [items(60)],
+    [items(40, () => items(4))],
+    [{ type: 'tableOfContents' }, ...headings],
+  ])
+    for (const before of [[], [paragraph('word'), { type: 'pageBreak' }]]) {
+      await openContent([...before, ...content], layout)
+      expect((await book.call<{ faults: string[] }>('judge')).faults).toEqual([])
+      const lefts = await book.source.page.evaluate(() => {
+        const sheets = [...document.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect())
+        const parts = [...document.querySelectorAll('.doc-content > ol > li, .toc-row')]
+        const found = parts.map(part => {
+          const { left, top } = part.getBoundingClientRect()
+          const page = sheets.findLastIndex(sheet => sheet.top < top + 2)
+          return Math.round(left - sheets[page].left - (page % 2 ? 40 : 150))
+        })
+        return [...new Set(found)]
+      })
+      expect(lefts).toHaveLength(1)
+    }
+})
+
 test('with facing margins, text above a placed picture stands in the margins of its own page', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
   const attrs = { src, posX: 300, posY: 500, wrapType: 'square', width: 200, height: 150 }

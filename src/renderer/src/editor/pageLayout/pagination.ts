@@ -430,13 +430,19 @@ class Paginator {
       turns.length === this.drawnTurns.length &&
       turns.every(({ key }, i) => this.drawnTurns[i].key === key && this.drawnTurns[i].element.isConnected)
     if (isPlaced) return
-    for (const { element } of this.drawnTurns) element.remove()
+    for (const { element } of this.drawnTurns) {
+      for (let line = element.nextElementSibling; line instanceof HTMLElement; line = line.nextElementSibling)
+        line.style.translate = ''
+      element.remove()
+    }
     const lines = turns.map(({ pos, line }) => {
       const dom = this.view.nodeDOM(pos)
       return dom instanceof HTMLElement ? (dom.children[line] ?? null) : null
     })
-    this.drawnTurns = turns.map(({ key, draw }, i) => {
+    this.drawnTurns = turns.map(({ key, draw, left }, i) => {
       const element = draw()
+      for (let line = lines[i]; line instanceof HTMLElement; line = line.nextElementSibling)
+        line.style.translate = left ? `${left}px` : ''
       lines[i]?.before(element)
       return { element, key }
     })

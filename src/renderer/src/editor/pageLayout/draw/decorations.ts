@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
-import type { CutEdge, CutHead, FlowBreak, RowSplit, SplitInfo } from '../model/flow'
+import type { CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
 import { isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
@@ -15,6 +15,8 @@ export interface DrawnTurn {
   line: number
   key: string
   draw: () => HTMLElement
+  /** How far the lines after it stand to the side, where margins face each other. */
+  left: number
 }
 
 export interface PageDecorations {
@@ -63,13 +65,16 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
 
   let page = 1
   const cutTables = new Set<number>()
+  const leaning = leaningParts(doc, flow.leans)
   flow.breaks.forEach((end, i) => {
     const nextFill = fills[i + 1]
-    const { split, pos, prevMargin, nextMargin, fill, blank } = end
+    const { pos, prevMargin, nextMargin, fill, blank } = end
+    const split = end.split && standingIn(leaning, end.split, pos)
     if (!split) {
       between(pos, 'break', prevMargin, nextMargin, sheets.turn(page, fill, nextFill, blank))
     } else if (split.kind === 'row') {
-      decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill))
+      const lean = leaning.nodes.find(node => node.pos === pos)?.left ?? 0
+      decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill, lean))
       const $pos = doc.resolve(pos)
       cutTables.add($pos.before($pos.depth))
     } else if (split.kind === 'cells') {
@@ -78,7 +83,10 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       const content = sheets.turn(page, fill, nextFill)
       const key = [split.kind, shared, split.offset, JSON.stringify(split.ground), content.key].join('|')
       if (split.kind === 'drawn') {
-        drawnTurns.push({ pos, line: split.line, key, draw: () => blockTurn(pass, split, content) })
+        const before = drawnTurns.filter(turn => turn.pos === pos).length
+        const left = flow.leans.filter(({ from }) => from === pos)[before]?.left ?? 0
+        const draw = () => blockTurn(pass, split, content)
+        drawnTurns.push({ pos, line: split.line, key: `${key}|${left}`, draw, left })
       } else if (split.kind === 'block') {
         const { margins } = split
         const blockKey = `${key}|${margins.above},${margins.below}`
@@ -156,17 +164,12 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     )
   }
   for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))
-  for (const { from, to, left, top = 0, wider = 0 } of flow.leans) {
-    const more = `${top ? `; top: ${top}px` : ''}${wider ? `; margin-right: ${-wider}px` : ''}`
-    const style = `position: relative; left: ${left}px${more}`
-    const $from = doc.resolve(from)
-    if (!$from.parent.inlineContent) {
-      $from.parent.forEach((row, offset) => {
-        const pos = $from.start() + offset
-        if (pos >= from && pos < to) decorations.push(nodeLook(pos, pos + row.nodeSize, { style }))
-      })
-      continue
-    }
+  for (const { pos, end, left, wider } of leaning.nodes) {
+    const style = `position: relative; left: ${left}px${wider ? `; margin-right: ${-wider}px` : ''}`
+    decorations.push(nodeLook(pos, end, { style }))
+  }
+  for (const { from, to, left, top = 0 } of leaning.texts) {
+    const style = `position: relative; left: ${left}px${top ? `; top: ${top}px` : ''}`
     const look = top ? { style, class: RAISED } : { style }
     for (const [start, end] of withoutPlaced(doc, from, to))
       decorations.push(Decoration.inline(start, end, look, { key: `lean|${style}` }))
@@ -183,6 +186,51 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     : sheets.pageEnd(flow.pages, flow.endFill)
   between(doc.content.size, 'end', flow.lastMargin, 0, last, 1)
   return { decorations, drawnTurns }
+}
+
+interface Leaning {
+  /** What begins on such a page or in such a column stands there as a whole: an item with its number. */
+  nodes: { pos: number; end: number; left: number; wider: number }[]
+  /** What is left of a text that began elsewhere, from where that stands. */
+  texts: Lean[]
+}
+
+function leaningParts(doc: PmNode, leans: readonly Lean[]): Leaning {
+  const nodes: Leaning['nodes'] = []
+  const texts: Lean[] = []
+  const add = (node: PmNode, pos: number, own: readonly Lean[], held?: Lean) => {
+    if (node.inlineContent) {
+      const end = pos + node.nodeSize
+      for (const lean of own) {
+        const left = lean.left - (held?.left ?? 0)
+        if (lean.from <= pos || lean.from >= end || !(left || lean.top)) continue
+        texts.push({ ...lean, to: Math.min(lean.to, end), left })
+      }
+      return
+    }
+    node.forEach((child, offset) => {
+      const start = pos + 1 + offset
+      const end = start + child.nodeSize
+      const lean = own.find(({ from, to }) => from <= start && start < to)
+      const left = (lean?.left ?? 0) - (held?.left ?? 0)
+      const wider = (lean?.wider ?? 0) - (held?.wider ?? 0)
+      if (left || wider) nodes.push({ pos: start, end, left, wider })
+      if (own.some(({ from }) => from > start && from < end)) add(child, start, own, lean)
+    })
+  }
+  const blocks = new Set(leans.map(({ from }) => doc.resolve(from).before(1)))
+  for (const pos of blocks) {
+    const node = doc.nodeAt(pos)!
+    const own = leans.filter(({ from }) => from >= pos && from < pos + node.nodeSize)
+    add(node, pos, own)
+  }
+  return { nodes, texts }
+}
+
+/** A page's end inside them is drawn from where they stand. */
+function standingIn({ nodes }: Leaning, split: SplitInfo, at: number): SplitInfo {
+  const moved = nodes.reduce((sum, { pos, end, left }) => (pos < at && at < end ? sum + left : sum), 0)
+  return moved ? { ...split, offset: split.offset + moved } : split
 }
 
 /** Text from one place to another. The placed pictures between have spots of their own. */
@@ -326,6 +374,7 @@ function rowTurn(
   split: RowSplit,
   page: number,
   nextFill: number,
+  lean: number,
 ): Decoration[] {
   const { offset, colspan, headers, headHeight, table } = split
   const row = (side: 'pw-end' | 'pw-start', content: Drawn, head = '') => {
@@ -347,7 +396,6 @@ function rowTurn(
     })
   }
   const start = sheets.pageStart(page + 1, nextFill, 'pw-header')
-  const lean = pass.flow.leans.find(({ from }) => from === pos)?.left ?? 0
   const head = headers && `${table}<tbody>${headers}</tbody></table>`
   return [row('pw-end', stacked([sheets.pageEnd(page, fill), gapBand])), row('pw-start', start, head)]
 }

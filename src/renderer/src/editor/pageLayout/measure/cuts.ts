@@ -532,7 +532,7 @@ function lastText(node: PmNode): PmNode | null {
 function drawnCuts(block: Block, at: number, element: Element): Cut[] {
   const lines = [...element.children].filter(line => !line.classList.contains('pw-turn'))
   const heightOf = measurer(block)
-  const offset = offsetOf(block, element)
+  const place = { offset: offsetOf(block, element), inset: at ? undefined : insetOf(element) }
   return lines.slice(1).map((line, i): Cut => {
     const before = heightOf(lines[i].getBoundingClientRect().bottom)
     const after = heightOf(line.getBoundingClientRect().top)
@@ -542,7 +542,7 @@ function drawnCuts(block: Block, at: number, element: Element): Cut[] {
       after,
       repeat: 0,
       pos: () => at,
-      split: { kind: 'drawn', offset, line: i + 1 },
+      split: { kind: 'drawn', ...place, line: i + 1 },
     }
   })
 }
@@ -693,6 +693,9 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
     const going = [...starting, ...crossing]
     if (!going.length) return []
     const slack = starting.length ? 0 : Math.max(...going.map(({ cut }) => height - cut.after))
+    const end = Math.max(...cells.map(cell => cell.end))
+    const rest = Math.max(...going.map(({ cut, end }) => end - cut.after))
+    const rise = end - (height - slack) - rest
     const places = remembered(block.view, () => {
       split.cells = going.map(
         ({ cut, id }): CellCut => ({
@@ -717,7 +720,15 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
       cells: [] as CellCut[],
     }
     return [
-      { index: 0, before: height, after: height - slack, repeat: head?.height ?? 0, pos: places, split },
+      {
+        index: 0,
+        before: height,
+        after: height - slack,
+        repeat: head?.height ?? 0,
+        pos: places,
+        split,
+        ...(rows.length === 1 && rise > 0 && { under: { end, rise } }),
+      },
     ]
   })
 }

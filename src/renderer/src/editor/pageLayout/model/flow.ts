@@ -63,6 +63,11 @@ export interface Cut {
   /** Where what follows begins, counted from the block; -1 when it cannot be found. Asked only of a cut that is used. */
   pos: () => number
   split?: SplitInfo // when it differs from its block's
+  /**
+   * Through a row: on the page that follows, what stands under `end` is so much higher than measured, as the row's highest
+   * cell is another one there.
+   */
+  under?: { end: number; rise: number }
   /** Leaves a line alone, or parts what shall stay together. */
   isPoor?: boolean
 }

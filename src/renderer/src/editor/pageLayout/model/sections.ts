@@ -1178,8 +1178,9 @@ class Flow {
 
   /** Moves text of a block that began on another page into the margins of this one. */
   private lean(from: number, to: number, startShift: number): void {
-    const left = this.options.shift(this.page) - startShift
-    if (left) this.leans.push({ from, to, left })
+    const { shift } = this.options
+    // Also where both are the same: what holds it may have moved.
+    if (shift(1) !== shift(2)) this.leans.push({ from, to, left: shift(this.page) - startShift })
   }
 
   /** It may have been measured where it stood before, in another column. */

@@ -33,16 +33,19 @@ export function splitAcross(
   const parts: SplitPart[] = []
   let start = 0
   let repeat = 0
+  let under: Cut['under']
   let room = firstRoom
   let done = 0
+  /** From the top of the page down to a height of the block. */
+  const heightTo = (end: number) => repeat + end - start - (under && end >= under.end ? under.rise : 0)
   const notesUntil = (end: number) => {
     const notes = (info.notes ?? []).filter(({ at }) => at >= start && at < end)
     const height = noteRoom(notes, firstHasNotes && !parts.length)
     return { notes, height: parts.length ? height : Math.min(height, firstMost) }
   }
 
-  while (repeat + height + hang - start + notesUntil(height + 1).height > room + ROUNDING) {
-    const fits = (cut: Cut) => repeat + cut.before - start + notesUntil(cut.before).height <= room + ROUNDING
+  while (heightTo(height) + hang + notesUntil(height + 1).height > room + ROUNDING) {
+    const fits = (cut: Cut) => heightTo(cut.before) + notesUntil(cut.before).height <= room + ROUNDING
     const leaves = (cut: Cut) =>
       cut.index - done >= (parts.length ? info.minNext : info.minFirst) && pieces - cut.index >= info.minLast
     const open = cuts.filter(cut => cut.index > done)
@@ -51,9 +54,10 @@ export function splitAcross(
     if (!cut) break
     const at = cut.pos()
     if (at < 0) return null
-    const free = room - repeat - (cut.before - start)
+    const free = room - heightTo(cut.before)
     parts.push({ cut, at, free, notes: notesUntil(cut.before).notes.map(({ id }) => id) })
     start = cut.after
+    under = cut.under
     repeat = cut.repeat
     room = pageH
     done = cut.index
@@ -61,7 +65,7 @@ export function splitAcross(
   if (!parts.length) return null
   return {
     parts,
-    rest: repeat + height - start,
+    rest: heightTo(height),
     restNotes: notesUntil(height + 1).notes.map(({ id }) => id),
   }
 }
