@@ -4,7 +4,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
-import { keepRowLooks } from './commands/rowLooks'
+import { keepLooks } from './commands/placeLooks'
 import { insertRow } from './commands/rows'
 
 interface Props {
@@ -14,21 +14,22 @@ interface Props {
   dispatch?: unknown
 }
 
-const grow = (insert: (tr: Transaction, grid: TableRect) => void) => () => (props: Props) => {
-  const grid = gridOf(props.state)
-  if (grid && props.dispatch) {
-    insert(props.tr, grid)
-    keepRowLooks(props.editor, props.tr, grid.tableStart - 1, grid.table)
+const grow =
+  (parts: 'rows' | 'columns', insert: (tr: Transaction, grid: TableRect) => void) => () => (props: Props) => {
+    const grid = gridOf(props.state)
+    if (grid && props.dispatch) {
+      insert(props.tr, grid)
+      keepLooks(props.editor, props.tr, grid.tableStart - 1, grid.table, parts)
+    }
+    return !!grid
   }
-  return !!grid
-}
 
 export const TableGrowth = Extension.create({
   name: 'tableGrowth',
   addCommands: () => ({
-    addRowBefore: grow((tr, grid) => insertRow(tr, grid, grid.top, grid.top)),
-    addRowAfter: grow((tr, grid) => insertRow(tr, grid, grid.bottom, grid.bottom - 1)),
-    addColumnBefore: grow((tr, grid) => insertColumn(tr, grid, grid.left, grid.left)),
-    addColumnAfter: grow((tr, grid) => insertColumn(tr, grid, grid.right, grid.right - 1)),
+    addRowBefore: grow('rows', (tr, grid) => insertRow(tr, grid, grid.top, grid.top)),
+    addRowAfter: grow('rows', (tr, grid) => insertRow(tr, grid, grid.bottom, grid.bottom - 1)),
+    addColumnBefore: grow('columns', (tr, grid) => insertColumn(tr, grid, grid.left, grid.left)),
+    addColumnAfter: grow('columns', (tr, grid) => insertColumn(tr, grid, grid.right, grid.right - 1)),
   }),
 })

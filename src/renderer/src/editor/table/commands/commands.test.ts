@@ -161,6 +161,85 @@ describe('rows show by their place', () => {
     expect(looks(editor)).toBe(expected)
   })
 
+  describe('also beside joined cells and one coloured by hand', () => {
+    const around = ['top', 'left', 'right', 'bottom']
+    /** A title over both columns, then rows that take turns; `y` is yellow and the first cell of `c` covers two rows. */
+    const joined = () => {
+      const made = (text: string, row: number, col: number, attrs = {}) => {
+        const outer = [row === 0, col === 1, col === 0 || row === 0, row === 6]
+        return cell(text, {
+          backgroundColor: row ? (row % 2 ? '#dddddd' : null) : '#000080',
+          borders: Object.fromEntries(around.map((side, i) => [side, outer[i] ? line : none])),
+          ...attrs,
+        })
+      }
+      const borders = Object.fromEntries(around.map(side => [side, side === 'bottom' ? none : line]))
+      return tableOf(
+        [
+          [made('ت', 0, 0, { colspan: 2, borders })],
+          [made('a', 1, 0), made('1', 1, 1)],
+          [made('b', 2, 0), made('y', 2, 1, { backgroundColor: '#ffff00' })],
+          [made('c', 3, 0, { rowspan: 2 }), made('3', 3, 1)],
+          [made('4', 4, 1)],
+          [made('e', 5, 0), made('5', 5, 1)],
+          [made('f', 6, 0), made('6', 6, 1)],
+        ],
+        { dir: 'rtl' },
+      )
+    }
+    const shown = (editor: Editor) =>
+      first(editor)
+        .children.map(row =>
+          row.children
+            .map(({ textContent, attrs: { backgroundColor, borders } }) => {
+              const fill = { '#dddddd': '-', '#000080': '#', '#ffff00': '!' }[backgroundColor as string] ?? ''
+              const lines = around.map((side, i) => (borders[side].s === 'solid' ? '^<>v'[i] : ''))
+              return (textContent || '_') + fill + lines.join('')
+            })
+            .join(' '),
+        )
+        .join(' / ')
+
+    test.each<[string, string, (editor: Editor) => unknown, string]>([
+      [
+        'a row below',
+        'a',
+        editor => table.addRow(editor, 'below'),
+        'ت#^<> / a-> 1-< / _> _< / b-> y!< / c-> 3< / 4-< / e> 5< / f->v 6-<v',
+      ],
+      [
+        'Tab at the end',
+        '6',
+        editor => editor.commands.addRowAfter(),
+        'ت#^<> / a-> 1-< / b> y!< / c-> 3-< / 4< / e-> 5-< / f> 6< / _->v _-<v',
+      ],
+      ['a row deleted', '6', table.deleteRows, 'ت#^<> / a-> 1-< / b> y!< / c-> 3-< / 4< / e->v 5-<v'],
+      [
+        'a column at the edge',
+        '6',
+        editor => table.addColumn(editor, 'left'),
+        'ت#^> _#^< / a-> 1- _-< / b> y! _!< / c-> 3- _-< / 4 _< / e-> 5- _-< / f>v 6v _<v',
+      ],
+      ['a column deleted', '6', table.deleteColumns, 'ت#^<> / a-<> / b<> / c-<> /  / e-<> / f<>v'],
+    ])('%s, at "%s"', (_name, at, change, expected) => {
+      const editor = open(joined())
+      caretAt(editor, at)
+      change(editor)
+      expect(shown(editor)).toBe(expected)
+    })
+
+    test('cells merged at the edge and parted again', () => {
+      const editor = open(joined())
+      const before = shown(editor)
+      caretAt(editor, '5')
+      selectCells(editor, [5, 1], [6, 1])
+      table.mergeCells(editor)
+      expect(shown(editor)).toContain('e-> 56-<v / f>v')
+      table.unmergeCell(editor)
+      expect(shown(editor)).toBe(before.replace('5-< ', '56-< ').replace('6<v', '_-<v'))
+    })
+  })
+
   test('but a row coloured by hand takes its colour along', () => {
     const editor = open(tableOf([['a'], [cell('b', { backgroundColor: '#ffff00' })], ['c']]))
     caretAt(editor, 'a')

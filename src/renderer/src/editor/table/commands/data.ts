@@ -7,7 +7,7 @@ import { liveText } from '../../schema'
 import { type Direction, formatResult, readFormula } from '../model/formula'
 import { compareValues, leadingNumber, sortValue } from '../model/values'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl } from './grid'
-import { keepRowLooks } from './rowLooks'
+import { keepLooks } from './placeLooks'
 
 export interface SortKey {
   col: number // of the grid, from 0
@@ -59,7 +59,7 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
     if (sorted.some((row, index) => row !== rows[index])) {
       const nodes = sorted.map(({ node }) => node)
       tr.replaceWith(rows[0].pos, tableStart + table.content.size, nodes)
-      keepRowLooks(editor, tr, tableStart - 1, table)
+      keepLooks(editor, tr, tableStart - 1, table, 'rows')
       keepDirection(tr, tableStart - 1, table)
     }
     tr.setSelection(Selection.near(tr.doc.resolve(rows[0].pos)))

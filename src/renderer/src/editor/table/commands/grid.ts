@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
-import { isInTable, type Rect, selectedRect, type TableRect } from '@tiptap/pm/tables'
+import { isInTable, type Rect, selectedRect, TableMap, type TableRect } from '@tiptap/pm/tables'
 import { emptySideAt, letteredSide, lettersOf } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 
@@ -17,6 +17,11 @@ export interface GridCell {
 /** The selection's rectangle in its innermost table; null outside a table. */
 export const gridOf = (state: EditorState): TableRect | null =>
   isInTable(state) ? selectedRect(state) : null
+
+export function wholeGrid(table: PmNode, tableStart: number): TableRect {
+  const map = TableMap.get(table)
+  return { table, map, tableStart, top: 0, left: 0, bottom: map.height, right: map.width }
+}
 
 /** Of a table at a position. */
 const sideOf = (doc: PmNode, pos: number, table: PmNode) =>

@@ -8,7 +8,7 @@ import { readBlockRevision } from '../../schema'
 import { setAttrs } from './attrsStep'
 import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
-import { keepRowLooks } from './rowLooks'
+import { keepLooks, type PlaceChange } from './placeLooks'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
@@ -28,12 +28,15 @@ export function selectWhole(editor: Editor, part: TablePart): boolean {
 }
 
 /** Runs one of the framework's own commands the way that ours run. */
-function runOwn(editor: Editor, choose: (grid: tables.TableRect) => Command): boolean {
+function runOwn(editor: Editor, changed: PlaceChange, choose: (grid: tables.TableRect) => Command): boolean {
   const grid = gridOf(editor.state)
   if (!grid) return false
   const command = choose(grid)
   command(editor.state, tr => {
-    if (command !== tables.deleteTable) keepDirection(tr, grid.tableStart - 1, grid.table)
+    if (command !== tables.deleteTable) {
+      keepLooks(editor, tr, grid.tableStart - 1, grid.table, changed)
+      keepDirection(tr, grid.tableStart - 1, grid.table)
+    }
     send(editor, tr)
   })
   return true
@@ -44,7 +47,7 @@ export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
   run(editor, (tr, grid) => {
     const line = side === 'above' ? grid.top : grid.bottom
     insertRow(tr, grid, line, side === 'above' ? line : line - 1)
-    keepRowLooks(editor, tr, grid.tableStart - 1, grid.table)
+    keepLooks(editor, tr, grid.tableStart - 1, grid.table, 'rows')
     const table = tr.doc.nodeAt(grid.tableStart - 1)!
     const { map, width } = tables.TableMap.get(table)
     const cells = map.slice(line * width, (line + 1) * width)
@@ -59,10 +62,11 @@ export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
     const { table, tableStart, left, right } = grid
     if ((side === 'right') === tableIsRtl(editor.state.doc, grid)) insertColumn(tr, grid, left, left)
     else insertColumn(tr, grid, right, right - 1)
+    keepLooks(editor, tr, tableStart - 1, table, 'columns')
     keepDirection(tr, tableStart - 1, table)
   })
 
-export const deleteTable = (editor: Editor): boolean => runOwn(editor, () => tables.deleteTable)
+export const deleteTable = (editor: Editor): boolean => runOwn(editor, 'cells', () => tables.deleteTable)
 
 /** The last rows or columns take the table along. */
 export function deleteRows(editor: Editor): boolean {
@@ -70,13 +74,13 @@ export function deleteRows(editor: Editor): boolean {
   if (!grid || grid.bottom - grid.top === grid.map.height) return deleteTable(editor)
   return run(editor, tr => {
     removeRows(tr, grid)
-    keepRowLooks(editor, tr, grid.tableStart - 1, grid.table)
+    keepLooks(editor, tr, grid.tableStart - 1, grid.table, 'rows')
     keepDirection(tr, grid.tableStart - 1, grid.table)
   })
 }
 
 export const deleteColumns = (editor: Editor): boolean =>
-  runOwn(editor, ({ left, right, map }) =>
+  runOwn(editor, 'columns', ({ left, right, map }) =>
     right - left === map.width ? tables.deleteTable : tables.deleteColumn,
   )
 
@@ -96,12 +100,13 @@ function keepFirstRow(tr: Transaction, grid: tables.TableRect): Transaction {
 export const mergeCells = (editor: Editor): boolean =>
   runOwn(
     editor,
+    'cells',
     grid => (state, dispatch) => tables.mergeCells(state, tr => dispatch?.(keepFirstRow(tr, grid))),
   )
 
 /** Whether the selection is one merged cell. */
 export const canUnmerge = (state: EditorState): boolean => tables.splitCell(state)
-export const unmergeCell = (editor: Editor): boolean => runOwn(editor, () => tables.splitCell)
+export const unmergeCell = (editor: Editor): boolean => runOwn(editor, 'cells', () => tables.splitCell)
 
 /** Whether the selection is one cell, merged or not. */
 export function canSplit(state: EditorState): boolean {

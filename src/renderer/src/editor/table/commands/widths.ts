@@ -1,8 +1,8 @@
 // The widths of a table's columns, in page px.
 import type { Transaction } from '@tiptap/pm/state'
-import { TableMap, type TableRect } from '@tiptap/pm/tables'
+import type { TableRect } from '@tiptap/pm/tables'
 import { setAttrs } from './attrsStep'
-import { cellsIn } from './grid'
+import { cellsIn, wholeGrid } from './grid'
 
 export const LEAST_WIDTH = 20
 
@@ -26,8 +26,5 @@ export function setColumnWidths(tr: Transaction, grid: TableRect, widths: readon
 }
 
 /** The whole table that starts there, as it is by now. */
-export function gridFrom(tr: Transaction, tableStart: number): TableRect {
-  const table = tr.doc.nodeAt(tableStart - 1)!
-  const map = TableMap.get(table)
-  return { table, map, tableStart, top: 0, left: 0, bottom: map.height, right: map.width }
-}
+export const gridFrom = (tr: Transaction, tableStart: number): TableRect =>
+  wholeGrid(tr.doc.nodeAt(tableStart - 1)!, tableStart)

@@ -209,6 +209,20 @@ test('a shaded cell, a new row and a new column change the table alone', async (
   ])
 })
 
+test('a table that lost a column is as wide as the others', async () => {
+  const columns = '<w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="2000"/></w:tblGrid>'
+  const width = (twips: number) => `<w:tblW w:w="${twips}" w:type="dxa"/>`
+  const rows = ['Item', 'Rent'].map(text => `<w:tr>${cell(text)}${cell('900')}</w:tr>`).join('')
+  const file = wordFile(
+    `<w:tbl><w:tblPr>${width(5000)}</w:tblPr>${columns}${rows}</w:tbl>`,
+    p(words('Signed')),
+  )
+  const { xml } = await changed(file, ({ content: [table] }) => {
+    for (const row of table.content!) row.content!.pop()
+  })
+  expect(xml).toMatch(/<w:tblW w:w="300\d" w:type="dxa"\/>/)
+})
+
 test('the row after a deleted header gets none of the look that the style has for headers', async () => {
   const look = '<w:tblLook w:val="04E0" w:firstRow="1" w:lastRow="1" w:firstColumn="1"/>'
   const rows = ['Item', 'Rent', 'Water'].map(text => `<w:tr>${cell(text)}</w:tr>`).join('')

@@ -256,6 +256,10 @@ const columnsOf = ({ content = [] }: NodeJson): number[] =>
     Array.from({ length: attrs?.colspan ?? 1 }, (_, i) => Number(attrs?.colwidth?.[i]) || 0),
   )
 
+const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+const gridOf = (table: XmlElement) =>
+  childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
+
 /** The widths of the columns in twips where their number was changed; null for the file's own, and with cells over several rows. */
 function newGrid(table: XmlElement, before: NodeJson, after: NodeJson): number[] | null {
   const [was, is] = [before, after].map(columnsOf)
@@ -263,8 +267,7 @@ function newGrid(table: XmlElement, before: NodeJson, after: NodeJson): number[]
     content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
   )
   if (was.length === is.length || isMerged) return null
-  const given = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
-  const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+  const given = gridOf(table)
   // On wider paper than the document shows the file's table is wider too.
   const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
   const even = Math.floor(sum(given) / is.length)
@@ -278,7 +281,7 @@ function withGrid(table: XmlElement, grid: readonly number[]): XmlElement {
     for (const cell of childrenNamed(row, 'tc')) {
       const properties = child(cell, 'tcPr')
       const span = Number(valueIn(properties, 'gridSpan')) || 1
-      const width = grid.slice(column, column + span).reduce((all, one) => all + one, 0)
+      const width = sum(grid.slice(column, column + span))
       column += span
       const tcW = `<w:tcW w:w="${width}" w:type="dxa"/>`
       if (properties) widths.set(properties, withElements(properties, { tcW }, CELL_ORDER))
@@ -287,6 +290,11 @@ function withGrid(table: XmlElement, grid: readonly number[]): XmlElement {
   const columns = grid.map(width => `<w:gridCol w:w="${width}"/>`).join('')
   const given = child(table, 'tblGrid')
   if (given) widths.set(given, { ...given, children: elementsFrom(columns) })
+  // Programs would stretch the columns to the width that the table had with others.
+  const whole = child(child(table, 'tblPr'), 'tblW')
+  const change = sum(grid) - sum(gridOf(table))
+  if (whole && attribute(whole, 'type') !== 'auto' && Math.abs(change) > grid.length)
+    widths.set(whole, elementsFrom(`<w:tblW w:w="${sum(grid)}" w:type="dxa"/>`)[0])
   return withReplaced(table, widths)
 }
 
