@@ -51,16 +51,6 @@ const losesSetups: Feature = (input, _kinds, extension) => {
   })
 }
 
-/** As this program writes it: behind the words of its place, after a dash. */
-const OWN_NUMBER = /^(.*—)?\s*((ال)?صفحة\s*#\s*من\s*(أصل\s*)?#|page\s*#\s*of\s*#|#)\s*$/i
-
-const hasNumberAmongWords = ({ content = [] }: NodeJson) => {
-  const line = content
-    .map(({ type, text = '' }) => (type === 'docField' ? '#' : text.replaceAll('#', '')))
-    .join('')
-  return line.split('\t').some(place => /#/.test(place) && /\p{L}/u.test(place) && !OWN_NUMBER.test(place))
-}
-
 /** An opened file may have other headers and footers on first and even pages and in each section: only Word files keep them. */
 const losesBands: Feature = (input, _kinds, extension) => {
   const own = bandsOf(input)
@@ -77,10 +67,7 @@ const losesBands: Feature = (input, _kinds, extension) => {
     const usual = new Set(all.map(section => contentOf(section[kind].default)))
     const isEvenOther = hasEven && all.some(({ [kind]: { even } }) => !usual.has(contentOf(even)))
     const isFirstOther = all.some(section => section.hasFirst && contentOf(section[kind].first))
-    const hasOwnWords = all.some(section =>
-      shown[section[kind].default ?? '']?.some(block => some(block, hasNumberAmongWords)),
-    )
-    return usual.size > 1 || isEvenOther || isFirstOther || hasOwnWords || (!own && !usual.has(''))
+    return usual.size > 1 || isEvenOther || isFirstOther || (!own && !usual.has(''))
   })
   return hasOthers || (!RICH_FILES.includes(extension) && own)
 }

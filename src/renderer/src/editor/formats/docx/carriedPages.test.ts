@@ -3,7 +3,9 @@ import { expect, test } from 'vitest'
 import { openArchive, PACKAGE_ROOT, PackageWriter, parseXml, readRelationships } from '../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
 import { lossesIn } from '../losses'
+import { odtBytes } from '../odt'
 import type { ParsedDocument } from '../records'
+import { escapeRtf, rtfBytes } from '../rtf'
 import { PICTURE } from '../testing/everything'
 import { readDocx } from './read'
 import { LIMITS } from './read/limits'
@@ -143,21 +145,26 @@ test('headers of first pages alone are named where a file cannot keep them, unti
 })
 
 test.each([
-  [['Page ', ' of '], { footer: undefined, pageNumberWords: 'en' }, false],
-  [['الصفحة ', ' من '], { footer: undefined, pageNumberWords: undefined }, false],
-  [['Seite ', ' von '], { footer: 'Seite  von', pageNumberWords: 'en' }, true],
-  [['الصفحة ', ' من أصل '], { footer: undefined, pageNumberWords: undefined }, false],
-])(
-  'a footer with the number between %j comes to settings, and is named where it looks otherwise',
-  async (around, settings, isNamed) => {
-    const { content: doc, layout, carried } = await readDocx(report('', around))
-    expect(layout).toMatchObject({ pageNumberFormat: 'pageOfPages' })
-    for (const [name, value] of Object.entries(settings)) expect(layout[name as keyof DocLayout]).toBe(value)
-    const changed = { ...DEFAULT_LAYOUT, ...layout, header: 'Ours' }
-    const { lost } = lossesIn('odt', { doc, layout: changed, title: '', toc: [], carried })
-    expect(lost.includes('الرأس والتذييل')).toBe(isNamed)
-  },
-)
+  [['Page ', ' of '], 'en'],
+  [['الصفحة ', ' من أصل '], 'ar'],
+  [['HW13 Seite ', ' von '], 'en'],
+  [['- ', ' / '], 'ar'],
+])('a footer with numbers between %j has them there in other files too', async (around, words) => {
+  const { content: doc, layout, carried } = await readDocx(report('', around))
+  expect({ ...DEFAULT_LAYOUT, ...layout }.pageNumberWords).toBe(words)
+  const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout }, title: '', toc: [], carried }
+  const shown = around.map(text => `${text}1`).join('')
+  const footer = openArchive(odtBytes(input))
+    .text('styles.xml')!
+    .split(/<\/?style:footer>/)[1]
+  expect(footer.replace(/<[^>]*>|\u200f/g, '')).toBe(shown)
+  expect(footer.match(/<text:page-(number|count)/g)).toHaveLength(2)
+  const rtf = new TextDecoder().decode(rtfBytes(input)).split('{\\footer ')[1].split('\\par}')[0]
+  const [first, second] = around.map(escapeRtf)
+  expect(rtf.replaceAll(escapeRtf('\u200f'), '')).toContain(
+    `${first}{\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}${second}{\\field{\\*\\fldinst NUMPAGES}`,
+  )
+})
 
 test('a table as wide as a page across is so again', async () => {
   const grid = (width: number) =>

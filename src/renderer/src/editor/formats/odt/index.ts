@@ -29,7 +29,7 @@ const NAMESPACES = [
 ].join(' ')
 
 /** For a document in its plain form with embedded pictures. */
-export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput): Uint8Array {
+export function odtBytes({ doc, layout, title, toc, home, comments, carried }: SaveInput): Uint8Array {
   const ready = expandToc(withDirections(doc, home), toc, true)
   const rtl = mostlyRtl(ready.content)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
@@ -46,7 +46,10 @@ export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput)
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
   const hasSides = sectionList.some(({ kind }) => STARTS[String(kind)])
-  const pages = pagesXml({ layout, title, rtl, hasSides, addPicture: picture => body.address(picture) })
+  const pages = pagesXml({
+    ...{ layout, title, carried, rtl, hasSides },
+    addPicture: picture => body.address(picture),
+  })
   const styles = [
     `${HEAD}<office:document-styles ${NAMESPACES}><office:styles>${usualStyles(layout)}${countingXml(layout, rtl)}</office:styles>`,
     `<office:automatic-styles>${pages.automatic}</office:automatic-styles>`,

@@ -10,7 +10,7 @@ import {
   pageDimensions,
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
-import { bandLine, writeSlot } from '../bandLines'
+import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
 import { hexColor } from '../looks'
 import { loadImage } from '../pictures'
 import { textWidth } from '../sections'
@@ -37,9 +37,7 @@ const NOTE_FORMS: Record<string, string> = {
   upperRoman: 'I',
 }
 
-interface PageFacts {
-  layout: DocLayout
-  title: string
+interface PageFacts extends BandSource {
   /** Most of the text runs from right to left. */
   rtl: boolean
   /** Some text begins on the next left or right page. */
@@ -169,10 +167,11 @@ function borderLine(
 }
 
 /** '' without text. */
-function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles): string {
-  const band = bandLine(layout, kind, title)
+function bandXml(facts: PageFacts, kind: BandKind, styles: OdtStyles): string {
+  const band = bandLine(facts, kind)
   if (!band) return ''
   const { rtl } = band
+  const { layout, title } = facts
   const width = textWidth(layout)
   const side = kind === 'header' ? 'bottom' : 'top'
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
@@ -191,17 +190,22 @@ function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles
     date: (today: string, rtl: boolean) =>
       `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(today)}</text:date>`,
     page: () => pageNumber(layout),
+    number: (kind: PageNumber) => (kind === 'page' ? numberField(layout) : PAGE_COUNT),
   }
   const line = band.slots.map(slot => writeSlot(slot, write)).join('<text:tab/>')
   return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${look}">${line}</text:span></text:p>`
 }
 
-function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
-  const form = NUMBER_FORMS[pageNumberFormat] ?? '1'
-  const page = `<text:page-number style:num-format="${form}" text:select-page="current">1</text:page-number>`
-  if (pageNumberFormat !== 'pageOfPages') return page
-  const [before, between] = PAGE_OF_PAGES[pageNumberWords]
-  return `${before} ${page} ${between} <text:page-count>1</text:page-count>`
+const PAGE_COUNT = '<text:page-count>1</text:page-count>'
+
+const numberField = ({ pageNumberFormat }: DocLayout) =>
+  `<text:page-number style:num-format="${NUMBER_FORMS[pageNumberFormat] ?? '1'}" text:select-page="current">1</text:page-number>`
+
+function pageNumber(layout: DocLayout): string {
+  const page = numberField(layout)
+  if (layout.pageNumberFormat !== 'pageOfPages') return page
+  const [before, between] = PAGE_OF_PAGES[layout.pageNumberWords]
+  return `${before} ${page} ${between} ${PAGE_COUNT}`
 }
 
 function watermarkXml({ layout, addPicture }: PageFacts, styles: OdtStyles): string {

@@ -11,10 +11,10 @@ import { RtfWriter } from './writer'
 export { escapeRtf } from './text'
 
 /** For a document in its plain form, whose pictures are embedded as PNG or JPEG. */
-export function rtfBytes({ doc, layout, title, toc, home, comments }: SaveInput): Uint8Array {
+export function rtfBytes({ doc, layout, title, toc, home, comments, carried }: SaveInput): Uint8Array {
   const ready = expandToc(withDirections(doc, home), toc, true)
   const writer = new RtfWriter(designOf(layout), ready, comments ?? [])
-  const bands = bandsRtf(layout, title, writer.tables)
+  const bands = bandsRtf({ layout, title, carried }, writer.tables)
   const borders = pageBordersRtf(layout, writer.tables)
   const sections = sectionsOf(ready.content, layout).map((section, i) => {
     writer.columns = textColumns(section.columns, layout)

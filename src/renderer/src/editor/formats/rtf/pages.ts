@@ -12,7 +12,7 @@ import {
   pageDimensions,
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
-import { bandLine, writeSlot } from '../bandLines'
+import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
 import { hexColor } from '../looks'
 import { loadImage } from '../pictures'
 import { type Section, textWidth } from '../sections'
@@ -114,11 +114,12 @@ export function pageBordersRtf(layout: DocLayout, tables: RtfTables): string {
 }
 
 /** The three slots with tabs between them in the order in which the line runs. */
-export function bandsRtf(layout: DocLayout, title: string, tables: RtfTables): string {
+export function bandsRtf(source: BandSource, tables: RtfTables): string {
+  const { layout } = source
   const mark = markRtf(layout)
   return (['header', 'footer'] as const)
     .map(kind => {
-      const line = bandRtf(layout, title, kind, tables)
+      const line = bandRtf(source, kind, tables)
       const own = kind === 'header' ? mark : ''
       if (!line && !own) return ''
       const first = layout.firstPageDifferent ? `{\\${kind}f\\pard\\plain ${own}\\par}\n` : ''
@@ -127,10 +128,11 @@ export function bandsRtf(layout: DocLayout, title: string, tables: RtfTables): s
     .join('')
 }
 
-function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTables): string {
-  const band = bandLine(layout, kind, title)
+function bandRtf(source: BandSource, kind: BandKind, tables: RtfTables): string {
+  const band = bandLine(source, kind)
   if (!band) return ''
   const { rtl } = band
+  const { layout, title } = source
   const width = textWidth(layout)
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const write = {
@@ -138,6 +140,7 @@ function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTa
     title: () => escapeRtf(title),
     date: escapeRtf,
     page: () => pageNumber(layout),
+    number: (kind: PageNumber) => (kind === 'page' ? PAGE : PAGE_COUNT),
   }
   const line = band.slots.map(slot => writeSlot(slot, write)).join('\\tab ')
   const run = `\\f0\\fs20\\af0\\afs20\\cf${tables.color(QUIET)}`
@@ -150,11 +153,13 @@ function bandRtf(layout: DocLayout, title: string, kind: BandKind, tables: RtfTa
   ].join('')
 }
 
+const PAGE = field('PAGE', '1')
+const PAGE_COUNT = field('NUMPAGES', '1')
+
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
-  const page = field('PAGE', '1')
-  if (pageNumberFormat !== 'pageOfPages') return page
+  if (pageNumberFormat !== 'pageOfPages') return PAGE
   const [before, between] = PAGE_OF_PAGES[pageNumberWords].map(escapeRtf)
-  return `${before} ${page} ${between} ${field('NUMPAGES', '1')}`
+  return `${before} ${PAGE} ${between} ${PAGE_COUNT}`
 }
 
 const LETTER_HEIGHT = 0.72 // of the font size, as the words fill the shape from edge to edge

@@ -3,7 +3,7 @@ import { cleanDesign } from '../../../design'
 import { DATE_FORMATS } from '../../../insert/model/fields'
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
-import { bandLine, writeSlot } from '../../bandLines'
+import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
@@ -83,14 +83,16 @@ interface Band {
 }
 
 /** The title and the date as fields, which go on with their file. Null without text. */
-function bandRuns({ input: { layout, title } }: DocxWriteContext, kind: BandKind): Band | null {
-  const line = bandLine(layout, kind, title)
+function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
+  const { layout, title } = input
+  const line = bandLine(input, kind)
   const write = {
     text: textRun,
     title: () => title && complexField('TITLE', textRun(title)),
     date: (today: string, rtl: boolean) =>
       complexField(`DATE \\@ "${DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word}"`, textRun(today)),
     page: () => pageNumber(layout),
+    number: (kind: PageNumber) => complexField(kind === 'page' ? 'PAGE' : 'NUMPAGES', textRun('1')),
   }
   return (
     line && {
