@@ -77,16 +77,21 @@ function lineOfFile({ layout, carried }: BandSource, kind: BandKind): BandLine |
   const pages = cleanCarriedPages(carried)
   if (!pages || !isUntouched(pages, layout, kind)) return null
   const part = pages.sections[pages.last]?.[kind].default ?? ''
-  const lines = (pages.shown[part] ?? []).flatMap(paragraphsIn).filter(line => lettersIn(line).trim())
+  const blocks = pages.shown[part] ?? []
+  const lines = blocks.flatMap(paragraphsIn).filter(line => lettersIn(line).trim())
   const isRtl = (line: NodeJson) => ownSide(line.attrs?.dir, lettersIn(line)) === 'rtl'
   const texts = ['', '', '']
   for (const line of lines) {
     const { textAlign, stops = [] } = line.attrs ?? {}
     const behind = (stops as TabStop[]).filter(({ at }) => at > 0)
-    let place = textAlign === 'center' ? 1 : textAlign === (isRtl(line) ? 'left' : 'right') ? 2 : 0
     const pieces = lettersIn(line).split('\t')
+    const isSpread = pieces.length === 3 && !behind.length
+    const isInside = !blocks.includes(line) // a table or a box, which has another width
+    let place =
+      isInside || textAlign === 'center' ? 1 : textAlign === (isRtl(line) ? 'left' : 'right') ? 2 : 0
     pieces.forEach((piece, i) => {
-      if (i) place = behind[i - 1] ? (PLACES[behind[i - 1].align] ?? place) : pieces.length === 3 ? i : place
+      if (isSpread) place = i
+      else if (i && !isInside) place = PLACES[behind[i - 1]?.align] ?? place
       texts[place] = [texts[place], piece.trim()].filter(Boolean).join(' ')
     })
   }
