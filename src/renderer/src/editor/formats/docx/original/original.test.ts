@@ -553,6 +553,23 @@ test.each([
   },
 )
 
+test('new notes have the paragraph style of most notes of the file', async () => {
+  const notes = ['Small', 'Small', 'FootnoteText'].map(
+    (style, id) =>
+      `<w:footnote w:id="${id + 2}">${p(words(`Note ${id}`), `<w:pStyle w:val="${style}"/>`)}</w:footnote>`,
+  )
+  const file = withPart(wordFile(p([2, 3, 4].map(reference).join(''))), 'footnotes', notes.join(''))
+  const { bytes } = await changed(file, ({ content: [{ content }] }) => {
+    const { attrs } = content!.at(-1)!
+    const text = attrs!.content.replace('Note 2', 'New')
+    content!.push({ type: 'noteRef', attrs: { ...attrs, id: 'new', content: text } })
+  })
+  const styles = openArchive(bytes)
+    .text('word/footnotes.xml')!
+    .match(/(?<=<w:pStyle w:val=")\w+/g)
+  expect(styles).toEqual(['Small', 'Small', 'FootnoteText', 'Small'])
+})
+
 type Change = (content: NodeJson[], note: (text: string) => NodeJson) => unknown
 test.each<[string, Change, string]>([
   [

@@ -11,6 +11,7 @@ import {
 } from '../../../../office'
 import { designOf } from '../../../design'
 import type { NodeJson } from '../../../schema/json'
+import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
 import { blocksXml, needsSpacer } from '../write/blocks'
@@ -173,11 +174,21 @@ export class OwnBlocks {
     const texts = notes
       .textsOf(kind)
       .replaceAll(`<w:${kind}Ref/>${areClose ? NUMBER_BLANK : ''}`, `<w:${kind}Ref/>`)
+    const style = usualStyle(there)
+    if (style) this.ids.set(PARAGRAPH_STYLES[kind].id, style)
     const added = elementsFrom(texts).map(note => this.styled(note))
     const isSame = kept.length === there.length && !added.length && [...ids].every(([was, is]) => was === is)
     if (isSame) return []
     return [this.partWith(`${kind}s`, placed([...kept, ...added]))]
   }
+}
+
+/** That most of these notes have, if any: new ones look like them. */
+function usualStyle(notes: readonly XmlElement[]): string | undefined {
+  const styles = notes
+    .filter(note => ['', 'normal'].includes(attribute(note, 'type')))
+    .map(note => valueIn(allNamed(note, 'pPr')[0], 'pStyle'))
+  return styles.find(style => styles.filter(one => one === style).length > styles.length / 2)
 }
 
 /** 1 for a note whose text begins right behind its number, -1 for one with a blank between them. */
