@@ -208,6 +208,21 @@ test('page settings that other programs show otherwise are named', () => {
   expect(namedIn('odt', { ...plain, columns })).not.toContain('أعمدة') // without footnotes
 })
 
+test('a table in an item parts the lists of an OpenDocument text, which go on behind it', async () => {
+  const item = (...content: ReturnType<typeof node>[]) => node('listItem', {}, ...content)
+  const table = node('table', {}, node('tableRow', {}, node('tableCell', {}, p('cell'))))
+  const inner = node('orderedList', {}, item(p('b'), table, p('more')), item(p('c'), table))
+  const doc = { type: 'doc' as const, content: [node('orderedList', {}, item(p('a'), inner), item(p('d')))] }
+  const xml = openArchive(await odtBytes({ ...EVERYTHING, doc })).text('content.xml')!
+  const body = xml.slice(xml.indexOf('<text:list '))
+  const shape = [...body.matchAll(/<(\/?)(?:text:(list|list-item|list-header)|(table:table))[ >]|>(\w+)</g)]
+  const names: Record<string, string> = { list: '[]', 'list-item': '()', 'list-header': '{}' }
+  const marks = shape.map(
+    ([, end, list, of, word]) => word ?? (of ? (end ? '' : '#') : names[list][end ? 1 : 0]),
+  )
+  expect(marks.join('')).toBe('[(a[(b)])]#cell[{[{more}(c)]}]#cell[(d)]')
+})
+
 test('an OpenDocument text begins a section on the next even or odd page, whose first page alone lacks its header', () => {
   const broken = (kind: string) => [node('sectionBreak', { kind }), p(kind)]
   const content = [p('start'), ...broken('evenPage'), ...broken('nextPage'), ...broken('oddPage')]

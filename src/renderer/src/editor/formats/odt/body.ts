@@ -11,7 +11,7 @@ import type { CommentThread } from '../records'
 import { roomBeside, type TextColumns } from '../sections'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { boxFrame, pictureFrame } from './frames'
-import { hasNumbers, OdtLists } from './lists'
+import { BETWEEN, hasNumbers, OdtLists, partedList } from './lists'
 import type { PageSide } from './pages'
 import { both, fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 import { tableXml } from './tables'
@@ -220,6 +220,9 @@ export class OdtBody {
     return `<text:h text:style-name="${style}" text:outline-level="${level}">${text}</text:h>`
   }
 
+  /** Tables in items. */
+  private readonly parting: string[] = []
+
   /** `outer` lists lie around it, the nearest of `outerKind`. */
   private list(
     node: NodeJson,
@@ -241,6 +244,7 @@ export class OdtBody {
         const isClose = isFollowed || i < content.length - 1 || j < parts.length - 1
         const below = parts[j + 1] ?? content[i + 1]?.content?.[0] ?? next
         if (/List$/.test(inner.type)) return this.list(inner, below, place, outer + 1, type, isClose)
+        if (inner.type === 'table') return BETWEEN + (this.parting.push(this.table(inner)) - 1) + BETWEEN
         if (inner.type !== 'paragraph') return this.block(inner, {}, below)
         return this.paragraph(inner, { prefix: j ? '' : marker, isClose })
       })
@@ -253,7 +257,8 @@ export class OdtBody {
     const style = goesOn
       ? ''
       : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth, isPlain)}"`
-    return `<text:list${style}>${items.join('')}</text:list>`
+    const xml = `<text:list${style}>${items.join('')}</text:list>`
+    return outer || !xml.includes(BETWEEN) ? xml : partedList(xml, this.parting, `list${this.parting.length}`)
   }
 
   private code(node: NodeJson): string {

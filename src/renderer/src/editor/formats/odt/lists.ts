@@ -80,3 +80,32 @@ function bulletMark(style: unknown, own: number): string {
   const marks = BULLETS[Object.hasOwn(BULLETS, String(style)) ? String(style) : 'disc']
   return `text:bullet-char="${marks[own % marks.length]}"`
 }
+
+/** Stands on both sides of a table's number, where it parts a list. */
+export const BETWEEN = '\u0001'
+const LIST_TAG = /(<\/?text:list(?:-item|-header)?(?: [^>]*)?>|\u0001\d+\u0001)/
+
+/** An item of this format holds no table: the lists end before it and go on behind, where their numbers stay. */
+export function partedList(xml: string, tables: readonly string[], id: string): string {
+  const open: { name: string; tag: string }[] = []
+  const parts = xml.split(LIST_TAG).map((part, i) => {
+    if (i % 2 === 0) return part
+    if (part.startsWith(BETWEEN)) {
+      const ends = open.map(({ name }) => `</${name}>`).reverse()
+      for (const one of open) {
+        if (one.name !== 'text:list')
+          Object.assign(one, { name: 'text:list-header', tag: '<text:list-header>' })
+      }
+      return [...ends, tables[Number(part.slice(1, -1))], ...open.map(({ tag }) => tag)].join('')
+    }
+    if (part.startsWith('</')) return `</${open.pop()!.name}>`
+    const name = part.match(/[\w:-]+/)![0]
+    const isOuter = !open.length
+    open.push({ name, tag: isOuter ? part.replace('>', ` text:continue-list="${id}">`) : part })
+    return isOuter ? part.replace('>', ` xml:id="${id}">`) : part
+  })
+  const EMPTY = /<text:list-header><\/text:list-header>|<text:list(?: [^>]*)?><\/text:list>/g
+  let text = parts.join('')
+  for (let before = ''; before !== text; ) [before, text] = [text, text.replace(EMPTY, '')]
+  return text
+}

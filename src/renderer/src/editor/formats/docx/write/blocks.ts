@@ -374,9 +374,10 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
             return xml
           }
           if (child.type === 'textBox' && !scope.isInner)
-            return boxXml(child, scope, { ...continued(level, isTask), ...close })
-          if (child.type === 'table') return tableBlock(child, scope) + tableEnd(level, isTask)
-          if (child.type !== 'paragraph') return blocksXml([child], scope)
+            return numbering.inItem(() => boxXml(child, scope, { ...continued(level, isTask), ...close }))
+          if (child.type === 'table')
+            return numbering.inItem(() => tableBlock(child, scope)) + tableEnd(level, isTask)
+          if (child.type !== 'paragraph') return numbering.inItem(() => blocksXml([child], scope))
           if (isMarked)
             return paragraphXml(child, scope, { props: { ...continued(level, isTask), ...close } })
           isMarked = true

@@ -79,9 +79,32 @@ export class Numbering {
     return number
   }
 
-  private newNumbers(key: string, level: number, isOwn: boolean, start: number): number {
-    const known = this.keys.indexOf(key)
+  /** How many items lie around what is written, and the definitions of lists there. */
+  private depth = 0
+  private readonly inner = new Map<string, number>()
+
+  /** Lists in a table or box of an item: with the definition of the one around them, that would go on from their numbers. */
+  inItem(write: () => string): string {
+    const { lastNumbers } = this
+    this.depth++
+    try {
+      return write()
+    } finally {
+      this.depth--
+      this.lastNumbers = lastNumbers
+    }
+  }
+
+  private definitionOf(key: string): number {
+    const place = `${this.depth} ${key}`
+    const known = this.depth ? (this.inner.get(place) ?? -1) : this.keys.indexOf(key)
     const definition = known < 0 ? this.keys.push(key) - 1 : known
+    if (this.depth) this.inner.set(place, definition)
+    return definition
+  }
+
+  private newNumbers(key: string, level: number, isOwn: boolean, start: number): number {
+    const definition = this.definitionOf(key)
     return this.before + this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
   }
 
@@ -94,7 +117,7 @@ export class Numbering {
     const definitions = this.keys.map(
       (key, i) =>
         `<w:abstractNum w:abstractNumId="${this.first + i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
-        `<w:name w:val="qv-${key}"/>${key === HEADINGS ? this.headingLevels() : LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
+        `${this.keys.indexOf(key) === i ? `<w:name w:val="qv-${key}"/>` : ''}${key === HEADINGS ? this.headingLevels() : LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
     )
     const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
       const changes =

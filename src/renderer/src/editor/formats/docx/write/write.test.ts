@@ -216,6 +216,22 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
 })
 
+test('a list in the table of an item leaves the count of the one around it alone', () => {
+  const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+  const table = node(
+    'table',
+    {},
+    node('tableRow', {}, node('tableCell', {}, node('orderedList', {}, item(p('x'))))),
+  )
+  const archive = archiveOf([node('orderedList', {}, item(p('a'), table), item(p('b')))])
+  const ids = [...archive.text('word/document.xml')!.matchAll(/<w:numId w:val="(\d+)"/g)].map(([, id]) => id)
+  const definition = (id: string) =>
+    archive.text('word/numbering.xml')!.match(`<w:num w:numId="${id}"><w:abstractNumId w:val="(\\d+)"`)![1]
+  const [a, x, b] = ids.map(definition)
+  expect(ids[2]).toBe(ids[0])
+  expect([b, x === a]).toEqual([a, false])
+})
+
 test('boxes and tables stay in the items of their list', async () => {
   const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
   const box = (float: string) => node('textBox', { float }, p('fee'))
