@@ -133,7 +133,6 @@ class Paginator {
   private laidOut: DocLayout | undefined
   private look = '' // everything outside the document that changes heights
   private columns = new Map<PmNode, number>() // width of each block that stands in a column
-  private leaning: Element[] = []
   private drawnTurns: { element: HTMLElement; key: string }[] = []
   private readonly blocks: BlockMeasures
   private readonly onLoad = ({ target }: Event) => {
@@ -375,20 +374,7 @@ class Paginator {
 
   private isUnsettled(pass: Pass): boolean {
     const hasNewWidths = this.hasNewWidths(pass.flow)
-    const hasNewLines = this.hasNewLines(pass.layout)
-    return this.hasNewLabels(pass) || hasNewWidths || hasNewLines
-  }
-
-  /** Tables over facing pages have lines of their own for each row, which leaves their words other room. */
-  private hasNewLines({ mirrorMargins }: DocLayout): boolean {
-    const before = this.leaning
-    this.leaning = mirrorMargins ? [...this.view.dom.querySelectorAll('.pw-leaning')] : []
-    const changed = [
-      ...this.leaning.filter(table => !before.includes(table)),
-      ...before.filter(table => !this.leaning.includes(table)),
-    ]
-    for (const table of changed) this.blocks.forgetAround(table)
-    return changed.length > 0
+    return this.hasNewLabels(pass) || hasNewWidths
   }
 
   /** Footnotes that count anew on every page: a longer number may take another line. */
