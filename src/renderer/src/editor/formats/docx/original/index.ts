@@ -93,7 +93,7 @@ async function patchedOnce(
   const ids = Array.isArray(about) ? about.map(String) : []
   const comments = new CommentPatch(file, context, ids, free.first, newComments)
   const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
-  const own = new OwnBlocks(file, context)
+  const own = new OwnBlocks(file, context, comparison)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
   const patch = new BlockPatch(
     file.sources,

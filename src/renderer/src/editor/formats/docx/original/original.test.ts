@@ -6,6 +6,7 @@ import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
 import type { CommentThread, TocEntry } from '../../records'
 import { readDocx } from '../read'
+import { LIMITS } from '../read/limits'
 import { wordType } from '../write/context'
 import { savedDocx } from '.'
 
@@ -568,6 +569,35 @@ test('new notes have the paragraph style of most notes of the file', async () =>
     .text('word/footnotes.xml')!
     .match(/(?<=<w:pStyle w:val=")\w+/g)
   expect(styles).toEqual(['Small', 'Small', 'FootnoteText', 'Small'])
+})
+
+test('a changed note keeps its pictures and deleted words, which the note on opening names', async () => {
+  const deleted = '<w:del w:id="9" w:author="A"><w:r><w:delText>never sent</w:delText></w:r></w:del>'
+  const drawing =
+    '<w:r><w:drawing><inline><extent cx="900000" cy="900000"/><blip r:embed="rIdPlan"/></inline></w:drawing></w:r>'
+  const note = (id: number, ...parts: string[]) =>
+    `<w:footnote w:id="${id}">${p(`<w:r><w:footnoteRef/></w:r>${parts.join('')}`)}</w:footnote>`
+  const notes = (by: string, with_: string) =>
+    note(5, words(` ${by}, see `), drawing, words('there')) + note(6, words('Sent '), deleted, words(with_))
+  const lines = [5, 6].map(id => p(words('Notice') + reference(id)))
+  const archive = openArchive(withPart(wordFile(...lines), 'footnotes', notes('By post', 'with care')))
+  const rels = archive.text('word/_rels/header.xml.rels')!
+  const file = writeArchive([
+    ...archive.names.map(name => ({ name, content: archive.bytes(name)! })),
+    { name: 'word/_rels/footnotes.xml.rels', content: rels },
+  ])
+  expect((await readDocx(file)).warnings).toEqual([LIMITS.notePictures, LIMITS.noteDeletions])
+  const { bytes } = await changed(file, ({ content }) => {
+    for (const { content: line } of content) {
+      const { attrs } = line!.at(-1)!
+      attrs!.content = attrs!.content.replace('post', 'mail').replace('with care', 'today')
+    }
+  })
+  const now = openArchive(bytes)
+  const shown = now.text('word/footnotes.xml')!.replaceAll(' xml:space="preserve"', '')
+  const expected = notes('By mail', 'today').replaceAll(' xml:space="preserve"', '')
+  expect(shown.replace(/ w:id="\d+"/g, '')).toContain(expected.replace(/ w:id="\d+"/g, ''))
+  expect(now.text('word/_rels/footnotes.xml.rels')).toContain('plan.png')
 })
 
 type Change = (content: NodeJson[], note: (text: string) => NodeJson) => unknown

@@ -25,6 +25,8 @@ import {
 } from '../write/context'
 import { type NoteKind, NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
+import { changedNote } from './changedNote'
+import type { Comparison } from './compare'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
 import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
 import { changedPart } from './parts'
@@ -42,6 +44,7 @@ export class OwnBlocks {
   constructor(
     private readonly file: FileWithSources,
     private readonly context: DocxWriteContext,
+    private readonly comparison: Comparison,
   ) {
     const { layout } = context.input
     const root = parseXml(wordStyles(designOf(layout), layout.namedStyles ?? []))
@@ -136,6 +139,18 @@ export class OwnBlocks {
     return [this.partWith('numbering', [...all, ...last])]
   }
 
+  /** The note of the file that was changed into this one, where it has more than the document shows. */
+  private formerNote(kind: NoteKind, note: XmlElement, gone: readonly XmlElement[]): XmlElement | undefined {
+    const id = attribute(note, 'id')
+    const after = this.context.notes.contents[kind].get(id)
+    const { texts } = this.file.reading.notes[kind]
+    for (const former of gone) {
+      const changed = changedNote(former, texts.get(attribute(former, 'id')), after, this.comparison)
+      if (changed) return withNoteId(changed, id)
+    }
+    return undefined
+  }
+
   private partWith(kind: string, children: XmlElement[]): [part: string, xml: string] {
     return changedPart(this.file, this.file.nameOf(kind), { ...this.file.part(kind)!, children })
   }
@@ -176,7 +191,8 @@ export class OwnBlocks {
       .replaceAll(`<w:${kind}Ref/>${areClose ? NUMBER_BLANK : ''}`, `<w:${kind}Ref/>`)
     const style = usualStyle(there)
     if (style) this.ids.set(PARAGRAPH_STYLES[kind].id, style)
-    const added = elementsFrom(texts).map(note => this.styled(note))
+    const gone = there.filter(note => !isUsed(note))
+    const added = elementsFrom(texts).map(note => this.formerNote(kind, note, gone) ?? this.styled(note))
     const isSame = kept.length === there.length && !added.length && [...ids].every(([was, is]) => was === is)
     if (isSame) return []
     return [this.partWith(`${kind}s`, placed([...kept, ...added]))]

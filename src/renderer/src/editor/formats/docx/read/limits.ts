@@ -9,6 +9,8 @@ export const LIMITS = {
   labelWords: 'الكلمات في ترقيم القوائم',
   numberForms: 'بعض أشكال أرقام القوائم',
   noteMarks: 'العلامات الخاصة للحواشي',
+  notePictures: 'صور الحواشي',
+  noteDeletions: 'الكلمات المحذوفة في الحواشي',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
   bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',

@@ -24,6 +24,8 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
     depth: reading.depth + 1,
   })
   const blocks = element ? readBlocks(element, reading) : []
+  if (!reading.isOwn && has(blocks, ({ type }) => type === 'image')) reading.limits.add('notePictures')
+  if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
   const { table, inNote, inserted, deleted, depth, base } = around
   Object.assign(reading, {
     sources: around.sources,
@@ -40,6 +42,11 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   texts.set(id, text)
   return text
 }
+
+const isDeleted = ({ marks }: NodeJson) => Boolean(marks?.some(({ type }) => type === 'deletion'))
+
+const has = (nodes: readonly NodeJson[], test: (node: NodeJson) => boolean): boolean =>
+  nodes.some(node => test(node) || has(node.content ?? [], test))
 
 /** The words of lists, tables and boxes too, each of their paragraphs as one of the note. Notes written here have pictures. */
 export function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[] {
@@ -61,9 +68,10 @@ export function plainNote(blocks: readonly NodeJson[], hasPictures = false): Nod
   return paragraphs.length ? paragraphs : [{ type: 'paragraph' }]
 }
 
-function plainText({ type, text, marks = [], attrs }: NodeJson): NodeJson[] {
+function plainText(node: NodeJson): NodeJson[] {
   // Notes keep no revisions: they read as if all were accepted.
-  if (marks.some(mark => mark.type === 'deletion')) return []
+  if (isDeleted(node)) return []
+  const { type, text, marks = [], attrs } = node
   if (type === 'hardBreak') return [{ type }]
   const shown = type === 'contentControl' ? displayValue(attrs ?? {}) : String(attrs?.cached ?? '')
   const words = text ?? (type === 'leaderTab' ? '\t' : shown)

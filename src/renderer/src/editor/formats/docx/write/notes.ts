@@ -18,6 +18,8 @@ const SEPARATORS = ['separator', 'continuationSeparator']
 export class Notes {
   private readonly notes: Record<NoteKind, string[]> = { footnote: [], endnote: [] }
   private readonly parts: Record<NoteKind, TextPart>
+  /** What the document has of each, by its number. */
+  readonly contents: Record<NoteKind, Map<string, unknown>> = { footnote: new Map(), endnote: new Map() }
   context!: DocxWriteContext
 
   /** `before` is the highest number of another file's notes that these stand beside. */
@@ -36,6 +38,7 @@ export class Notes {
     const list = this.notes[kind]
     const place = list.push('') // taken before the text is written
     const id = this.before + place
+    this.contents[kind].set(String(id), content)
     const nodes = noteContent(content)?.content ?? []
     const [first] = nodes
     // The blank belongs to the number: it stands in the same run, apart from the note's own text. That of a note from

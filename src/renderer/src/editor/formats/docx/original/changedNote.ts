@@ -1,0 +1,101 @@
+// A note of the file whose words were changed here. What the document does not show of it stays: pictures, deleted words.
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import { noteContent } from '../../pictures'
+import { allNamed } from '../read/elements'
+import type { Comparison } from './compare'
+import { withReplaced } from './places'
+
+const UNSEEN = ['drawing', 'pict', 'object', 'del', 'moveFrom']
+const PASSED = ['rPr', 'pPr', 'instrText', 'delText', ...UNSEEN]
+const SIGNS: Record<string, string> = { tab: '\t', br: '\n', cr: '\n' }
+
+/** With its marks, to compare by. */
+interface Letter {
+  text: string
+  marks: string
+}
+
+/** Null for one that shows all it has, has little in common with the new text, or got another look. */
+export function changedNote(
+  note: XmlElement,
+  before: unknown,
+  after: unknown,
+  comparison: Comparison,
+): XmlElement | null {
+  if (!allNamed(note, ...UNSEEN).length) return null
+  const paragraphs = allNamed(note, 'p')
+  const [was, is] = [before, after].map(content => noteContent(content)?.content ?? [])
+  if (was.length !== paragraphs.length || is.length !== was.length) return null
+  const replaced = new Map<XmlElement, XmlElement>()
+  let common = 0
+  let all = 0
+  for (const [i, paragraph] of paragraphs.entries()) {
+    if (comparison.shellOf(was[i]) !== comparison.shellOf(is[i])) return null
+    const [old, now] = [was[i], is[i]].map(node => lettersOf(node, comparison))
+    const isSame = (a?: Letter, b?: Letter) => a && b && a.text === b.text && a.marks === b.marks
+    const least = Math.min(old.length, now.length)
+    let start = 0
+    while (start < least && isSame(old[start], now[start])) start++
+    let end = 0
+    while (end < least - start && isSame(old.at(-1 - end), now.at(-1 - end))) end++
+    common += start + end
+    all += old.length
+    if (start + end === old.length && old.length === now.length) continue
+    const typed = now.slice(start, now.length - end)
+    const isOver = start + end < old.length // written over words that were there
+    const beside = old[isOver ? start : Math.max(0, start - 1)]
+    if (!beside || typed.some(({ marks }) => marks !== beside.marks)) return null
+    const words = typed.map(({ text }) => text).join('')
+    if (!replaceWords(paragraph, old, [start, old.length - end], words, replaced)) return null
+  }
+  return 3 * common >= all ? withReplaced(note, replaced) : null
+}
+
+const lettersOf = ({ content = [] }: NodeJson, comparison: Comparison): Letter[] =>
+  content.flatMap(({ text = '\n', marks }) => {
+    const key = comparison.marksKey(marks)
+    return text.split('').map(text => ({ text, marks: key }))
+  })
+
+/** Tells whether the paragraph has the letters that the document has of it. */
+function replaceWords(
+  paragraph: XmlElement,
+  old: readonly Letter[],
+  [from, to]: readonly [number, number],
+  words: string,
+  replaced: Map<XmlElement, XmlElement>,
+): boolean {
+  const leaves = leavesIn(paragraph)
+  const text = leaves.map(textOfLeaf).join('')
+  const shown = old.map(({ text }) => text).join('')
+  const blank = text.length - shown.length // that between the number and the text
+  if (blank < 0 || text.slice(0, blank).trim() || text.slice(blank) !== shown) return false
+  const reach = to > from ? from + 1 : Math.max(1, from) // the words go where this letter stands
+  let at = -blank
+  let isWritten = false
+  for (const leaf of leaves) {
+    const own = textOfLeaf(leaf)
+    const [first, last] = [from, to].map(place => Math.max(0, Math.min(own.length, place - at)))
+    const isHere: boolean = !isWritten && leaf.local === 't' && at + own.length >= reach
+    at += own.length
+    if (!isHere && first === last) continue
+    if (leaf.local !== 't') return false
+    isWritten ||= isHere
+    const now = own.slice(0, first) + (isHere ? words : '') + own.slice(last)
+    replaced.set(leaf, {
+      ...leaf,
+      attributes: { ...leaf.attributes, 'xml:space': 'preserve' },
+      children: [now],
+    })
+  }
+  return isWritten
+}
+
+const leavesIn = (element: XmlElement): XmlElement[] =>
+  elementsIn(element).flatMap(one => {
+    if (PASSED.includes(one.local)) return []
+    return one.local === 't' || Object.hasOwn(SIGNS, one.local) ? [one] : leavesIn(one)
+  })
+
+const textOfLeaf = (leaf: XmlElement) => SIGNS[leaf.local] ?? textIn(leaf)
