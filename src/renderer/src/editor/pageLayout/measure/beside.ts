@@ -68,8 +68,10 @@ export function closeStrips(block: HTMLElement, root: Element, zoom: number): St
     })
     const width = first ? takenBeside(first, [...others, element], lines, zoom) : taken
     const taker = first ?? element
-    taker.style.setProperty('--taken', `${Math.ceil(width)}px`)
-    return { element: taker, look: `--taken: ${Math.ceil(width)}px` }
+    // What is read at another zoom differs by a hair, most often from a whole number.
+    const room = `${Math.ceil(width + 0.05)}px`
+    taker.style.setProperty('--taken', room)
+    return { element: taker, look: `--taken: ${room}` }
   })
 }
 
