@@ -87,6 +87,37 @@ test('large pictures of one paragraph that fit no page together have one each', 
   }
 })
 
+test('so have those between and after the words of their paragraph', async () => {
+  const few = text('words '.repeat(5))
+  const line = text('words '.repeat(25))
+  const none: NodeJson[] = []
+  for (const [between, after] of [
+    [few, few],
+    [line, line],
+    [none, none],
+  ]) {
+    const square = picture({ width: 600, height: 450, wrapType: 'square', wrap: 'left' })
+    const content = [...line, square, ...between, square, ...between, square, ...after]
+    const attrs = { textAlign: 'justify' }
+    await show([paragraph('a line'), { type: 'paragraph', attrs, content }, paragraph('END')])
+    const label = `${between.length && between[0].text!.length} letters`
+    expect(await book.call('judge'), label).toMatchObject({ faults: [] })
+    const { pages } = await book.call<{ pages: number }>('facts')
+    expect(await book.print(), label).toHaveLength(pages)
+  }
+})
+
+test('footnotes stay with their words where a page ends inside a line, before a picture', async () => {
+  const square = picture({ width: 600, height: 480, wrapType: 'square', wrap: 'left' })
+  for (const word of ['word ', 'كلمة ']) {
+    const noted = [1, 2, 3].flatMap(i => [square, ...text(word.repeat(3)), note(`n${i}`, `note${i}`)])
+    await show([{ type: 'paragraph', content: [...text(word), ...noted] }])
+    expect(await book.call('judge'), word).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    expect(sheets.map(sheet => sheet.match(/note\d/g))).toEqual([['note1'], ['note2'], ['note3']])
+  }
+})
+
 test('a heading stays with a paragraph that its picture leaves too little room', async () => {
   const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
   const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))

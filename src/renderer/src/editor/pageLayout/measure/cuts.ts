@@ -14,7 +14,7 @@ import {
   type RowSplit,
   type SplitInfo,
 } from '../model/flow'
-import { roomsBeside } from './beside'
+import { lowestTop, roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
 import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN, zoomOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
@@ -187,33 +187,103 @@ function lineCuts(
   return { cuts, lines }
 }
 
-/** Before a picture that stands ahead of a paragraph's first words, under other pictures, placed ones among them. */
-function pictureCuts(block: Block): Cut[] {
+/** A picture that takes the lines of its paragraph some room; heights count from the block's top. */
+interface PictureRoom {
+  picture: HTMLElement
+  at: number
+  isFirst: boolean // ahead of the first words
+  /** Where it begins by itself, when text runs around it. */
+  ownTop?: number
+  top: number
+  bottom: number
+  edge: number // without its margin: right under one beside the text, that one's serves both
+}
+
+function picturesIn(block: Block): PictureRoom[] {
   const { view, node, pos, element, zoom, copy } = block
   const heightOf = measurer(block)
   const rooms = roomsBeside(element, zoom)
-  const cuts: Cut[] = []
-  let above = 0
-  for (
-    let [i, offset] = [0, 0];
-    i < node.childCount && !node.child(i).isText;
-    offset += node.child(i++).nodeSize
-  ) {
+  const found: PictureRoom[] = []
+  let isFirst = true
+  node.forEach((child, offset) => {
+    isFirst &&= !child.isText
+    if (child.isText) return
     const at = 1 + offset
     const picture = copy ? copy.elementAt.get(at) : view.nodeDOM(pos + at)
-    if (!(picture instanceof HTMLElement)) continue
+    if (!(picture instanceof HTMLElement)) return
     const beside = rooms.find(room => room.picture === picture)
-    if (!beside && !picture.classList.contains('img-wrap-block')) continue
-    const { above: top, below: bottom } = beside
-      ? { above: beside.top, below: beside.bottom }
-      : roomOf(picture, zoom)
-    const after = heightOf(top)
-    // Right under one beside the text, that one's margin serves both.
-    const edge = after + px(getComputedStyle(picture).marginTop)
-    const isUnder = above > 0 ? edge > above - 1 : beside && top > beside.ownTop + 1
+    if (!beside && !picture.classList.contains('img-wrap-block')) return
+    const { above, below } = beside ? { above: beside.top, below: beside.bottom } : roomOf(picture, zoom)
+    const top = heightOf(above)
+    const edge = top + px(getComputedStyle(picture).marginTop)
+    const ownTop = beside && heightOf(beside.ownTop)
+    found.push({ picture, at, isFirst, ownTop, top, bottom: heightOf(below), edge })
+  })
+  return found
+}
+
+/** In Arabic the browser stacks the pictures of one line from the last to the first: each as it stands without later ones. */
+function inOrder(pictures: readonly PictureRoom[]): PictureRoom[] {
+  const ordered: PictureRoom[] = []
+  for (let start = 0; start < pictures.length; ) {
+    let end = start + 1
+    while (pictures[end]?.top < pictures[end - 1].top - 1) end++
+    let { top } = pictures[end - 1]
+    for (const picture of pictures.slice(start, end)) {
+      const lift = picture.top - top
+      top = picture.bottom - lift
+      ordered.push({
+        ...picture,
+        top: picture.top - lift,
+        bottom: picture.bottom - lift,
+        edge: picture.edge - lift,
+      })
+    }
+    start = end
+  }
+  return ordered
+}
+
+/** Before pictures that stand ahead of a paragraph's first words, under other pictures, placed ones among them. */
+function firstPictureCuts({ copy }: Block, pictures: readonly PictureRoom[]): Cut[] {
+  const cuts: Cut[] = []
+  let above = 0
+  for (const { at, ownTop, top, bottom, edge } of pictures) {
+    const isUnder = above > 0 ? edge > above - 1 : ownTop !== undefined && top > ownTop + 1
     if (isUnder && at !== copy?.from)
-      cuts.push({ index: cuts.length + 1, before: above, after, repeat: 0, pos: () => at })
-    above = Math.max(above, heightOf(bottom))
+      cuts.push({ index: cuts.length + 1, before: above, after: top, repeat: 0, pos: () => at })
+    above = Math.max(above, bottom)
+  }
+  return cuts
+}
+
+/**
+ * Before pictures that stand under words of their paragraph, where no page may end right above the line that they belong
+ * to, as `between` has it: the line ends with the page then.
+ */
+function laterPictureCuts(
+  block: Block,
+  pictures: readonly PictureRoom[],
+  between: readonly Cut[],
+  lines: readonly TextLine[],
+): Cut[] {
+  const { element, zoom, copy, contentH } = block
+  const heightOf = measurer(block)
+  const lineHeight = px(getComputedStyle(element).lineHeight)
+  const cuts: Cut[] = []
+  let above = 0
+  for (const { picture, at, top, bottom, edge } of pictures) {
+    const before = Math.max(above, top)
+    const isUnder = edge > above - 1 && top > heightOf(lowestTop(picture, element, zoom)) - lineHeight / 2
+    const mayTakeLine = between.some(
+      cut =>
+        cut.before > before - lineHeight * 1.5 && cut.before < before + 2 && bottom - cut.after <= contentH,
+    )
+    if (isUnder && !mayTakeLine && before > 0 && at !== copy?.from) {
+      const index = lines.filter(line => heightOf((line.top + line.bottom) / 2) < before).length
+      cuts.push({ index, before, after: top, repeat: 0, pos: () => at, partsLine: true })
+    }
+    above = Math.max(above, bottom)
   }
   return cuts
 }
@@ -223,32 +293,46 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
   const { node, element, zoom } = block
   const least = leastLines(node)
   const { cuts: between, lines } = lineCuts(block, node, 0, element)
-  const atPictures = isTall ? pictureCuts(block) : []
+  const pictures = isTall ? picturesIn(block) : []
+  // Beside narrower ones stand lines of their own, between which pages end.
+  const isWide = ({ picture }: PictureRoom) => picture.offsetWidth > element.clientWidth * 0.9
+  const later = inOrder(pictures.filter(picture => !picture.isFirst && isWide(picture)))
+  const atPictures = firstPictureCuts(
+    block,
+    pictures.filter(({ isFirst }) => isFirst),
+  )
   const last = atPictures.at(-1)
   const most = atPictures.length * least // each picture counts as that many lines
   const under = last
     ? between.filter(({ index, before }) => index >= least && before > last.before + 1)
     : between
+  const ends = later.flatMap(({ ownTop, bottom }) => (ownTop === undefined ? [] : bottom))
+  const piecesAbove = ({ index, before }: Cut) =>
+    index + most + ends.filter(end => end < before + 1).length * least
   const cuts = [
     ...atPictures.map(cut => ({ ...cut, index: cut.index * least })),
-    ...under.map(cut => ({ ...cut, index: cut.index + most })),
+    ...[...under, ...laterPictureCuts(block, later, under, lines)]
+      .sort((a, b) => a.before - b.before)
+      .map(cut => ({ ...cut, index: piecesAbove(cut) })),
   ]
   if (!cuts.length) return null
+  const split: SplitInfo = {
+    kind: 'text',
+    offset: offsetOf(block, element),
+    inset: insetOf(element),
+    ground: groundOf(block, element),
+    justified: isJustified(element),
+  }
+  const short = { ...split, justified: false }
   return {
     height: ownHeight(element, zoom),
     hang: block.hang,
-    cuts,
-    pieces: lines.length + most,
+    cuts: cuts.map(cut => (cut.partsLine ? { ...cut, split: short } : cut)),
+    pieces: lines.length + most + ends.length * least,
     minFirst: least,
     minNext: least,
     minLast: least,
-    split: {
-      kind: 'text',
-      offset: offsetOf(block, element),
-      inset: insetOf(element),
-      ground: groundOf(block, element),
-      justified: isJustified(element),
-    },
+    split,
   }
 }
 

@@ -70,6 +70,8 @@ export interface Cut {
   under?: { end: number; rise: number }
   /** Leaves a line alone, or parts what shall stay together. */
   isPoor?: boolean
+  /** The words after it stand in other lines on the next page. */
+  partsLine?: boolean
 }
 
 /** A footnote and how far below its block's top its reference stands. */

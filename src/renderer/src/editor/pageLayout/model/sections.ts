@@ -1120,7 +1120,11 @@ class Flow {
         if (!this.pageByPos.has(pos)) this.setPage(pos, page)
     }
     for (const [i, part] of parts.entries()) {
-      const added = this.addNoteIds(part.notes, item)
+      const later = part.cut.partsLine ? notesFrom(item, part.at) : []
+      const added = this.addNoteIds(
+        part.notes.filter(id => !later.includes(id)),
+        item,
+      )
       const own = splits[i]
       const at = item.pos + part.at
       // The page's end stands in the text, under what floats beside that.
@@ -1135,6 +1139,7 @@ class Flow {
       this.page++
       const hadBoxes = this.around !== undefined
       const isAround =
+        part.cut.partsLine ||
         this.room !== undefined ||
         hadBoxes ||
         this.holders.has(this.page) ||
