@@ -19,6 +19,8 @@ export interface WrittenFile {
   differing?: readonly string[]
   /** It still has what opening the document's file left out. */
   isOriginal?: boolean
+  /** But for these, which a change here took from it. */
+  gone?: readonly string[]
   /** A sentence about it that no name says. */
   note?: string
 }
@@ -134,9 +136,11 @@ export class DocumentFile {
       const file = await writing.write(path, title)
       if (!file) return 'failed'
       const { lost = [], differing = [], isOriginal = false } = file
+      const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
+      const gone = (file.gone ?? []).filter(name => !told.includes(name))
       let isAsked = false
       if (file.bytes) {
-        const warning = await this.#warning(path, lost, isOriginal)
+        const warning = await this.#warning(path, lost, gone, isOriginal)
         isAsked = !!warning
         const answer = warning ? await dialogs.choose(OVERWRITING, warning, CHOICES) : 'write'
         if (!answer) return 'cancelled'
@@ -149,9 +153,9 @@ export class DocumentFile {
       isWritten = !isPrint
       settle(isWritten)
       if (title !== titleBefore && !isPrint) store.rename(docId, title)
-      const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
-      this.#told.set(path, [...lost, ...differing])
-      if (isWritten) await this.#note(path, [...lost, ...differing], isOriginal)
+      const known = [...lost, ...differing, ...(file.gone ?? [])]
+      this.#told.set(path, known)
+      if (isWritten) await this.#note(path, known, isOriginal)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -194,12 +198,19 @@ export class DocumentFile {
   }
 
   /** What writing over the file would take from it; null when there is nothing. */
-  async #warning(path: string, lost: readonly string[], isOriginal: boolean): Promise<string | null> {
+  async #warning(
+    path: string,
+    lost: readonly string[],
+    gone: readonly string[],
+    isOriginal: boolean,
+  ): Promise<string | null> {
     const link = this.owner.store.links()[path]
     const present = link && (await bridge?.files.info(path))
     if (!present) return null
     // A file that was written here has lost all that it can lose.
-    const names = [...new Set([...((!isOriginal && link.leftOut) || []), ...(link.written ? [] : lost)])]
+    const names = [
+      ...new Set([...((!isOriginal && link.leftOut) || []), ...(link.written ? [] : lost), ...gone]),
+    ]
     const name = isolate(nameOfPath(path))
     const isChanged = link.modified > 0 && link.modified !== present.modified
     const reasons = [

@@ -42,6 +42,8 @@ export interface Written {
   bytes: Uint8Array
   /** It still has what the opened file had beside the document. */
   isOriginal?: boolean
+  /** Arabic names of what it had beside the document and lost all the same. */
+  gone?: readonly string[]
 }
 
 /** What becomes of a document in a file, by Arabic names. */
@@ -50,6 +52,7 @@ export interface Losses {
   /** Kept, but shown otherwise by other programs. */
   differing: string[]
   isOriginal: boolean // as in `Written`
+  gone?: readonly string[]
 }
 export type OnLost = (losses: Losses) => void
 

@@ -74,7 +74,7 @@ export async function renderFile(
   const keepsFit = extension === 'dodo' || input.carried?.original
   const doc = keepsFit ? input.doc : withFittedTables(input.doc, input.fittedWidths)
   const file = await WRITERS[extension]({ ...input, doc })
-  const { bytes, isOriginal = false } = file instanceof Uint8Array ? { bytes: file } : file
-  onLost?.(lossesIn(extension, input, isOriginal))
+  const { bytes, isOriginal = false, gone = [] } = file instanceof Uint8Array ? { bytes: file } : file
+  onLost?.({ ...lossesIn(extension, input, isOriginal), gone })
   return bytes
 }

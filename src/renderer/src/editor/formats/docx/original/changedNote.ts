@@ -3,10 +3,13 @@ import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { noteContent } from '../../pictures'
 import { allNamed } from '../read/elements'
+import { LIMITS } from '../read/limits'
 import type { Comparison } from './compare'
 import { withReplaced } from './places'
 
-const UNSEEN = ['drawing', 'pict', 'object', 'del', 'moveFrom']
+const PICTURES = ['drawing', 'pict', 'object']
+const DELETIONS = ['del', 'moveFrom']
+const UNSEEN = [...PICTURES, ...DELETIONS]
 const PASSED = ['rPr', 'pPr', 'instrText', 'delText', ...UNSEEN]
 const SIGNS: Record<string, string> = { tab: '\t', br: '\n', cr: '\n' }
 
@@ -15,6 +18,12 @@ interface Letter {
   text: string
   marks: string
 }
+
+/** Arabic names of what the document does not show of a note. */
+export const unseenIn = (note: XmlElement): string[] => [
+  ...(allNamed(note, ...PICTURES).length ? [LIMITS.notePictures] : []),
+  ...(allNamed(note, ...DELETIONS).length ? [LIMITS.noteDeletions] : []),
+]
 
 /** Null for one that shows all it has, has little in common with the new text, or got another look. */
 export function changedNote(

@@ -43,8 +43,8 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   if (parts && original) {
     try {
       const doc = withStyleAlignment(input.doc, input.layout.namedStyles ?? [])
-      const bytes = await patchedFile({ parts, original }, { ...input, doc }, kind)
-      return { bytes, isOriginal: true }
+      const patched = await patchedFile({ parts, original }, { ...input, doc }, kind)
+      return { ...patched, isOriginal: true }
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
       else console.info('[docx] written anew:', error.message)
@@ -58,7 +58,7 @@ async function patchedFile(
   input: SaveInput,
   kind: Kind,
   newComments: ReadonlySet<string> = new Set(),
-): Promise<Uint8Array> {
+): Promise<Written> {
   try {
     return await patchedOnce(carried, input, kind, newComments)
   } catch (error) {
@@ -73,7 +73,7 @@ async function patchedOnce(
   input: SaveInput,
   kind: Kind,
   newComments: ReadonlySet<string>,
-): Promise<Uint8Array> {
+): Promise<Written> {
   const pictures = new Pictures(input.doc)
   const { archive: carriedFile, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const whole = withUsualMain(carriedFile)
@@ -122,7 +122,7 @@ async function patchedOnce(
   const figures = xml === source ? [] : figuresPart(file, input)
   const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds), ...figures]
   putBack(pack, archive, xml, new Map(parts))
-  return pack.finish(archive)
+  return { bytes: pack.finish(archive), gone: [...own.gone] }
 }
 
 /** How long the text is now, where the file says how long it was. */

@@ -72,7 +72,7 @@ async function changed(
   const { content, ...parsed } = await readDocx(file)
   change(content)
   const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
-  const { bytes } = await savedDocx({
+  const { bytes, gone } = await savedDocx({
     ...parsed,
     ...(comments && { comments }),
     doc: content,
@@ -81,7 +81,7 @@ async function changed(
     toc,
     figures: { pages: 1, words: 8, letters: 40, lettersAndBlanks: 47, paragraphs: 1 },
   })
-  return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
+  return { bytes, gone, xml: openArchive(bytes).text('word/document.xml')! }
 }
 
 const asItIs = (doc: DocumentJson) => doc
@@ -587,12 +587,20 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
     { name: 'word/_rels/footnotes.xml.rels', content: rels },
   ])
   expect((await readDocx(file)).warnings).toEqual([LIMITS.notePictures, LIMITS.noteDeletions])
-  const { bytes } = await changed(file, ({ content }) => {
+  const { bytes, gone } = await changed(file, ({ content }) => {
     for (const { content: line } of content) {
       const { attrs } = line!.at(-1)!
       attrs!.content = attrs!.content.replace('post', 'mail').replace('with care', 'today')
     }
   })
+  expect(gone).toEqual([])
+  const anew = await changed(file, ({ content }) => {
+    const { attrs } = content[0].content!.at(-1)!
+    attrs!.content = attrs!.content
+      .replace(/By post, see/, 'Nothing of what stood in this note before is left')
+      .replace('there', '')
+  })
+  expect(anew.gone).toEqual([LIMITS.notePictures])
   const now = openArchive(bytes)
   const shown = now.text('word/footnotes.xml')!.replaceAll(' xml:space="preserve"', '')
   const expected = notes('By mail', 'today').replaceAll(' xml:space="preserve"', '')

@@ -25,7 +25,7 @@ import {
 } from '../write/context'
 import { type NoteKind, NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
-import { changedNote } from './changedNote'
+import { changedNote, unseenIn } from './changedNote'
 import type { Comparison } from './compare'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
 import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
@@ -40,6 +40,8 @@ export class OwnBlocks {
   /** Ids in the file by those here. */
   private readonly ids = new Map<string, string>()
   private readonly added: XmlElement[] = []
+  /** Arabic names of what changed notes had beside their words and have no more. */
+  readonly gone = new Set<string>()
 
   constructor(
     private readonly file: FileWithSources,
@@ -140,13 +142,15 @@ export class OwnBlocks {
   }
 
   /** The note of the file that was changed into this one, where it has more than the document shows. */
-  private formerNote(kind: NoteKind, note: XmlElement, gone: readonly XmlElement[]): XmlElement | undefined {
+  private formerNote(kind: NoteKind, note: XmlElement, gone: Set<XmlElement>): XmlElement | undefined {
     const id = attribute(note, 'id')
     const after = this.context.notes.contents[kind].get(id)
     const { texts } = this.file.reading.notes[kind]
     for (const former of gone) {
       const changed = changedNote(former, texts.get(attribute(former, 'id')), after, this.comparison)
-      if (changed) return withNoteId(changed, id)
+      if (!changed) continue
+      gone.delete(former)
+      return withNoteId(changed, id)
     }
     return undefined
   }
@@ -191,8 +195,14 @@ export class OwnBlocks {
       .replaceAll(`<w:${kind}Ref/>${areClose ? NUMBER_BLANK : ''}`, `<w:${kind}Ref/>`)
     const style = usualStyle(there)
     if (style) this.ids.set(PARAGRAPH_STYLES[kind].id, style)
-    const gone = there.filter(note => !isUsed(note))
-    const added = elementsFrom(texts).map(note => this.formerNote(kind, note, gone) ?? this.styled(note))
+    const gone = new Set(there.filter(note => !isUsed(note)))
+    let isAnew = false
+    const added = elementsFrom(texts).map(note => {
+      const former = this.formerNote(kind, note, gone)
+      isAnew ||= !former
+      return former ?? this.styled(note)
+    })
+    for (const note of isAnew ? gone : []) for (const name of unseenIn(note)) this.gone.add(name)
     const isSame = kept.length === there.length && !added.length && [...ids].every(([was, is]) => was === is)
     if (isSame) return []
     return [this.partWith(`${kind}s`, placed([...kept, ...added]))]
