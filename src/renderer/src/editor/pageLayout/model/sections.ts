@@ -1804,13 +1804,16 @@ class Flow {
     const x = side === 'left' ? first.x + first.w - widest : first.x
     const placed = this.placed.find(block => block.pos === pos)!
     placed.left += x - first.x
-    placed.maxWidth = Math.max(LEAST_BLOCK, widest - baseLeft - baseRight)
+    const widthOf = (w: number) => Math.max(LEAST_BLOCK, w - baseLeft - baseRight)
+    placed.maxWidth = widthOf(widest)
     this.origin = { ...this.origin, x }
     return parts.map(part => {
       const inset = side === 'left' ? widest - part.w : 0
       // Not quite down to the next part, whose first line would run around it.
-      if (part.w < widest)
-        this.narrowings.push({ pos: part.pos, side, width: widest - part.w, height: part.height - 2 })
+      if (part.w < widest) {
+        const width = drawnWidth(widthOf(widest)) - drawnWidth(widthOf(part.w))
+        this.narrowings.push({ pos: part.pos, side, width, height: part.height - 2 })
+      }
       return part.x - x - inset
     })
   }
@@ -1876,6 +1879,9 @@ class Flow {
     return pages
   }
 }
+
+/** The browser cuts lengths off to 1/64 px. Lines that are as much wider than measured may end with another word. */
+const drawnWidth = (width: number) => Math.floor(width * 64) / 64
 
 /** Cells of one row end at different heights above a cut: what each leaves free makes them go on level. */
 function withLeads(parts: readonly SplitPart[], shared: SplitInfo): SplitInfo[] {
