@@ -442,6 +442,47 @@ test('a list goes on in columns of different widths, and from there on the next 
   expect(sheets.join('').match(/w\d+x/g)?.sort()).toEqual(items.map(item => item.split(' ')[0]).sort())
 })
 
+test('a table goes on in the next column and on the next page, its header with it', async () => {
+  const line = { s: 'solid', w: 0.75, c: '#808080' }
+  const cellOf = (content: string, attrs = {}) => ({
+    type: 'tableCell',
+    attrs: { borders: { top: line, bottom: line, left: line }, ...attrs },
+    content: [paragraph(content)],
+  })
+  const row = (i: number) => ({
+    type: 'tableRow',
+    attrs: { repeatHeader: i === 0 },
+    content:
+      i % 9 === 5
+        ? [cellOf(`w${i}x`, { colspan: 2 }), cellOf('merged')]
+        : [cellOf(i ? `w${i}x` : 'HEAD'), cellOf(words(1 + (i % 8), 'word')), cellOf(`${i}`)],
+  })
+  const rows = { type: 'table', content: Array.from({ length: 110 }, (_, i) => row(i)) }
+  const content = [paragraph(words(40)), rows, paragraph(words(50)), paragraph('END')]
+  const { pages } = await openContent(content, { columns: TWO_COLUMNS })
+  const before = await book.call<{ places: string; faults: string[] }>('judge')
+  expect(before.faults).toEqual([])
+  const edges = await book.source.page.evaluate(() => {
+    const wide = [...document.querySelectorAll('.tableWrapper tr')].filter(row => row.children.length === 3)
+    const lefts = wide.map(row =>
+      [...row.children].map(cell => Math.round(cell.getBoundingClientRect().left)),
+    )
+    return [...new Set(lefts.map(String))].length // one for each column of the page
+  })
+  expect(edges).toBe(2)
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(pages)
+  const text = sheets.join('')
+  expect(text.match(/w\d+x/g)).toHaveLength(109)
+  expect(text.match(/HEAD/g)!.length).toBeGreaterThan(2 * (pages - 1))
+  await book.call('apply', { do: 'write', at: 0, words: words(60) })
+  await book.call('settled')
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  await book.call('apply', { do: 'undo' })
+  await book.call('settled')
+  expect(await book.call('judge')).toEqual(before)
+})
+
 test('with facing margins, lists and paragraphs go on in the next column and on the next page as without', async () => {
   const item = (i: number) => ({ type: 'listItem', content: [paragraph(`w${i}x ${words(5 + (i % 9))}`)] })
   const list = { type: 'bulletList', content: Array.from({ length: 70 }, (_, i) => item(i)) }

@@ -4,7 +4,8 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { zoomOf } from '../pageLayout/measure/elements'
+import { hasRowsApart, zoomOf } from '../pageLayout/measure/elements'
+import { styleOfTable } from '../pageLayout/model/rowsApart'
 import { gridFrom, setColumnWidths } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
@@ -110,7 +111,10 @@ function showWidths(table: HTMLTableElement, widths: readonly number[]): void {
   table.querySelectorAll<HTMLElement>(':scope > colgroup > col').forEach((col, index) => {
     col.style.width = `${widths[index]}px`
   })
-  table.style.width = `${widths.reduce((sum, width) => sum + width, 0)}px`
+  const width = widths.reduce((sum, width) => sum + width, 0)
+  table.style.width = `${width}px`
+  const around = table.parentElement
+  if (around && hasRowsApart(around)) around.style.cssText += `; ${styleOfTable(width, widths)}`
 }
 
 /** The last grid column that the cell at a position covers. */

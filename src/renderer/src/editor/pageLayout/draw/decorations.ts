@@ -3,7 +3,8 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
-import type { CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
+import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
+import { ROWS_APART, stylesOfRows } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
@@ -66,15 +67,20 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   let page = 1
   const cutTables = new Set<number>()
   const leaning = leaningParts(doc, flow.leans)
+  const leftAt = (at: number) => leaning.nodes.find(({ pos }) => pos === at)?.left ?? 0
+  const tablesApart = new Map<number, ColumnRows>()
+  const setApart = (pos: number, split?: SplitInfo) => {
+    if (split?.kind === 'block' && split.rows) tablesApart.set(doc.resolve(pos).before(), split.rows)
+  }
   flow.breaks.forEach((end, i) => {
     const nextFill = fills[i + 1]
     const { pos, prevMargin, nextMargin, fill, blank } = end
     const split = end.split && standingIn(leaning, end.split, pos)
+    setApart(pos, split)
     if (!split) {
       between(pos, 'break', prevMargin, nextMargin, sheets.turn(page, fill, nextFill, blank))
     } else if (split.kind === 'row') {
-      const lean = leaning.nodes.find(node => node.pos === pos)?.left ?? 0
-      decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill, lean))
+      decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill, leftAt(pos)))
       const $pos = doc.resolve(pos)
       cutTables.add($pos.before($pos.depth))
     } else if (split.kind === 'cells') {
@@ -88,9 +94,11 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
         const draw = () => blockTurn(pass, split, content)
         drawnTurns.push({ pos, line: split.line, key: `${key}|${left}`, draw, left })
       } else if (split.kind === 'block') {
-        const { margins } = split
-        const blockKey = `${key}|${margins.above},${margins.below}`
-        decorations.push(widget(pos, blockKey, () => blockTurn(pass, split, content, margins)))
+        const { margins, rows } = split
+        const left = rows && leftAt(pos)
+        const blockKey = `${key}|${margins.above},${margins.below}|${left}|${rows?.head?.html}`
+        const draw = () => withHead(blockTurn(pass, split, content, margins), rows, left)
+        decorations.push(widget(pos, blockKey, draw))
       } else {
         decorations.push(...joints(pass, pos, split.justified ? 'pw-stretch' : ''))
         decorations.push(widget(pos, key, () => inlineTurn(pass, split, content), { marks: [] }))
@@ -109,9 +117,11 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   }
   for (const { pos, back, split } of flow.turns) {
     if (split?.kind === 'text') decorations.push(...joints(pass, pos, split.justified ? 'pw-fullwidth' : ''))
-    decorations.push(
-      widget(pos, `column|${back}|${JSON.stringify(split)}`, () => columnTurn(back, split), { marks: [] }),
-    )
+    setApart(pos, split)
+    const rows = split?.kind === 'block' ? split.rows : undefined
+    const left = rows && leftAt(pos)
+    const draw = () => withHead(columnTurn(back, split), rows, left)
+    decorations.push(widget(pos, `column|${back}|${left}|${JSON.stringify(split)}`, draw, { marks: [] }))
   }
   for (const { pos, height } of flow.rises) {
     const draw = () => {
@@ -179,6 +189,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   const look = hasShifts ? 'pw-split-table pw-leaning' : 'pw-split-table'
   for (const pos of cutTables)
     decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: look }))
+  for (const [pos, rows] of tablesApart) decorations.push(...rowsApart(doc, pos, rows))
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 
   const last = flow.endPages.length
@@ -364,6 +375,25 @@ function blockTurn(
   coverGround(root, pass, split)
   holder.append(root)
   return holder
+}
+
+/** The header rows of a table stand again where it goes on. */
+function withHead(turn: HTMLElement, rows?: ColumnRows, left = 0): HTMLElement {
+  if (!rows) return turn
+  turn.classList.add('pw-start')
+  const { head } = rows
+  if (!head) return turn
+  turn.classList.add('pw-headed')
+  turn.append(repeatedHead(head.html, head.height, left))
+  return turn
+}
+
+function rowsApart(doc: PmNode, pos: number, rows: ColumnRows): Decoration[] {
+  const styles = stylesOfRows(doc.nodeAt(pos)!, rows)
+  return [...styles].map(([at, style]) => {
+    const start = pos + at
+    return nodeLook(start, start + doc.nodeAt(start)!.nodeSize, { style, ...(!at && { class: ROWS_APART }) })
+  })
 }
 
 /** Two rows of the table: the end of one page, and the start of the next with the header rows again. */

@@ -9,11 +9,12 @@ import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { closeStrips, floatsIn, hasStrips, readPictures } from './beside'
 import { copyBlock, HiddenPlace, PLACED, takenIn } from './copies'
-import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
+import { type Block, cutsOfTall, itemCuts, ordinaryCuts, rowCutsInColumns, withoutGround } from './cuts'
 import {
   blockElements,
   COLUMN_TURN,
   edgeMargin,
+  hasRowsApart,
   hasSeveralWidths,
   hasTurns,
   liftTurns,
@@ -136,6 +137,7 @@ export class BlockMeasures {
       return true
     }
     if (element.getElementsByClassName(COLUMN_TURN).length || hasSeveralWidths(element)) return false
+    if (hasRowsApart(element)) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
     if (Math.abs(own - measured.height) < SAME) return false
@@ -177,7 +179,7 @@ export class BlockMeasures {
 
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
     if (holdsPlaced(node) || element.querySelector(PLACED)) return false
-    if (element.style.contain || hasSeveralWidths(element)) return false
+    if (element.style.contain || hasSeveralWidths(element) || hasRowsApart(element)) return false
     if (hasStrips(element) || hasSeveral(element)) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
@@ -300,6 +302,13 @@ export class BlockMeasures {
       return measured.cuts
     }
     const columnCuts = () => {
+      if (node.type.name === 'table') {
+        if (measured.itemCuts === undefined) {
+          standUpright(block.view)
+          measured.itemCuts = rowCutsInColumns(this.aloneCopy(block), notes)
+        }
+        return measured.itemCuts
+      }
       if (!mayGoOn(measured, options)) return null
       if (!isList(node)) return withoutGround(ownCuts())
       measured.itemCuts ??= itemCuts(this.sourceOfCuts(block), notes)

@@ -3,6 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { TakenLines } from '../model/flow'
+import { ROWS_APART } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 
@@ -87,7 +88,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.width = `${offsetWidth}px`
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
-  element.classList.remove('ProseMirror-selectednode')
+  element.classList.remove('ProseMirror-selectednode', ROWS_APART)
   openStrips(element)
   if (element.style.contain) standTogether(element)
   const copy = { element, elementAt, from }

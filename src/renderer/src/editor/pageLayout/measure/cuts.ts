@@ -14,6 +14,7 @@ import {
   type RowSplit,
   type SplitInfo,
 } from '../model/flow'
+import { MOST_TABLE_COLUMNS, ROWS_APART, stylesOfRows } from '../model/rowsApart'
 import { lowestTop, roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
 import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN, zoomOf } from './elements'
@@ -368,6 +369,36 @@ export function itemCuts(block: Block, notes: readonly MeasuredNote[]): CutInfo 
   return { ...anyOf(cuts), height: ownHeight(element, zoom), notes: notesAt(block, notes) }
 }
 
+/** Between the rows of a copied table, as they stand in columns; its header rows stand again in each. */
+export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
+  const { node, element, zoom, copy } = block
+  const found = rowsOf(element, node)
+  if (!found || heldRows(node).size) return null
+  const { table } = found
+  const columns = widthsOf(table, zoom)
+  if (columns.length > MOST_TABLE_COLUMNS || table.offsetWidth > element.clientWidth + 1) return null
+  const split = rowSplit(block, node, found)
+  const { offset, inset, headHeight, headers } = split
+  const head = headers
+    ? { html: `${split.table}<tbody>${headers}</tbody></table>`, height: headHeight }
+    : undefined
+  const rows = { width: table.getBoundingClientRect().width / zoom, columns, head }
+
+  element.classList.add(ROWS_APART)
+  for (const [at, style] of stylesOfRows(node, rows)) {
+    const shown = copy!.elementAt.get(at) as HTMLElement
+    shown.style.cssText += `; ${style}`
+  }
+  const info = rowCuts(block)
+  if (!info) return null
+  return {
+    ...info,
+    cuts: info.cuts.map(cut => ({ ...cut, repeat: headHeight, whole: info.height })),
+    notes: notesAt(block, notes),
+    split: { kind: 'block', offset, inset, margins: { above: 0, below: 0 }, rows },
+  }
+}
+
 interface Rows {
   table: HTMLTableElement
   rows: HTMLTableRowElement[]
@@ -419,6 +450,11 @@ function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, 
 const blocksIn = (cell: Element) =>
   [...cell.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
 
+const widthsOf = (table: HTMLTableElement, zoom: number): number[] =>
+  [...table.querySelectorAll(':scope > colgroup > col')].map(
+    column => column.getBoundingClientRect().width / zoom,
+  )
+
 /** How a page's end between two rows is drawn, with the header rows that stand again under it. */
 function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
   let colspan = 0
@@ -440,10 +476,17 @@ function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
   const frame = table.cloneNode(false) as HTMLElement
   frame.style.width = `${table.offsetWidth}px`
   frame.dir = getComputedStyle(table).direction
+  const columns = table.querySelector(':scope > colgroup')?.cloneNode(true) as HTMLElement | undefined
+  if (table.dataset.fit === 'contents') {
+    // The headers alone would make their columns as wide as they need them.
+    frame.style.tableLayout = 'fixed'
+    const widths = widthsOf(table, zoom)
+    for (const [i, column] of [...(columns?.children ?? [])].entries())
+      (column as HTMLElement).style.width = `${widths[i]}px`
+  }
   const opening = frame.outerHTML.replace(/<\/table>$/i, '')
-  const columns = table.querySelector(':scope > colgroup')?.outerHTML ?? ''
   const headers = rows.slice(0, count).map((row, r) => headerCopy(row, count - r, bottom, zoom))
-  return { ...bare, headHeight, headers: headers.join(''), table: opening + columns }
+  return { ...bare, headHeight, headers: headers.join(''), table: opening + (columns?.outerHTML ?? '') }
 }
 
 export function rowCuts(block: Block): CutInfo | null {

@@ -1,5 +1,6 @@
 // What measuring reads of elements: zoom, margins that reach through nested blocks, and page ends inside a block.
 import type { EditorView } from '@tiptap/pm/view'
+import { ROWS_APART } from '../model/rowsApart'
 
 /** Every element that shows a page's end inside a block carries this class. */
 export const TURN = 'pw-turn'
@@ -11,6 +12,9 @@ const LIFTED = 'pw-lifted'
 /** Of a block with lines of several widths, as its columns have them. */
 export const hasSeveralWidths = (element: Element) =>
   element.getElementsByClassName('pw-narrowing').length > 0
+
+/** Of a table that goes on in the next column. */
+export const hasRowsApart = (element: Element) => element.classList.contains(ROWS_APART)
 
 export function zoomOf(view: EditorView): number {
   const { offsetWidth } = view.dom

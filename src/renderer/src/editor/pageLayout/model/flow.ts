@@ -22,7 +22,7 @@ export type SplitInfo = {
   justified?: boolean
 } & (
   | { kind: 'text' }
-  | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
+  | { kind: 'block'; margins: { above: number; below: number }; rows?: ColumnRows } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
   | { kind: 'cells'; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead } // through a row; the first cell holds the page's end
@@ -30,12 +30,19 @@ export type SplitInfo = {
 
 export type RowSplit = Extract<SplitInfo, { kind: 'row' }>
 
+/** Of a table that goes on in the next column: its rows stand there one by one. */
+export interface ColumnRows {
+  width: number // of the table
+  columns: readonly number[] // their widths
+  head?: CutHead
+}
+
 /** The line that closes a cut row on both pages; `border` is as in CSS. */
 export interface CutEdge extends Ground {
   border: string
 }
 
-/** The header rows above the rest of a cut row, as a table of their own. */
+/** The header rows above the rest of a cut row or table, as a table of their own. */
 export interface CutHead {
   html: string
   height: number
@@ -68,6 +75,8 @@ export interface Cut {
    * cell is another one there.
    */
   under?: { end: number; rise: number }
+  /** The height of the whole block once it is cut, when that is another. */
+  whole?: number
   /** Leaves a line alone, or parts what shall stay together. */
   isPoor?: boolean
   /** The words after it stand in other lines on the next page. */

@@ -124,6 +124,12 @@ type ColumnCuts = (item: FlowItem, isLast: boolean) => CutInfo | null
 /** How a block stands in one of several columns of different widths, or what is left of it there. */
 type InColumn = (item: FlowItem, column: number, rest?: Cut) => FlowItem
 
+/** Where a block goes on, with what stands again above that. */
+const startOf = (cut?: Cut): number => (cut ? cut.after - cut.repeat : 0)
+
+/** Of what is left of a block after a cut. */
+const heightAfter = ({ height }: FlowItem, cut?: Cut): number => (cut?.whole ?? height) - startOf(cut)
+
 /** The last cut that leaves enough on both sides and not more than `room` above it. */
 function cutWithin(info: CutInfo | null, begun: Cut | undefined, room: number): Cut | undefined {
   const { cuts = [], pieces = 0, minFirst = 1, minNext = 1, minLast = 1 } = info ?? {}
@@ -132,7 +138,7 @@ function cutWithin(info: CutInfo | null, begun: Cut | undefined, room: number): 
     ({ index, before }) =>
       index - done >= (begun ? minNext : minFirst) &&
       pieces - index >= minLast &&
-      before - (begun?.after ?? 0) <= room + ROUNDING,
+      before - startOf(begun) <= room + ROUNDING,
   )
   return cut && { ...cut, split: cut.split ?? info?.split }
 }
@@ -205,14 +211,14 @@ export function pack(
     let cut: Cut | undefined
     for (; next < items.length; next++) {
       const item = inColumn?.(items[next], columns.length, rest) ?? items[next]
-      const begunHeight = inColumn ? 0 : (rest?.after ?? 0)
+      const begunHeight = inColumn ? 0 : startOf(rest)
       above[next] = height
       if (item.node.attrs.pageBreakBefore && !rest && !(isEmpty && isFirstColumn)) {
         endsPage = true
         break
       }
       const gap = isEmpty ? 0 : Math.max(margin, item.mt)
-      const taken = gap + item.height - begunHeight
+      const taken = gap + (inColumn ? item.height : heightAfter(item, rest))
       const fits = height + taken + item.hang <= limit + ROUNDING
       if (!fits) {
         // What has begun on the page and fills its last column goes on whatever the next page holds.
@@ -1317,6 +1323,8 @@ class Flow {
         const fits = ({ index }: Cut) => height * (1 - index / info.pieces) <= contentH * MOST_OF_COLUMN
         return { ...info, cuts: info.cuts.filter(fits) }
       }
+      // Its rows would be others in every column.
+      if (inColumn && item.node.type.name === 'table') return null
       // No column may come that is too short for one of its items, even over footnotes.
       const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
       return cuts && highestPiece(cuts) <= contentH * MOST_OF_COLUMN ? item.columnCuts() : null
@@ -1733,7 +1741,7 @@ class Flow {
         }
         if (i === from && begins) {
           if (!isJoined) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
-          y = item.height - (inColumn ? 0 : begins.after)
+          y = inColumn ? item.height : heightAfter(item, begins)
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
           if (i < to && isJoined && c) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
