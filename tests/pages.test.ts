@@ -483,6 +483,34 @@ test('a table goes on in the next column and on the next page, its header with i
   expect(await book.call('judge')).toEqual(before)
 })
 
+test.each([
+  ['right', 280],
+  ['left', 300],
+])(
+  'with facing margins, two boxes at the %s of %i px stand on every page as on the first',
+  async (float, width) => {
+    const box = (count: number) => ({
+      type: 'textBox',
+      attrs: { float, width },
+      content: [paragraph(words(count))],
+    })
+    const part = [paragraph(words(60)), box(8), box(30), paragraph(words(200)), { type: 'pageBreak' }]
+    await openContent([...part, ...part, ...part], { mirrorMargins: true, marginLeft: 130, marginRight: 70 })
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    const places = await book.source.page.evaluate(() => {
+      const pages = [...document.querySelectorAll('.pw-header')].map(page => page.getBoundingClientRect())
+      return [...document.querySelectorAll('.text-box')].map((element, i) => {
+        const { left, top } = element.getBoundingClientRect()
+        const page = pages[i >> 1]
+        return [Math.round(left - page.left), Math.round(top - page.top)]
+      })
+    })
+    const [first, second] = places
+    const facing = [first, second].map(([left, top]) => [left - 60, top])
+    expect(places).toEqual([first, second, ...facing, first, second])
+  },
+)
+
 test('with facing margins, lists and paragraphs go on in the next column and on the next page as without', async () => {
   const item = (i: number) => ({ type: 'listItem', content: [paragraph(`w${i}x ${words(5 + (i % 9))}`)] })
   const list = { type: 'bulletList', content: Array.from({ length: 70 }, (_, i) => item(i)) }

@@ -1,6 +1,7 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
+import { placesOf } from '../../positions/places'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
 import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
@@ -148,8 +149,14 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
+  const boxPages = pagesWithBoxes(pass)
   for (const { pos, size, left, maxWidth, height, isUnder } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
+    if (maxWidth === null && boxPages.has(pass.pageAt(pos))) {
+      const style = `position: relative; left: ${box.right - box.left}px`
+      decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+      continue
+    }
     if (type.name === 'textBox' && maxWidth === null) {
       const { float } = attrs
       const width = Number(attrs.width)
@@ -264,6 +271,20 @@ const fillOf = (height: number) => {
   const fill = div('pw-fill pw-open')
   fill.style.height = `${height}px`
   return fill
+}
+
+/**
+ * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other.
+ * Placed pictures need their block where it stands.
+ */
+function pagesWithBoxes({ view, layout, pageAt }: Pass): Set<number> {
+  const { doc } = view.state
+  const pages = new Set<number>()
+  if (!layout.mirrorMargins) return pages
+  for (const { node, pos, parent } of placesOf(doc, 'textBox')) if (parent === node) pages.add(pageAt(pos))
+  for (const { node, pos } of placesOf(doc, 'image'))
+    if (isPlaced(node)) pages.delete(pageAt(doc.resolve(pos).before(1)))
+  return pages
 }
 
 /** A text box keeps its width where margins face each other, and the text beside it its room. */

@@ -137,6 +137,8 @@ export function standAlone(element: HTMLElement, shown: HTMLElement, node: PmNod
   style.width = ''
   style.maxWidth = ''
   style.clear = ''
+  style.position = ''
+  style.left = ''
   style.margin = ''
   style.marginInlineStart = indent ? `${indent}px` : ''
   style.marginInlineEnd = indentRight ? `${indentRight}px` : ''
