@@ -107,6 +107,38 @@ test('so have those between and after the words of their paragraph', async () =>
   }
 })
 
+test('a page ends before pictures of one paragraph that leave too few lines beside them', async () => {
+  const words = (count: number, word: string) => text(`${word} `.repeat(count))
+  const square = (width: number, height: number, wrap = 'left') =>
+    picture({ width, height, wrapType: 'square', wrap })
+  const across = (width: number, height: number) =>
+    picture({ width, height, wrapType: 'topBottom', wrap: 'inline' })
+  for (const word of ['word', 'كلمة']) {
+    const few = words(20, word)
+    const cases = {
+      'of one size': [square(400, 300), ...few, square(400, 300), ...few, square(400, 300), ...few],
+      'at the end': [...few, square(150, 700, 'right'), ...words(120, word), square(150, 700)],
+      'of all kinds': [square(450, 350), ...few, across(560, 450), ...few, square(560, 450), ...few],
+      'above high ones in a line': [
+        square(150, 700),
+        ...words(120, word),
+        picture({ width: 150, height: 700 }),
+      ],
+      'that face each other': [square(250, 350), square(250, 350, 'right'), ...few, square(250, 350), ...few],
+    }
+    for (const [label, content] of Object.entries(cases)) {
+      await show([
+        paragraph('a line'),
+        { type: 'paragraph', content: [...few, ...content] },
+        paragraph('END'),
+      ])
+      expect(await book.call('judge'), `${label}, ${word}`).toMatchObject({ faults: [] })
+      const { pages } = await book.call<{ pages: number }>('facts')
+      expect(await book.print(), `${label}, ${word}`).toHaveLength(pages)
+    }
+  }
+})
+
 test('footnotes stay with their words where a page ends inside a line, before a picture', async () => {
   const square = picture({ width: 600, height: 480, wrapType: 'square', wrap: 'left' })
   for (const word of ['word ', 'كلمة ']) {

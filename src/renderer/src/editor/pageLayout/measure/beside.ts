@@ -1,7 +1,7 @@
 // Pictures, and text boxes in lists, around which the text of a block runs, and where they would stand if none before them pushed them down.
 import type { PictureBeside } from '../model/beside'
 import { px } from './elements'
-import { isOutOfLine, linesOf } from './lines'
+import { isOutOfLine, linesOf, underPicture } from './lines'
 
 const BESIDE = '.img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
@@ -136,7 +136,10 @@ export function lowestTop(picture: Element, element: Element, zoom: number): num
     const pictures = [...paragraph.querySelectorAll('[data-resize-container]')]
     const ends = pictures
       .filter(other => before.intersectsNode(other) && !isOutOfLine(other))
-      .map(other => marginBox(other, zoom).bottom)
+      .map(other => {
+        const isAlone = other.classList.contains('img-wrap-block')
+        return marginBox(other, zoom).bottom + (isAlone ? 0 : underPicture(paragraph) * zoom)
+      })
     return Math.max((line.top + line.bottom + px(lineHeight) * zoom) / 2, ...ends)
   }
   return paragraph.getBoundingClientRect().top + (px(paddingTop) + px(borderTopWidth)) * zoom

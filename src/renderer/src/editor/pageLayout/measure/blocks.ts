@@ -283,10 +283,13 @@ export class BlockMeasures {
   }
 
   /** Cuts are read when they are first needed, which may be long after the height and at another zoom. */
-  private sourceOfCuts(block: Block): Block {
+  private sourceOfCuts(block: Block, mustBeCopy = false): Block {
     standUpright(block.view)
     block.zoom = zoomOf(block.view)
-    return this.standsAlone(block) ? block : this.aloneCopy(block)
+    if (!mustBeCopy && this.standsAlone(block)) return block
+    const source = this.aloneCopy(block)
+    closeStrips(source.element, source.element, source.zoom)
+    return source
   }
 
   private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
@@ -333,7 +336,8 @@ export class BlockMeasures {
       columnCuts,
       cutsOfTall: () => {
         if (measured.tallCuts !== undefined) return measured.tallCuts
-        measured.tallCuts = cutsOfTall(this.sourceOfCuts(block), notes)
+        const hasPictures = node.isTextblock && block.element.querySelector('[data-node="image"]') !== null
+        measured.tallCuts = cutsOfTall(this.sourceOfCuts(block, hasPictures), notes)
         return measured.tallCuts
       },
     }

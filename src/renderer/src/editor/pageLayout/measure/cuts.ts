@@ -15,10 +15,10 @@ import {
   type SplitInfo,
 } from '../model/flow'
 import { MOST_TABLE_COLUMNS, ROWS_APART, stylesOfRows } from '../model/rowsApart'
-import { lowestTop, roomsBeside } from './beside'
+import { roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
 import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN, zoomOf } from './elements'
-import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
+import { heightAbove, linesOf, positionBelow, type TextLine, underPicture } from './lines'
 import { standUpright } from './upright'
 
 /** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
@@ -136,9 +136,16 @@ function edgesAtPictures(element: Element, zoom: number, lineHeight: number) {
       : []
   })
   const alone = [...element.querySelectorAll('.img-wrap-block')].map(picture => roomOf(picture, zoom))
-  return (upper: TextLine, lower: TextLine): number | undefined =>
-    alone.find(({ bottom }) => Math.abs(bottom - upper.bottom) < 1)?.below ??
-    [...alone, ...inLine].find(({ top }) => Math.abs(top - lower.top) < 1)?.above
+  const under = inLine.length ? underPicture(element) * zoom : 0
+  return (upper: TextLine, lower: TextLine): number | undefined => {
+    const isAbove = ({ bottom }: { bottom: number }) => Math.abs(bottom - upper.bottom) < 1
+    const last = inLine.find(isAbove)
+    return (
+      alone.find(isAbove)?.below ??
+      [...alone, ...inLine].find(({ top }) => Math.abs(top - lower.top) < 1)?.above ??
+      (last && last.below + under)
+    )
+  }
 }
 
 /** Cuts between the lines of a text block that stands `at` in the block. */
@@ -211,9 +218,11 @@ function picturesIn(block: Block): PictureRoom[] {
     if (child.isText) return
     const at = 1 + offset
     const picture = copy ? copy.elementAt.get(at) : view.nodeDOM(pos + at)
-    if (!(picture instanceof HTMLElement)) return
+    // A copy may leave out the beginning of its block.
+    if (!(picture instanceof HTMLElement) || !element.contains(picture)) return
     const beside = rooms.find(room => room.picture === picture)
-    if (!beside && !picture.classList.contains('img-wrap-block')) return
+    const isAmongWords = !beside && !picture.classList.contains('img-wrap-block')
+    if (isAmongWords && (isFirst || picture.offsetHeight < block.contentH / 4)) return
     const { above, below } = beside ? { above: beside.top, below: beside.bottom } : roomOf(picture, zoom)
     const top = heightOf(above)
     const edge = top + px(getComputedStyle(picture).marginTop)
@@ -221,28 +230,6 @@ function picturesIn(block: Block): PictureRoom[] {
     found.push({ picture, at, isFirst, ownTop, top, bottom: heightOf(below), edge })
   })
   return found
-}
-
-/** In Arabic the browser stacks the pictures of one line from the last to the first: each as it stands without later ones. */
-function inOrder(pictures: readonly PictureRoom[]): PictureRoom[] {
-  const ordered: PictureRoom[] = []
-  for (let start = 0; start < pictures.length; ) {
-    let end = start + 1
-    while (pictures[end]?.top < pictures[end - 1].top - 1) end++
-    let { top } = pictures[end - 1]
-    for (const picture of pictures.slice(start, end)) {
-      const lift = picture.top - top
-      top = picture.bottom - lift
-      ordered.push({
-        ...picture,
-        top: picture.top - lift,
-        bottom: picture.bottom - lift,
-        edge: picture.edge - lift,
-      })
-    }
-    start = end
-  }
-  return ordered
 }
 
 /** Before pictures that stand ahead of a paragraph's first words, under other pictures, placed ones among them. */
@@ -259,34 +246,43 @@ function firstPictureCuts({ copy }: Block, pictures: readonly PictureRoom[]): Cu
 }
 
 /**
- * Before pictures that stand under words of their paragraph, where no page may end right above the line that they belong
- * to, as `between` has it: the line ends with the page then.
+ * What a copied paragraph takes of its page when that ends before one of its pictures. What comes after that one may
+ * stand beside those before it, or above them: in Arabic the browser stacks pictures from the last to the first.
  */
-function laterPictureCuts(
-  block: Block,
-  pictures: readonly PictureRoom[],
-  between: readonly Cut[],
-  lines: readonly TextLine[],
-): Cut[] {
-  const { element, zoom, copy, contentH } = block
-  const heightOf = measurer(block)
+function beginningUntil({ element, zoom }: Block, picture: HTMLElement) {
+  const beginning = element.cloneNode(true) as HTMLElement
+  const at = [...element.querySelectorAll('*')].indexOf(picture)
+  const first = beginning.querySelectorAll('*')[at]
+  const rest = element.ownerDocument.createRange()
+  const before = first.previousSibling
+  const isJoined = before instanceof Element && before.matches('.ProseMirror-separator')
+  rest.setStartBefore(isJoined ? before : first)
+  rest.setEnd(beginning, beginning.childNodes.length)
+  rest.deleteContents()
+  element.replaceWith(beginning)
+  const { top, bottom } = beginning.getBoundingClientRect()
+  const alone = [...beginning.querySelectorAll('.img-wrap-block')].map(picture => roomOf(picture, zoom).below)
+  const end = Math.max(bottom, ...alone, ...roomsBeside(beginning, zoom).map(room => room.bottom))
+  const lines = linesOf(beginning).length
+  beginning.replaceWith(element)
+  return { height: (end - top) / zoom, lines }
+}
+
+/**
+ * Before pictures that stand among the words of their paragraph, where no page may end right above the line that they
+ * belong to, as `between` has it: the line ends with the page then.
+ */
+function laterPictureCuts(block: Block, pictures: readonly PictureRoom[], between: readonly Cut[]): Cut[] {
+  const { element, copy, contentH } = block
+  if (!copy) return []
   const lineHeight = px(getComputedStyle(element).lineHeight)
-  const cuts: Cut[] = []
-  let above = 0
-  for (const { picture, at, top, bottom, edge } of pictures) {
-    const before = Math.max(above, top)
-    const isUnder = edge > above - 1 && top > heightOf(lowestTop(picture, element, zoom)) - lineHeight / 2
-    const mayTakeLine = between.some(
-      cut =>
-        cut.before > before - lineHeight * 1.5 && cut.before < before + 2 && bottom - cut.after <= contentH,
-    )
-    if (isUnder && !mayTakeLine && before > 0 && at !== copy?.from) {
-      const index = lines.filter(line => heightOf((line.top + line.bottom) / 2) < before).length
-      cuts.push({ index, before, after: top, repeat: 0, pos: () => at, partsLine: true })
-    }
-    above = Math.max(above, bottom)
-  }
-  return cuts
+  return pictures.flatMap(({ picture, at, top, bottom }) => {
+    if (at === copy.from) return []
+    const { height, lines } = beginningUntil(block, picture)
+    const hasLine = between.some(({ before }) => before > height - lineHeight * 1.5 && before < height + 2)
+    if (hasLine && bottom - top + lineHeight <= contentH) return []
+    return [{ index: lines, before: height, after: height, repeat: 0, pos: () => at, partsLine: true }]
+  })
 }
 
 /** `isTall` allows cuts that no block should have that fits a page. */
@@ -295,9 +291,15 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
   const least = leastLines(node)
   const { cuts: between, lines } = lineCuts(block, node, 0, element)
   const pictures = isTall ? picturesIn(block) : []
-  // Beside narrower ones stand lines of their own, between which pages end.
+  // Beside narrower ones stand lines of their own, between which pages end, unless those lines are too few for that.
   const isWide = ({ picture }: PictureRoom) => picture.offsetWidth > element.clientWidth * 0.9
-  const later = inOrder(pictures.filter(picture => !picture.isFirst && isWide(picture)))
+  const height = ownHeight(element, zoom)
+  const mayEndNear = ({ top }: PictureRoom) => {
+    const above = between.findLast(({ before }) => before < top)?.after ?? Math.min(0, pictures[0].top)
+    const below = between.find(({ before }) => before >= top)?.before ?? height + block.hang
+    return below - above <= block.contentH
+  }
+  const later = pictures.filter(picture => !picture.isFirst && (isWide(picture) || !mayEndNear(picture)))
   const atPictures = firstPictureCuts(
     block,
     pictures.filter(({ isFirst }) => isFirst),
@@ -312,7 +314,7 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
     index + most + ends.filter(end => end < before + 1).length * least
   const cuts = [
     ...atPictures.map(cut => ({ ...cut, index: cut.index * least })),
-    ...[...under, ...laterPictureCuts(block, later, under, lines)]
+    ...[...under, ...laterPictureCuts(block, later, under)]
       .sort((a, b) => a.before - b.before)
       .map(cut => ({ ...cut, index: piecesAbove(cut) })),
   ]

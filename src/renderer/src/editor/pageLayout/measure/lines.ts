@@ -1,7 +1,7 @@
 // Lines of text as the page has drawn them, and the height at which a page may end between two of them.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import { TURN, zoomOf } from './elements'
+import { px, TURN, zoomOf } from './elements'
 
 /** In screen px. */
 export interface TextLine {
@@ -11,6 +11,36 @@ export interface TextLine {
 
 const isSameBox = (a: DOMRect, b: DOMRect) =>
   Math.abs(a.top - b.top) + Math.abs(a.left - b.left) + Math.abs(a.height - b.height) < 1
+
+interface Reach {
+  ascent: number
+  descent: number
+}
+const reaches = new Map<string, Reach>()
+
+/** How far the letters of an element's own font reach over and under the line that they stand on, in px. */
+export function reachOfLetters(element: Element): Reach {
+  const { font } = getComputedStyle(element)
+  let reach = reaches.get(font)
+  if (!reach) {
+    const pen = document.createElement('canvas').getContext('2d')
+    if (pen) pen.font = font
+    const { fontBoundingBoxAscent = 0, fontBoundingBoxDescent = 0 } = pen?.measureText('') ?? {}
+    reach = { ascent: Math.round(fontBoundingBoxAscent), descent: Math.round(fontBoundingBoxDescent) }
+    reaches.set(font, reach)
+  }
+  return reach
+}
+
+/** Fonts may come after what was read without them. */
+export const forgetLetters = () => reaches.clear()
+
+/** How far a line goes on under a picture that stands in it, in px. */
+export function underPicture(element: Element): number {
+  const { ascent, descent } = reachOfLetters(element)
+  const lineHeight = px(getComputedStyle(element).lineHeight)
+  return descent + (lineHeight ? (lineHeight - ascent - descent) / 2 : 0)
+}
 
 /** Placed and floating pictures belong to a paragraph, but to none of its lines. */
 export function isOutOfLine(picture: Element): boolean {

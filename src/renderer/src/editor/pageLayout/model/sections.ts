@@ -784,9 +784,11 @@ class Flow {
   }
 
   /** Over the ends of pages, from this one on. */
-  private split(cuts: CutInfo, room: number): SplitPlan | null {
+  private split(cuts: CutInfo, room: number, isFirst = false): SplitPlan | null {
+    const { contentH } = this.options
     const notes = this.noteHeight()
-    return splitAcross(cuts, room, this.options.contentH, notes > 0, Math.max(0, this.mostNotes() - notes))
+    const most = Math.max(0, this.mostNotes() - notes)
+    return splitAcross(cuts, room, contentH, notes > 0, most, isFirst)
   }
 
   /**
@@ -992,7 +994,7 @@ class Flow {
     const isOver = mayBeOver && this.y + item.height + item.hang > contentH + ROUNDING
     if (isTall || isOver) {
       const cuts = item.cutsOfTall()
-      const plan = cuts && this.split(cuts, contentH - this.y)
+      const plan = cuts && this.split(cuts, contentH - this.y, this.isBare)
       if (plan && cuts) {
         this.layParts(item, cuts, plan)
         return
@@ -1238,7 +1240,7 @@ class Flow {
     }
     this.y = rest.gap ?? 0
     const cuts = rest.cutsOfTall()
-    const plan = cuts && this.split(cuts, contentH - this.y - this.owedRoom())
+    const plan = cuts && this.split(cuts, contentH - this.y - this.owedRoom(), true)
     const end = plan?.parts[0].at ?? item.node.nodeSize
     this.lean(item.pos + from, item.pos + end, this.startShift(rest))
     if (plan && cuts) {

@@ -20,7 +20,8 @@ const ROUNDING = 0.01
 
 /**
  * The cuts that spread a block over pages; null when none fits on the first. `firstHasNotes` says that the first page
- * has its note line already, `firstMost` how high more notes can be there: the rest of them goes on on the next.
+ * has its note line already, `firstMost` how high more notes can be there: the rest of them goes on on the next. `isFirst`
+ * says that nothing stands above the block there, so that no other page has more room for its first lines.
  */
 export function splitAcross(
   info: CutInfo,
@@ -28,6 +29,7 @@ export function splitAcross(
   pageH: number,
   firstHasNotes = false,
   firstMost = pageH,
+  isFirst = false,
 ): SplitPlan | null {
   const { height, hang = 0, cuts, pieces } = info
   const parts: SplitPart[] = []
@@ -50,7 +52,7 @@ export function splitAcross(
       cut.index - done >= (parts.length ? info.minNext : info.minFirst) && pieces - cut.index >= info.minLast
     const open = cuts.filter(cut => cut.index > done)
     let cut = open.findLast(cut => leaves(cut) && fits(cut))
-    if (!cut && info.always && room >= pageH - ROUNDING) cut = open.findLast(fits) ?? open[0]
+    if (!cut && info.always && (isFirst || room >= pageH - ROUNDING)) cut = open.findLast(fits) ?? open[0]
     if (!cut) break
     const at = cut.pos()
     if (at < 0) return null

@@ -7,6 +7,7 @@ import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { moveDecorations, type TextBlock, textBlocks } from '../../positions'
 import { tabStopsOf } from '../../schema/tabStops'
 import type { PageContributor } from '../contributor'
+import { forgetLetters, reachOfLetters } from '../measure/lines'
 import { pageBox } from '../model'
 import { tabEnds } from '../model/tabs'
 
@@ -108,7 +109,7 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
       endPiece()
       from = index + 1
       range.setStart(text, from)
-      baselines.push(ascentOf(text.parentElement!))
+      baselines.push(reachOfLetters(text.parentElement!).ascent)
     }
     point ??= decimalPoint(text, from, text.length)
   }
@@ -138,21 +139,6 @@ function decimalPoint(text: Text, from: number, to: number): number | undefined 
   return range.getBoundingClientRect().right
 }
 
-const ascents = new Map<string, number>()
-
-/** How far below the top of its letters their line runs, in px. */
-function ascentOf(element: Element): number {
-  const { font } = getComputedStyle(element)
-  let ascent = ascents.get(font)
-  if (ascent === undefined) {
-    const pen = document.createElement('canvas').getContext('2d')
-    if (pen) pen.font = font
-    ascent = Math.round(pen?.measureText('').fontBoundingBoxAscent ?? 0)
-    ascents.set(font, ascent)
-  }
-  return ascent
-}
-
 const key = new PluginKey<DecorationSet>('tabs')
 
 export const Tabs = Extension.create({
@@ -168,7 +154,7 @@ export const Tabs = Extension.create({
       view: ({ dom }) => {
         const forget = () => {
           looksFor = ''
-          ascents.clear()
+          forgetLetters()
         }
         const { fonts } = dom.ownerDocument
         fonts?.addEventListener('loadingdone', forget)
