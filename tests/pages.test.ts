@@ -481,6 +481,14 @@ test('a table goes on in the next column and on the next page, its header with i
   await book.call('apply', { do: 'undo' })
   await book.call('settled')
   expect(await book.call('judge')).toEqual(before)
+
+  await book.source.page.locator('.doc-content td', { hasText: 'w40x' }).click()
+  await book.source.page.keyboard.type(words(20, 'typed'))
+  await book.call('settled')
+  const edited = await book.call('judge')
+  expect(edited).toMatchObject({ faults: [] })
+  await book.open({ content: await book.call('json'), layout: { columns: TWO_COLUMNS } })
+  expect(await book.call('judge')).toEqual(edited)
 })
 
 test.each([

@@ -9,7 +9,16 @@ import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { closeStrips, floatsIn, hasStrips, readPictures } from './beside'
 import { copyBlock, HiddenPlace, PLACED, takenIn } from './copies'
-import { type Block, cutsOfTall, itemCuts, ordinaryCuts, rowCutsInColumns, withoutGround } from './cuts'
+import {
+  type Block,
+  cutsOfTall,
+  itemCuts,
+  ordinaryCuts,
+  rowCutsInColumns,
+  rowCutsInPlace,
+  type TableApart,
+  withoutGround,
+} from './cuts'
 import {
   blockElements,
   COLUMN_TURN,
@@ -80,6 +89,8 @@ export class BlockMeasures {
   /** Where blocks are read that stand beside placed pictures; new in every pass. */
   private place: HiddenPlace
   private laid: ConstructorParameters<typeof Surroundings>[3] = new WeakMap()
+  /** By element. */
+  private tables = new WeakMap<Element, TableApart & { height: number }>()
 
   constructor(
     private readonly view: EditorView,
@@ -110,6 +121,7 @@ export class BlockMeasures {
   forgetAll(): void {
     this.known = new WeakMap()
     this.laid = new WeakMap()
+    this.tables = new WeakMap()
   }
 
   forget(node: PmNode): void {
@@ -242,15 +254,16 @@ export class BlockMeasures {
     })
     const isAround = this.standsBeside(floats)
     const alone = blocks.map(block => this.standsAlone(block, isAround))
-    const sources = blocks.map((block, i) => (alone[i] ? block : this.aloneCopy(block)))
+    const inPlace = blocks.map(block => this.tableInPlace(block))
+    const sources = blocks.map((block, i) => (alone[i] || inPlace[i] ? block : this.aloneCopy(block)))
     const lower = liftTurns(
       view,
-      sources.flatMap(({ element, copy }) => (!copy && hasTurns(element) ? element : [])),
+      sources.flatMap(({ element, copy }, i) => (!copy && !inPlace[i] && hasTurns(element) ? element : [])),
     )
     for (const [at, i] of fresh.entries()) {
       const element = elements[i]!
       const node = doc.child(i)
-      known.set(node, read(blocks[at], sources[at]))
+      known.set(node, { ...read(blocks[at], sources[at]), ...inPlace[at] })
       if (!this.nodeOf.has(element)) this.observer.observe(element)
       this.nodeOf.set(element, node)
     }
@@ -282,6 +295,17 @@ export class BlockMeasures {
     return { items: entries.map(({ item }) => item), rtl: votes > 0, around, done }
   }
 
+  /** What an edit leaves to be read of a table in columns. */
+  private tableInPlace(block: Block): Pick<Measured, 'height' | 'itemCuts'> | undefined {
+    const { node, element } = block
+    const before = hasRowsApart(element) ? this.tables.get(element) : undefined
+    const info = before && !before.info.notes?.length ? rowCutsInPlace(block, before) : null
+    if (!before || !info) return
+    const height = info.height + before.height - before.info.height
+    this.tables.set(element, { node, info, width: before.width, height })
+    return { height, itemCuts: info }
+  }
+
   /** Cuts are read when they are first needed, which may be long after the height and at another zoom. */
   private sourceOfCuts(block: Block, mustBeCopy = false): Block {
     standUpright(block.view)
@@ -308,7 +332,11 @@ export class BlockMeasures {
       if (node.type.name === 'table') {
         if (measured.itemCuts === undefined) {
           standUpright(block.view)
-          measured.itemCuts = rowCutsInColumns(this.aloneCopy(block), notes)
+          const info = rowCutsInColumns(this.aloneCopy(block), notes)
+          const { element } = block
+          if (info)
+            this.tables.set(element, { node, info, width: element.clientWidth, height: measured.height })
+          measured.itemCuts = info
         }
         return measured.itemCuts
       }

@@ -50,6 +50,7 @@ function textElement(block: Block, node: PmNode, at: number): HTMLElement | null
 }
 
 const WIDOW_LINES = 2
+const SHARED_LINE = 1 // px: between two rows of a table in columns
 
 const leastLines = ({ attrs }: PmNode) => (attrs.noWidow ? 1 : WIDOW_LINES)
 
@@ -399,6 +400,54 @@ export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): 
     notes: notesAt(block, notes),
     split: { kind: 'block', offset, inset, margins: { above: 0, below: 0 }, rows },
   }
+}
+
+/** A table that stands in columns, as it was read last. */
+export interface TableApart {
+  node: PmNode
+  info: CutInfo
+  width: number // of its element
+}
+
+/**
+ * The same after an edit, from the rows on screen: each is as high there as in a copy, if all that says how wide they are
+ * has stayed. Long tables would else be laid out anew for every letter.
+ */
+export function rowCutsInPlace({ node, element, zoom }: Block, before?: TableApart): CutInfo | null {
+  if (!before || before.width !== element.clientWidth || !hasSameFrame(node, before.node)) return null
+  if (element.querySelector('.img-wrap-left, .img-wrap-right')) return null
+  const found = rowsOf(element, node)
+  if (!found || heldRows(node).size) return null
+  // Rows with merged cells have widths of their own, once they are drawn.
+  const drawn = new Set(before.node.children)
+  const isPlain = (row: PmNode, i: number) =>
+    row.childCount === found.table.querySelectorAll(':scope > colgroup > col').length &&
+    !found.rows[i].style.getPropertyValue('--cell-width-1')
+  if (!node.children.every((row, i) => drawn.has(row) || isPlain(row, i))) return null
+  const { info } = before
+  const repeat = info.cuts[0].repeat
+  const cuts: Cut[] = []
+  let height = 0
+  let start = 1 // of the row
+  for (const [i, row] of found.rows.entries()) {
+    const at = start
+    if (i) cuts.push({ index: i, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
+    height += row.getBoundingClientRect().height / zoom - (i ? SHARED_LINE : 0)
+    start += node.child(i).nodeSize
+  }
+  if (!cuts.length) return null
+  return { ...info, height, cuts: cuts.map(cut => ({ ...cut, whole: height })), pieces: found.rows.length }
+}
+
+/** Header rows and the widths of columns. */
+function hasSameFrame(node: PmNode, before: PmNode): boolean {
+  const headers = headerCount(node)
+  const widths = (table: PmNode) =>
+    JSON.stringify(table.firstChild?.children.map(({ attrs }) => attrs.colwidth))
+  const isSame = node.hasMarkup(before.type, before.attrs) && node.attrs.fit !== 'contents'
+  if (!isSame || headers !== headerCount(before) || widths(node) !== widths(before)) return false
+  if (node.firstChild?.childCount !== before.firstChild?.childCount) return false
+  return node.children.slice(0, headers).every((row, i) => row === before.child(i))
 }
 
 interface Rows {
