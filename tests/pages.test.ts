@@ -519,6 +519,22 @@ test.each([
   },
 )
 
+test.each([
+  ['left', 260, 840],
+  ['right', 1, 1120],
+])(
+  'with facing margins, text keeps clear of a picture at the %s that came to the next page',
+  async (wrap, before, long) => {
+    const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="250" height="220"></svg>'
+    const image = { type: 'image', attrs: { src, width: 250, height: 220, wrapType: 'square', wrap } }
+    const cut = { type: 'paragraph', content: [...text(words(long)), image, ...text(words(24))] }
+    const after = [80, 120, 120, 900].map(count => paragraph(words(count)))
+    const layout = { mirrorMargins: true, marginLeft: 130, marginRight: 70 }
+    await openContent([paragraph(words(before)), cut, ...after], layout)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  },
+)
+
 test('with facing margins, lists and paragraphs go on in the next column and on the next page as without', async () => {
   const item = (i: number) => ({ type: 'listItem', content: [paragraph(`w${i}x ${words(5 + (i % 9))}`)] })
   const list = { type: 'bulletList', content: Array.from({ length: 70 }, (_, i) => item(i)) }

@@ -150,13 +150,14 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
   const boxPages = pagesWithBoxes(pass)
-  for (const { pos, size, left, maxWidth, height, isUnder } of flow.placed) {
+  for (const { pos, size, left, lean, maxWidth, height, isUnder } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
-    if (maxWidth === null && boxPages.has(pass.pageAt(pos))) {
+    if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
       decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
       continue
     }
+    const moved = lean ? `; position: relative; left: ${lean}px` : ''
     if (type.name === 'textBox' && maxWidth === null) {
       const { float } = attrs
       const width = Number(attrs.width)
@@ -164,7 +165,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       // Two boxes of one side stand beside each other where they find room, and the first has moved both.
       const isBeside = boxBefore.end === pos && boxBefore.float === float && reach <= box.textW
       boxBefore = { float, end: pos + size, reach: isBeside ? reach : width + BOX_GAP }
-      const style = besideMargin(float, isBeside ? 0 : left)
+      const style = besideMargin(float, isBeside ? 0 : left) + moved
       decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
       continue
     }
@@ -175,7 +176,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
     // clear of floats would else move out of its column to find room.
     const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
-    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}`
+    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${moved}`
     decorations.push(
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )

@@ -241,6 +241,8 @@ export interface PlacedBlock {
   pos: number
   size: number
   left: number
+  /** From the margins of the page before, whose picture it stands beside, into those of its own. */
+  lean?: number
   maxWidth: number | null
   isUnder?: boolean
   /** Of a block that goes on in a column of another width, in the column where it ends. */

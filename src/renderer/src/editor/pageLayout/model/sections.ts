@@ -38,6 +38,7 @@ import {
   stretchesUnder,
 } from './rooms'
 import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
+import { holdsPlaced } from './spots'
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
@@ -346,6 +347,8 @@ class Flow {
   private readonly rooms = new Map<number, PageRoom>()
   private room: PageRoom | undefined // of the page, once something stands around its pictures
   private hanging: { item: FlowItem; y: number } | undefined // the first block with a picture that reaches below it
+  /** That of the page where a block began whose picture reaches below it here: the room beside it stays in those margins. */
+  private besideShift: number | undefined
   private around: ((item: FlowItem) => FlowItem | undefined) | undefined
 
   /** By page, the blocks whose pictures take room there. */
@@ -555,7 +558,7 @@ class Flow {
   /** Answers what takes the run back to where it is now. */
   private remember(): () => void {
     const { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin } = this
-    const { floatsEnd, pictures, room, around, hanging, origin, drop } = this
+    const { floatsEnd, pictures, room, around, hanging, besideShift, origin, drop } = this
     const state = { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin }
     const floats = [...this.floats]
     const lists = [
@@ -582,6 +585,7 @@ class Flow {
         room,
         around,
         hanging,
+        besideShift,
         origin,
         drop,
         floats: [...floats],
@@ -832,11 +836,14 @@ class Flow {
     const { pos, node, baseLeft, baseRight, isUnder } = item
     this.setPage(pos, this.page)
     const shift = this.options.shift(this.page)
-    if (!column && !shift) return
+    const isFree = !column && !this.holders.get(this.page)?.length && !holdsPlaced(node)
+    const held = isFree ? (this.besideShift ?? shift) : shift
+    if (!column && !shift && !held) return
     this.placed.push({
       pos,
       size: node.nodeSize,
-      left: (column?.x ?? 0) + shift + baseLeft,
+      left: (column?.x ?? 0) + held + baseLeft,
+      ...(held !== shift && { lean: shift - held }),
       maxWidth: column ? Math.max(LEAST_BLOCK, column.w - baseLeft - baseRight) : null,
       ...(isUnder && { isUnder }),
     })
@@ -859,6 +866,7 @@ class Flow {
     this.room = undefined
     this.around = undefined
     this.hanging = undefined
+    this.besideShift = undefined
   }
 
   /** How far text boxes reach down that begin at `y`, or under the placed pictures of the page. */
@@ -1174,6 +1182,7 @@ class Flow {
     this.addNoteIds(restNotes, item)
     this.y = rest
     this.laid(item)
+    if (item.hang > 0) this.besideShift = startShift
     this.force = false
     if (!this.holders.get(this.page)?.length) return
     const stretches = this.stretches()
@@ -1251,6 +1260,7 @@ class Flow {
     this.y += rest.height
     this.closeStrips(rest)
     this.laid(rest)
+    if (rest.hang > 0) this.besideShift = this.startShift(rest)
     this.force = false
   }
 
