@@ -139,6 +139,33 @@ test('a page ends before pictures of one paragraph that leave too few lines besi
   }
 })
 
+test('pictures that were never resized leave the same room as resized ones', async () => {
+  const drawn = (width: number, height: number) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)}`
+  const looks = [
+    { width: 500, height: 375, wrapType: 'square', wrap: 'left' },
+    { width: 420, height: 308, wrapType: 'topBottom', wrap: 'inline' }, // finds no room beside the one above
+    { width: 560, height: 411, wrapType: 'square', wrap: 'left' }, // leaves room for half a word
+  ]
+  const boxes: unknown[] = []
+  for (const isResized of [true, false]) {
+    const content = looks.flatMap(look => {
+      const size = isResized ? {} : { width: null, height: null }
+      return [
+        ...text('consideration '.repeat(9)),
+        picture({ ...look, src: drawn(look.width, look.height), ...size }),
+      ]
+    })
+    await show([{ type: 'paragraph', content: [...content, ...text('END')] }])
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    expect(await book.call('brokenWords', 'p')).toEqual([])
+    const images = await book.source.page.locator('[data-node="image"] img').all()
+    const places = await Promise.all(images.map(image => image.boundingBox()))
+    boxes.push(places.map(box => Object.values(box!).map(side => Math.round(side))))
+  }
+  expect(boxes[1]).toEqual(boxes[0])
+})
+
 test('footnotes stay with their words where a page ends inside a line, before a picture', async () => {
   const square = picture({ width: 600, height: 480, wrapType: 'square', wrap: 'left' })
   for (const word of ['word ', 'كلمة ']) {

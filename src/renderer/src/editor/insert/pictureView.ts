@@ -9,6 +9,16 @@ import { setImageAttrsAt } from './pictures'
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
 
+/** A picture that was never resized is as wide as its file says: the text beside it and the frame ask for that. */
+function tellOwnWidth(picture: HTMLImageElement, frame: HTMLElement): void {
+  const tell = () => {
+    const { naturalWidth } = picture
+    if (naturalWidth) frame.style.setProperty('--width', `${naturalWidth}px`)
+  }
+  tell()
+  picture.addEventListener('load', tell)
+}
+
 export const PictureView = RichImage.extend({
   addNodeView() {
     const build = this.parent?.()
@@ -25,6 +35,7 @@ export const PictureView = RichImage.extend({
         // A picture made wider or narrower fills its frame; where the page limits its height, its width follows.
         picture.style.setProperty('--ratio', String(width / height))
       }
+      if (!width) tellOwnWidth(picture as HTMLImageElement, view.dom as HTMLElement)
       if (fx || crop) showLook(picture, node.attrs)
       const formula = formulaPlace(node.attrs)
       if (formula?.width) picture.style.width = `${formula.width}em`
