@@ -166,6 +166,26 @@ test('pictures that were never resized leave the same room as resized ones', asy
   expect(boxes[1]).toEqual(boxes[0])
 })
 
+test('no page ends beside or right before a picture in a cell that is higher than its page', async () => {
+  const cell = (...content: NodeJson[]): NodeJson => ({
+    type: 'tableCell',
+    content: [{ type: 'paragraph', content }],
+  })
+  for (const word of ['consideration ', 'كلمة طويلة '])
+    for (const width of [100, 250]) {
+      const beside = picture({ width, height: 190, wrapType: 'square', wrap: 'left' })
+      const high = cell(...text(word.repeat(100)), beside, ...text(word.repeat(160)))
+      const table = { type: 'table', content: [{ type: 'tableRow', content: [high, cell()] }] }
+      for (const above of [8, 12]) {
+        await show([...Array.from({ length: above }, () => paragraph('a line')), table])
+        const label = `${word}${width} ${above}`
+        expect(await book.call('judge'), label).toMatchObject({ faults: [] })
+        const { pages } = await book.call<{ pages: number }>('facts')
+        expect(await book.print(), label).toHaveLength(pages)
+      }
+    }
+})
+
 test('footnotes stay with their words where a page ends inside a line, before a picture', async () => {
   const square = picture({ width: 600, height: 480, wrapType: 'square', wrap: 'left' })
   for (const word of ['word ', 'كلمة ']) {

@@ -13,10 +13,12 @@ interface Room {
   ownTop: number
 }
 
+/** Pictures in the cells and boxes of a block take room from the lines there, not from its own. */
 export function roomsBeside(element: Element, zoom: number): Room[] {
   const pictures = [...element.querySelectorAll<HTMLElement>(BESIDE)]
   return pictures.flatMap(picture => {
-    if (!picture.offsetHeight || picture.parentElement!.closest('td, th, .text-box')) return []
+    const holder = picture.parentElement!.closest('td, th, .text-box')
+    if (!picture.offsetHeight || (holder && element.contains(holder))) return []
     const box = picture.getBoundingClientRect()
     const { marginTop, marginBottom } = getComputedStyle(picture)
     // Text runs around the picture as it stood before it was turned.
