@@ -491,6 +491,22 @@ test('a table goes on in the next column and on the next page, its header with i
   expect(await book.call('judge')).toEqual(edited)
 })
 
+test('a footnote written into a table that goes on in columns stands on the page of its row', async () => {
+  const rows = table(140, 2, (r, c) => `w${r}x${c}`)
+  await openContent([rows, paragraph('END')], { columns: TWO_COLUMNS })
+  const insert = async (at: string, id: string) => {
+    await book.source.page.locator('.doc-content td', { hasText: at }).click()
+    await book.call('run', 'insertContent', note(id, `note${id}`))
+    await book.call('settled')
+  }
+  await insert('w120x0', 'late')
+  await insert('w9x0', 'early')
+  const sheets = await book.print()
+  const sheetOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
+  expect(sheetOf('w120x0')).toBeGreaterThan(0)
+  expect([sheetOf('notelate'), sheetOf('noteearly')]).toEqual([sheetOf('w120x0'), 0])
+})
+
 test.each([
   ['right', 280],
   ['left', 300],

@@ -299,7 +299,7 @@ export class BlockMeasures {
   private tableInPlace(block: Block): Pick<Measured, 'height' | 'itemCuts'> | undefined {
     const { node, element } = block
     const before = hasRowsApart(element) ? this.tables.get(element) : undefined
-    const info = before && !before.info.notes?.length ? rowCutsInPlace(block, before) : null
+    const info = before && !footnotesOf(node).length ? rowCutsInPlace(block, before) : null
     if (!before || !info) return
     const height = info.height + before.height - before.info.height
     this.tables.set(element, { node, info, width: before.width, height })
@@ -393,15 +393,19 @@ function textWidth(page: HTMLElement): number {
   return page.clientWidth - px(paddingLeft) - px(paddingRight)
 }
 
+function footnotesOf(node: PmNode): string[] {
+  const ids: string[] = []
+  node.descendants(({ type, attrs }) => {
+    if (type.name === 'noteRef' && attrs.kind !== 'endnote') ids.push(attrs.id)
+  })
+  return ids
+}
+
 function read(block: Block, source: Block): Measured {
   const { element, node, zoom } = source
   const style = getComputedStyle(element)
   const { cssFloat, direction } = style
   const hasText = /\S/.test(node.textContent)
-  const notes: string[] = []
-  node.descendants(({ type, attrs }) => {
-    if (type.name === 'noteRef' && attrs.kind !== 'endnote') notes.push(attrs.id)
-  })
   const taken = source.copy ? takenIn(source.copy, node, closeStrips(element, element, zoom)) : []
   const height = ownHeight(element, zoom)
   const pictures = readPictures(element, zoom)
@@ -420,7 +424,7 @@ function read(block: Block, source: Block): Measured {
     hidden: style.display === 'none',
     rtl: direction === 'rtl',
     vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,
-    notes,
+    notes: footnotesOf(node),
   }
 }
 
