@@ -197,6 +197,15 @@ test('footnotes stay with their words where a page ends inside a line, before a 
   }
 })
 
+test('the footnote of a word beside a picture as high as the page stands on the next one', async () => {
+  const photo = picture({ width: 400, height: 920, wrapType: 'square', wrap: 'left' })
+  const content = [...text('word '.repeat(20)), photo, ...text('word '.repeat(30)), note('n1', 'below')]
+  await show([{ type: 'paragraph', content }, paragraph('END')])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets.map(sheet => sheet.includes('below'))).toEqual([false, false, true])
+})
+
 test('a heading stays with a paragraph that its picture leaves too little room', async () => {
   const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
   const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))

@@ -817,8 +817,11 @@ class Flow {
     return rule + height
   }
 
-  private addNoteIds(ids: readonly string[], { notes }: FlowItem): number {
-    return this.addNotes(notes.filter(({ id }) => ids.includes(id)))
+  private addNoteIds(ids: readonly string[], { notes }: FlowItem, textEnd?: number): number {
+    return this.addNotes(
+      notes.filter(({ id }) => ids.includes(id)),
+      textEnd,
+    )
   }
 
   /** Higher than a page, alone or with its own notes. */
@@ -1256,8 +1259,8 @@ class Flow {
       this.layParts(rest, cuts, plan, undefined, this.owedRoom())
       return
     }
-    this.addNoteIds(notesFrom(item, from), item)
     this.y += rest.height
+    this.addNoteIds(notesFrom(item, from), item, this.y + rest.hang)
     this.closeStrips(rest)
     this.laid(rest)
     if (rest.hang > 0) this.besideShift = this.startShift(rest)
