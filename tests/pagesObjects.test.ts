@@ -206,6 +206,13 @@ test('the footnote of a word beside a picture as high as the page stands on the 
   expect(sheets.map(sheet => sheet.includes('below'))).toEqual([false, false, true])
 })
 
+test('text stands beside a picture that is made smaller for its page', async () => {
+  const screenshot = picture({ width: 602, height: 1338, wrapType: 'square', wrap: 'left' })
+  await show([{ type: 'paragraph', content: [screenshot, ...text('word '.repeat(30))] }, paragraph('END')])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.call('facts')).toMatchObject({ pages: 1 })
+})
+
 test('a heading stays with a paragraph that its picture leaves too little room', async () => {
   const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
   const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))

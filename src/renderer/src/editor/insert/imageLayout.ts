@@ -53,9 +53,10 @@ function roomStyle(attrs: Record<string, any>): string {
 }
 
 /** Text stands beside a picture only where that leaves room for a word, and none gets narrower beside another. */
-function widthStyle({ posX, wrap, wrapType, width }: Record<string, any>): string {
+function widthStyle({ posX, wrap, wrapType, width, height }: Record<string, any>): string {
   const isApart = /^(left|right)$/.test(wrap) || wrapType === 'topBottom'
-  return posX == null && isApart && width > 0 ? `--width: ${Number(width)}px` : ''
+  if (posX != null || !isApart || !(width > 0)) return ''
+  return `--width: ${Number(width)}px${height > 0 ? `; --ratio: ${width / height}` : ''}`
 }
 
 /** A picture placed on its page neither floats nor stands alone in the text. */

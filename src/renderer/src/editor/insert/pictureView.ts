@@ -12,8 +12,10 @@ const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
 /** A picture that was never resized is as wide as its file says: the text beside it and the frame ask for that. */
 function tellOwnWidth(picture: HTMLImageElement, frame: HTMLElement): void {
   const tell = () => {
-    const { naturalWidth } = picture
-    if (naturalWidth) frame.style.setProperty('--width', `${naturalWidth}px`)
+    const { naturalWidth, naturalHeight } = picture
+    if (!naturalWidth) return
+    frame.style.setProperty('--width', `${naturalWidth}px`)
+    frame.style.setProperty('--ratio', String(naturalWidth / naturalHeight))
   }
   tell()
   picture.addEventListener('load', tell)
