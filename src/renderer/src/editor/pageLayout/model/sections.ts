@@ -974,7 +974,8 @@ class Flow {
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
-      const isOpen = isTall || this.isUnderOpener(items, at)
+      // No page holds it whole.
+      const isOpen = isTall || item.height + item.hang > contentH || this.isUnderOpener(items, at)
       const cuts = isOpen ? item.cutsOfTall() : this.cutsOf(item)
       const room = contentH - this.y - gap - taken
       const plan = cuts && boxesEnd < contentH - taken ? this.split(cuts, room) : null
