@@ -6,7 +6,7 @@ import { toBase64 } from '../../../office'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { insertForeign } from './foreign'
-import { insert } from './insertion'
+import { insertObject } from './insertion'
 
 const ALL_FILES = [{ name: 'كل الملفات', extensions: ['*'] }]
 const TEXT_FILES = [{ name: 'مستند', extensions: ['docx', 'dodo', 'txt', 'html', 'htm'] }]
@@ -18,7 +18,7 @@ async function attachFile({ editor, actions }: EditorContext): Promise<void> {
   const { name, data } = file
   if (data.length > LARGEST_ATTACHMENT)
     return actions.dialogs.info('الملف كبير', 'الحد الأقصى للمرفق 10 ميجابايت.')
-  const attached = insert(editor, {
+  const attached = insertObject(editor, {
     type: 'attachment',
     attrs: { name, size: data.length, data: toBase64(data) },
   })

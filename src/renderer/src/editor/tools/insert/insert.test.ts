@@ -11,9 +11,10 @@ import type { NodeJson } from '../../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../../testing/editors'
 import { addBookmark } from './bookmarks'
 import { insertForeign } from './foreign'
-import { placeDrawing } from './insertion'
+import { insertImage, placeDrawing } from './insertion'
 import { insertPart, readParts, saveQuickPart } from './quickParts'
 import { monthTable } from './quickTables'
+import { insertTable } from './table'
 import { textBoxMenu } from './text'
 
 afterEach(() => {
@@ -120,6 +121,26 @@ test('a phrase kept from a list goes into a sentence; a full storage is told, an
   await saveQuickPart(context)
   expect(told).toEqual(['toast', 'تعذّر الحفظ'])
   expect(JSON.stringify(readParts('u'))).not.toContain('regards')
+})
+
+test('a picture, a box or a table parts no word', () => {
+  const after = (caret: number, put: (context: EditorContext) => unknown) => {
+    const { context, editor } = open([paragraph('one كَلِمَة two')])
+    editor.commands.setTextSelection(caret)
+    put(context)
+    const { doc } = editor.state
+    return doc.textBetween(0, doc.content.size, '|', ({ type }) => (type.name === 'image' ? '*' : ''))
+  }
+  const shape = ({ editor }: EditorContext) => placeDrawing(editor, defaultShape('rect'))
+  const table = ({ editor }: EditorContext) => insertTable(editor, { rows: 1, columns: 1, header: false })
+  const picture = ({ editor }: EditorContext) => insertImage(editor, { src: 'a.png' })
+  expect([after(7, shape), after(7, picture), after(3, shape)]).toEqual([
+    'one كَلِمَة* two',
+    'one كَلِمَة* two',
+    'one* كَلِمَة two',
+  ])
+  expect([after(5, shape), after(1, picture)]).toEqual(['one *كَلِمَة two', '*one كَلِمَة two'])
+  expect(after(7, table)).toMatch(/^one كَلِمَة \|+two$/)
 })
 
 test('a month that begins on a Saturday has six whole weeks', () => {

@@ -5,6 +5,7 @@ import { NodeSelection } from '@tiptap/pm/state'
 import { type DrawingSpec, renderDrawing } from '../../../drawing'
 import { edit, insert, lineEdge } from '../../actions/edit'
 import { drawingOf, setImageAttrs } from '../../insert'
+import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
 import type { NodeJson } from '../../schema'
 
 export { edit, insert, lineEdge }
@@ -12,8 +13,24 @@ export { edit, insert, lineEdge }
 /** As a node: the framework reads a plain string as HTML. */
 export const insertText = (editor: Editor, text: string): boolean => insert(editor, { type: 'text', text })
 
+/** New objects part no word: with the caret inside one they go in behind it, and blocks behind its blank too. */
+export function leaveWord(editor: Editor, forBlock: boolean): void {
+  const { selection, doc } = editor.state
+  const word = selection.empty && wordAtCursor(editor, LETTER_OR_DIGIT)
+  if (!word || selection.from <= word.from || selection.to >= word.to) return
+  const isBlank = doc.textBetween(word.to, Math.min(word.to + 1, selection.$to.end())) === ' '
+  editor.commands.setTextSelection(word.to + (forBlock && isBlank ? 1 : 0))
+}
+
+/** In place of what is selected. */
+export const insertObject = (editor: Editor, node: NodeJson): boolean =>
+  edit(editor, () => {
+    leaveWord(editor, !editor.schema.nodes[node.type].isInline)
+    insert(editor, node)
+  })
+
 export const insertImage = (editor: Editor, attrs: NodeJson['attrs']): boolean =>
-  insert(editor, { type: 'image', attrs })
+  insertObject(editor, { type: 'image', attrs })
 
 /** A new drawing goes in after the selection, never in its place. With `replace`, the selected one is drawn anew. */
 export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false): boolean {
@@ -23,7 +40,8 @@ export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false)
     if (replace && selection instanceof NodeSelection && drawingOf(selection.node.attrs)) {
       return setImageAttrs(editor, attrs)
     }
-    const place = lineEdge(selection, '$to')
+    leaveWord(editor, false)
+    const place = lineEdge(editor.state.selection, '$to')
     return editor.chain().focus().insertContentAt(place, { type: 'image', attrs }).scrollIntoView().run()
   })
 }

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { textToTable } from '../../table'
-import { edit, insert } from './insertion'
+import { edit, insertObject, leaveWord } from './insertion'
 import { QUICK_TABLES } from './quickTables'
 import { tableFromWorkbook } from './workbook'
 
@@ -18,7 +18,10 @@ const MOST_ROWS = 200
 const MOST_COLUMNS = 40
 
 export const insertTable = (editor: Editor, { rows, columns, header }: TableSize): boolean =>
-  edit(editor, () => editor.chain().focus().insertTable({ rows, cols: columns, withHeaderRow: header }).run())
+  edit(editor, () => {
+    leaveWord(editor, true)
+    editor.chain().focus().insertTable({ rows, cols: columns, withHeaderRow: header }).run()
+  })
 
 async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> {
   const answer = await dialogs.form(
@@ -61,5 +64,5 @@ export const tableMenu = (context: EditorContext): MenuRow[] => [
   { label: 'تحويل النص إلى جدول', run: () => convertText(context) },
   { label: 'من ملف Excel…', run: () => tableFromWorkbook(context) },
   'line',
-  ...QUICK_TABLES.map(({ label, make }) => ({ label, run: () => insert(context.editor, make()) })),
+  ...QUICK_TABLES.map(({ label, make }) => ({ label, run: () => insertObject(context.editor, make()) })),
 ]

@@ -2,10 +2,10 @@
 
 import type { Editor } from '@tiptap/core'
 import { english, tr } from '../../../i18n'
-import type { MenuRow } from '../../../ui'
+import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DATE_FORMATS, formatDate } from '../../insert'
-import { edit, insert, insertText } from './insertion'
+import { edit, insert, insertObject, insertText } from './insertion'
 
 export const USUAL_DATE = english ? 'en-long' : 'ar-long'
 
@@ -26,7 +26,7 @@ export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
         attrs: { ...look, width: 260 },
         content: [{ type: 'paragraph', content: [prompt] }],
       }
-      if (insert(editor, box)) selectPrompt(editor, prompt.text)
+      if (insertObject(editor, box)) selectPrompt(editor, prompt.text)
     },
   }))
 
@@ -70,14 +70,13 @@ export async function dateTime({ editor, actions }: EditorContext): Promise<void
     { value: 'no', label: 'يبقى كما هو' },
     { value: 'yes', label: 'يتحدث تلقائيًا عند الفتح' },
   ]
-  const answer = await actions.dialogs.form(
-    'التاريخ والوقت',
-    [
-      { name: 'format', label: 'الشكل', en: 'Format', options: formats, value: USUAL_DATE },
-      { name: 'live', label: 'التحديث', options: updates, value: 'no' },
-    ],
-    'إدراج',
-  )
+  const fields: DialogField[] = [
+    { name: 'format', label: 'الشكل', en: 'Format', options: formats, value: USUAL_DATE },
+  ]
+  // A note's fields show nothing.
+  if (editor.storage.docField?.meta)
+    fields.push({ name: 'live', label: 'التحديث', options: updates, value: 'no' })
+  const answer = await actions.dialogs.form('التاريخ والوقت', fields, 'إدراج')
   if (!answer) return
   const { format, live } = answer
   if (live === 'yes') insert(editor, { type: 'docField', attrs: { kind: 'date', format } })

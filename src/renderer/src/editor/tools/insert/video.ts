@@ -6,7 +6,7 @@ import { EXAMPLE_VIDEO, thumbnailAddress, youtubeId } from '../../../lib/videoSe
 import { dataUrl } from '../../../office'
 import { loadPicture } from '../../../pictures'
 import type { EditorContext } from '../../actions'
-import { insert } from './insertion'
+import { insertObject } from './insertion'
 
 const WIDTH = 480
 const HEIGHT = 270
@@ -58,7 +58,7 @@ export async function askVideo({ editor, actions: { dialogs, toast } }: EditorCo
     attrs: { ...(await videoCover(await thumbnailOf(href), href)), alt: trWith('فيديو: {0}', href) },
     marks: [{ type: 'link', attrs: { href } }],
   }
-  if (!insert(editor, poster)) return
+  if (!insertObject(editor, poster)) return
   editor.commands.unsetMark('link') // what is typed next is no part of it
   toast('لتشغيل الفيديو: Ctrl مع الكبس عليه')
 }

@@ -6,7 +6,7 @@ import { WORKBOOK_FILES } from '../../../insertDialogs'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { SheetTable } from '../../../office/workbookRows'
 import type { EditorContext } from '../../actions'
-import { insert } from './insertion'
+import { insertObject } from './insertion'
 import { makeTable } from './quickTables'
 
 const MOST_ROWS = 300
@@ -29,6 +29,6 @@ export async function tableFromWorkbook({ editor, actions: { dialogs } }: Editor
     if (!answer) return
     sheet = sheets[Number(answer.sheet)]
   }
-  if (sheet?.rows[0]?.length) insert(editor, makeTable(sheet.rows.slice(0, MOST_ROWS), true))
+  if (sheet?.rows[0]?.length) insertObject(editor, makeTable(sheet.rows.slice(0, MOST_ROWS), true))
   else await dialogs.info('تعذّرت قراءة الملف', trWith('لم نجد جدولًا في "{0}".', isolate(file.name)))
 }
