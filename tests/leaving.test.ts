@@ -99,6 +99,13 @@ test.each(['word', 'sheet', 'point'] as const)(
     const made = join(program.folder, `أصل.${KINDS[app]}`)
     await button(page, APPS[app].blank).click()
     await type(page, app, 'من قبل')
+    // A print bears its name alone.
+    const print = join(program.folder, `طبعة ${app}.pdf`)
+    program.answer({ kind: 'save', answer: print })
+    await page.keyboard.press('F12')
+    await page.getByText(`تم حفظ طبعة ${app}.pdf`).waitFor()
+    expect(await page.title()).toContain(APPS[app].untitled)
+    expect(runSync('pdfinfo', [print])).toMatch(new RegExp(`Title: +طبعة ${app}\n`))
     program.answer({ kind: 'save', answer: made })
     await page.keyboard.press('Control+s')
     await until(() => existsSync(made), 'the file')

@@ -73,6 +73,17 @@ const CHOICES = [
 const withoutExtension = (path: string) => path.replace(/\.[^./\\]*$/, '')
 const withoutNumber = (title: string) => title.replace(/ \(\d+\)$/, '')
 
+/** A print takes the window's title. */
+async function underTitle<T>(title: string, print: () => Promise<T>): Promise<T> {
+  const before = document.title
+  document.title = title
+  try {
+    return await print()
+  } finally {
+    if (document.title === title) document.title = before
+  }
+}
+
 export class DocumentFile {
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
@@ -129,11 +140,9 @@ export class DocumentFile {
     const settle = owner.beginSaving()
     let isWritten = false
     try {
-      if (isPrint && title !== titleBefore) {
-        store.rename(docId, title)
-        await new Promise(resolve => setTimeout(resolve)) // the window's title, which the print takes
-      }
-      const file = await writing.write(path, title)
+      const file = await (isPrint
+        ? underTitle(title, () => writing.write(path, title))
+        : writing.write(path, title))
       if (!file) return 'failed'
       const { lost = [], differing = [], isOriginal = false } = file
       const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
@@ -152,7 +161,7 @@ export class DocumentFile {
       }
       isWritten = !isPrint
       settle(isWritten)
-      if (title !== titleBefore && !isPrint) store.rename(docId, title)
+      if (title !== titleBefore && keepsDocument(path, fileKind(docId))) store.rename(docId, title)
       const known = [...lost, ...differing, ...(file.gone ?? [])]
       this.#told.set(path, known)
       if (isWritten) await this.#note(path, known, isOriginal)
@@ -188,7 +197,10 @@ export class DocumentFile {
     return `${withoutExtension(own)}.${extension}`
   }
 
-  /** A document without a name of its own, or with that of its file, is called as the file that it is saved as. */
+  /**
+   * A document without a name of its own, or with that of its file, is called as the file that it is saved as. Copies
+   * bear that name alone.
+   */
   #titleFor(path: string): string {
     const { store, docId } = this.owner
     const title = this.owner.title()
