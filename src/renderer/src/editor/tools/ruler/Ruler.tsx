@@ -6,8 +6,9 @@ import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } 
 import { tr } from '../../../i18n'
 import { type EditorActions, useFollow } from '../../actions'
 import type { DocLayout } from '../../pageLayout'
+import { pageAt } from '../../positions/pages'
 import { asOneStep } from '../../undo/steps'
-import { dragged, type HandleName, type Handles, markerPlace, textEdges, ticks } from './scale'
+import { dragged, type HandleName, type Handles, isTurned, markerPlace, textEdges, ticks } from './scale'
 import './ruler.css'
 
 interface RulerProps {
@@ -29,12 +30,14 @@ function firstBlock({ doc, selection }: EditorState): number | null {
   return found
 }
 
-/** What the markers show, and which way the paragraph runs on screen. */
-function readBlock({ state, view }: Editor) {
+/** What the markers show, which way the paragraph runs on screen, and its page. */
+function readBlock(editor: Editor) {
+  const { state, view } = editor
   const pos = firstBlock(state)
   const node = pos === null ? null : state.doc.nodeAt(pos)
   const element = pos === null ? null : view.nodeDOM(pos)
   return {
+    page: pageAt(editor, state.selection.from),
     rtl: element instanceof Element && getComputedStyle(element).direction === 'rtl',
     hasMarkers: node?.type.name === 'paragraph' || node?.type.name === 'heading',
     indent: Number(node?.attrs.indent) || 0,
@@ -62,7 +65,8 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
     textIndent: block.textIndent,
   }
   const shown = drag ? { ...stored, [drag.name]: drag.value } : stored
-  const edges = textEdges(layout, shown)
+  const turned = isTurned(layout, block.page)
+  const edges = textEdges(layout, shown, turned)
   const { w, left, right } = edges
 
   const apply = ({ name, value }: Drag) => {
@@ -88,7 +92,7 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
       onPointerMove={(event: PointerEvent) => {
         if (drag?.name !== name) return
         const dx = (event.clientX - press.current.x) / zoom
-        setDrag({ name, value: dragged(name, stored, w, rtl, dx) })
+        setDrag({ name, value: dragged(name, stored, w, rtl, dx, turned) })
       }}
       onPointerUp={() => {
         if (drag) apply(drag)
@@ -108,8 +112,8 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
             {label}
           </span>
         ))}
-        {handle('marginLeft', 'الهامش', 'edge', left)}
-        {handle('marginRight', 'الهامش', 'edge', right)}
+        {handle('marginLeft', 'الهامش', 'edge', turned ? right : left)}
+        {handle('marginRight', 'الهامش', 'edge', turned ? left : right)}
         {block.hasMarkers && (
           <>
             {handle(

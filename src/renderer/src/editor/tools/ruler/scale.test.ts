@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_LAYOUT } from '../../pageLayout/model'
-import { dragged, type HandleName, markerPlace, textEdges, ticks } from './scale'
+import { dragged, type HandleName, isTurned, markerPlace, textEdges, ticks } from './scale'
 
 const HANDLES = { marginLeft: 96, marginRight: 96, indent: 0, textIndent: 0 }
 const A4 = textEdges(DEFAULT_LAYOUT, HANDLES)
@@ -20,6 +20,18 @@ test('centimetres are counted from where lines begin', () => {
 test('a gutter on the left belongs to the margin', () => {
   expect(textEdges({ ...DEFAULT_LAYOUT, gutter: 20 }, HANDLES).left).toBe(116)
   expect(textEdges({ ...DEFAULT_LAYOUT, gutter: 20, gutterPos: 'top' }, HANDLES).left).toBe(96)
+})
+
+test('on even pages that face others the margins stand the other way round', () => {
+  const layout = { ...DEFAULT_LAYOUT, mirrorMargins: true, gutter: 20 }
+  const handles = { ...HANDLES, marginLeft: 150, marginRight: 50 }
+  const edges = (page: number) => textEdges(layout, handles, isTurned(layout, page))
+  expect([edges(1), edges(2)]).toEqual([
+    { w: 794, left: 170, right: 744 },
+    { w: 794, left: 50, right: 624 },
+  ])
+  expect(dragged('marginLeft', handles, 794, false, -10, true)).toBe(160)
+  expect(dragged('marginRight', handles, 794, false, -10, true)).toBe(40)
 })
 
 test.each<[string, HandleName, boolean, number, number]>([

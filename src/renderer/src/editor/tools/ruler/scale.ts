@@ -17,10 +17,17 @@ export interface TextEdges {
   right: number
 }
 
-export function textEdges(layout: DocLayout, { marginLeft, marginRight }: Handles): TextEdges {
+/** Pages that face each other have their margins the other way round on even ones. */
+export const isTurned = (layout: DocLayout, page: number): boolean => layout.mirrorMargins && page % 2 === 0
+
+export function textEdges(
+  layout: DocLayout,
+  { marginLeft, marginRight }: Handles,
+  turned = false,
+): TextEdges {
   const { w } = pageDimensions(layout)
-  const gutter = layout.gutterPos === 'left' ? layout.gutter : 0
-  return { w, left: marginLeft + gutter, right: w - marginRight }
+  const inner = marginLeft + (layout.gutterPos === 'left' ? layout.gutter : 0)
+  return turned ? { w, left: marginRight, right: w - inner } : { w, left: inner, right: w - marginRight }
 }
 
 export interface Tick {
@@ -52,13 +59,21 @@ const within = (value: number, least: number, most: number) =>
   Math.round(Math.max(least, Math.min(most, value)))
 
 /** The value of a handle that was moved by so many px to the right. */
-export function dragged(name: HandleName, start: Handles, w: number, rtl: boolean, dx: number): number {
+export function dragged(
+  name: HandleName,
+  start: Handles,
+  w: number,
+  rtl: boolean,
+  dx: number,
+  turned = false,
+): number {
   const forward = rtl ? -dx : dx
+  const growing = turned ? -dx : dx
   switch (name) {
     case 'marginLeft':
-      return within(start.marginLeft + dx, 0, w - start.marginRight - MIN_TEXT_WIDTH)
+      return within(start.marginLeft + growing, 0, w - start.marginRight - MIN_TEXT_WIDTH)
     case 'marginRight':
-      return within(start.marginRight - dx, 0, w - start.marginLeft - MIN_TEXT_WIDTH)
+      return within(start.marginRight - growing, 0, w - start.marginLeft - MIN_TEXT_WIDTH)
     case 'indent':
       return within(start.indent + forward, 0, MAX_INDENT)
     case 'textIndent':
