@@ -153,6 +153,19 @@ test('a footnote is typed on its page and is one history with the text', async (
   await page.locator('.pw-note-row').getByText('المصدر ص 12').waitFor()
   await page.keyboard.press('Control+z')
   await until(async () => (await page.locator('.note-text').innerText()) === 'المصدر', 'undo in the note')
+  await page.getByRole('tab', { name: 'إدراج', exact: true }).click()
+  expect([await button('صور').isEnabled(), await button('جدول').isEnabled()]).toEqual([false, false])
+  await button('رمز').click()
+  await inDialog(page, '≈').click()
+  await button('معادلة').click()
+  await inDialog(page, 'تطبيق').click()
+  await page.keyboard.type('أي')
+  await until(
+    async () => /^المصدر≈\s*أي$/.test(await page.locator('.note-text').innerText()),
+    'all in the note',
+  )
+  expect(await page.locator('.note-text img').count()).toBeGreaterThan(0)
+  expect((await words())[0]).not.toMatch(/[≈أ]/)
   await page.keyboard.press('Escape')
   await leave()
   await button('عدم الحفظ').click()

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { useEffect } from 'react'
+import { lettersEditor } from '../tools/notes/openNote'
 
 function isFree(editor: Editor): boolean {
   const { activeElement } = document
@@ -15,7 +16,8 @@ export function useKeyboardHome(editor: Editor | null): void {
   useEffect(() => {
     if (!editor) return
     const home = () => {
-      if (!editor.isDestroyed && editor.isEditable && isFree(editor)) editor.view.focus()
+      const letters = lettersEditor(editor)
+      if (!letters.isDestroyed && letters.isEditable && isFree(letters)) letters.view.focus()
     }
     const after = () => setTimeout(home)
     // When a dialog gives the focus back, the browser puts a caret of its own. The view takes that back only after a

@@ -1,12 +1,15 @@
 // A ribbon button.
 
-import type { MouseEvent, ReactNode } from 'react'
+import { createContext, type MouseEvent, type ReactNode, use } from 'react'
 import { english, tr, trAs, trWith } from '../../i18n'
 
 /** A press on a control of the ribbon leaves the focus and the selection in the document. */
 export const stop = (event: MouseEvent) => event.preventDefault()
 
 export const classes = (...names: (string | false | undefined)[]) => names.filter(Boolean).join(' ')
+
+/** Greys every button and menu inside. */
+export const ControlsOff = createContext(false)
 
 export interface BtnProps {
   icon?: ReactNode
@@ -25,6 +28,7 @@ export interface BtnProps {
 export function Btn(props: BtnProps) {
   const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut, tip } = props
   const name = trAs(label, en)
+  const isOff = use(ControlsOff)
   const title = shortcut ? `${name} (${shortcut})` : name
   return (
     <button
@@ -35,7 +39,7 @@ export function Btn(props: BtnProps) {
       title={tip ? tr(tip) : title}
       data-ar={label}
       data-en={en}
-      disabled={disabled}
+      disabled={disabled || isOff}
       onMouseDown={stop}
       onClick={onClick}
     >

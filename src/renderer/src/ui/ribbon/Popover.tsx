@@ -4,6 +4,7 @@ import {
   type CSSProperties,
   type KeyboardEvent as ReactKeyboardEvent,
   type ReactNode,
+  use,
   useLayoutEffect,
   useRef,
   useState,
@@ -11,7 +12,7 @@ import {
 import { trAs } from '../../i18n'
 import { goToTyped, keepTabInside } from '../focus'
 import { gridKeys } from '../gridKeys'
-import { classes, stop } from './Btn'
+import { ControlsOff, classes, stop } from './Btn'
 import { isChord } from './menuFocus'
 import { useDropDown } from './useDropDown'
 
@@ -33,6 +34,7 @@ export function Popover(props: PopoverProps) {
   const { icon, label, en, showLabel, large, disabled, active, indicator, compact, children } = props
   const { open, byKeyboard, root, button, toggle, close } = useDropDown(':scope > .popover')
   const name = trAs(label, en)
+  const isOff = use(ControlsOff)
 
   return (
     <div className="popover-root" ref={root}>
@@ -46,7 +48,7 @@ export function Popover(props: PopoverProps) {
         title={name}
         data-ar={label}
         data-en={en}
-        disabled={disabled}
+        disabled={disabled || isOff}
         onMouseDown={stop}
         onClick={toggle}
       >

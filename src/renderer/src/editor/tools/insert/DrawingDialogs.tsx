@@ -3,6 +3,7 @@
 import type { DrawingSpec } from '../../../drawing'
 import { DrawingDialog, SignDialog } from '../../../insertDialogs'
 import type { DrawingRequest, PaneProps } from '../../actions'
+import { lettersEditor } from '../notes/openNote'
 import { placeDrawing } from './insertion'
 
 export function DrawingDialogs({
@@ -14,7 +15,8 @@ export function DrawingDialogs({
   const { spec, purpose } = request
   const onDone = (result: DrawingSpec) => {
     onClose()
-    placeDrawing(editor, result, purpose !== 'insert')
+    if (purpose === 'insert') placeDrawing(lettersEditor(editor), result)
+    else placeDrawing(editor, result, true)
   }
   if (purpose !== 'sign') {
     const notify = (message: string) => void actions.dialogs.info('مخطط', message)

@@ -1,14 +1,16 @@
 // The Insert tab: what is put into the text at the selection.
 
+import type { ReactNode } from 'react'
 import { defaultShape } from '../../../drawing'
 import { tr } from '../../../i18n'
 import { ShapeGallery } from '../../../insertDialogs'
-import { Group, Icon, type MenuRow, Popover, TablePicker } from '../../../ui'
-import type { EditorContext, RibbonTab } from '../../actions'
+import { ControlsOff, Group, Icon, type MenuRow, Popover, TablePicker } from '../../../ui'
+import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
 import { COVER_PAGES, coverEnd, insertCover, removeCover } from '../../cover'
 import { INSERT_COMMENT } from '../comments/commands'
+import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 import { CROSS_REFERENCE } from '../references/crossReference'
 import { bandMenu, pageNumberMenu } from './bands'
 import { bookmarkMenu } from './bookmarks'
@@ -21,6 +23,8 @@ import { quickPartMenu } from './quickParts'
 import { signatureFieldMenu } from './signatureFields'
 import { insertTable, tableMenu } from './table'
 import { dropCapMenu, textBoxMenu } from './text'
+
+const FOR_LETTERS_TOO = { [FOR_LETTERS]: '' }
 
 const coverMenu = ({ editor }: EditorContext): MenuRow[] => [
   ...COVER_PAGES.map(({ id, label, hint }) => ({
@@ -73,7 +77,18 @@ function IllustrationsGroup(context: EditorContext) {
   )
 }
 
-function TextGroup(context: EditorContext) {
+/** What an open note takes too. */
+function ForNotes({ children }: { children: ReactNode }) {
+  return <ControlsOff value={false}>{children}</ControlsOff>
+}
+
+interface WithLetters {
+  context: EditorContext
+  /** With the editor of the open note, if there is one. */
+  letters: EditorContext
+}
+
+function TextGroup({ context, letters }: WithLetters) {
   return (
     <Group title="نص">
       <ActionMenu large icon="text-box" label="مربع نص" rows={() => textBoxMenu(context)} />
@@ -82,9 +97,11 @@ function TextGroup(context: EditorContext) {
         <CommandBtn showLabel command={INSERT_COMMANDS.wordArt} context={context} />
         <ActionMenu icon="drop-cap" label="حرف استهلالي" rows={() => dropCapMenu(context)} />
       </div>
-      <div className="rb-col">
+      <div className="rb-col" {...FOR_LETTERS_TOO}>
         <CommandBtn showLabel command={INSERT_COMMANDS.signatureLine} context={context} />
-        <CommandBtn showLabel command={INSERT_COMMANDS.dateTime} context={context} />
+        <ForNotes>
+          <CommandBtn showLabel command={INSERT_COMMANDS.dateTime} context={letters} />
+        </ForNotes>
         <ActionMenu icon="attachment" label="كائن" rows={() => objectMenu(context)} />
       </div>
     </Group>
@@ -92,8 +109,10 @@ function TextGroup(context: EditorContext) {
 }
 
 function InsertPanel(context: EditorContext) {
+  const editor = useFollow(context.editor, lettersEditor)
+  const letters = { ...context, editor }
   return (
-    <>
+    <ControlsOff value={editor !== context.editor}>
       <Group title="صفحات">
         <div className="rb-col">
           <ActionMenu icon="cover-page" label="صفحة غلاف" rows={() => coverMenu(context)} />
@@ -107,8 +126,10 @@ function InsertPanel(context: EditorContext) {
         <CommandBtn large command={INSERT_COMMANDS.onlineVideo} context={context} />
       </Group>
       <Group title="ارتباطات">
-        <div className="rb-col">
-          <CommandBtn showLabel command={INSERT_COMMANDS.link} context={context} />
+        <div className="rb-col" {...FOR_LETTERS_TOO}>
+          <ForNotes>
+            <CommandBtn showLabel command={INSERT_COMMANDS.link} context={letters} />
+          </ForNotes>
           <ActionMenu icon="bookmark" label="إشارة مرجعية" rows={() => bookmarkMenu(context)} />
           <CommandBtn showLabel command={CROSS_REFERENCE} context={context} />
         </div>
@@ -123,17 +144,19 @@ function InsertPanel(context: EditorContext) {
           <ActionMenu icon="page-number" label="رقم الصفحة" rows={() => pageNumberMenu(context)} />
         </div>
       </Group>
-      <TextGroup {...context} />
+      <TextGroup context={context} letters={letters} />
       <Group title="رموز">
-        <div className="rb-col">
-          <CommandBtn showLabel command={INSERT_COMMANDS.equation} context={context} />
-          <SymbolButton {...context} />
+        <div className="rb-col" {...FOR_LETTERS_TOO}>
+          <ForNotes>
+            <CommandBtn showLabel command={INSERT_COMMANDS.equation} context={letters} />
+            <SymbolButton {...letters} />
+          </ForNotes>
         </div>
       </Group>
       <Group title="توقيع إلكتروني">
         <ActionMenu large icon="signature" label="حقول التوقيع" rows={() => signatureFieldMenu(context)} />
       </Group>
-    </>
+    </ControlsOff>
   )
 }
 

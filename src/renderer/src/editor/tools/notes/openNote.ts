@@ -14,8 +14,12 @@ export function setOpenNote(main: Editor, note: Editor | null): void {
   if (!main.isDestroyed) changed(main)
 }
 
-/** Set on what may be pressed without leaving the note, menus included; so may the ribbon's tabs. */
+/**
+ * Set on what may be pressed without leaving the note, menus included; so may the ribbon's tabs, the buttons that open
+ * its folded groups, and dialogs, whose answer may be for the note.
+ */
 export const FOR_LETTERS = 'data-for-letters'
 
 export const isForLetters = (target: EventTarget | null): boolean =>
-  target instanceof Element && !!target.closest(`[${FOR_LETTERS}], [role="tablist"]`)
+  target instanceof Element &&
+  !!target.closest(`[${FOR_LETTERS}], [role="tablist"], .rb-fold, .modal-backdrop`)
