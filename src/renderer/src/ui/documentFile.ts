@@ -161,7 +161,7 @@ export class DocumentFile {
       }
       isWritten = !isPrint
       settle(isWritten)
-      if (title !== titleBefore && keepsDocument(path, fileKind(docId))) store.rename(docId, title)
+      if (isWritten && title !== titleBefore) store.rename(docId, title)
       const known = [...lost, ...differing, ...(file.gone ?? [])]
       this.#told.set(path, known)
       if (isWritten) await this.#note(path, known, isOriginal)
@@ -198,8 +198,8 @@ export class DocumentFile {
   }
 
   /**
-   * A document without a name of its own, or with that of its file, is called as the file that it is saved as. Copies
-   * bear that name alone.
+   * A document without a name of its own, or with that of its file, is called as the file that it is saved as. A print
+   * bears that name alone.
    */
   #titleFor(path: string): string {
     const { store, docId } = this.owner
