@@ -197,13 +197,24 @@ test('footnotes stay with their words where a page ends inside a line, before a 
   }
 })
 
-test('the footnote of a word beside a picture as high as the page stands on the next one', async () => {
+test('words stay beside a picture as high as the page, and their footnotes stand on the next one', async () => {
   const photo = picture({ width: 400, height: 920, wrapType: 'square', wrap: 'left' })
-  const content = [...text('word '.repeat(20)), photo, ...text('word '.repeat(30)), note('n1', 'below')]
-  await show([{ type: 'paragraph', content }, paragraph('END')])
-  expect(await book.call('judge')).toMatchObject({ faults: [] })
-  const sheets = await book.print()
-  expect(sheets.map(sheet => sheet.includes('below'))).toEqual([false, false, true])
+  const words = (count: number) => text('word '.repeat(count))
+  const noted = (id: string) => [...words(30), note(id, `below ${id}`)]
+  const cases: Record<string, NodeJson[][]> = {
+    'in its own paragraph': [[photo, ...noted('n1')], words(30), words(30), noted('n2'), words(300)],
+    'in those after it': [[photo, ...words(30)], noted('n1'), words(30), noted('n2'), words(300)],
+    'in one that goes on under it': [[photo, ...noted('n1'), ...noted('n2'), ...words(500)]],
+  }
+  for (const [label, paragraphs] of Object.entries(cases)) {
+    const content = [...words(20), ...paragraphs[0]]
+    await show([content, ...paragraphs.slice(1)].map(content => ({ type: 'paragraph', content })))
+    expect(await book.call('judge'), label).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    const notes = sheets.map(sheet => sheet.match(/below/g)?.length ?? 0)
+    expect(notes, label).toEqual([0, 0, 2])
+    expect(sheets[1].match(/word/g)!.length, label).toBeGreaterThan(200)
+  }
 })
 
 test('text stands beside a picture that is made smaller for its page', async () => {

@@ -47,6 +47,7 @@ const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
 const ROUNDING = 0.01
 const FEW_LINES = 50 // px of a long note, too little for a page
 const MOST_OVER = 40 // px of a line that finds no room on any page
+const MOST_BESIDE = 0.25 // of a page, that may stay empty beside pictures for the sake of a note
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
@@ -767,7 +768,17 @@ class Flow {
   /** The height that notes can have on the page: its placed pictures stand above them. */
   private mostNotes(): number {
     const { contentH } = this.options
-    return Math.max(0, contentH - Math.max(0, ...leastEnds(this.spots()).values()))
+    return Math.max(0, contentH - Math.max(this.stayEnd(), ...leastEnds(this.spots()).values()))
+  }
+
+  /**
+   * How far pictures reach down beside which text stays, though its notes may find no room under them: those go on on the
+   * next page then. 0 where little would stay empty beside the pictures.
+   */
+  private stayEnd(): number {
+    const empty = this.floatsEnd - this.y
+    const isMuch = empty > this.options.contentH * MOST_BESIDE || (empty > 0 && this.cutter.owed() > 0)
+    return isMuch ? this.floatsEnd : 0
   }
 
   /** Under text that ends at `textEnd`. What finds no room goes on on the next pages. Answers how much is taken. */
@@ -802,7 +813,7 @@ class Flow {
   private owedRoom(): number {
     const owed = this.cutter.owed()
     if (!owed) return 0
-    const free = this.options.contentH - Math.max(0, ...this.boxes().map(({ bottom }) => bottom))
+    const free = this.options.contentH - Math.max(this.stayEnd(), ...this.boxes().map(({ bottom }) => bottom))
     return Math.max(0, Math.min(this.roomFor([{ id: '', height: owed }]), free - this.noteHeight()))
   }
 
@@ -958,7 +969,7 @@ class Flow {
     const firstGap = this.firstGap(item)
     const gap = item.gap ?? (this.first ? firstGap : Math.max(this.prevMargin, item.mt))
     const taken = this.noteHeight() + this.owedRoom()
-    const bottom = contentH - taken - this.roomFor(item.notes)
+    const bottom = Math.max(contentH - taken - this.roomFor(item.notes), this.stayEnd())
     const free = bottom - this.y - gap - item.height
     const boxesEnd = this.boxesEnd(this.y + gap)
     const besideEnd = Math.max(boxesEnd, this.picturesEnd(item, this.y + gap))
@@ -1141,18 +1152,20 @@ class Flow {
     }
     for (const [i, part] of parts.entries()) {
       const later = part.cut.partsLine ? notesFrom(item, part.at) : []
+      const under = part.free + (i ? 0 : spared) // its text, for notes too
       const added = this.addNoteIds(
         part.notes.filter(id => !later.includes(id)),
         item,
+        this.options.contentH - this.noteHeight() - under,
       )
       const own = splits[i]
       const at = item.pos + part.at
       // The page's end stands in the text, under what floats beside that.
       const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd(column)) - this.noteHeight()
-      const free = Math.max(0, Math.min(part.free - added + (i ? 0 : spared), most))
+      const free = Math.max(0, Math.min(under - added, most))
       // Under a picture that fills its page the one line there reaches into the bottom margin.
-      const isOver = part.free < 0 && part.free > -MOST_OVER
-      const fill = isOver ? part.free : free - this.continueNotes(free)
+      const isOver = under < -ROUNDING && under > -MOST_OVER
+      const fill = isOver ? under : free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       if (this.room && own.kind === 'text' && part.cut.before)
         this.closeRoom(this.room, this.y + part.cut.before, at)
