@@ -491,6 +491,64 @@ test('a table goes on in the next column and on the next page, its header with i
   expect(await book.call('judge')).toEqual(edited)
 })
 
+test.each([
+  ['no word broken where all find room', 'rtl', [60, 300, 80], '1,250.00', 0],
+  ['long words broken where they find none', 'ltr', [72, 72, 72, 72, 72, 72], '1,250.00', 1],
+])('a table wider than its column stands in it, with %s', async (_name, dir, own, price, broken) => {
+  const rows = table(70, own.length, (r, c) => (c ? (c === 1 ? words(1 + (r % 5)) : price) : `w${r}x`))
+  for (const { content: cells = [] } of rows.content!)
+    for (const [i, cell] of cells.entries()) cell.attrs = { colwidth: [own[i]] }
+  const content = [paragraph(words(40)), { ...rows, attrs: { dir } }, paragraph(words(90))]
+  await openContent(content, { columns: TWO_COLUMNS })
+  const drawn = () =>
+    book.source.page.evaluate(() => {
+      const [wrapper] = document.querySelectorAll<HTMLElement>('.doc-content .tableWrapper')
+      const cells = [...wrapper.querySelectorAll('tr')]
+        .map(row => row.cells)
+        .find(({ length }) => length > 2)!
+      return [wrapper.clientWidth, ...[...cells].map(cell => Math.round(cell.getBoundingClientRect().width))]
+    })
+  const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+  const before = await book.call<{ places: string; faults: string[] }>('judge')
+  expect(before.faults).toEqual([])
+  const [room, ...widths] = await drawn()
+  expect(Math.abs(sum(widths) - room)).toBeLessThan(4)
+  expect(Math.sign((await book.call<string[]>('brokenWords', 'td p')).length)).toBe(broken)
+  const lefts = await book.source.page
+    .locator('.doc-content td', { hasText: /^w\d+x/ })
+    .evaluateAll(cells => cells.map(cell => Math.round(cell.getBoundingClientRect().left)))
+  expect(new Set(lefts).size).toBe(2) // it goes on in the next column
+  expect(new Set((await book.print()).join('').match(/w\d+x/g)).size).toBe(70)
+
+  // A longer word takes its room from the other columns at once, as if the document were opened anew.
+  await book.source.page.locator('.doc-content td', { hasText: 'w9x' }).click()
+  await book.source.page.keyboard.type('longer')
+  await book.call('settled')
+  const edited = await book.call('judge')
+  expect(edited).toMatchObject({ faults: [] })
+  const wider = await drawn()
+  await book.open({ content: await book.call('json'), layout: { columns: TWO_COLUMNS } })
+  expect([await book.call('judge'), await drawn()]).toEqual([edited, wider])
+
+  await book.call('change', { columns: { ...TWO_COLUMNS, count: 1 } })
+  await book.call('settled')
+  expect((await drawn()).slice(1)).toEqual(own)
+
+  await book.call('change', { columns: TWO_COLUMNS })
+  await book.call('settled')
+  const { mouse } = book.source.page
+  const { x, y, width } = (await book.source.page.locator('.doc-content td').first().boundingBox())!
+  const line = dir === 'rtl' ? x + 1 : x + width - 1
+  await mouse.move(line, y + 5)
+  await mouse.down()
+  await mouse.move(line + (dir === 'rtl' ? -12 : 12), y + 5, { steps: 3 })
+  const dragged = await drawn()
+  expect(dragged).toEqual([room, wider[1] + 12, wider[2] - 12, ...wider.slice(3)])
+  await mouse.up()
+  await book.call('settled')
+  expect(await drawn()).toEqual(dragged)
+})
+
 test('a footnote written into a table that goes on in columns stands on the page of its row', async () => {
   const rows = table(140, 2, (r, c) => `w${r}x${c}`)
   await openContent([rows, paragraph('END')], { columns: TWO_COLUMNS })

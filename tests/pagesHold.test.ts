@@ -29,8 +29,8 @@ afterAll(() => Promise.all(books.map(book => book.close())))
 /** The first known documents had no other kinds of content, and later ones not yet all of them. */
 function kindsOf(seed: number): readonly Kind[] {
   if (seed < 10_000) return FIRST_KINDS
-  if (seed >= 68_000) return KINDS
-  return KINDS.slice(0, KINDS.indexOf(seed < 60_000 ? 'fullPages' : 'facing'))
+  if (seed >= 92_000) return KINDS
+  return KINDS.slice(0, KINDS.indexOf(seed < 60_000 ? 'fullPages' : seed < 68_000 ? 'facing' : 'widths'))
 }
 
 interface Judgement {

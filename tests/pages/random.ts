@@ -11,6 +11,7 @@ export const KINDS = [
   'fullPages',
   'facing',
   'fontLines',
+  'widths',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -133,7 +134,20 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('facing') && own('facing')() < 0.33)
     Object.assign(layout, { mirrorMargins: true, marginLeft: 130, marginRight: 70 })
   if (kinds.includes('fontLines') && own('fontLines')() < 0.5) layout.fontLines = true
+  if (kinds.includes('widths')) giveWidths(content, own('widths'))
   return { content, layout, steps }
+}
+
+/** In every second document the columns of tables have widths of their own, which may be too wide for those of the page. */
+function giveWidths(content: readonly NodeJson[], random: () => number): void {
+  if (random() > 0.5) return
+  for (const { type, content: rows = [] } of content) {
+    if (type !== 'table') continue
+    const widths = (rows[0].content ?? []).map(() => 60 + Math.floor(random() * 140))
+    for (const row of rows)
+      for (const [i, cell] of (row.content ?? []).entries())
+        cell.attrs = { ...cell.attrs, colwidth: [widths[i]] }
+  }
 }
 
 /** In every third document the pictures that stand in their lines go beside the text, and some are turned. */

@@ -7,11 +7,11 @@ import { type DocLayout, effectiveLayout, pageBox } from './model'
  * nothing may be drawn outside it.
  */
 export function sheetCss(layout: DocLayout, sheet = '.page-sheet', content = '.doc-content'): string {
-  const { w, h, left, right, contentH } = pageBox(effectiveLayout(layout))
+  const { w, h, left, right, contentH, textW } = pageBox(effectiveLayout(layout))
   return [
     `@page { size: ${w}px ${h}px; margin: 0 }`,
     `${sheet} { position: relative; isolation: isolate; width: ${w}px; --page-step: ${h + SHEET_GAP}px;` +
-      ` --text-height: ${contentH}px;` +
+      ` --text-height: ${contentH}px; --text-width: ${textW};` +
       ` --page-color: ${layout.pageColor || 'var(--paper)'}; background: var(--page-color) }`,
     `${sheet} ${content} { position: relative; padding: 0 ${right}px 0 ${left}px }`,
     // Whatever reaches over the paper's edge would make the browser print everything smaller.

@@ -4,9 +4,10 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { hasRowsApart, zoomOf } from '../pageLayout/measure/elements'
+import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
+import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
-import { gridFrom, setColumnWidths } from './commands/widths'
+import { gridFrom, inWholePixels, setColumnWidths } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
 const MIN_COLUMN = 25 // px, as the table node has it
@@ -62,9 +63,10 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const startX = event.clientX
   const zoom = zoomOf(view)
   const scale = zoom * (isRightToLeft(table) ? -1 : 1)
-  const drawn = [...table.querySelectorAll(':scope > colgroup > col')].map(
-    col => col.getBoundingClientRect().width / zoom,
-  )
+  const cols = [...table.querySelectorAll<HTMLElement>(':scope > colgroup > col')]
+  const drawn = cols.map(col => col.getBoundingClientRect().width / zoom)
+  const room = roomFor(table)
+  const styles = [table.parentElement!, table, ...cols].map(({ style }) => ({ style, before: style.cssText }))
   const target = cell.ownerDocument.defaultView ?? window
   // The handle is mapped by its plugin when somebody else edits meanwhile; it is -1 once its cell is gone.
   const column = () => {
@@ -75,7 +77,7 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const move = (next: MouseEvent) => {
     const at = column()
     if (!next.buttons) finish(next)
-    else if (at) showWidths(table, moved(drawn, at.index, (next.clientX - startX) / scale))
+    else if (at) showWidths(table, cols, moved(drawn, at.index, (next.clientX - startX) / scale, room))
   }
   const finish = (last: MouseEvent) => {
     target.removeEventListener('mousemove', move)
@@ -83,8 +85,10 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     if (view.isDestroyed) return
     const at = column()
     const { tr } = view.state
-    if (at && last.clientX !== startX) {
-      setColumnWidths(tr, at.grid, moved(drawn, at.index, (last.clientX - startX) / scale))
+    for (const { style, before } of styles) style.cssText = before
+    const widths = at && moved(drawn, at.index, (last.clientX - startX) / scale, room)
+    if (at && widths?.some((width, i) => width !== drawn[i])) {
+      setColumnWidths(tr, at.grid, inWholePixels(widths))
       if (at.grid.table.attrs.fit) tr.setNodeAttribute(at.grid.tableStart - 1, 'fit', null)
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
@@ -97,24 +101,35 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   return true
 }
 
+/** A table that stands in a column of its page grows no wider than that. */
+function roomFor(table: HTMLTableElement): number {
+  const around = table.parentElement
+  if (around?.dataset.placed !== 'column') return Number.POSITIVE_INFINITY
+  return around.clientWidth - px(table.style.marginInlineStart)
+}
+
 /** The widths after the line behind a column was moved by so many px. */
-function moved(widths: readonly number[], index: number, by: number): number[] {
+function moved(widths: readonly number[], index: number, by: number, room: number): number[] {
   const least = (column: number) => Math.min(MIN_COLUMN, widths[column])
-  const next = index + 1 < widths.length ? widths[index + 1] - least(index + 1) : Number.POSITIVE_INFINITY
+  const next =
+    index + 1 < widths.length
+      ? widths[index + 1] - least(index + 1)
+      : Math.max(0, room - widths.reduce((sum, width) => sum + width, 0))
   const distance = Math.min(next, Math.max(least(index) - widths[index], by))
   return widths.map((width, column) =>
     column === index ? width + distance : column === index + 1 ? width - distance : width,
   )
 }
 
-function showWidths(table: HTMLTableElement, widths: readonly number[]): void {
-  table.querySelectorAll<HTMLElement>(':scope > colgroup > col').forEach((col, index) => {
+function showWidths(table: HTMLTableElement, cols: readonly HTMLElement[], widths: readonly number[]): void {
+  cols.forEach((col, index) => {
     col.style.width = `${widths[index]}px`
   })
   const width = widths.reduce((sum, width) => sum + width, 0)
   table.style.width = `${width}px`
   const around = table.parentElement
-  if (around && hasRowsApart(around)) around.style.cssText += `; ${styleOfTable(width, widths)}`
+  if (around && (hasRowsApart(around) || around.classList.contains(FITTED)))
+    around.style.cssText += `; ${styleOfTable(width, widths)}`
 }
 
 /** The last grid column that the cell at a position covers. */

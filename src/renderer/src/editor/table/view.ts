@@ -2,6 +2,7 @@
 import { TableView } from '@tiptap/extension-table'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { ownWidths } from '../pageLayout/model/fitted'
 import type { CellPadding } from '../schema/tables'
 
 /** What the style sheet, and the header rows repeated on later pages, find on the table element. */
@@ -49,7 +50,7 @@ export class RichTableView extends TableView {
 
   private dress(): void {
     const { attrs } = this.node
-    this.narrowColumns()
+    this.sizeColumns()
     for (const [name, value] of Object.entries(lookOf(attrs))) setOrRemove(this.table, name, value)
     // The widths that the framework writes on the element are those of a table with fixed columns.
     if (attrs.fit === 'contents' || attrs.fit === 'window') {
@@ -67,15 +68,24 @@ export class RichTableView extends TableView {
     }
   }
 
-  /** The framework makes none narrower than a pointer needs; forms of other programs have such, and would grow with them. */
-  private narrowColumns(): void {
-    const widths = this.node.firstChild?.children.flatMap(
-      ({ attrs }) => attrs.colwidth ?? Array(attrs.colspan).fill(0),
-    )
-    ;[...this.colgroup.children].forEach((column, i) => {
-      const width = widths?.[i]
-      if (width && width < this.cellMinWidth) (column as HTMLElement).style.width = `${width}px`
+  /**
+   * The framework makes none narrower than a pointer needs; forms of other programs have such, and would grow with them.
+   * In a column of its page that is narrower than the table, the style sheet gives each its share of that.
+   */
+  private sizeColumns(): void {
+    const widths = ownWidths(this.node)
+    ;([...this.colgroup.children] as HTMLElement[]).forEach(({ style }, i) => {
+      const width = widths[i]
+      if (!width) return
+      style.width = `var(--share, ${width}px)`
+      style.setProperty('--own-width', String(width))
     })
+    const least = widths.reduce((sum, width) => sum + (width || this.cellMinWidth), 0)
+    const isSized = widths.every(Boolean)
+    this.table.style.setProperty(
+      '--whole-width',
+      isSized ? `${least}` : `max(${least}, var(--text-width, 0))`,
+    )
   }
 }
 

@@ -4,6 +4,7 @@ import { Decoration } from '@tiptap/pm/view'
 import { placesOf } from '../../positions/places'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
+import { fitLook } from '../model/fitted'
 import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
 import { ROWS_APART, stylesOfRows } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
@@ -150,7 +151,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
   const boxPages = pagesWithBoxes(pass)
-  for (const { pos, size, left, lean, maxWidth, height, isUnder } of flow.placed) {
+  for (const { pos, size, left, lean, maxWidth, height, isUnder, fit } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
@@ -177,8 +178,13 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     // clear of floats would else move out of its column to find room.
     const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
     const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${moved}`
+    const look = fit && fitLook(fit)
     decorations.push(
-      nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
+      nodeLook(pos, pos + size, {
+        ...look,
+        style: look?.style ? `${style}; ${look.style}` : style,
+        'data-placed': maxWidth === null ? 'page' : 'column',
+      }),
     )
   }
   for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))

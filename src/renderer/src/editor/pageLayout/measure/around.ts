@@ -7,7 +7,7 @@ import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
-import { px, zoomOf } from './elements'
+import { px, setFit, zoomOf } from './elements'
 import { floatsOf } from './floats'
 
 /** A measured block in its place in the document. */
@@ -274,7 +274,7 @@ export class Surroundings {
 
 function standInColumn(
   element: HTMLElement,
-  { baseLeft, baseRight }: FlowItem,
+  { baseLeft, baseRight, fitIn }: FlowItem,
   { x, w }: ColumnBox,
   textW: number,
 ): void {
@@ -285,6 +285,7 @@ function standInColumn(
   element.style.marginRight = `${textW - left - width}px`
   element.style.width = `${width}px`
   element.style.maxWidth = 'none'
+  setFit(element, fitIn?.(width))
 }
 
 /** The browser moves what stands clear of floats beside them, be it into another column. */

@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
+import { fitIn, type TableFit } from '../model/fitted'
 import { type CutInfo, type FlowItem, isList, type TakenLines } from '../model/flow'
 import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
@@ -29,9 +30,11 @@ import {
   liftTurns,
   ownHeight,
   px,
+  setFit,
   TURN,
   zoomOf,
 } from './elements'
+import { LeastWidths } from './leastWidths'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
 interface Measured {
@@ -90,7 +93,8 @@ export class BlockMeasures {
   private place: HiddenPlace
   private laid: ConstructorParameters<typeof Surroundings>[3] = new WeakMap()
   /** By element. */
-  private tables = new WeakMap<Element, TableApart & { height: number }>()
+  private tables = new WeakMap<Element, TableApart & { height: number; fit?: string }>()
+  private leastWidths = new LeastWidths()
 
   constructor(
     private readonly view: EditorView,
@@ -122,6 +126,7 @@ export class BlockMeasures {
     this.known = new WeakMap()
     this.laid = new WeakMap()
     this.tables = new WeakMap()
+    this.leastWidths = new LeastWidths()
   }
 
   forget(node: PmNode): void {
@@ -202,6 +207,7 @@ export class BlockMeasures {
     const { place } = this
     place.show()
     const copy = copyBlock(view, node, pos, element)
+    setFit(copy.element, this.fitOf(block))
     const alone = element.ownerDocument.createElement('div')
     alone.className = 'pw-alone'
     alone.append(copy.element)
@@ -299,10 +305,11 @@ export class BlockMeasures {
   private tableInPlace(block: Block): Pick<Measured, 'height' | 'itemCuts'> | undefined {
     const { node, element } = block
     const before = hasRowsApart(element) ? this.tables.get(element) : undefined
-    const info = before && !footnotesOf(node).length ? rowCutsInPlace(block, before) : null
-    if (!before || !info) return
+    if (!before || footnotesOf(node).length || before.fit !== JSON.stringify(this.fitOf(block))) return
+    const info = rowCutsInPlace(block, before)
+    if (!info) return
     const height = info.height + before.height - before.info.height
-    this.tables.set(element, { node, info, width: before.width, height })
+    this.tables.set(element, { ...before, node, info, height })
     return { height, itemCuts: info }
   }
 
@@ -314,6 +321,15 @@ export class BlockMeasures {
     const source = this.aloneCopy(block)
     closeStrips(source.element, source.element, source.zoom)
     return source
+  }
+
+  private fitIn(block: Block, width: number): TableFit | undefined {
+    return fitIn(block.node, width, () => this.leastWidths.of(block, this.place))
+  }
+
+  private fitOf(block: Block): TableFit | undefined {
+    const { dataset, style } = block.element
+    return dataset.placed === 'column' ? this.fitIn(block, px(style.width)) : undefined
   }
 
   private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
@@ -335,7 +351,13 @@ export class BlockMeasures {
           const info = rowCutsInColumns(this.aloneCopy(block), notes)
           const { element } = block
           if (info)
-            this.tables.set(element, { node, info, width: element.clientWidth, height: measured.height })
+            this.tables.set(element, {
+              node,
+              info,
+              width: element.clientWidth,
+              fit: JSON.stringify(this.fitOf(block)),
+              height: measured.height,
+            })
           measured.itemCuts = info
         }
         return measured.itemCuts
@@ -357,6 +379,7 @@ export class BlockMeasures {
       floating,
       hidden,
       vote,
+      fitIn: width => this.fitIn(block, width),
       notes,
       baseLeft: rtl ? end : start,
       baseRight: rtl ? start : end,

@@ -6,9 +6,14 @@ import type { TakenLines } from '../model/flow'
 import { ROWS_APART } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
+import { setFit } from './elements'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
 const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats, .pw-narrowing'
+
+export function dropTurns(element: Element): void {
+  for (const part of element.querySelectorAll(OURS)) part.remove()
+}
 
 export interface Copy {
   element: HTMLElement
@@ -132,6 +137,7 @@ function standTogether(element: HTMLElement): void {
 export function standAlone(element: HTMLElement, shown: HTMLElement, node: PmNode): void {
   if (!element.dataset.placed) return
   delete element.dataset.placed
+  setFit(element)
   const { style } = element
   const { indent, indentRight } = node.attrs
   style.width = ''

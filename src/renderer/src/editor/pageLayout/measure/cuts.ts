@@ -1,6 +1,7 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { FITTED } from '../model/fitted'
 import {
   type CellCut,
   type Cut,
@@ -450,12 +451,12 @@ function hasSameFrame(node: PmNode, before: PmNode): boolean {
   return node.children.slice(0, headers).every((row, i) => row === before.child(i))
 }
 
-interface Rows {
+export interface Rows {
   table: HTMLTableElement
   rows: HTMLTableRowElement[]
 }
 
-function rowsOf(element: Element, node: PmNode): Rows | null {
+export function rowsOf(element: Element, node: PmNode): Rows | null {
   const table = element.matches('table')
     ? (element as HTMLTableElement)
     : element.querySelector<HTMLTableElement>('table')
@@ -528,7 +529,7 @@ function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
   frame.style.width = `${table.offsetWidth}px`
   frame.dir = getComputedStyle(table).direction
   const columns = table.querySelector(':scope > colgroup')?.cloneNode(true) as HTMLElement | undefined
-  if (table.dataset.fit === 'contents') {
+  if (table.dataset.fit === 'contents' || block.element.classList.contains(FITTED)) {
     // The headers alone would make their columns as wide as they need them.
     frame.style.tableLayout = 'fixed'
     const widths = widthsOf(table, zoom)

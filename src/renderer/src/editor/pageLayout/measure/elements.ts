@@ -1,5 +1,6 @@
 // What measuring reads of elements: zoom, margins that reach through nested blocks, and page ends inside a block.
 import type { EditorView } from '@tiptap/pm/view'
+import { BREAKING, FITTED, fitLook, type TableFit } from '../model/fitted'
 import { ROWS_APART } from '../model/rowsApart'
 
 /** Every element that shows a page's end inside a block carries this class. */
@@ -15,6 +16,15 @@ export const hasSeveralWidths = (element: Element) =>
 
 /** Of a table that goes on in the next column. */
 export const hasRowsApart = (element: Element) => element.classList.contains(ROWS_APART)
+
+/** Without one its tables are no wider than its column. */
+export function setFit(element: HTMLElement, fit?: TableFit): void {
+  element.classList.remove(FITTED, BREAKING)
+  if (!fit) return
+  const { class: name, style } = fitLook(fit)
+  element.classList.add(name)
+  element.style.cssText += `; ${style}`
+}
 
 export function zoomOf(view: EditorView): number {
   const { offsetWidth } = view.dom

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PictureBeside } from './beside'
 import type { ColumnBox, ColumnSettings } from './columns'
+import type { TableFit } from './fitted'
 import type { LongNotes, NoteLine, NotePart } from './longNotes'
 import type { Box, PageRoom } from './rooms'
 
@@ -138,6 +139,8 @@ export interface FlowItem {
   taken?: readonly TakenLines[]
   /** Its column has no place for it beside placed pictures, so it stands under them. */
   isUnder?: boolean
+  /** How its tables stand in a column so wide, if they are wider. */
+  fitIn?: (width: number) => TableFit | undefined
   notes: readonly MeasuredNote[]
   /** The same in a block that goes on over pages in columns: each stands on the page of its reference. */
   spread?: readonly NoteAt[]
@@ -244,6 +247,8 @@ export interface PlacedBlock {
   /** From the margins of the page before, whose picture it stands beside, into those of its own. */
   lean?: number
   maxWidth: number | null
+  /** Where its tables are wider. */
+  fit?: TableFit
   isUnder?: boolean
   /** Of a block that goes on in a column of another width, in the column where it ends. */
   height?: number

@@ -853,12 +853,15 @@ class Flow {
     const isFree = !column && !this.holders.get(this.page)?.length && !holdsPlaced(node)
     const held = isFree ? (this.besideShift ?? shift) : shift
     if (!column && !shift && !held) return
+    const maxWidth = column ? Math.max(LEAST_BLOCK, column.w - baseLeft - baseRight) : null
+    const fit = maxWidth === null ? undefined : item.fitIn?.(maxWidth)
     this.placed.push({
       pos,
       size: node.nodeSize,
       left: (column?.x ?? 0) + held + baseLeft,
       ...(held !== shift && { lean: shift - held }),
-      maxWidth: column ? Math.max(LEAST_BLOCK, column.w - baseLeft - baseRight) : null,
+      maxWidth,
+      ...(fit && { fit }),
       ...(isUnder && { isUnder }),
     })
   }

@@ -28,3 +28,13 @@ export function setColumnWidths(tr: Transaction, grid: TableRect, widths: readon
 /** The whole table that starts there, as it is by now. */
 export const gridFrom = (tr: Transaction, tableStart: number): TableRect =>
   wholeGrid(tr.doc.nodeAt(tableStart - 1)!, tableStart)
+
+/** Together as wide as before. */
+export function inWholePixels(widths: readonly number[]): number[] {
+  let edge = 0
+  return widths.map(width => {
+    const start = Math.round(edge)
+    edge += width
+    return Math.round(edge) - start
+  })
+}

@@ -387,20 +387,25 @@ export function apply(step: Change): void {
   }
 }
 
-/** Words in paragraphs of a kind that are broken in two: nobody finds them in a PDF. */
+/** Words in paragraphs of a kind that are broken in two, be it by a page's end: nobody finds them in a PDF. */
 export function brokenWords(paragraphs: string): string[] {
   const broken: string[] = []
   const range = document.createRange()
   for (const paragraph of opened[0].editor.view.dom.querySelectorAll(paragraphs)) {
     const walker = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
+    const letters: [Text, number][] = []
     while (walker.nextNode()) {
       const node = walker.currentNode as Text
-      for (const { 0: word, index } of node.data.matchAll(/\S+/g)) {
-        range.setStart(node, index)
-        range.setEnd(node, index + word.length)
-        const [first, ...others] = range.getClientRects()
-        if (others.some(({ top, width }) => width > 0 && top > first.top + 4)) broken.push(word)
-      }
+      if (node.parentElement?.closest('.ProseMirror-widget')) continue
+      for (let i = 0; i < node.length; i++) letters.push([node, i])
+    }
+    const text = letters.map(([node, i]) => node.data[i]).join('')
+    for (const { 0: word, index } of text.matchAll(/\S+/g)) {
+      range.setStart(...letters[index])
+      const [last, at] = letters[index + word.length - 1]
+      range.setEnd(last, at + 1)
+      const [first, ...others] = range.getClientRects()
+      if (others.some(({ top, width }) => width > 0 && top > first.top + 4)) broken.push(word)
     }
   }
   return broken

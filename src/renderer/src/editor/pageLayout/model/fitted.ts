@@ -1,0 +1,75 @@
+// Tables that are wider than the column of the page in which they stand.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { MOST_TABLE_COLUMNS, styleOfTable } from './rowsApart'
+
+/** How they stand there: with such columns, or with their own in proportion, in which long words break. */
+export type TableFit = { columns: readonly number[] } | 'breaking'
+
+/** What the style sheet knows, for the element of a block. */
+export const FITTED = 'pw-fitted'
+export const BREAKING = 'pw-breaking'
+
+export const fitLook = (fit: TableFit): { class: string; style: string } =>
+  fit === 'breaking'
+    ? { class: BREAKING, style: '' }
+    : { class: FITTED, style: styleOfTable(sum(fit.columns), fit.columns) }
+
+const LEAST_COLUMN = 25 // px, of a table's column without a width
+const ROUNDING = 1 // px by which a table of whole px may be wider than its column
+
+const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+
+const hasTable = ({ type, isTextblock, children }: PmNode): boolean =>
+  type.name === 'table' || (!isTextblock && children.some(hasTable))
+
+/** 0 for a column without one. */
+export const ownWidths = (table: PmNode): number[] =>
+  table.firstChild?.children.flatMap(({ attrs }) => attrs.colwidth ?? Array(attrs.colspan).fill(0)) ?? []
+
+/** `leastWidths` are those that the words of a table's columns need. */
+export function fitIn(
+  block: PmNode,
+  room: number,
+  leastWidths: () => readonly number[],
+): TableFit | undefined {
+  // Inside another block its room is not known, nor is that in a cell that shares what the column has.
+  if (block.type.name !== 'table') return hasTable(block) ? 'breaking' : undefined
+  const own = ownWidths(block)
+  const isSized = own.every(Boolean)
+  const indent = Number(block.attrs.tableIndent) || 0
+  if (block.attrs.fit === 'contents') return sum(leastWidths()) > room ? 'breaking' : undefined
+  if (sum(own.map(width => width || LEAST_COLUMN)) + indent <= room + ROUNDING)
+    return !isSized && block.children.some(row => row.children.some(hasTable)) ? 'breaking' : undefined
+  const columns =
+    isSized && own.length <= MOST_TABLE_COLUMNS && fittedColumns(own, leastWidths(), room - indent)
+  return columns ? { columns } : 'breaking'
+}
+
+/** Whole px in proportion, but none less than its words need; null where these find no room. */
+export function fittedColumns(
+  own: readonly number[],
+  least: readonly number[],
+  room: number,
+): number[] | null {
+  const whole = Math.floor(room)
+  const needed = least.map(Math.ceil)
+  if (sum(needed) > whole) return null
+  const held = new Set<number>()
+  const shares = () => {
+    const free = whole - sum(needed.filter((_width, i) => held.has(i)))
+    const scale = free / sum(own.filter((_width, i) => !held.has(i)))
+    let edge = 0
+    return own.map((width, i) => {
+      if (held.has(i)) return needed[i]
+      const start = Math.round(edge)
+      edge += width * scale
+      return Math.round(edge) - start
+    })
+  }
+  for (;;) {
+    const widths = shares()
+    const narrow = widths.flatMap((width, i) => (width < needed[i] ? i : []))
+    if (!narrow.length) return widths
+    for (const i of narrow) held.add(i)
+  }
+}
