@@ -11,7 +11,7 @@ import { readSources, withFieldValues, withReferenceValues } from '../references
 import { sanitizeComments } from '../review/comments'
 import { countDocument } from '../review/statistics'
 import type { DocumentJson } from '../schema'
-import { fittedWidths } from '../table'
+import { fittedWidths, tablesInColumns } from '../table'
 import { countWords } from '../text/model/wordCount'
 
 export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
@@ -27,6 +27,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     figures: figuresOf(editor),
     showsRecipient: !!editor.storage.mergeField.preview,
     fittedWidths: fittedWidths(editor),
+    tablesInColumns: tablesInColumns(editor),
   }
 }
 

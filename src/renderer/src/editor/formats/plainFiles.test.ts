@@ -9,7 +9,7 @@ import { withPlacedFormulas } from './formulas'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
-import { withFittedTables } from './tableLooks'
+import { withFittedTables, withTablesInColumns } from './tableLooks'
 import { mark, node, PICTURE, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
@@ -346,9 +346,21 @@ test('web pages: a picture without a width of its own has that of its room', () 
 
 test('a table that is as wide as its contents says how wide that is', () => {
   const table = (attrs: Record<string, unknown>) => node('table', attrs, row(cell('a'), cell('b')))
-  const doc = withFittedTables(input(table({}), table({ fit: 'contents' })).doc, [[50, 100]])
+  const doc = withFittedTables(input(table({}), table({ fit: 'contents' })).doc, [[60, 120]])
   const edges = rtf(...doc.content).match(/\\cellx\d+/g)
   expect(edges).toEqual(['\\cellx4515', '\\cellx9030', '\\cellx900', '\\cellx2700'])
+})
+
+test('a table that is wider than its column is written as narrow as it stands there, also in a cell', () => {
+  const inner = node('table', {}, row(cell('a', { colwidth: [80] })))
+  const outer = row(
+    cell('b', { colspan: 2, colwidth: [300, 100] }),
+    node('tableCell', { colwidth: [200] }, inner),
+  )
+  const tables = [node('table', {}, row(cell('c'))), node('table', { fit: 'contents' }, outer)]
+  const doc = withTablesInColumns(input(...tables).doc, [null, [120, 40, 80], [60]])
+  expect(JSON.stringify(doc.content).match(/(?<="colwidth":)\[[\d,]+/g)).toEqual(['[120,40', '[80', '[60'])
+  expect(doc.content.map(({ attrs }) => attrs?.fit)).toEqual([undefined, null])
 })
 
 test('a picture keeps its link, and in a web page ends at the margin', () => {

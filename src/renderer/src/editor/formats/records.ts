@@ -25,8 +25,10 @@ export interface SaveInput {
   figures?: Figures
   /** The page shows the values of a recipient in place of its merge fields. */
   showsRecipient?: boolean
-  /** For each table that is as wide as its contents: how wide its columns are on the page, in px. */
+  /** For each table that is as wide as its contents: how wide its columns are in a file, in px. */
   fittedWidths?: readonly number[][]
+  /** For each table that stands in a column of its page and is wider: how wide its own are there; null for the others. */
+  tablesInColumns?: readonly (readonly number[] | null)[]
 }
 
 /** How long a text is, as the program counts it. */

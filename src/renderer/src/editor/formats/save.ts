@@ -14,7 +14,7 @@ import { withShownMarks } from './numbers'
 import { withClosedTops } from './pageTops'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
-import { withCellLooks, withFittedTables } from './tableLooks'
+import { withCellLooks, withFittedTables, withTablesInColumns } from './tableLooks'
 import { writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
 import { fieldsAsText, RICH_KEEPS, withoutHidden } from './withoutFields'
@@ -40,7 +40,8 @@ async function richForm(input: SaveInput, kept: readonly string[]): Promise<Save
 }
 
 async function officeForm(input: SaveInput): Promise<SaveInput> {
-  const rich = await richForm(input, RICH_KEEPS)
+  const doc = withTablesInColumns(input.doc, input.tablesInColumns)
+  const rich = await richForm({ ...input, doc }, RICH_KEEPS)
   return { ...rich, doc: withClosedTops(withShownMarks(rich.doc)) }
 }
 

@@ -3,6 +3,7 @@ import type { MarkJson, NodeJson } from '../schema/json'
 import type { CellBorder } from '../schema/tables'
 import { type CellLook, cellLook } from '../table/model/looks'
 import { tableGrid } from './plain'
+import type { SaveInput } from './records'
 
 /** A copy whose tables look the same without their styles. */
 export function withCellLooks<T extends NodeJson>(node: T): T {
@@ -11,8 +12,6 @@ export function withCellLooks<T extends NodeJson>(node: T): T {
   if (node.type !== 'table') return inner
   return node.attrs?.tableStyle ? dressed(inner) : withBoldHeader(inner)
 }
-
-const SPARE = 1.2 // where other programs have no such font, words are wider
 
 /** A copy whose tables that are as wide as their contents say how wide: other programs don't find it by themselves. */
 export function withFittedTables<T extends NodeJson>(doc: T, widths: readonly number[][] = []): T {
@@ -23,7 +22,7 @@ export function withFittedTables<T extends NodeJson>(doc: T, widths: readonly nu
     const content = node.content?.map(fitted)
     if (!own || !content?.length || !own.every(width => width > 0))
       return content ? { ...node, content } : node
-    const rest = own.map(width => Math.ceil(width * SPARE))
+    const rest = [...own]
     const cells = content[0].content?.map(cell => ({
       ...cell,
       attrs: { ...cell.attrs, colwidth: rest.splice(0, Number(cell.attrs?.colspan) || 1) },
@@ -32,6 +31,35 @@ export function withFittedTables<T extends NodeJson>(doc: T, widths: readonly nu
     return { ...node, attrs, content: [{ ...content[0], content: cells }, ...content.slice(1)] }
   }
   return fitted(doc)
+}
+
+/** A copy whose tables are as wide as they stand in the columns of the page: other programs don't make them narrower. */
+export function withTablesInColumns<T extends NodeJson>(
+  doc: T,
+  widths: SaveInput['tablesInColumns'] = [],
+): T {
+  if (!widths.some(Boolean)) return doc
+  const left = [...widths]
+  const narrowed = <N extends NodeJson>(node: N): N => {
+    const own = node.type === 'table' ? left.shift() : undefined
+    const content = node.content?.map(narrowed)
+    if (!content) return node
+    return own ? withWidths({ ...node, content }, own) : { ...node, content }
+  }
+  return narrowed(doc)
+}
+
+function withWidths<T extends NodeJson>(table: T, widths: readonly number[]): T {
+  const { rows } = tableGrid(table)
+  const places = new Map(rows.flat().map(({ cell, column, columns }) => [cell, [column, column + columns]]))
+  const content = table.content?.map(row => ({
+    ...row,
+    content: row.content?.map(cell => ({
+      ...cell,
+      attrs: { ...cell.attrs, colwidth: widths.slice(...(places.get(cell) ?? [])) },
+    })),
+  }))
+  return { ...table, attrs: { ...table.attrs, fit: null }, content }
 }
 
 /** Without a style, header cells show by their bold text alone. */

@@ -4,9 +4,10 @@ import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../../pageLayout/measure/elements'
+import { BREAKING, FITTED } from '../../pageLayout/model/fitted'
 import { setAttrs } from './attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
-import { LEAST_WIDTH } from './widths'
+import { inWholePixels, LEAST_WIDTH, setColumnWidths } from './widths'
 
 export type HeightRule = 'atLeast' | 'exact'
 export type TableFit = 'contents' | 'window' | 'fixed'
@@ -19,6 +20,12 @@ function drawnSize(view: EditorView, element: unknown): { width: number; height:
   const zoom = zoomOf(view)
   return { width: width / zoom, height: height / zoom }
 }
+
+/** Of a table's columns. */
+const drawnWidths = (view: EditorView, wrapper: Element): number[] =>
+  [...(wrapper.querySelector('colgroup')?.children ?? [])].map(column => drawnSize(view, column).width)
+
+const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
 /** Of the cell at the selection's first slot; 0 where nothing can be measured. */
 export function currentSizes({ state, view }: Editor): { width: number; height: number } {
@@ -46,6 +53,12 @@ export function setColumnWidth(editor: Editor, wanted: number): boolean {
   const width = Math.max(LEAST_WIDTH, Math.round(wanted))
   return run(editor, (tr, grid) => {
     const { left, right, map, tableStart } = grid
+    const shown = widthsInColumn(editor.view, tableStart - 1)
+    if (shown) {
+      const widths = shown.map((own, column) => (column >= left && column < right ? width : own))
+      setColumnWidths(tr, grid, widths)
+      return
+    }
     setAttrs(tr, cellsIn(grid, { left, right }), ({ node: { attrs }, pos }) => {
       if (attrs.colspan === 1) return { colwidth: [width] }
       if (!attrs.colwidth) return {}
@@ -74,15 +87,40 @@ function distributeRows(view: EditorView, tr: Transaction, grid: TableRect): voi
 export const distribute = (editor: Editor, what: 'rows' | 'cols'): boolean =>
   run(editor, (tr, grid) => (what === 'rows' ? distributeRows : distributeColumns)(editor.view, tr, grid))
 
-/** The widths of the columns on the page, in px, of each table that is as wide as its contents. */
+const SPARE = 1.2 // where other programs have no such font, words are wider
+
+/** The widths of the columns in a file, in px, of each table that is as wide as its contents. */
 export function fittedWidths({ view, state }: Editor): number[][] {
   const widths: number[][] = []
   state.doc.descendants((node, pos) => {
     if (node.type.name !== 'table' || node.attrs.fit !== 'contents') return !node.isTextblock
     const wrapper = view.nodeDOM(pos)
-    const columns = wrapper instanceof Element ? wrapper.querySelector('colgroup')?.children : null
-    widths.push([...(columns ?? [])].map(column => Math.ceil(drawnSize(view, column).width)))
+    const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
+    const room = columnAround(wrapper)?.clientWidth ?? Number.POSITIVE_INFINITY
+    const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
+    widths.push(drawn.map(width => Math.ceil(width * spare)))
     return true
+  })
+  return widths
+}
+
+/** The block that holds a table and stands in a column of its page. */
+const columnAround = (wrapper: unknown): Element | null =>
+  wrapper instanceof Element ? wrapper.closest('[data-placed="column"]') : null
+
+/** Of a table that stands narrower in the column of its page than it is; null for any other. */
+function widthsInColumn(view: EditorView, pos: number): number[] | null {
+  const wrapper = view.nodeDOM(pos)
+  const isNarrower = columnAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
+  return isNarrower ? inWholePixels(drawnWidths(view, wrapper as Element)) : null
+}
+
+/** For each table, in order. */
+export function tablesInColumns({ view, state }: Editor): (number[] | null)[] {
+  const widths: (number[] | null)[] = []
+  state.doc.descendants((node, pos) => {
+    if (node.type.name === 'table') widths.push(widthsInColumn(view, pos))
+    return !node.isTextblock
   })
   return widths
 }

@@ -14,10 +14,13 @@ import {
   signOf,
   type XmlElement,
 } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
 import { textOf } from '../../looks'
 import type { SaveInput, Written } from '../../records'
+import { sectionsOf } from '../../sections'
+import { withTablesInColumns } from '../../tableLooks'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, wordType } from '../write/context'
@@ -50,8 +53,13 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
       else console.info('[docx] written anew:', error.message)
     }
   }
-  return { bytes: docxBytes(input, kind) }
+  return { bytes: docxBytes(withNarrowTables(input), kind) }
 }
+
+const withNarrowTables = (input: SaveInput): SaveInput => ({
+  ...input,
+  doc: withTablesInColumns(input.doc, input.tablesInColumns),
+})
 
 async function patchedFile(
   carried: CarriedWhole,
@@ -70,15 +78,16 @@ async function patchedFile(
 
 async function patchedOnce(
   carried: CarriedWhole,
-  input: SaveInput,
+  given: SaveInput,
   kind: Kind,
   newComments: ReadonlySet<string>,
 ): Promise<Written> {
-  const pictures = new Pictures(input.doc)
+  const pictures = new Pictures(given.doc)
   const { archive: carriedFile, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const whole = withUsualMain(carriedFile)
   const sign = signOf(carried.original)
   const opened = await readOnce(sign, whole, pictures)
+  const input = hasSameColumns(opened, given) ? given : withNarrowTables(given)
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
   const file = designed ? await readOnce(sign + designSign, designed, pictures) : opened
@@ -188,6 +197,15 @@ function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson[
   // So also where its last lines became a heading or a list. A table needs one after it.
   const isExtra = was?.type !== 'paragraph' || (isText(was) && /^heading$|List$/.test(before?.type ?? ''))
   return isExtra && last?.type === 'paragraph' && !isText(last) ? doc.content.slice(0, -1) : doc.content
+}
+
+/** Tables of the file have the widths that it gives them, but not in new columns. */
+function hasSameColumns({ content, layout }: FileWithSources, input: SaveInput): boolean {
+  const [was, is] = [
+    sectionsOf(content.content, { ...DEFAULT_LAYOUT, ...layout }),
+    sectionsOf(input.doc.content, input.layout),
+  ].map(sections => JSON.stringify(sections.map(({ columns }) => columns)))
+  return was === is
 }
 
 /** Relationships that the text names where it needs them. The others hold for all of it. */

@@ -1,7 +1,7 @@
 // Another program's file, opened, changed in one place, and saved: all else is to be as it was.
 import { expect, test } from 'vitest'
 import { openArchive, PACKAGE_ROOT, PackageWriter, writeArchive } from '../../../../office'
-import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
 import type { CommentThread, TocEntry } from '../../records'
@@ -207,6 +207,21 @@ test('a shaded cell, a new row and a new column change the table alone', async (
     'paragraph',
     'table',
     'paragraph',
+  ])
+})
+
+test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
+  const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
+  const grids = [1, 2].map(async count => {
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, columns: { ...ONE_COLUMN, count } }
+    const input = { ...parsed, doc: content, layout, title: '', toc: [], tablesInColumns: [[100, 90]] }
+    const { bytes, isOriginal } = await savedDocx(input)
+    const xml = openArchive(bytes).text('word/document.xml')!
+    return [isOriginal, ...[...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width))]
+  })
+  expect(await Promise.all(grids)).toEqual([
+    [true, 3000, 3000],
+    [true, 1500, 1350],
   ])
 })
 
