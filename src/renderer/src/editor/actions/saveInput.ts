@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import { carriedIn } from '../../office'
 import type { Figures, SaveInput } from '../formats/records'
-import { readLayout } from '../pageLayout'
+import { effectiveLayout, pageBox, readLayout } from '../pageLayout'
 import { collectHeadings, HOME_SIDE } from '../paragraph'
 import { pagesOf } from '../positions/pages'
 import { readSources, withFieldValues, withReferenceValues } from '../references'
@@ -16,9 +16,10 @@ import { countWords } from '../text/model/wordCount'
 
 export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
   const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
+  const layout = readLayout(ydoc)
   return {
     doc: withReferenceValues(editor, doc),
-    layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
+    layout: { ...layout, importedSources: [...readSources(ydoc)] },
     title,
     toc: collectHeadings(editor),
     home: HOME_SIDE,
@@ -28,6 +29,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     showsRecipient: !!editor.storage.mergeField.preview,
     fittedWidths: fittedWidths(editor),
     tablesInColumns: tablesInColumns(editor),
+    textHeight: pageBox(effectiveLayout(layout)).contentH,
   }
 }
 

@@ -1,8 +1,14 @@
 // Pictures of a document on their way into a file and out of it.
+import { latinLineBase } from '../../fonts/lineHeights'
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
 import { fitsFile, pngOf } from '../../pictures/forFiles'
+import { designOf } from '../design'
+import { turnedRoom } from '../insert/pictures'
+import { effectiveLayout, pageBox } from '../pageLayout/model'
+import { isFree } from '../pageLayout/model/spots'
 import type { NodeJson } from '../schema/json'
 import { shownSize } from '../schema/shownSize'
+import type { SaveInput } from './records'
 
 /** The picture types that files take as they are, with their extensions. */
 export const EXT_BY_MIME: Readonly<Record<string, string>> = {
@@ -87,15 +93,40 @@ export function loadImage(
   return { bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural, widest) }
 }
 
-/** As on the page, one in its line is no wider than its column or cell. */
+/** The most that pictures may have of a page, in px. */
+export interface PageHeights {
+  text: number
+  sheet: number // for one of its own size behind the text or in front of it
+}
+
+/** In the text a picture leaves room for the rest of its line. */
+export function pageHeights({ layout, textHeight }: Pick<SaveInput, 'layout' | 'textHeight'>): PageHeights {
+  const { h, contentH } = pageBox(effectiveLayout(layout))
+  const { fonts, bodySize, spacing } = designOf(layout)
+  const line = (bodySize / 0.75) * spacing.line * latinLineBase(fonts.body)
+  return { text: (textHeight ?? contentH) - line, sheet: h }
+}
+
+/** As on the page: none is higher than it, and one in its line no wider than its column or cell. */
 export function fittedSize<T extends PictureSize>(
   picture: T,
-  { posX }: Record<string, any>,
+  attrs: Record<string, any>,
   room: number,
+  { text, sheet }: PageHeights,
 ): T {
-  const scale = typeof posX === 'number' ? 1 : Math.min(1, room / picture.width)
+  const { posX, height, wrapType, rotate } = attrs
+  const isPlaced = typeof posX === 'number'
+  const most = isPlaced && height && isFree(wrapType) ? sheet : text
+  const { x, y } = isPlaced ? { x: 0, y: 0 } : turnedRoom({ ...picture, rotate })
+  const highest = picture.height + Math.max(0, 2 * y)
+  const scale = Math.min(1, isPlaced ? 1 : room / (picture.width + 2 * x), most / highest)
   return scale < 1 ? { ...picture, width: picture.width * scale, height: picture.height * scale } : picture
 }
+
+const BOX_SIDES = 26 // px, the lines of a text box and the room beside its words
+
+export const roomInBox = ({ width }: Record<string, any>, around: number): number =>
+  Math.max(1, Math.min(Number(width) || 240, around) - BOX_SIDES)
 
 function decoded(src: string): DecodedPicture | undefined {
   const data = readDataUrl(src)

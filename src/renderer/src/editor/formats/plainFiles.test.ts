@@ -404,6 +404,60 @@ test('a picture that is wider than its cell ends with it', () => {
   expect(new TextDecoder().decode(writeHtml(input(narrow), generateHTML))).toMatch(/width="100" height="50"/)
 })
 
+/** The sizes of all pictures in a file of each kind, in px. */
+function pictureSizes(doc: NodeJson[], layout = DEFAULT_LAYOUT): Record<string, number[][]> {
+  const own = { ...input(...doc), layout }
+  const sizes = (text: string, pattern: RegExp, unit: number) =>
+    [...text.matchAll(pattern)].map(([, w, h]) => [w, h].map(side => Math.round(Number(side) / unit)))
+  const word = openArchive(docxBytes(own)).text('word/document.xml')!
+  const open = openArchive(odtBytes(own)).text('content.xml')!
+  return {
+    docx: sizes(word, /<a:ext cx="(\d+)" cy="(\d+)"/g, 9525),
+    odt: sizes(open, /svg:width="([\d.]+)pt" svg:height="([\d.]+)pt"/g, 0.75),
+    rtf: sizes(new TextDecoder().decode(rtfBytes(own)), /\\picwgoal(\d+)\\pichgoal(\d+)/g, 15),
+    html: sizes(
+      new TextDecoder().decode(writeHtml(own, generateHTML)),
+      /<img[^>]* width="([\d.]+)" height="([\d.]+)"/g,
+      1,
+    ),
+  }
+}
+
+test('a picture higher than its page is in every file as high as the page shows it', () => {
+  const tall = (attrs = {}) => p(node('image', { src: PICTURE, width: 602, height: 1338, ...attrs }))
+  const placed = { posX: 100, posY: 100 }
+  const behind = { posX: 0, posY: 0, wrapType: 'behind', width: 794, height: 1123 }
+  const box = node('textBox', { width: 240, float: 'left' }, tall())
+  const shown = [
+    [410, 910],
+    [410, 910],
+    [410, 910],
+    [410, 910],
+    [794, 1123],
+    [214, 476],
+  ]
+  const all = pictureSizes([
+    tall(),
+    tall({ wrap: 'left' }),
+    tall({ wrapType: 'topBottom' }),
+    tall(placed),
+    tall(behind),
+    box,
+  ])
+  expect(all).toEqual({ docx: shown, odt: shown, rtf: shown, html: shown })
+  const landscape = { ...DEFAULT_LAYOUT, orientation: 'landscape' as const }
+  const low = [[262, 581]]
+  expect(pictureSizes([tall()], landscape)).toEqual({ docx: low, odt: low, rtf: low, html: low })
+  const columns = { ...DEFAULT_LAYOUT, columns: { ...DEFAULT_LAYOUT.columns, count: 2, spacing: 48 } }
+  const narrow = [[277, 616]]
+  expect(pictureSizes([tall()], columns)).toEqual({
+    docx: narrow,
+    odt: narrow,
+    rtf: narrow,
+    html: [[410, 910]],
+  })
+})
+
 test('the last line of a list keeps its distance, and the next item stands beside a box of the one before', () => {
   const box = node('textBox', { float: 'left' }, p('boxed'))
   const inner = node('bulletList', {}, item(p('c')), item(p('d')))

@@ -29,6 +29,8 @@ export interface SaveInput {
   fittedWidths?: readonly number[][]
   /** For each table that stands in a column of its page and is wider: how wide its own are there; null for the others. */
   tablesInColumns?: readonly (readonly number[] | null)[]
+  /** Between a page's header and footer, in px: only the page knows how high those of an opened file are. */
+  textHeight?: number
 }
 
 /** How long a text is, as the program counts it. */

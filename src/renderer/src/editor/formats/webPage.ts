@@ -9,7 +9,14 @@ import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
 import { BULLETS } from './docx/names'
 import { isRtl, startsRtl, textOf } from './looks'
 import { formOfLevel, fullStyle, shownStyle } from './numbers'
-import { type DecodedPictures, fittedSize, loadImage } from './pictures'
+import {
+  type DecodedPictures,
+  fittedSize,
+  loadImage,
+  type PageHeights,
+  pageHeights,
+  roomInBox,
+} from './pictures'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 import { textWidth } from './sections'
@@ -113,9 +120,10 @@ const hasTasks = (node: NodeJson): boolean =>
 
 /** For a document in its plain form. Needs a page to render in; elsewhere `render` does it. */
 export function writeHtml(
-  { doc, layout, title, toc, home }: SaveInput,
+  input: SaveInput,
   render: (doc: DocumentJson, extensions: Extensions) => string = generateHTML,
 ): Uint8Array {
+  const { doc, layout, title, toc, home } = input
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginRight, marginBottom, marginLeft } = layout
   const design = designOf(layout)
@@ -158,6 +166,7 @@ export function writeHtml(
           withPictureWidths(
             withPlainAttributes(withDirections(expandToc(doc, toc, true), home)),
             textWidth(layout),
+            pageHeights(input),
           ),
           [...schemaExtensions(), QuoteDirection, PictureDepth],
         ),
@@ -210,23 +219,27 @@ const CELL_SIDES = 14 // px, the room that a cell has beside its words
 function withPictureWidths<Node extends NodeJson>(
   node: Node,
   room: number,
+  heights: PageHeights,
   known: DecodedPictures = new Map(),
 ): Node {
   const { type, attrs, content = [] } = node
   if (type === 'image') {
-    const own = { width: Number(attrs?.width), height: Number(attrs?.height) }
-    const shown = attrs?.width ? fittedSize(own, attrs, room) : loadImage(attrs ?? {}, known, room)
-    return shown && shown !== own
-      ? { ...node, attrs: { ...attrs, width: shown.width, ...(attrs?.height && { height: shown.height }) } }
-      : node
+    const own =
+      attrs?.width && attrs.height
+        ? { width: Number(attrs.width), height: Number(attrs.height) }
+        : loadImage(attrs ?? {}, known, room)
+    if (!own) return node
+    const { width, height } = fittedSize(own, attrs ?? {}, room, heights)
+    return { ...node, attrs: { ...attrs, width, ...(attrs?.height && { height }) } }
   }
   if (!content.length) return node
   const inner = (child: NodeJson) => {
+    if (type === 'textBox') return roomInBox(attrs ?? {}, room)
     if (type !== 'tableRow') return room
     const given = [child.attrs?.colwidth ?? []].flat().reduce((sum, width) => sum + (Number(width) || 0), 0)
     return Math.max(1, (given || room / content.length) - CELL_SIDES)
   }
-  return { ...node, content: content.map(child => withPictureWidths(child, inner(child), known)) }
+  return { ...node, content: content.map(child => withPictureWidths(child, inner(child), heights, known)) }
 }
 
 /** They have the line of every quotation at its left. */

@@ -46,10 +46,17 @@ function pictureDecorations(doc: PmNode): DecorationSet {
 const standsInText = (doc: PmNode, { attrs }: PmNode, pos: number): boolean =>
   attrs.posX == null || doc.resolve(pos).depth !== 1
 
-/** In the text, the lines make room for a picture as it stands there. */
+/** In the text, the lines make room for a picture as it stands there. It is no larger than its column and its page. */
 function roomStyle(attrs: Record<string, any>): string {
   const { x, y } = turnedRoom(attrs)
-  return x || y ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
+  if (!x && !y) return ''
+  const [width, height] = [Number(attrs.width), Number(attrs.height)]
+  const most = [
+    `100% * ${width / (width + 2 * x)}`,
+    `(var(--text-height, 100000px) - 1lh) * ${width / Math.max(height, height + 2 * y)}`,
+  ]
+  const room = (name: string, px: number) => `--turned-${name}: calc(var(--turned) * ${px / width})`
+  return `; --turned: min(${width}px, ${most.join(', ')}); ${room('x', x)}; ${room('y', y)}`
 }
 
 /** Text stands beside a picture only where that leaves room for a word, and none gets narrower beside another. */

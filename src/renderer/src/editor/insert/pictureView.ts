@@ -35,7 +35,10 @@ export const PictureView = RichImage.extend({
         picture.style.aspectRatio = `${width} / ${height}`
         picture.style.height = 'auto'
         // A picture made wider or narrower fills its frame; where the page limits its height, its width follows.
-        picture.style.setProperty('--ratio', String(width / height))
+        const ratio = String(width / height)
+        picture.style.setProperty('--ratio', ratio)
+        const frame = view.dom as HTMLElement
+        frame.style.setProperty('--ratio', ratio)
       }
       if (!width) tellOwnWidth(picture as HTMLImageElement, view.dom as HTMLElement)
       if (fx || crop) showLook(picture, node.attrs)

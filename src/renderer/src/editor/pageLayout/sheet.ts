@@ -11,7 +11,7 @@ export function sheetCss(layout: DocLayout, sheet = '.page-sheet', content = '.d
   return [
     `@page { size: ${w}px ${h}px; margin: 0 }`,
     `${sheet} { position: relative; isolation: isolate; width: ${w}px; --page-step: ${h + SHEET_GAP}px;` +
-      ` --text-height: ${contentH}px; --text-width: ${textW};` +
+      ` --text-height: ${contentH}px; --text-width: ${textW}; --sheet-height: ${h}px;` +
       ` --page-color: ${layout.pageColor || 'var(--paper)'}; background: var(--page-color) }`,
     `${sheet} ${content} { position: relative; padding: 0 ${right}px 0 ${left}px }`,
     // Whatever reaches over the paper's edge would make the browser print everything smaller.

@@ -16,6 +16,7 @@ import {
   wholeSize,
 } from '../../pictures'
 import { setImageAttrs } from '../insert'
+import { formulaPlace } from '../insert/formulas'
 import { followPictures } from './follow'
 
 export function selectedImage(editor: Editor): Node | null {
@@ -28,11 +29,16 @@ export function shownSize(editor: Editor): Size {
   return sizeAt(editor, editor.state.selection.from)
 }
 
-/** A picture without a size of its own is as large as the page shows it. */
+/** As the page shows it: one without a size of its own, and one that is larger than its page or column. */
 export function sizeAt(editor: Editor, pos: number): Size {
-  const { width, height } = editor.state.doc.nodeAt(pos)?.attrs ?? {}
-  const shown = width && height ? null : shownPicture(editor, pos)
-  return { width: width || shown?.offsetWidth || 100, height: height || shown?.offsetHeight || 100 }
+  const attrs = editor.state.doc.nodeAt(pos)?.attrs ?? {}
+  const { width, height } = attrs
+  const { offsetWidth = 0, offsetHeight = 0 } = shownPicture(editor, pos) ?? {}
+  const isFitted = offsetWidth > 0 && offsetWidth < width - 1 && !formulaPlace(attrs)
+  return {
+    width: (!isFitted && width) || offsetWidth || 100,
+    height: (!isFitted && height) || offsetHeight || 100,
+  }
 }
 
 export function shownPicture(editor: Editor, pos: number): HTMLElement | null {

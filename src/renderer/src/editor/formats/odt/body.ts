@@ -5,7 +5,14 @@ import type { MarkJson, NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
 import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../looks'
-import { type DecodedPictures, fittedSize, loadImage, noteContent } from '../pictures'
+import {
+  type DecodedPictures,
+  fittedSize,
+  loadImage,
+  noteContent,
+  type PageHeights,
+  roomInBox,
+} from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { roomBeside, type TextColumns } from '../sections'
@@ -90,6 +97,7 @@ export class OdtBody {
     private readonly headings: readonly HeadingFacts[],
     doc: NodeJson,
     threads: readonly CommentThread[],
+    private readonly heights: PageHeights,
     /** The number of the first page, where it is not 1. */
     private firstPage = 0,
   ) {
@@ -148,10 +156,12 @@ export class OdtBody {
   }
 
   private box({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
-    const start = this.start
+    const { start, width } = this
     this.start = ''
+    this.width = roomInBox(attrs, width)
     const frame = boxFrame(attrs, this.blocks(content), this.styles)
     this.start = start
+    this.width = width
     this.frames += frame
     const isBeside = attrs.float === 'left' || attrs.float === 'right'
     const dir = startsRtl(content.map(textOf).join('')) ? 'rtl' : 'ltr'
@@ -358,7 +368,7 @@ export class OdtBody {
   private picture(attrs: Attrs): string {
     const loaded = loadImage(attrs, this.decoded, this.width)
     if (!loaded) return ''
-    const picture = fittedSize(loaded, attrs, this.width)
+    const picture = fittedSize(loaded, attrs, this.width, this.heights)
     const posX =
       this.rtlPage && typeof attrs.posX === 'number' ? this.rtlPage - attrs.posX - picture.width : attrs.posX
     const around = {

@@ -4,6 +4,7 @@ import { designOf, headingLooks } from '../../design'
 import { cleanHyphenation, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import { mostlyRtl } from '../looks'
+import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
@@ -29,11 +30,18 @@ const NAMESPACES = [
 ].join(' ')
 
 /** For a document in its plain form with embedded pictures. */
-export function odtBytes({ doc, layout, title, toc, home, comments, carried }: SaveInput): Uint8Array {
+export function odtBytes(input: SaveInput): Uint8Array {
+  const { doc, layout, title, toc, home, comments, carried } = input
   const ready = expandToc(withDirections(doc, home), toc, true)
   const rtl = mostlyRtl(ready.content)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
-  const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
+  const body = new OdtBody(
+    headingLooks(designOf(layout)),
+    ready,
+    comments ?? [],
+    pageHeights(input),
+    firstPage,
+  )
   body.rtlPage = rtl ? pageDimensions(layout).w : 0
   body.columns.start = rtl ? layout.marginRight : layout.marginLeft
   const sectionList = sectionsOf(ready.content, layout)

@@ -2,6 +2,7 @@
 import { designOf } from '../../design'
 import { withDirections } from '../../paragraph/sides'
 import { mostlyRtl } from '../looks'
+import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { sectionsOf, textColumns } from '../sections'
@@ -11,9 +12,10 @@ import { RtfWriter } from './writer'
 export { escapeRtf } from './text'
 
 /** For a document in its plain form, whose pictures are embedded as PNG or JPEG. */
-export function rtfBytes({ doc, layout, title, toc, home, comments, carried }: SaveInput): Uint8Array {
+export function rtfBytes(input: SaveInput): Uint8Array {
+  const { doc, layout, title, toc, home, comments, carried } = input
   const ready = expandToc(withDirections(doc, home), toc, true)
-  const writer = new RtfWriter(designOf(layout), ready, comments ?? [])
+  const writer = new RtfWriter(designOf(layout), ready, comments ?? [], pageHeights(input))
   const bands = bandsRtf({ layout, title, carried }, writer.tables)
   const borders = pageBordersRtf(layout, writer.tables)
   const sections = sectionsOf(ready.content, layout).map((section, i) => {

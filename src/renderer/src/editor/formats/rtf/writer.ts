@@ -13,7 +13,15 @@ import {
   textOf,
 } from '../looks'
 import { isWide } from '../numbers'
-import { type DecodedPictures, fittedSize, type LoadedImage, loadImage, noteContent } from '../pictures'
+import {
+  type DecodedPictures,
+  fittedSize,
+  type LoadedImage,
+  loadImage,
+  noteContent,
+  type PageHeights,
+  roomInBox,
+} from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import type { TextColumns } from '../sections'
@@ -68,6 +76,7 @@ export class RtfWriter {
     private readonly design: Design,
     doc: NodeJson,
     threads: readonly CommentThread[],
+    private readonly heights: PageHeights,
   ) {
     this.headings = headingLooks(design)
     this.tables.font(design.fonts.body)
@@ -129,7 +138,7 @@ export class RtfWriter {
 
   private picture(attrs: Attrs): LoadedImage | undefined {
     const picture = loadImage(attrs, this.decoded, this.width)
-    return picture && fittedSize(picture, attrs, this.width)
+    return picture && fittedSize(picture, attrs, this.width, this.heights)
   }
 
   private heading(node: NodeJson): string {
@@ -216,7 +225,10 @@ export class RtfWriter {
       ...lines,
       ground ? `\\cbpat${this.tables.color(ground)}` : '',
     ].join('')
+    const around = this.width
+    this.width = roomInBox(attrs, around)
     const text = this.blocks(content.flatMap(withoutTables), 0)
+    this.width = around
     const after =
       next?.type === 'table' ? this.paragraph({ type: 'paragraph', attrs: { spaceAfter: 0 } }, {}) : ''
     return text.replaceAll('\\pard\\plain', `\\pard\\plain${frame}`) + after

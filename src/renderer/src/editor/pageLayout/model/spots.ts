@@ -7,9 +7,12 @@ type Attrs = Record<string, unknown>
 export const isPositioned = ({ posX, posY }: Attrs): boolean =>
   posX !== null && posX !== undefined && posY !== null && posY !== undefined
 
+/** Behind the text or in front of it. */
+export const isFree = (wrapType: unknown): boolean => wrapType === 'behind' || wrapType === 'front'
+
 /** Whether the text of the page keeps clear of a picture. */
 export const takesRoom = (attrs: Attrs): boolean =>
-  isPositioned(attrs) && !attrs.hidden && attrs.wrapType !== 'front' && attrs.wrapType !== 'behind'
+  isPositioned(attrs) && !attrs.hidden && !isFree(attrs.wrapType)
 
 export const isPlaced = ({ type, attrs }: PmNode): boolean => type.name === 'image' && isPositioned(attrs)
 

@@ -9,7 +9,7 @@ import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import type { PageFlow } from '../model/flow'
 import { type Box, CLEAR, CLEAR_ABOVE, liftsOf, type Stretch, stretchesAbove } from '../model/rooms'
-import { isPositioned } from '../model/spots'
+import { isFree, isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
 export interface PlacedObject {
@@ -30,8 +30,8 @@ const UNKNOWN_SIDE = 100 // px
 const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
 /** A picture that fits its sheet never hangs over to the next, where paper would cut it off. */
-function onSheet(y: number, height: number, box: PageBox): number {
-  const most = box.h - Math.min(height, box.contentH)
+function onSheet(y: number, height: number, box: PageBox, wrap: unknown): number {
+  const most = box.h - Math.min(height, isFree(wrap) ? box.h : box.contentH)
   return Math.min(Math.max(0, most), Math.max(Math.min(0, most), y))
 }
 
@@ -57,7 +57,7 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
       pos,
       page: pageAt($pos.before()),
       x: numberOf(attrs.posX),
-      y: onSheet(numberOf(attrs.posY) - turned.y, h + 2 * turned.y, box) + turned.y,
+      y: onSheet(numberOf(attrs.posY) - turned.y, h + 2 * turned.y, box, attrs.wrapType) + turned.y,
       w,
       h,
       turned,
@@ -70,7 +70,7 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
 
 /** The room that the text leaves around a picture, from the corner of the text; null where it leaves none. */
 function roomOf({ x, y, w, h, turned, wrap }: PlacedObject, { left, top }: PageBox): Box | null {
-  if (wrap === 'behind' || wrap === 'front') return null
+  if (isFree(wrap)) return null
   const isAcross = wrap === 'topBottom'
   return {
     left: isAcross ? Number.NEGATIVE_INFINITY : x - turned.x - CLEAR - left,
@@ -200,6 +200,7 @@ export const placedPictures: PageContributor = {
       .map(object =>
         nodeLook(object.pos, object.pos + 1, {
           'data-object-placed': `${object.x},${object.y}`,
+          ...(isFree(object.wrap) && { 'data-object-free': '' }),
           style: spotOf(object),
         }),
       )

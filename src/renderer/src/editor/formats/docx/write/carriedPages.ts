@@ -71,15 +71,17 @@ export function carriedSections(
   })
 }
 
-/** The room between the margins that a section has from the file; undefined where the document's own holds. */
-export function carriedTextTwips(one: SectionOfFile | undefined): number | undefined {
+/** The room between the margins that a section has from the file, in twips; undefined where the document's own holds. */
+export function carriedText(one: SectionOfFile | undefined): { width: number; height: number } | undefined {
   const [size, margins] = ['pgSz', 'pgMar'].map(name =>
     one?.setup.elements[name] ? one.section.setup.find(({ local }) => local === name) : undefined,
   )
   if (!size || !margins) return undefined
   const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
-  const sides = ['left', 'right', 'gutter'].reduce((sum, side) => sum + twips(margins, side), 0)
-  return Math.max(0, twips(size, 'w') - sides) || undefined
+  const between = (length: string, ...sides: string[]) =>
+    sides.reduce((rest, side) => rest - Math.abs(twips(margins, side)), twips(size, length))
+  const [width, height] = [between('w', 'left', 'right', 'gutter'), between('h', 'top', 'bottom')]
+  return width > 0 && height > 0 ? { width, height } : undefined
 }
 
 function withoutStart(element: XmlElement): XmlElement {

@@ -1,7 +1,7 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
 import type { Archive, PackageWriter } from '../../../../office'
 import type { CarriedPages } from '../../../pageLayout/model/carried'
-import type { DecodedPictures, LoadedImage } from '../../pictures'
+import type { DecodedPictures, LoadedImage, PageHeights } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
 import type { TextColumns } from '../../sections'
 import type { CommentRanges } from './comments'
@@ -97,6 +97,7 @@ export interface DocxWriteContext {
   /** Of the section being written, where the page is the document's own. */
   columns?: TextColumns
   shownTwips: number // the same as the document shows it, which has one paper for all sections
+  heights: PageHeights
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
 }
@@ -110,7 +111,7 @@ export interface Scope {
   /** Inside a text box or a cell other boxes are written as their content. */
   isInner?: boolean
   noteOf?: NoteKind
-  /** The room in a cell, in px. */
+  /** The room in a cell or a box, in px. */
   room?: number
   /** What a table's look gives every run of a cell. */
   look?: Props

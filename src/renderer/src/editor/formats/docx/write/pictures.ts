@@ -48,7 +48,7 @@ export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: Run
   const most = room ?? context.textTwips / 15
   const picture = loadImage(attrs, context.decoded, Math.min(MAX_IMAGE_WIDTH, most))
   if (!picture) return missingPicture(attrs, form)
-  const { width, height } = fittedSize(picture, attrs, most)
+  const { width, height } = fittedSize(picture, attrs, most, context.heights)
   const id = context.ids.next('drawing', 1)
   const relationship = part.picture(context.media.add(attrs.src, picture))
   const size = sizeOf({ width, height })
