@@ -7,6 +7,7 @@ import { odtBytes } from '../odt'
 import type { ParsedDocument } from '../records'
 import { escapeRtf, rtfBytes } from '../rtf'
 import { PICTURE } from '../testing/everything'
+import { savedDocx } from './original'
 import { readDocx } from './read'
 import { LIMITS } from './read/limits'
 import { docxBytes } from './write'
@@ -90,6 +91,23 @@ const save = ({ content, layout, carried }: ParsedDocument, changes: Partial<Doc
     toc: [],
     carried,
   })
+
+test('a high picture fits the paper of its own section', async () => {
+  const file = await readDocx(report())
+  const input = { ...file, layout: { ...DEFAULT_LAYOUT, ...file.layout }, title: '', toc: [] }
+  const picture = { type: 'image', attrs: { src: PICTURE, width: 602, height: 1338 } }
+  const tall = { type: 'paragraph', content: [picture] }
+  const { content } = file.content
+  const at = content.findLastIndex(({ type }) => type === 'sectionBreak')
+  const doc = { ...file.content, content: content.toSpliced(at, 0, tall).concat(tall) }
+  const patched = await savedDocx({ ...input, doc })
+  expect(patched.isOriginal).toBe(true)
+  for (const bytes of [docxBytes({ ...input, doc }), patched.bytes]) {
+    const xml = openArchive(bytes).text('word/document.xml')!
+    const heights = [...xml.matchAll(/<wp:extent cx="\d+" cy="(\d+)"/g)].map(([, cy]) => Number(cy) / 9525)
+    expect(heights.map(Math.round)).toEqual([915, 586])
+  }
+})
 
 /** Of each section: its page setup, and the words of its bands. */
 function sectionsOf(file: Uint8Array): string[] {

@@ -31,6 +31,7 @@ import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
 import { DeeperLevels } from './levels'
+import { withLowPages } from './lowPages'
 import { withRisingNotes } from './noteIds'
 import { OwnBlocks } from './own'
 import { changedPart, changedXml } from './parts'
@@ -45,7 +46,7 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
   const { parts, original } = input.carried ?? {}
   if (parts && original) {
     try {
-      const doc = withStyleAlignment(input.doc, input.layout.namedStyles ?? [])
+      const doc = withStyleAlignment(withLowPages(input), input.layout.namedStyles ?? [])
       const patched = await patchedFile({ parts, original }, { ...input, doc }, kind)
       return { ...patched, isOriginal: true }
     } catch (error) {

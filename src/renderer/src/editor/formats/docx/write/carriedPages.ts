@@ -11,7 +11,7 @@ import {
   putBackParts,
   type XmlElement,
 } from '../../../../office'
-import type { BandKind } from '../../../pageLayout/model'
+import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayout/model'
 import {
   type CarriedSection,
   cleanCarriedPages,
@@ -20,6 +20,7 @@ import {
   type SectionBands,
   sectionNames,
 } from '../../../pageLayout/model/carried'
+import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import type { Section } from '../../sections'
 import type { DocxWriteContext } from './context'
@@ -44,7 +45,7 @@ export interface SectionOfFile {
 
 /** For each section of the document that of the file; undefined where the file says nothing of it. */
 export function carriedSections(
-  { carried, input: { layout } }: DocxWriteContext,
+  { carried, input: { layout } }: Pick<DocxWriteContext, 'carried' | 'input'>,
   sections: readonly Section[],
 ): (SectionOfFile | undefined)[] {
   if (!carried) return []
@@ -82,6 +83,18 @@ export function carriedText(one: SectionOfFile | undefined): { width: number; he
     sides.reduce((rest, side) => rest - Math.abs(twips(margins, side)), twips(size, length))
   const [width, height] = [between('w', 'left', 'right', 'gutter'), between('h', 'top', 'bottom')]
   return width > 0 && height > 0 ? { width, height } : undefined
+}
+
+/** What pictures may have of its pages, where `usual` holds for those of the document. */
+export function heightsOn(
+  one: SectionOfFile | undefined,
+  layout: DocLayout,
+  usual: PageHeights,
+): PageHeights {
+  const own = carriedText(one)
+  if (!own) return usual
+  const higher = own.height / 15 - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
+  return { text: usual.text + higher, sheet: usual.sheet + higher }
 }
 
 function withoutStart(element: XmlElement): XmlElement {

@@ -3,7 +3,7 @@
 import { PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
-import { type DocLayout, pageDimensions } from '../../../pageLayout/model'
+import type { DocLayout } from '../../../pageLayout/model'
 import { withDirections } from '../../../paragraph/sides'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
@@ -11,14 +11,21 @@ import { withStyleAlignment } from '../../../styles/model'
 import { withItemSides } from '../../listSides'
 import { hexColor } from '../../looks'
 import { withClosedTops } from '../../pageTops'
-import { loadImage, type PageHeights, pageHeights } from '../../pictures'
+import { loadImage, pageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { columnWidth, sectionsOf, textColumns, textWidth } from '../../sections'
 import { threadsIn } from '../../threads'
 import { pageFillXml } from '../design/pageFill'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
-import { carriedSections, carriedStyles, carriedText, hasEvenBands, openCarriedPages } from './carriedPages'
+import {
+  carriedSections,
+  carriedStyles,
+  carriedText,
+  hasEvenBands,
+  heightsOn,
+  openCarriedPages,
+} from './carriedPages'
 import { addComments, CommentRanges } from './comments'
 import {
   type DocxWriteContext,
@@ -138,21 +145,14 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
       context.shownTwips = columnWidth(section.columns, layout) * 15
       context.columns = fromFile[i] ? undefined : textColumns(section.columns, layout)
       const isWhole = section.columns.count === 1
-      const ownText = carriedText(fromFile[i])
-      context.textTwips = (isWhole && ownText?.width) || context.shownTwips
-      context.heights = ownText ? heightsOn(ownText.height / 15, layout, heights) : heights
+      context.textTwips = (isWhole && carriedText(fromFile[i])?.width) || context.shownTwips
+      context.heights = heightsOn(fromFile[i], layout, heights)
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       if (!isLast) return blocksXml(section.nodes, scope, '', properties)
       return (blocksXml(section.nodes, scope) || '<w:p/>') + properties
     })
     .join('')
-}
-
-/** On paper of another height than that of the document. */
-function heightsOn(height: number, layout: DocLayout, { text, sheet }: PageHeights): PageHeights {
-  const higher = height - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
-  return { text: text + higher, sheet: sheet + higher }
 }
 
 /** What stands behind the pages; '' where they are white. */
