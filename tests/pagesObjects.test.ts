@@ -224,6 +224,24 @@ test('text stands beside a picture that is made smaller for its page', async () 
   expect(await book.call('facts')).toMatchObject({ pages: 1 })
 })
 
+test.each([
+  ['in a box with its caption', 'box', { width: 373, height: 830 }],
+  ['once it is turned', { rotate: 90 }, { width: 602, height: 271 }],
+  [
+    'behind the text, where it may fill its sheet',
+    { posX: 0, posY: 0, wrapType: 'behind', width: 794, height: 1123 },
+    { width: 794, height: 1123 },
+  ],
+])('a high picture fits its page %s', async (_where, attrs, size) => {
+  const screenshot = picture({ width: 602, height: 1338, ...(attrs !== 'box' && (attrs as object)) })
+  const line: NodeJson = { type: 'paragraph', content: [screenshot] }
+  const box = { type: 'textBox', attrs: { float: 'left', width: 436 }, content: [line, paragraph('caption')] }
+  await show([paragraph('above'), attrs === 'box' ? box : line, paragraph('word '.repeat(300))])
+  const shown = (await book.source.page.locator('[data-node="image"] img').boundingBox())!
+  expect([shown.width, shown.height].map(Math.round)).toEqual([size.width, size.height])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a heading stays with a paragraph that its picture leaves too little room', async () => {
   const across = picture({ posX: 100, posY: 100, height: 300, wrapType: 'topBottom' })
   const lines = Array.from({ length: 20 }, () => paragraph('consideration '.repeat(20)))

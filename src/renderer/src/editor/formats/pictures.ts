@@ -97,6 +97,7 @@ export function loadImage(
 export interface PageHeights {
   text: number
   sheet: number // for one of its own size behind the text or in front of it
+  line: number
 }
 
 /** In the text a picture leaves room for the rest of its line. */
@@ -104,7 +105,7 @@ export function pageHeights({ layout, textHeight }: Pick<SaveInput, 'layout' | '
   const { h, contentH } = pageBox(effectiveLayout(layout))
   const { fonts, bodySize, spacing } = designOf(layout)
   const line = (bodySize / 0.75) * spacing.line * latinLineBase(fonts.body)
-  return { text: (textHeight ?? contentH) - line, sheet: h }
+  return { text: (textHeight ?? contentH) - line, sheet: h, line }
 }
 
 /** As on the page: none is higher than it, and one in its line no wider than its column or cell. */
@@ -124,6 +125,12 @@ export function fittedSize<T extends PictureSize>(
 }
 
 const BOX_SIDES = 26 // px, the lines of a text box and the room beside its words
+
+/** Where the caption stands, too. */
+export const heightsInBox = ({ text, ...heights }: PageHeights): PageHeights => ({
+  ...heights,
+  text: text - Math.min(5 * heights.line, (text + heights.line) / 3),
+})
 
 export const roomInBox = ({ width }: Record<string, any>, around: number): number =>
   Math.max(1, Math.min(Number(width) || 240, around) - BOX_SIDES)

@@ -427,14 +427,14 @@ test('a picture higher than its page is in every file as high as the page shows 
   const tall = (attrs = {}) => p(node('image', { src: PICTURE, width: 602, height: 1338, ...attrs }))
   const placed = { posX: 100, posY: 100 }
   const behind = { posX: 0, posY: 0, wrapType: 'behind', width: 794, height: 1123 }
-  const box = node('textBox', { width: 240, float: 'left' }, tall())
+  const box = node('textBox', { width: 500, float: 'left' }, tall())
   const shown = [
     [410, 910],
     [410, 910],
     [410, 910],
     [410, 910],
     [794, 1123],
-    [214, 476],
+    [363, 808],
   ]
   const all = pictureSizes([
     tall(),

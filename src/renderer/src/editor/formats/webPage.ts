@@ -12,6 +12,7 @@ import { formOfLevel, fullStyle, shownStyle } from './numbers'
 import {
   type DecodedPictures,
   fittedSize,
+  heightsInBox,
   loadImage,
   type PageHeights,
   pageHeights,
@@ -239,7 +240,8 @@ function withPictureWidths<Node extends NodeJson>(
     const given = [child.attrs?.colwidth ?? []].flat().reduce((sum, width) => sum + (Number(width) || 0), 0)
     return Math.max(1, (given || room / content.length) - CELL_SIDES)
   }
-  return { ...node, content: content.map(child => withPictureWidths(child, inner(child), heights, known)) }
+  const own = type === 'textBox' ? heightsInBox(heights) : heights
+  return { ...node, content: content.map(child => withPictureWidths(child, inner(child), own, known)) }
 }
 
 /** They have the line of every quotation at its left. */

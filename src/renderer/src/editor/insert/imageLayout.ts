@@ -53,7 +53,7 @@ function roomStyle(attrs: Record<string, any>): string {
   const [width, height] = [Number(attrs.width), Number(attrs.height)]
   const most = [
     `100% * ${width / (width + 2 * x)}`,
-    `(var(--text-height, 100000px) - 1lh) * ${width / Math.max(height, height + 2 * y)}`,
+    `var(--highest) * ${width / Math.max(height, height + 2 * y)}`,
   ]
   const room = (name: string, px: number) => `--turned-${name}: calc(var(--turned) * ${px / width})`
   return `; --turned: min(${width}px, ${most.join(', ')}); ${room('x', x)}; ${room('y', y)}`

@@ -8,6 +8,7 @@ import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf 
 import {
   type DecodedPictures,
   fittedSize,
+  heightsInBox,
   loadImage,
   noteContent,
   type PageHeights,
@@ -97,7 +98,7 @@ export class OdtBody {
     private readonly headings: readonly HeadingFacts[],
     doc: NodeJson,
     threads: readonly CommentThread[],
-    private readonly heights: PageHeights,
+    private heights: PageHeights,
     /** The number of the first page, where it is not 1. */
     private firstPage = 0,
   ) {
@@ -156,12 +157,14 @@ export class OdtBody {
   }
 
   private box({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
-    const { start, width } = this
+    const { start, width, heights } = this
     this.start = ''
     this.width = roomInBox(attrs, width)
+    this.heights = heightsInBox(heights)
     const frame = boxFrame(attrs, this.blocks(content), this.styles)
     this.start = start
     this.width = width
+    this.heights = heights
     this.frames += frame
     const isBeside = attrs.float === 'left' || attrs.float === 'right'
     const dir = startsRtl(content.map(textOf).join('')) ? 'rtl' : 'ltr'

@@ -16,6 +16,7 @@ import { isWide } from '../numbers'
 import {
   type DecodedPictures,
   fittedSize,
+  heightsInBox,
   type LoadedImage,
   loadImage,
   noteContent,
@@ -76,7 +77,7 @@ export class RtfWriter {
     private readonly design: Design,
     doc: NodeJson,
     threads: readonly CommentThread[],
-    private readonly heights: PageHeights,
+    private heights: PageHeights,
   ) {
     this.headings = headingLooks(design)
     this.tables.font(design.fonts.body)
@@ -201,8 +202,16 @@ export class RtfWriter {
       .join('')
   }
 
+  private box(node: NodeJson, next?: NodeJson): string {
+    const { heights } = this
+    this.heights = heightsInBox(heights)
+    const text = this.boxText(node, next)
+    this.heights = heights
+    return text
+  }
+
   /** One beside the text is a frame, which needs a paragraph after it; one in it a table of one cell. */
-  private box({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
+  private boxText({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
     const { width = 240, float, fill = '#ffffff', border = '#5e6b78' } = attrs
     if (float !== 'left' && float !== 'right') {
       const line = border === 'transparent' ? { s: 'none' } : { s: 'solid', w: 0.75, c: border }

@@ -10,7 +10,7 @@ import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { fullStyle, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
-import { roomInBox } from '../../pictures'
+import { heightsInBox, roomInBox } from '../../pictures'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
@@ -532,7 +532,8 @@ function boxXml(box: NodeJson, scope: Scope, around: Props = {}): string {
     ...(attrs.hidden ? ['visibility:hidden'] : []),
   ].join(';')
   const room = roomInBox(attrs, scope.room ?? scope.context.textTwips / TWIPS)
-  const text = blocksXml(content, { ...scope, isInner: true, room })
+  const context = { ...scope.context, heights: heightsInBox(scope.context.heights) }
+  const text = blocksXml(content, { ...scope, context, isInner: true, room })
   const shape = [
     `<w:pict>${BOX_TYPE}<v:shape id="_x0000_s${scope.context.ids.next('shape', 3001)}" type="#_x0000_t202"`,
     ` style="${style}"${color('fillcolor', attrs.fill, '#ffffff')}${color('strokecolor', attrs.border, '#5e6b78')}>`,

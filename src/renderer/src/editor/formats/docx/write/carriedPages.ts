@@ -94,7 +94,7 @@ export function heightsOn(
   const own = carriedText(one)
   if (!own) return usual
   const higher = own.height / 15 - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
-  return { text: usual.text + higher, sheet: usual.sheet + higher }
+  return { ...usual, text: usual.text + higher, sheet: usual.sheet + higher }
 }
 
 function withoutStart(element: XmlElement): XmlElement {
