@@ -417,7 +417,7 @@ function pictureSizes(doc: NodeJson[], layout = DEFAULT_LAYOUT): Record<string, 
     rtf: sizes(new TextDecoder().decode(rtfBytes(own)), /\\picwgoal(\d+)\\pichgoal(\d+)/g, 15),
     html: sizes(
       new TextDecoder().decode(writeHtml(own, generateHTML)),
-      /<img[^>]* width="([\d.]+)" height="([\d.]+)"/g,
+      /<img[^>]* width="(\d+)" height="(\d+)"/g,
       1,
     ),
   }

@@ -230,7 +230,9 @@ function withPictureWidths<Node extends NodeJson>(
         ? { width: Number(attrs.width), height: Number(attrs.height) }
         : loadImage(attrs ?? {}, known, room)
     if (!own) return node
-    const { width, height } = fittedSize(own, attrs ?? {}, room, heights)
+    const shown = fittedSize(own, attrs ?? {}, room, heights)
+    if (shown === own && attrs?.width) return node
+    const [width, height] = [shown.width, shown.height].map(Math.round)
     return { ...node, attrs: { ...attrs, width, ...(attrs?.height && { height }) } }
   }
   if (!content.length) return node

@@ -151,8 +151,18 @@ function boxAttrs(shape: Element): Attrs {
   }
 }
 
+/** Pictures among the words of a box belong to those. */
+const withoutBoxes = (element: XmlElement): XmlElement => ({
+  ...element,
+  children: element.children.flatMap((inner): (XmlElement | string)[] => {
+    if (typeof inner === 'string') return [inner]
+    return inner.local === 'txbxContent' ? [] : [withoutBoxes(inner)]
+  }),
+})
+
 /** In a group with text boxes only a picture of its own counts, not the filling of a shape. */
-function pictureOf(form: Element, hasBoxes: boolean, reading: Reading): NodeJson | null {
+function pictureOf(whole: Element, hasBoxes: boolean, reading: Reading): NodeJson | null {
+  const form = whole && hasBoxes ? withoutBoxes(whole) : whole
   const drawing = form?.local === 'drawing' ? form : firstBelow(form, 'drawing')
   if (drawing && (!hasBoxes || firstBelow(drawing, 'pic'))) return imageNode(drawing, reading)
   return hasBoxes ? null : oldPicture(form, reading)

@@ -79,9 +79,13 @@ export function carriedText(one: SectionOfFile | undefined): { width: number; he
   )
   if (!size || !margins) return undefined
   const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
-  const between = (length: string, ...sides: string[]) =>
-    sides.reduce((rest, side) => rest - Math.abs(twips(margins, side)), twips(size, length))
-  const [width, height] = [between('w', 'left', 'right', 'gutter'), between('h', 'top', 'bottom')]
+  const sides = ['left', 'right', 'gutter'].reduce((sum, side) => sum + twips(margins, side), 0)
+  const width = twips(size, 'w') - sides
+  // Below 0 they hold even against a higher header.
+  const height = ['top', 'bottom'].reduce(
+    (rest, side) => rest - Math.abs(twips(margins, side)),
+    twips(size, 'h'),
+  )
   return width > 0 && height > 0 ? { width, height } : undefined
 }
 

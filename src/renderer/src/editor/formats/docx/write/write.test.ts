@@ -4,7 +4,7 @@ import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { SaveInput } from '../../records'
 import { withCellLooks } from '../../tableLooks'
-import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
+import { EVERYTHING, mark, node, PICTURE, p, text } from '../../testing/everything'
 import { readDocx } from '../read'
 import { tableSpecFor } from '../read/fields'
 import { docxBytes } from '.'
@@ -100,6 +100,15 @@ test('a picture of 900 × 500 px without a size of its own ends at the margin', 
   const head = Buffer.from('GIF89a\x84\x03\xf4\x01', 'latin1').toString('base64')
   const picture = node('image', { src: `data:image/gif;base64,${head}` })
   expect(bodyOf(p(picture))).toContain(`<wp:extent cx="${602 * 9525}" cy="${334 * 9525}"/>`)
+})
+
+test('a picture in a text box comes back once', async () => {
+  const picture = node('image', { src: PICTURE, width: 60, height: 90 })
+  const box = node('textBox', { float: 'right', width: 120 }, p(picture), p('caption'))
+  const doc = { type: 'doc' as const, content: [p('a'), box, p('b')] }
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(content.content.map(({ type }) => type)).toEqual(['paragraph', 'textBox', 'paragraph'])
+  expect(JSON.stringify(content).match(/"image"/g)).toHaveLength(1)
 })
 
 test('revisions: both of one text, one element for neighbours, marks and rows', () => {
