@@ -5,7 +5,7 @@ import type { ColumnRows } from './flow'
 export const ROWS_APART = 'pw-rows-apart'
 
 /** That the style sheet knows in such a table. */
-export const MOST_TABLE_COLUMNS = 10
+export const MOST_TABLE_COLUMNS = 16
 
 const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
 
