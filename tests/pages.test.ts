@@ -703,6 +703,34 @@ test('around a picture, columns on the last page end at about the same height', 
 })
 
 test.each([
+  ['a list', 100],
+  ['a paragraph', 190],
+  ['a table', 100],
+])('beside a placed picture, %s goes on in the next column and on the next page', async (what, count) => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="260" height="180"></svg>'
+  const src = `data:image/svg+xml,${encodeURIComponent(svg)}`
+  // At the top of the second column.
+  const attrs = { src, width: 260, height: 180, posX: 100, posY: 96, wrapType: 'square', z: 1 }
+  const held = { ...paragraph(words(30)), content: [{ type: 'image', attrs }, ...text(words(30))] }
+  const parts = Array.from({ length: count }, (_, i) => `w${i}x ${words(6)} `)
+  const listItem = (part: string) => ({ type: 'listItem', content: [paragraph(part)] })
+  const block =
+    what === 'a list'
+      ? { type: 'bulletList', content: parts.map(listItem) }
+      : what === 'a table'
+        ? table(parts.length, 2, (r, c) => (c ? parts[r] : 'word'))
+        : paragraph(parts.join(''))
+  const { pages } = await openContent([held, block, paragraph('END')], { columns: TWO_COLUMNS })
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(pages)
+  const found = sheets.map(sheet => sheet.match(/w\d+x/g) ?? [])
+  expect([...new Set(found.flat())].sort()).toEqual(parts.map(part => part.split(' ')[0]).sort())
+  // Both columns of the first page are full, but for the picture.
+  expect(found[0].length / found[1].length).toBeGreaterThan(0.7)
+})
+
+test.each([
   ['of one width', TWO_COLUMNS],
   ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],
 ])('the caret finds its way through a paragraph in columns %s', async (_name, columns) => {

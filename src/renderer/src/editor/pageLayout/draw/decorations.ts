@@ -97,9 +97,14 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
         drawnTurns.push({ pos, line: split.line, key: `${key}|${left}`, draw, left })
       } else if (split.kind === 'block') {
         const { margins, rows } = split
+        const { isBeside } = end
         const left = rows && leftAt(pos)
-        const blockKey = `${key}|${margins.above},${margins.below}|${left}|${rows?.head?.html}`
-        const draw = () => withHead(blockTurn(pass, split, content, margins), rows, left)
+        const blockKey = `${key}|${margins.above},${margins.below}|${left}|${rows?.head?.html}|${isBeside}`
+        const draw = () => {
+          const turn = withHead(blockTurn(pass, split, content, margins), rows, left)
+          if (isBeside) turn.classList.add('pw-beside-pictures')
+          return turn
+        }
         decorations.push(widget(pos, blockKey, draw))
       } else {
         decorations.push(...joints(pass, pos, split.justified ? 'pw-stretch' : ''))
@@ -117,13 +122,14 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     }
     decorations.push(widget(pos, ['jump', shared, back, prevMargin, nextMargin].join('|'), draw))
   }
-  for (const { pos, back, split } of flow.turns) {
+  for (const { pos, back, split, isAround } of flow.turns) {
     if (split?.kind === 'text') decorations.push(...joints(pass, pos, split.justified ? 'pw-fullwidth' : ''))
     setApart(pos, split)
     const rows = split?.kind === 'block' ? split.rows : undefined
     const left = rows && leftAt(pos)
-    const draw = () => withHead(columnTurn(back, split), rows, left)
-    decorations.push(widget(pos, `column|${back}|${left}|${JSON.stringify(split)}`, draw, { marks: [] }))
+    const draw = () => withHead(columnTurn(back, split, isAround), rows, left)
+    const key = `column|${back}|${left}|${isAround}|${JSON.stringify(split)}`
+    decorations.push(widget(pos, key, draw, { marks: [] }))
   }
   for (const { pos, height } of flow.rises) {
     const draw = () => {
@@ -151,7 +157,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
   const boxPages = pagesWithBoxes(pass)
-  for (const { pos, size, left, lean, maxWidth, height, isUnder, fit } of flow.placed) {
+  for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
@@ -174,10 +180,11 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
     const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
     const clear = isUnder ? '; clear: both' : ''
+    const apart = isApart ? '; display: flow-root' : ''
     // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
     // clear of floats would else move out of its column to find room.
     const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
-    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${moved}`
+    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${apart}${moved}`
     const look = fit && fitLook(fit)
     decorations.push(
       nodeLook(pos, pos + size, {
@@ -188,8 +195,11 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     )
   }
   for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))
-  for (const { pos, end, left, wider } of leaning.nodes) {
-    const style = `position: relative; left: ${left}px${wider ? `; margin-right: ${-wider}px` : ''}`
+  for (const { pos, end, left, wider, isAround } of leaning.nodes) {
+    // What is only shown elsewhere would run around the pictures of its first column.
+    const style = isAround
+      ? `position: relative; margin-left: ${left}px; margin-right: ${-left - wider}px`
+      : `position: relative; left: ${left}px${wider ? `; margin-right: ${-wider}px` : ''}`
     decorations.push(nodeLook(pos, end, { style }))
   }
   for (const { from, to, left, top = 0 } of leaning.texts) {
@@ -215,7 +225,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
 
 interface Leaning {
   /** What begins on such a page or in such a column stands there as a whole: an item with its number. */
-  nodes: { pos: number; end: number; left: number; wider: number }[]
+  nodes: { pos: number; end: number; left: number; wider: number; isAround?: boolean }[]
   /** What is left of a text that began elsewhere, from where that stands. */
   texts: Lean[]
 }
@@ -239,7 +249,7 @@ function leaningParts(doc: PmNode, leans: readonly Lean[]): Leaning {
       const lean = own.find(({ from, to }) => from <= start && start < to)
       const left = (lean?.left ?? 0) - (held?.left ?? 0)
       const wider = (lean?.wider ?? 0) - (held?.wider ?? 0)
-      if (left || wider) nodes.push({ pos: start, end, left, wider })
+      if (left || wider) nodes.push({ pos: start, end, left, wider, isAround: lean?.isAround })
       if (own.some(({ from }) => from > start && from < end)) add(child, start, own, lean)
     })
   }
@@ -352,11 +362,17 @@ function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
 }
 
 /** Takes the text back up to where its columns begin. */
-function columnTurn(back: number, split?: SplitInfo): HTMLElement {
+function columnTurn(back: number, split?: SplitInfo, isAround = false): HTMLElement {
   const turn = document.createElement(split?.kind === 'block' ? 'div' : 'span')
   turn.className = 'pw-column-turn'
   turn.contentEditable = 'false'
   const margins = split?.kind === 'block' ? split.margins : { above: 0, below: 0 }
+  if (isAround) {
+    // Placed pictures would push down anything but a block like those around it, whose margins meet.
+    turn.style.display = 'block'
+    turn.style.marginTop = `${-back - Math.max(margins.above, margins.below)}px`
+    return turn
+  }
   turn.style.marginTop = `calc(${-back - margins.above}px - ${split?.justified ? 1 : 0}lh)`
   turn.style.marginBottom = `${-margins.below}px`
   return turn

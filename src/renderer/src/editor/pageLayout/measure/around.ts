@@ -7,7 +7,7 @@ import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
-import { px, setFit, zoomOf } from './elements'
+import { edgeMargin, px, setFit, zoomOf } from './elements'
 import { floatsOf } from './floats'
 
 /** A measured block in its place in the document. */
@@ -228,6 +228,9 @@ export class Surroundings {
         if (column) standInColumn(block.element, entry.item, column, textW)
         if (isUnderFloats && entry.item.pos === room.after?.pos) makeFloats()
         root.append(block.element)
+        // An item that begins a column has its margin above that.
+        if (isFirst && from !== undefined && !entry.item.node.isTextblock)
+          above.style.marginBottom = `${-edgeMargin(block.element, 'Top')}px`
         blocks.push(block)
         height += entry.item.height
       }

@@ -96,6 +96,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
   element.classList.remove('ProseMirror-selectednode', ROWS_APART)
   openStrips(element)
   if (element.style.contain) standTogether(element)
+  if (element.dataset.placed) element.style.display = ''
   const copy = { element, elementAt, from }
   if (!node.isTextblock) standInOneColumn(element)
   if (from > 0 && node.isTextblock) cutBeginning(copy, node, getComputedStyle(shown).direction)
@@ -111,10 +112,11 @@ export function takenIn({ elementAt }: Copy, node: PmNode, strips: readonly Stri
   })
 }
 
-/** Items of a list are as wide as the column in which they stood. */
+/** Items of a list stand as wide as their column, and beside placed pictures in its place. */
 function standInOneColumn(element: HTMLElement): void {
   for (const item of element.children)
-    if (item instanceof HTMLElement && item.style.position === 'relative') item.style.marginRight = ''
+    if (item instanceof HTMLElement && item.style.position === 'relative')
+      Object.assign(item.style, { marginLeft: '', marginRight: '' })
 }
 
 function dropItems(elementAt: Map<number, Element>, from: number): void {

@@ -362,13 +362,10 @@ export const withoutGround = (info: CutInfo | null): CutInfo | null =>
 /** Between the items of a list, where no picture reaches down from the one above. */
 export function itemCuts(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
   const { node, element, zoom } = block
-  const starts = new Set<number>()
-  node.forEach((_item, offset) => {
-    starts.add(1 + offset)
-  })
-  const cuts = clearOfPictures(block, cutsInside(block, node, 0, element))
-    .filter(({ split, pos }) => split?.kind === 'block' && starts.has(pos()))
-    .map(cut => ({ ...cut, split: { ...cut.split!, inset: insetOf(element) } }))
+  const cuts = clearOfPictures(block, cutsInside(block, node, 0, element, false)).map(cut => ({
+    ...cut,
+    split: { ...cut.split!, inset: insetOf(element) },
+  }))
   if (!cuts.length) return null
   return { ...anyOf(cuts), height: ownHeight(element, zoom), notes: notesAt(block, notes) }
 }
@@ -646,8 +643,8 @@ function textTop(element: Element, placed: readonly Element[]): number {
   return line ? Math.max(top, ...ends.filter(end => end <= line.top + 2)) : top
 }
 
-/** Cuts between the lines and blocks inside a node, from top to bottom; each knows how it is drawn. */
-function cutsInside(block: Block, node: PmNode, at: number, element: Element): Cut[] {
+/** Cuts between the blocks inside a node and between their lines, from top to bottom; each knows how it is drawn. */
+function cutsInside(block: Block, node: PmNode, at: number, element: Element, isDeep = true): Cut[] {
   const ground = groundOf(block, element)
   if (node.isTextblock) {
     const content = (node.type.spec.code && element.querySelector('code')) || element
@@ -695,7 +692,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
         },
       })
     }
-    cuts.push(...cutsInside(block, child, childAt, shown))
+    if (isDeep) cuts.push(...cutsInside(block, child, childAt, shown))
     above = shown
     keepsNext = Boolean(lastText(child)?.attrs.keepNext)
   })

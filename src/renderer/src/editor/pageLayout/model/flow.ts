@@ -202,6 +202,8 @@ export interface FlowBreak {
   prevMargin: number
   nextMargin: number
   split?: SplitInfo
+  /** Placed pictures may stand beside it in the column where its block began. */
+  isBeside?: boolean
   blank?: boolean // an empty page follows: the next section starts on an odd or even one
 }
 
@@ -218,6 +220,8 @@ export interface ColumnTurn {
   pos: number
   back: number
   split?: SplitInfo
+  /** Placed pictures may stand there. */
+  isAround?: boolean
 }
 
 /** What follows stands so much higher. */
@@ -250,6 +254,8 @@ export interface PlacedBlock {
   /** Where its tables are wider. */
   fit?: TableFit
   isUnder?: boolean
+  /** Lines around the pictures of its first column would be others than in the next one. */
+  isApart?: boolean
   /** Of a block that goes on in a column of another width, in the column where it ends. */
   height?: number
 }
@@ -262,6 +268,8 @@ export interface Lean {
   top?: number
   /** How much wider than in the first one the items of a list stand there. */
   wider?: number
+  /** Its lines run around the placed pictures there. */
+  isAround?: boolean
 }
 
 /** From `pos` on, the lines of a block are so much shorter than others of it, down to a height. */

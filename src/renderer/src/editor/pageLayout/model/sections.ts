@@ -86,6 +86,10 @@ interface PackedColumn {
   cut?: Cut
   /** How its blocks stand around placed pictures. */
   shown?: (item: FlowItem) => FlowItem | undefined
+  /** Between those, where the rest of a block begins. */
+  begin?: number
+  /** The block at `to` stands between them, with lines or rows as without any. */
+  isApart?: boolean
 }
 
 export interface ColumnPack {
@@ -156,6 +160,11 @@ const gapsAfter = ({ cuts, split }: CutInfo, { index }: Cut) =>
   cuts
     .filter(cut => cut.index > index && (cut.split ?? split)?.kind === 'text')
     .reduce((sum, { before, after }) => sum + after - before, 0)
+
+interface Space {
+  from: number
+  to: number
+}
 
 const NOTHING: Begun = { height: 0, margin: 0 }
 
@@ -1363,6 +1372,7 @@ class Flow {
     }
     let done = 0
     let begun: Begun = NOTHING
+    let wholeOn = 0 // the page whose placed pictures leave no room for blocks that are cut
     if (isEven) items = items.map(item => this.spread(item, boxes.length, cutsOf))
 
     const head = items[0]
@@ -1379,17 +1389,23 @@ class Flow {
       const shown =
         !isBegun && this.holders.get(this.page)?.length ? this.layColumn(lead, boxes[0], top) : undefined
       const around = shown?.(lead)
-      const isStuck = around !== undefined && !this.isTall(around) && this.fitsNoColumn(lead, boxes, top)
-      const isTall =
-        isStuck || (around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false))
-      // Around pictures no block goes on in the next column.
+      // Between pictures, a block that is cut needs the same lines in every column.
+      const cutsBeside: ColumnCuts | undefined =
+        wholeOn === this.page ? undefined : isEven ? cutsOf : () => null
+      const isOver = around !== undefined && this.fitsNoColumn(lead, boxes, top, cutsBeside)
+      const isStuck = isOver && !this.isTall(around)
+      const isTall = around ? isOver : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
       const heldHeight = () =>
         shown
           ? this.heldHeight(
               items,
               done,
-              () => null,
-              item => shown(item) ?? item,
+              item => (cutsBeside ? this.leastAround(item, boxes[0], top, cutsBeside) : null),
+              item => {
+                const { pictures, columnCuts } = item
+                const standing = shown(item) ?? item
+                return isList(item.node) ? { ...standing, pictures } : { ...standing, pictures, columnCuts }
+              },
             )
           : this.heldHeight(items, done, cutsOf, inColumn)
       const least = isTall ? LEAST_COLUMN : lead && !isBegun ? heldHeight() : 0
@@ -1440,10 +1456,11 @@ class Flow {
       const now = items.slice(0, end)
       const filled =
         this.holders.get(this.page)?.length && !isBegun
-          ? this.fillAround(now, done, boxes, top, end === items.length)
+          ? this.fillAround(now, done, boxes, top, end === items.length, cutsBeside)
           : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf, inColumn)
       if (!filled.columns.length) {
-        if (this.y > 0) this.turnBefore(lead)
+        if (shown && cutsBeside) wholeOn = this.page
+        else if (this.y > 0) this.turnBefore(lead)
         else isTooLong = true
         continue
       }
@@ -1632,20 +1649,93 @@ class Flow {
     item: FlowItem,
     column: ColumnBox,
     y: number,
+    rest?: Cut,
+    gap = 0,
   ): ((item: FlowItem) => FlowItem | undefined) | undefined {
     // Measured from the top of the page, also where that begins inside a block of its own.
     const room: PageRoom = { stretches: this.stretches() }
     this.room ??= room
     this.rooms.set(this.page, this.room)
-    return this.options.pictures?.lay({ item, y, gap: 0, column, room })
+    return this.options.pictures?.lay({ item, from: rest?.pos(), y, gap, column, room })
+  }
+
+  /** Where a list goes on in the next column, as it stands around the placed pictures of its own. */
+  private cutsAround(
+    shown: FlowItem,
+    { pictures }: FlowItem,
+    isLast: boolean,
+    hasBegun = false,
+  ): CutInfo | null {
+    const { node, notes, hang } = shown
+    if (!isList(node) || hang || pictures?.length) return null
+    // What fills the last column goes on whatever the next page holds.
+    if (isLast && (notes.length || (!hasBegun && this.holders.get(this.page + 1)?.length))) return null
+    const cuts = shown.columnCuts()
+    return cuts && highestPiece(cuts) <= this.options.contentH * MOST_OF_COLUMN ? cuts : null
+  }
+
+  /** The heights of a column that placed pictures leave free, from `top` on. */
+  private spacesIn({ x, w }: ColumnBox, top: number): Space[] {
+    const { textW } = this.options
+    const spaces: Space[] = []
+    let from = top
+    for (const { top: start, bottom, left, right } of this.stretches()) {
+      const isFree = left <= x + ROUNDING && textW - right >= x + w - ROUNDING
+      if (isFree || bottom <= from) continue
+      if (start > from) spaces.push({ from, to: start })
+      from = bottom
+    }
+    return [...spaces, { from, to: Number.POSITIVE_INFINITY }]
+  }
+
+  /** How far down a column is free from a height on. */
+  private freeUntil(column: ColumnBox, y: number): number {
+    const [{ from, to }] = this.spacesIn(column, y)
+    return from > y ? y : to
+  }
+
+  /**
+   * Where a paragraph or table that begins `y` under the top of its columns goes on in the next one. Only between placed
+   * pictures are its lines the same there.
+   */
+  private cutApart(
+    item: FlowItem,
+    column: ColumnBox,
+    top: number,
+    y: number,
+    limit: number,
+    cutsOf: ColumnCuts,
+    isLast: boolean,
+  ): Cut | undefined {
+    if (isList(item.node) || (isLast && item.notes.length)) return
+    const end = this.freeUntil(column, top + y) - top
+    if (end <= y || (isLast && end < Number.POSITIVE_INFINITY)) return
+    return cutWithin(cutsOf(item, isLast), undefined, Math.min(limit, end) - y)
+  }
+
+  /** What the beginning of a block needs in a column. */
+  private leastAround(shown: FlowItem, column: ColumnBox, top: number, cutsOf: ColumnCuts): CutInfo | null {
+    if (isList(shown.node)) return this.cutsAround(shown, shown, false)
+    return this.freeUntil(column, top) < Number.POSITIVE_INFINITY ? null : cutsOf(shown, false)
   }
 
   /** Whether placed pictures leave a block too little height in every column. */
-  private fitsNoColumn(item: FlowItem, boxes: readonly ColumnBox[], top: number): boolean {
+  private fitsNoColumn(
+    item: FlowItem,
+    boxes: readonly ColumnBox[],
+    top: number,
+    cutsOf?: ColumnCuts,
+  ): boolean {
     const free = this.options.contentH - top - this.noteHeight() - this.roomFor(item.notes)
     return boxes.every(box => {
-      const { gap = 0, height } = this.layColumn(item, box, top)?.(item) ?? item
-      return gap + height > free + ROUNDING
+      const shown = this.layColumn(item, box, top)?.(item) ?? item
+      const { gap = 0, height } = shown
+      if (gap + height <= free + ROUNDING) return false
+      if (!cutsOf) return true
+      return !(
+        cutWithin(this.cutsAround(shown, item, false), undefined, free - gap) ??
+        this.cutApart(item, box, top, 0, free, cutsOf, false)
+      )
     })
   }
 
@@ -1655,48 +1745,57 @@ class Flow {
     boxes: readonly ColumnBox[],
     top: number,
     isBalanced: boolean,
+    cutsOf?: ColumnCuts,
   ): ColumnPack {
     const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
     let reserved = 0
     for (;;) {
       const limit = free - reserved
-      let filled = this.packAround(items, start, boxes, top, limit)
+      let filled = this.packAround(items, start, boxes, top, limit, cutsOf)
       // A block that needs that room itself leaves the other columns, with their notes, to the next page.
       const over = filled.columns.findIndex(({ height }) => height > limit + ROUNDING)
-      if (reserved && over >= 0) filled = this.packAround(items, start, boxes.slice(0, over + 1), top, limit)
+      if (reserved && over >= 0)
+        filled = this.packAround(items, start, boxes.slice(0, over + 1), top, limit, cutsOf)
       const notes = items.slice(start, filled.end).flatMap(item => item.notes)
       const room = this.roomFor(notes)
       // Fewer blocks bring fewer notes: the first answer that fits stands.
       if (room <= reserved) {
         this.addNotes(notes)
         return isBalanced && filled.end === items.length
-          ? this.balanceAround(items, start, boxes, top, filled)
+          ? this.balanceAround(items, start, boxes, top, filled, cutsOf)
           : filled
       }
       reserved = room
     }
   }
 
-  /** The first column ends with the first of its blocks after which the other columns hold the rest, none lower. */
+  /** The first column ends at its first place after which the other columns hold the rest, none lower. */
   private balanceAround(
     items: readonly FlowItem[],
     start: number,
     boxes: readonly ColumnBox[],
     top: number,
     filled: ColumnPack,
+    cutsOf?: ColumnCuts,
   ): ColumnPack {
     const shown = this.layColumn(items[start], boxes[0], top)
-    const ends: number[] = []
-    for (const raw of items.slice(start, filled.columns[0].to)) {
-      const { gap = 0, height } = shown?.(raw) ?? raw
-      ends.push((ends.at(-1) ?? 0) + gap + height)
+    const [{ to, cut, height: most }] = filled.columns
+    const found: number[] = []
+    for (const raw of items.slice(start, cut ? to + 1 : to)) {
+      const item = shown?.(raw) ?? raw
+      const begin = (found.at(-1) ?? 0) + (item.gap ?? 0)
+      const info = isList(raw.node) ? this.cutsAround(item, raw, false) : cutsOf?.(raw, false)
+      if (cutsOf) for (const { before } of info?.cuts ?? []) found.push(begin + before)
+      found.push(begin + item.height)
     }
+    // Lines of several columns end at the same height but for what measuring rounds.
+    const ends = [...found.map(end => end + 1).filter(end => end < most), most]
     let best = filled
     for (let [low, high] = [0, ends.length - 1]; low < high; ) {
       const middle = (low + high) >> 1
-      const tried = this.packAround(items, start, boxes, top, ends[middle])
+      const tried = this.packAround(items, start, boxes, top, ends[middle], cutsOf)
       const fits = tried.columns.every(
-        ({ from, to }) => to === items.length || to === from || !keepsNext(items[to - 1]),
+        ({ from, to, cut }) => cut || to === items.length || to === from || !keepsNext(items[to - 1]),
       )
       if (tried.end === items.length && fits) [best, high] = [tried, middle]
       else low = middle + 1
@@ -1711,26 +1810,78 @@ class Flow {
     boxes: readonly ColumnBox[],
     top: number,
     limit: number,
+    cutsOf?: ColumnCuts, // without it every block moves whole
   ): ColumnPack {
     const columns: PackedColumn[] = []
     let next = start
+    let rest: Cut | undefined
+    let apart: { column: ColumnBox; y: number } | undefined // where the block began that stands between pictures
     for (const column of boxes) {
       if (next === items.length) break
       const from = next
-      const shown = this.layColumn(items[from], column, top)
+      const isLast = columns.length + 1 === boxes.length
       let height = 0
+      let begin: number | undefined
+      let shown: PackedColumn['shown']
+      if (rest && apart) {
+        const item = items[next]
+        const left = heightAfter(item, rest)
+        const space = this.spaceFor(left, column, top, limit)
+        begin = space.from
+        height = begin + left
+        if (height > space.to + ROUNDING) {
+          const cut = isLast && item.notes.length ? null : cutsOf!(item, false)
+          const found = cutWithin(cut, rest, space.to - begin)
+          if (!found) return this.packWhole(items, start, boxes, top, limit)
+          height = begin + found.before - startOf(rest)
+          columns.push({ from, to: from, height, cut: found, begin })
+          rest = found
+          continue
+        }
+        // The block reaches down to there, also where it began.
+        if (this.freeUntil(apart.column, top + apart.y) < top + height)
+          return this.packWhole(items, start, boxes, top, limit)
+        rest = undefined
+        apart = undefined
+        next++
+        const follower: FlowItem | undefined = items[next]
+        const gap = follower && Math.max(item.mb, follower.mt)
+        shown = follower && this.layColumn(follower, column, top + height, undefined, gap)
+      } else {
+        shown = this.layColumn(items[from], column, top, rest)
+      }
       let endsPage = false
       const above: number[] = []
       for (; next < items.length; next++) {
         const raw = items[next]
         const item = shown?.(raw) ?? raw
         above[next] = height
-        endsPage = next > start && Boolean(raw.node.attrs.pageBreakBefore)
-        const bottom = height + (item.gap ?? 0) + item.height
-        // Under the pictures of this column there may be less room than in the next one.
-        const isPushed = (item.gap ?? 0) > ROUNDING && columns.length + 1 < boxes.length
-        const mayWait = next > start || isPushed
-        if (endsPage || (mayWait && bottom + item.hang > limit + ROUNDING)) break
+        endsPage = next > start && !rest && Boolean(raw.node.attrs.pageBreakBefore)
+        if (endsPage) break
+        const gap = rest ? 0 : (item.gap ?? 0)
+        const bottom = height + gap + item.height
+        if (bottom + item.hang > limit + ROUNDING) {
+          const cuts = cutsOf ? this.cutsAround(item, raw, isLast, rest !== undefined) : null
+          const cut = cutWithin(cuts, undefined, limit - height - gap)
+          if (cut) {
+            height += gap + cut.before
+            rest = cut
+            break
+          }
+          if (rest) return this.packWhole(items, start, boxes, top, limit)
+          const y = next > from ? height + Math.max(items[next - 1].mb, raw.mt) : 0
+          const turn = cutsOf && this.cutApart(raw, column, top, y, limit, cutsOf, isLast)
+          if (turn) {
+            height = y + turn.before
+            rest = turn
+            apart = { column, y }
+            break
+          }
+          // Under the pictures of this column there may be less room than in the next one.
+          const isPushed = (gap > ROUNDING || cutsOf) && !isLast
+          if (next > start || isPushed) break
+        }
+        rest = undefined
         height = bottom
         if (isBreak(item)) {
           next++
@@ -1738,13 +1889,46 @@ class Flow {
           break
         }
       }
-      const end = next < items.length ? columnEnd(items, from, next, limit) : next
+      const end = next < items.length && !rest ? columnEnd(items, from, next, limit) : next
       if (end < next) height = above[end]
       next = end
-      columns.push({ from, to: next, height, shown })
+      columns.push({ from, to: next, height, cut: rest, shown, begin, isApart: apart !== undefined })
       if (endsPage) break
     }
-    return { end: next, columns }
+    if (!rest) return { end: next, columns }
+    if (apart) {
+      const isOpen = this.freeUntil(apart.column, top + apart.y) === Number.POSITIVE_INFINITY
+      return isOpen ? { end: next, columns, rest } : this.packWhole(items, start, boxes, top, limit)
+    }
+    // The next page holds no pictures, so its items are as high there as anywhere.
+    const at = rest.pos()
+    const alone = items[next].columnCuts()?.cuts.find(cut => cut.pos() === at)
+    return alone ? { end: next, columns, rest: alone } : this.packWhole(items, start, boxes, top, limit)
+  }
+
+  /** Where what is left of a block would find no place. Nothing stands in the columns if they are too short for that. */
+  private packWhole(
+    items: readonly FlowItem[],
+    start: number,
+    boxes: readonly ColumnBox[],
+    top: number,
+    limit: number,
+  ): ColumnPack {
+    const filled = this.packAround(items, start, boxes, top, limit)
+    const isOver = filled.columns.some(({ height }) => height > limit + ROUNDING)
+    return isOver ? { end: start, columns: [] } : filled
+  }
+
+  /** The first free place of a column that is high enough, or else its highest one; both count from `top`. */
+  private spaceFor(height: number, column: ColumnBox, top: number, limit: number): Space {
+    const spaces = this.spacesIn(column, top).map(({ from, to }) => ({
+      from: from - top,
+      to: Math.min(limit, to - top),
+    }))
+    const highest = spaces.reduce((most, space) =>
+      space.to - space.from > most.to - most.from ? space : most,
+    )
+    return spaces.find(({ from, to }) => to - from + ROUNDING >= height) ?? highest
   }
 
   /** Answers the height of the last column that holds anything, be it a break without height. */
@@ -1759,7 +1943,7 @@ class Flow {
     let above: number | undefined
     let begins = begun.cut // the column goes on with a block there
     let parts: Part[] = []
-    columns.forEach(({ from, to, height, cut, shown }, c) => {
+    columns.forEach(({ from, to, height, cut, shown, begin = 0, isApart }, c) => {
       const last = cut ? to : to - 1
       let y = c ? 0 : begun.height
       for (let i = from; i <= last; i++) {
@@ -1772,8 +1956,11 @@ class Flow {
           parts.push({ pos, height: i === to ? cut!.before : item.height, split: begins?.split, ...boxes[c] })
         }
         if (i === from && begins) {
-          if (!isJoined) this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
-          y = inColumn ? item.height : heightAfter(item, begins)
+          const standing = shown?.(item)
+          const back = above === undefined ? undefined : above - begin
+          if (!isJoined)
+            this.goOn(item, begins, i === to ? cut : undefined, boxes[c], back, Boolean(standing))
+          y = begin + (standing?.height ?? (inColumn ? item.height : heightAfter(item, begins)))
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
           if (i < to && isJoined && c) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
@@ -1783,12 +1970,16 @@ class Flow {
           this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
         } else if (this.drop) this.rises.push({ pos: item.pos, height: this.drop })
         this.drop = 0
-        const standing = shown?.(item) ?? item
+        const isBetween = isApart && i === to
+        const standing = (isBetween ? undefined : shown?.(item)) ?? item
         this.place(standing, boxes[c])
+        // The rows of a table stand clear of pictures by themselves.
+        if (isBetween && item.node.isTextblock) this.placed.at(-1)!.isApart = true
         this.closeStrips(standing)
-        if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
+        if (shown && !isBetween) y += standing.gap ?? 0
+        else if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
         this.origin = { ...boxes[c], shift: this.options.shift(this.page), y }
-        y += item.height
+        y += standing.height
       }
       begins = cut
       if (last >= from || height > 0) above = height
@@ -1798,13 +1989,20 @@ class Flow {
   }
 
   /** The rest of a block stands where its own column puts it; it is moved from there to this one. */
-  private goOn(item: FlowItem, from: Cut, to: Cut | undefined, { x, w }: ColumnBox, back?: number): void {
+  private goOn(
+    item: FlowItem,
+    from: Cut,
+    to: Cut | undefined,
+    { x, w }: ColumnBox,
+    back?: number,
+    isAround = false,
+  ): void {
     const pos = item.pos + from.pos()
-    if (back !== undefined) this.turns.push({ pos, back, split: from.split })
+    if (back !== undefined) this.turns.push({ pos, back, split: from.split, isAround })
     const left = x + this.options.shift(this.page) - this.origin.x - this.origin.shift
     const end = item.pos + (to ? to.pos() : item.node.nodeSize)
     const wider = w - this.origin.w
-    if (left || wider) this.leans.push({ from: pos, to: end, left, wider })
+    if (left || wider) this.leans.push({ from: pos, to: end, left, wider, isAround })
   }
 
   /**
@@ -1862,8 +2060,9 @@ class Flow {
   private turnInside(item: FlowItem, cut: Cut, emptyHeight: number): void {
     const pos = item.pos + cut.pos()
     const split = this.inColumnOf(cut.split!, item, this.origin.x, this.origin.shift)
+    const isBeside = this.room !== undefined
     const fill = this.endPage(emptyHeight)
-    this.breaks.push({ pos, fill, prevMargin: 0, nextMargin: 0, split })
+    this.breaks.push({ pos, fill, prevMargin: 0, nextMargin: 0, split, ...(isBeside && { isBeside }) })
     this.page++
     this.y = 0
     this.isBare = true
