@@ -182,6 +182,7 @@ function columnEnd(
   limit: number,
   shown = (item: FlowItem) => item,
 ): number {
+  if (next === from || !keepsNext(items[next - 1])) return next
   let end = next
   let height = shown(items[next]).height + items[next].hang
   while (end > from && keepsNext(items[end - 1]) && !items[end].node.attrs.pageBreakBefore) {
@@ -1889,7 +1890,9 @@ class Flow {
           break
         }
       }
-      const end = next < items.length && !rest ? columnEnd(items, from, next, limit) : next
+      // Alone in a column of this width, wherever they stand now.
+      const alone = (item: FlowItem) => this.options.pictures?.inColumn(item, column) ?? item
+      const end = next < items.length && !rest ? columnEnd(items, from, next, limit, alone) : next
       if (end < next) height = above[end]
       next = end
       columns.push({ from, to: next, height, cut: rest, shown, begin, isApart: apart !== undefined })
