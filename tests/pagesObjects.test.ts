@@ -217,6 +217,14 @@ test('words stay beside a picture as high as the page, and their footnotes stand
   }
 })
 
+test('no page holds a single line because the picture in the next one fills its page', async () => {
+  const photo = picture({ width: 405, height: 900, wrapType: 'square', wrap: 'left' })
+  const content = [...text('word '.repeat(23)), photo, ...text('word '.repeat(30))]
+  await show([paragraph('START'), { type: 'paragraph', content }])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.print()).toHaveLength(2)
+})
+
 test('text stands beside a picture that is made smaller for its page', async () => {
   const screenshot = picture({ width: 602, height: 1338, wrapType: 'square', wrap: 'left' })
   await show([{ type: 'paragraph', content: [screenshot, ...text('word '.repeat(30))] }, paragraph('END')])

@@ -278,10 +278,13 @@ function laterPictureCuts(block: Block, pictures: readonly PictureRoom[], betwee
   const { element, copy, contentH } = block
   if (!copy) return []
   const lineHeight = px(getComputedStyle(element).lineHeight)
+  const least = leastLines(block.node)
   return pictures.flatMap(({ picture, at, top, bottom }) => {
     if (at === copy.from) return []
     const { height, lines } = beginningUntil(block, picture)
-    const hasLine = between.some(({ before }) => before > height - lineHeight * 1.5 && before < height + 2)
+    const hasLine = between.some(
+      ({ index, before }) => index >= least && before > height - lineHeight * 1.5 && before < height + 2,
+    )
     if (hasLine && bottom - top + lineHeight <= contentH) return []
     return [{ index: lines, before: height, after: height, repeat: 0, pos: () => at, partsLine: true }]
   })
@@ -297,7 +300,9 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
   const isWide = ({ picture }: PictureRoom) => picture.offsetWidth > element.clientWidth * 0.9
   const height = ownHeight(element, zoom)
   const mayEndNear = ({ top }: PictureRoom) => {
-    const above = between.findLast(({ before }) => before < top)?.after ?? Math.min(0, pictures[0].top)
+    const above =
+      between.findLast(({ index, before }) => index >= least && before < top)?.after ??
+      Math.min(0, pictures[0].top)
     const below = between.find(({ before }) => before >= top)?.before ?? height + block.hang
     return below - above <= block.contentH
   }
