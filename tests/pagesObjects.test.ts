@@ -392,6 +392,57 @@ test('wrapping, order and alignment', async () => {
   expect((await pictures())[2].attrs.rotate).toBe(270)
 })
 
+test('a picture that its column holds smaller is as large at a spot of its own, and comes back by one step', async () => {
+  const large = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="2000"/>')}`
+  const words = (times: number) => paragraph('كلمات كثيرة '.repeat(times))
+  const open = async (attrs: object, layout = {}) => {
+    const held = { type: 'image', attrs: { src: large, ...attrs } }
+    await show([words(60), { type: 'paragraph', content: [held] }, words(90)], layout)
+    await tool('selectObject', (await pictures())[0].pos)
+    await book.call('settled')
+  }
+  const frame = () => book.source.page.locator('[data-resize-container]')
+  const size = async () => {
+    const box = (await frame().locator('img').first().boundingBox())!
+    return [box.width, box.height].map(Math.round)
+  }
+  const drag = async () => {
+    const { mouse } = book.source.page
+    const box = (await frame().boundingBox())!
+    await mouse.move(box.x + 100, box.y + 100)
+    await mouse.down()
+    await mouse.move(box.x + 140, box.y + 40, { steps: 3 })
+    await mouse.up()
+  }
+  const twoColumns = { columns: { count: 2 } }
+  const beside = { wrapType: 'square', wrap: 'right' }
+  const layoutOf = () => book.call<object>('layoutOf')
+  const ways: [string, object, object, () => Promise<unknown>][] = [
+    ['position', {}, twoColumns, async () => tool('setPosition', await layoutOf(), 'top-left')],
+    ['front', { width: 900, height: 600 }, {}, () => tool('setWrap', 'front')],
+    ['align', {}, twoColumns, async () => tool('alignObjects', await layoutOf(), 'bottom', 'margin')],
+    ['drag', beside, {}, drag],
+  ]
+  for (const [way, attrs, layout, place] of ways) {
+    await open(attrs, layout)
+    const [seen, before] = [await size(), (await pictures())[0].attrs]
+    await place()
+    await book.call('settled')
+    const [width, height] = await size()
+    expect([width, height], way).toEqual(seen)
+    expect((await pictures())[0].attrs, way).toMatchObject({ width, height, posX: expect.any(Number) })
+    expect(await book.call('judge'), way).toMatchObject({ faults: [] })
+    await book.call('run', 'undo')
+    await book.call('settled')
+    expect((await pictures())[0].attrs, way).toEqual(before)
+    expect(await book.call('judge'), `${way}, undone`).toMatchObject({ faults: [] })
+  }
+  // Documents made earlier may hold placed ones without a size.
+  await open({ posX: 96, posY: 300, wrapType: 'square' }, twoColumns)
+  expect((await size())[0]).toBe(602)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('the text makes room for a turned picture that was never resized', async () => {
   await show([paragraph('above'), withPictures(picture({ width: null, height: null })), paragraph('below')])
   await tool('selectObject', (await pictures())[0].pos)

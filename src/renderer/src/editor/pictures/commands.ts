@@ -41,6 +41,11 @@ export function sizeAt(editor: Editor, pos: number): Size {
   }
 }
 
+/** What a picture takes along to a spot of its own, where no column holds it smaller; nothing while it is not on screen. */
+export function seenSize(editor: Editor, pos: number): Partial<Size> {
+  return shownPicture(editor, pos)?.offsetWidth ? sizeAt(editor, pos) : {}
+}
+
 export function shownPicture(editor: Editor, pos: number): HTMLElement | null {
   const dom = editor.view.nodeDOM(pos)
   if (!(dom instanceof HTMLElement)) return null

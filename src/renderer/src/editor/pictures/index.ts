@@ -4,6 +4,7 @@ export {
   cropToRatio,
   resetPicture,
   SMALLEST,
+  seenSize,
   selectedImage,
   setLook,
   setPictureStyle,

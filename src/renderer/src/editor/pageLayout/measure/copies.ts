@@ -26,8 +26,9 @@ export interface Copy {
 export const PLACED = '[data-object-placed]'
 
 function takeBack(picture: HTMLElement): void {
-  for (const name of ['position', 'top', 'left', 'position-anchor', 'z-index'])
+  for (const name of ['position', 'width', 'max-width', 'top', 'left', 'position-anchor', 'z-index'])
     picture.style.removeProperty(name)
+  delete picture.dataset.objectPlaced // which frees it from the width of its column
 }
 
 /** As wide as the text, under the same style rules; `clear` takes it off the page and leaves it as it is. */

@@ -1,6 +1,7 @@
 // Dragging a picture that has left its line to another spot on its page, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
+import { seenSize } from '../../pictures'
 import { findPosition, keepPosition } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
@@ -46,7 +47,7 @@ function gripOf(editor: Editor, event: Event): Grip | null {
   const $pos = view.state.doc.resolve(pos)
   const rect = $pos.depth === 1 ? pageRect(editor, pos) : null
   if (!rect) return null
-  const { posX, posY } = spotOf($pos.nodeAfter!.attrs, rect)
+  const { posX, posY } = spotOf({ ...$pos.nodeAfter!.attrs, ...seenSize(editor, pos) }, rect)
   return { frame, pos, left: posX, top: posY }
 }
 
@@ -118,7 +119,12 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
     const { attrs, marks } = node
     const spot = { posX: Math.round(left + x - besidePaper(dropped) / zoom), posY: Math.round(top + y) }
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
-    const tr = view.state.tr.setNodeMarkup(at, undefined, { ...attrs, ...own, ...spot }, marks)
+    const tr = view.state.tr.setNodeMarkup(
+      at,
+      undefined,
+      { ...attrs, ...seenSize(editor, at), ...own, ...spot },
+      marks,
+    )
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
   }
   window.addEventListener('mousemove', move)

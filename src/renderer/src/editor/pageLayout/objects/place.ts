@@ -5,6 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { tr as translate } from '../../../i18n'
 import { drawingOf, setImageAttrs } from '../../insert'
+import { seenSize } from '../../pictures'
 import { pageAt, pagesOf } from '../../positions'
 import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
@@ -107,6 +108,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
   if (kind === 'behind' || kind === 'front') {
     const spot = isPositioned(attrs) ? null : pageRect(editor, editor.state.selection.from)
     return arrange(editor, {
+      ...seenSize(editor, editor.state.selection.from),
       wrapType: kind,
       wrap: 'inline',
       posX: isPositioned(attrs) ? attrs.posX : Math.round(spot?.x ?? UNKNOWN_SPOT),
@@ -169,9 +171,9 @@ export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPrese
   const picture = selectedPicture(editor)
   if (!picture) return false
   const { attrs } = picture
-  const rect = attrs.width && attrs.height ? null : pageRect(editor, editor.state.selection.from)
-  const w = attrs.width || rect?.w || UNKNOWN_SIDE
-  const h = attrs.height || rect?.h || UNKNOWN_SIDE
+  const size = seenSize(editor, editor.state.selection.from)
+  const w = size.width || attrs.width || UNKNOWN_SIDE
+  const h = size.height || attrs.height || UNKNOWN_SIDE
   const box = pageBox(effectiveLayout(layout))
   const { left, top, textW, contentH } = box
   const [vertical, horizontal] = preset.split('-') as [Vertical, Horizontal]
@@ -182,6 +184,7 @@ export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPrese
     return true
   }
   return arrange(editor, {
+    ...size,
     posX: Math.round(left + (textW - w) * share[horizontal]),
     posY: Math.round(top + (contentH - h) * share[vertical]),
     wrapType: floatingWrap(attrs),
@@ -233,14 +236,14 @@ export function spotOf(attrs: Attrs, { x, y, w, h }: Omit<PageRect, 'page'>): { 
 
 export type Alignment = Horizontal | Vertical | 'distributeH' | 'distributeV'
 
-/** The picked pictures, or the selected one, with their places on the page. */
+/** The picked pictures, or the selected one, with their places on the page and as large as they are seen. */
 export function chosenPictures(editor: Editor): { pos: number; attrs: Attrs; rect: PageRect }[] {
   const picks = pickedPositions(editor)
   const positions = picks.length ? picks : [editor.state.selection.from]
   return positions.flatMap(pos => {
     const picture = pictureAt(editor, pos)
     const rect = picture && pageRect(editor, pos)
-    return rect ? [{ pos, attrs: picture.attrs, rect }] : []
+    return rect ? [{ pos, attrs: { ...picture.attrs, ...seenSize(editor, pos) }, rect }] : []
   })
 }
 

@@ -23,6 +23,8 @@ export interface PlacedObject {
   turned: { x: number; y: number }
   z: number
   wrap: string
+  /** Of one without a size of its own, which documents made earlier have. */
+  widest?: number
 }
 
 const UNKNOWN_SIDE = 100 // px
@@ -63,6 +65,7 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
       turned,
       z: numberOf(attrs.z) || 1,
       wrap: attrs.wrapType || 'square',
+      ...(!numberOf(attrs.width) && { widest: box.textW }),
     })
   }
   return objects
@@ -111,14 +114,15 @@ function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
 const pageAnchor = (page: number): string => `--page-${page}`
 
 /** From the page's own corner, wherever that came to stand on screen or on paper. */
-function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
+function spotOf({ page, x, y, z, wrap, widest }: PlacedObject): string {
   const above = `(${page} - 1) * var(--page-step)`
   const corner = `top: calc(${above} + ${y}px); left: ${x}px`
   const anchored = `top: calc(anchor(top, calc(${above})) + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
   const order = wrap === 'behind' ? Math.min(-1, z) : Math.max(1, z) + 1 // above what floats in the text
   // A browser that knows no anchors keeps the first spot.
   // As wide as it is, also where it hangs over the paper's edge.
-  return `position: absolute; width: max-content; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`
+  const width = `width: max-content${widest ? `; max-width: ${widest}px` : ''}`
+  return `position: absolute; ${width}; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`
 }
 
 /** Notes at the page's foot would run around a float that reaches down to them. */
