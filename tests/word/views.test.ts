@@ -142,6 +142,77 @@ test('text typed at another zoom, with pages side by side, gets the pages that i
   await poll(pageStarts).toBe(typed)
 })
 
+test.each(['صفحات متعددة', 'جنبًا إلى جنب'])(
+  'whatever is done to a picture, the pages are those that stand under each other: %s',
+  async view => {
+    const words = (count: number) => 'كلمات كثيرة تملأ السطر وتمضي إلى آخر الصفحة '.repeat(count)
+    const picture = { type: 'image', attrs: { src: DOT, width: 240, height: 160 } }
+    const first = { type: 'paragraph', content: [picture, { type: 'text', text: words(6) }] }
+    await open(view, [paragraph(words(5)), first, ...Array.from({ length: 24 }, () => paragraph(words(8)))])
+    const image = texts().locator('img[src^="data:"]')
+    const corners = (selector: string) =>
+      page.locator(selector).evaluateAll(found =>
+        found.map(element => {
+          const { left, top, right, bottom } = element.getBoundingClientRect()
+          return [left, top, right, bottom]
+        }),
+      )
+    const pages = async () => {
+      const starts = await texts().evaluate(element => {
+        const { pagination } = (element as unknown as { editor: Editor }).editor.storage
+        pagination.measure()
+        return [...pagination.pageByPos].join()
+      })
+      const [headers, footers] = [await corners('.pw-header'), await corners('.pw-footer')]
+      const ratios = headers.map(([left, top, right], i) => (footers[i][3] - top) / (right - left))
+      return `${starts} ${ratios.map(ratio => ratio.toFixed(2))}`
+    }
+    const acts = [
+      async () => {
+        await image.click()
+        await tab('تخطيط')
+        await press('التفاف النص', 'مربع')
+      },
+      async () => {
+        await press('الموضع')
+        await page.locator('[data-spot="middle-left"]').click()
+      },
+      () => page.keyboard.press('Delete'),
+      () => page.keyboard.press('Control+z'),
+      () => page.keyboard.press('Control+z'),
+      () => page.keyboard.press('Control+z'),
+    ]
+    await page.locator('.pw-header[data-page="3"]').waitFor()
+    const wanted: string[] = []
+    for (const act of acts) {
+      await act()
+      wanted.push(await pages())
+    }
+    expect(new Set(wanted).size).toBe(3)
+    await tab('عرض')
+    await press(view)
+    for (const [i, act] of acts.entries()) {
+      await act()
+      await poll(pages).toBe(wanted[i])
+    }
+
+    // Dragged to the next page it stays on its own, and in its frame.
+    await image.click()
+    await press('التفاف النص', 'مربع')
+    const [[left, top, right, bottom]] = await corners('.doc-content img[src^="data:"]')
+    const [own, next] = await corners('.pw-header')
+    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+    await drag([x, y], [x + next[0] - own[0], y])
+    await poll(async () => {
+      const [[left, top, right, bottom]] = await corners('.doc-content img[src^="data:"]')
+      const [handle] = await corners('[data-resize-handle="bottom-right"]')
+      const isFramed =
+        Math.hypot((handle[0] + handle[2]) / 2 - right, (handle[1] + handle[3]) / 2 - bottom) < 4
+      return { isFramed, isOnPaper: left >= own[0] && right <= own[2] && top > own[1] }
+    }).toEqual({ isFramed: true, isOnPaper: true })
+  },
+)
+
 test('in the lower half of a split typing is tracked, and refused under protection', async () => {
   const other = await open('تقسيم', [paragraph('بداية')])
   const settings = other.ydoc.getMap('settings')

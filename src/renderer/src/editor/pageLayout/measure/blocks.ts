@@ -239,6 +239,8 @@ export class BlockMeasures {
     const fresh: number[] = []
     for (let i = 0; i < count; i++)
       if (elements[i] && !this.isKnown(doc.child(i), elements[i]!)) fresh.push(i)
+    // In the next column a picture would seem to stand beside the text.
+    if (this.mayBreakLines && fresh.length) standUpright(view)
     standUprightFor(
       view,
       fresh.map(i => elements[i]!),

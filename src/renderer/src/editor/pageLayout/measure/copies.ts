@@ -7,6 +7,7 @@ import { ROWS_APART } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 import { setFit } from './elements'
+import { standUpright } from './upright'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
 const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats, .pw-narrowing'
@@ -41,11 +42,14 @@ export class HiddenPlace {
     this.root.contentEditable = 'false'
     this.root.inert = true
     this.root.classList.add('pw-measure')
-    this.root.style.width = `${view.dom.offsetWidth}px`
   }
 
+  /** Among pages side by side it would go on in the next of them, and be as wide as all of them. */
   show(): void {
-    if (!this.root.isConnected) this.view.dom.parentElement?.append(this.root)
+    if (this.root.isConnected) return
+    standUpright(this.view)
+    this.root.style.width ||= `${this.view.dom.offsetWidth}px`
+    this.view.dom.parentElement?.append(this.root)
   }
 
   clear(): void {

@@ -5,7 +5,9 @@ const SIDE_BY_SIDE = 'pages-across'
 
 const lifted = new WeakMap<EditorView, Element>()
 
-export const isSideBySide = (view: EditorView): boolean => view.dom.closest(`.${SIDE_BY_SIDE}`) !== null
+/** Also while they stand upright for a moment. */
+export const isSideBySide = (view: EditorView): boolean =>
+  lifted.has(view) || view.dom.closest(`.${SIDE_BY_SIDE}`) !== null
 
 /** Until `restoreColumns`. The whole text is laid out twice for it, so it is asked for only where it is needed. */
 export function standUpright(view: EditorView): void {
@@ -22,6 +24,6 @@ export function restoreColumns(view: EditorView): void {
 
 /** A block that stands whole in one column has the same height there. */
 export function standUprightFor(view: EditorView, blocks: readonly Element[]): void {
-  if (!isSideBySide(view)) return
+  if (lifted.has(view) || !isSideBySide(view)) return
   if (blocks.some(block => block.getClientRects().length > 1)) standUpright(view)
 }

@@ -142,7 +142,8 @@ export function placeBetween(
     if ((pos >= from && pos < to) || pageAt(editor, pos) !== page) return
     const element = editor.view.nodeDOM(pos)
     if (!(element instanceof HTMLElement)) return
-    const { top, left, right } = element.getBoundingClientRect()
+    // Side by side, a block that goes on on the next page has a box on each.
+    const { top, left, right } = element.getClientRects()[0] ?? element.getBoundingClientRect()
     // What stood under its lines moves up when they go.
     const height = isBoxed || pos < from ? 0 : own
     const aside = x === undefined ? 0 : Math.max(0, left - x, x - right)

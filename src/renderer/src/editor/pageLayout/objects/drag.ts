@@ -3,10 +3,11 @@ import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
 import { seenSize } from '../../pictures'
 import { findPosition, keepPosition } from '../../positions'
-import { zoomOf } from '../measure/elements'
+import { px, zoomOf } from '../measure/elements'
+import { isSideBySide } from '../measure/upright'
 import { isPositioned } from '../model/spots'
 import { captionedAt } from './captionBox'
-import { dropCaptioned, pageRect, spotOf, wrapOf } from './place'
+import { dropCaptioned, pageRect, paperUnder, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
 const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is neither seen nor printed
@@ -84,10 +85,17 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
     x: (clientX - press.clientX) / zoom,
     y: (clientY - press.clientY) / zoom,
   })
-  const besidePaper = (dropped: DOMRect) => {
-    const paper = view.dom.getBoundingClientRect()
+  /** The spot to which it was dragged, as if the pages stood under each other. */
+  const spotAt = (dropped: DOMRect, event: MouseEvent) => {
+    const { x, y } = shiftOf(event)
+    const before = paperUnder(view, frame.getBoundingClientRect())
+    const { page, paper } = paperUnder(view, dropped)
     const [least, most] = [paper.left + IN_REACH, paper.right - IN_REACH]
-    return Math.max(0, dropped.left - most) + Math.min(0, dropped.right - least)
+    const beside = Math.max(0, dropped.left - most) + Math.min(0, dropped.right - least)
+    const along = paper.left - before.paper.left + beside
+    const step = px(getComputedStyle(view.dom).getPropertyValue('--page-step'))
+    const down = isSideBySide(view) ? (page - before.page) * step : 0
+    return { posX: Math.round(left + x - along / zoom), posY: Math.round(top + y + down) }
   }
   const move = (event: MouseEvent) => {
     if (!event.buttons) {
@@ -115,9 +123,8 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
       dropCaptioned(editor, dropped)
       return
     }
-    const { x, y } = shiftOf(event)
     const { attrs, marks } = node
-    const spot = { posX: Math.round(left + x - besidePaper(dropped) / zoom), posY: Math.round(top + y) }
+    const spot = spotAt(dropped, event)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const tr = view.state.tr.setNodeMarkup(
       at,

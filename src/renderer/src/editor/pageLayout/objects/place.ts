@@ -3,12 +3,14 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { tr as translate } from '../../../i18n'
 import { drawingOf, setImageAttrs } from '../../insert'
 import { seenSize } from '../../pictures'
 import { pageAt, pagesOf } from '../../positions'
 import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
+import { isSideBySide } from '../measure/upright'
 import { type DocLayout, effectiveLayout, type PageBox, pageBox } from '../model'
 import { isPositioned } from '../model/spots'
 import { captionedPicture, moveCaptioned, placeBetween, unboxCaptioned } from './captionBox'
@@ -57,6 +59,19 @@ export function pageRect(editor: Editor, pos: number): PageRect | null {
     h: height / zoom,
     page,
   }
+}
+
+/** The page on which something stands on the screen, with the edges of its paper. */
+export function paperUnder(view: EditorView, { left, top, width }: DOMRect) {
+  const headers = [...view.dom.querySelectorAll('.pw-header')].map(header => header.getBoundingClientRect())
+  if (!isSideBySide(view)) {
+    const page = Math.max(1, headers.findLastIndex(header => header.top <= top) + 1)
+    return { page, paper: view.dom.getBoundingClientRect() }
+  }
+  const middle = left + width / 2
+  const distances = headers.map(paper => Math.max(0, paper.left - middle, middle - paper.right))
+  const nearest = distances.indexOf(Math.min(...distances))
+  return { page: nearest + 1, paper: headers[nearest] }
 }
 
 export function wrapOf({ wrapType, wrap }: Attrs): WrapKind {
@@ -153,16 +168,14 @@ function placeAt(editor: Editor, { contentH, top }: PageBox, share: number): num
 }
 
 /** The selected picture was let go with its caption, their box at `left` and `top` on the screen. */
-export function dropCaptioned(editor: Editor, { left, top, width }: DOMRect): void {
+export function dropCaptioned(editor: Editor, dropped: DOMRect): void {
   const { view, state } = editor
   const found = captionedPicture(state)
   if (!found) return
-  const headers = [...view.dom.querySelectorAll('.pw-header')]
-  const page = headers.findLastIndex(header => header.getBoundingClientRect().top <= top) + 1
-  const text = view.dom.getBoundingClientRect()
-  const middle = left + width / 2
-  const side = middle < (text.left + text.right) / 2 ? 'left' : 'right'
-  const moved = moveCaptioned(editor, side, placeBetween(editor, found, Math.max(1, page), top, middle))
+  const { page, paper } = paperUnder(view, dropped)
+  const middle = dropped.left + dropped.width / 2
+  const side = middle < (paper.left + paper.right) / 2 ? 'left' : 'right'
+  const moved = moveCaptioned(editor, side, placeBetween(editor, found, page, dropped.top, middle))
   if (moved) view.dispatch(moved)
 }
 
