@@ -1,6 +1,7 @@
 // The word processor's screen: opening, saving by itself, leaving, versions and notes, with other devices on the line.
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type * as Y from 'yjs'
@@ -153,6 +154,18 @@ test('a footnote is typed on its page and is one history with the text', async (
   await page.locator('.pw-note-row').getByText('المصدر ص 12').waitFor()
   await page.keyboard.press('Control+z')
   await until(async () => (await page.locator('.note-text').innerText()) === 'المصدر', 'undo in the note')
+
+  const path = join(program.folder, 'حاشية.docx')
+  program.answer({ kind: 'save', answer: path })
+  for (const last of [' أولى', ' ثانية']) {
+    await page.keyboard.insertText(last)
+    await page.keyboard.press('Control+s') // at once, before the typing pauses
+    await until(
+      () => existsSync(path) && strFromU8(unzipSync(readFileSync(path))['word/footnotes.xml']).includes(last),
+      'the last words in the file',
+    )
+  }
+
   await page.getByRole('tab', { name: 'إدراج', exact: true }).click()
   expect([await button('صور').isEnabled(), await button('جدول').isEnabled()]).toEqual([false, false])
   await button('رمز').click()
@@ -161,11 +174,16 @@ test('a footnote is typed on its page and is one history with the text', async (
   await inDialog(page, 'تطبيق').click()
   await page.keyboard.type('أي')
   await until(
-    async () => /^المصدر≈\s*أي$/.test(await page.locator('.note-text').innerText()),
+    async () => /^المصدر أولى ثانية≈\s*أي$/.test(await page.locator('.note-text').innerText()),
     'all in the note',
   )
   expect(await page.locator('.note-text img').count()).toBeGreaterThan(0)
   expect((await words())[0]).not.toMatch(/[≈أ]/)
+  await page.keyboard.press('Control+k')
+  await inDialog(page, 'إدراج').waitFor()
+  await page.keyboard.type('example.org')
+  await page.keyboard.press('Enter')
+  await page.locator('.note-text a[href="https://example.org"]').waitFor()
   await page.keyboard.press('Escape')
   await leave()
   await button('عدم الحفظ').click()

@@ -16,6 +16,8 @@ export interface Command {
    * own. Otherwise only in the text.
    */
   everywhere?: boolean | 'but in fields'
+  /** It works in an open footnote or endnote too, with the note's own editor. */
+  inNotes?: boolean
   /** Absent: always. */
   allowed?: (context: EditorContext) => boolean
   /** Whether it is in force at the selection. Absent: the command has no such state. */

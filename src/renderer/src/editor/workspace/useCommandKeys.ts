@@ -5,12 +5,14 @@ import { useEffect, useRef } from 'react'
 import { chordsOf } from '../../lib/chords'
 import { holdsWords } from '../../ui'
 import { type Command, type EditorContext, runCommand } from '../actions'
+import { lettersEditor } from '../tools/notes/openNote'
 
 const hasFrame = () => document.querySelector('.modal-backdrop') !== null
 
-/** What has the keyboard: the text, a field with words of its own, or neither, such as a button of a pane. */
-function keyboardIn({ view }: Editor): 'text' | 'field' | 'other' {
-  if (view.dom.contains(document.activeElement)) return 'text'
+/** What has the keyboard: the text, its open note, a field with words of its own, or none, such as a button of a pane. */
+function keyboardIn(editor: Editor): 'text' | 'note' | 'field' | 'other' {
+  if (editor.view.dom.contains(document.activeElement)) return 'text'
+  if (lettersEditor(editor).view.dom.contains(document.activeElement)) return 'note'
   return holdsWords(document.activeElement) ? 'field' : 'other'
 }
 
@@ -27,8 +29,9 @@ function commandFor(
   place: ReturnType<typeof keyboardIn>,
 ): Command | undefined {
   for (const chord of chords) {
-    const found = commands.find(({ keys, everywhere }) => {
-      const isHeard = everywhere === 'but in fields' ? place !== 'field' : everywhere || place === 'text'
+    const found = commands.find(({ keys, everywhere, inNotes }) => {
+      const isHere = place === 'text' || (place === 'note' && inNotes)
+      const isHeard = everywhere === 'but in fields' ? isHere || place === 'other' : everywhere || isHere
       return isHeard && keys?.includes(chord)
     })
     if (found) return found
@@ -42,10 +45,12 @@ export function useCommandKeys(commands: readonly Command[], context: EditorCont
     const answer = (event: KeyboardEvent, chords: readonly string[]) => {
       if (event.isComposing || event.defaultPrevented || hasFrame()) return
       const { commands, context } = latest.current
-      const command = commandFor(commands, chords, keyboardIn(context.editor))
+      const place = keyboardIn(context.editor)
+      const command = commandFor(commands, chords, place)
       if (!command) return
+      const editor = place === 'note' && command.inNotes ? lettersEditor(context.editor) : context.editor
       // One that is not allowed now still owns its keys: the browser's own meaning would surprise. Escape has others.
-      if (!runCommand(command, context) && event.key === 'Escape') return
+      if (!runCommand(command, { ...context, editor }) && event.key === 'Escape') return
       event.preventDefault()
       event.stopPropagation()
     }

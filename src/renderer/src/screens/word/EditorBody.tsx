@@ -12,6 +12,7 @@ import { FindBar } from '../../editor/tools/find/FindBar'
 import { DrawingDialogs } from '../../editor/tools/insert/DrawingDialogs'
 import { useMacros } from '../../editor/tools/macros/useMacros'
 import { ContextMenu } from '../../editor/tools/menu/ContextMenu'
+import { writeOpenNote } from '../../editor/tools/notes'
 import { ReadAloudBar } from '../../editor/tools/readAloud/ReadAloudBar'
 import { Ruler } from '../../editor/tools/ruler/Ruler'
 import { LineFocus } from '../../editor/tools/view/LineFocus'
@@ -99,6 +100,10 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     file,
     saveTo: saving.saveTo,
     saveCopy: async () => (await saving.saveAs()) === 'written',
+    finish: () => {
+      writeOpenNote(current.current)
+      return true
+    },
     onClose,
   })
   const macros = useMacros({ editor, ydoc: document.ydoc, openDialog, toast })

@@ -8,6 +8,7 @@ import { bridge } from '../../../../bridge'
 import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
+import { writeOpenNote } from '../../editor/tools/notes'
 import { trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { isWrongPlace, saveFault } from '../../lib/fileWords'
@@ -47,8 +48,11 @@ export function useSaving(options: SavingOptions): Saving {
   latest.current = options
 
   const inPrintLayout = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
-    const { view, setView } = latest.current
-    if (surfaceOf(view) === 'pages') return work()
+    const { editor, view, setView } = latest.current
+    if (surfaceOf(view) === 'pages') {
+      editor()?.storage.pagination.measure() // with the last letters, which the pages follow a little later
+      return work()
+    }
     flushSync(() => setView({ ...view, ...PRINT_LAYOUT }))
     await new Promise(resolve => setTimeout(resolve, SETTLE_MS))
     try {
@@ -94,14 +98,17 @@ export function useSaving(options: SavingOptions): Saving {
   }, [])
 
   const ways = useMemo(() => {
-    const writing = (): FileWriting => ({
-      filters: SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
-      name: fileBase(latest.current.title),
-      extension: 'docx',
-      stays: NOT_KEPT,
-      write,
-      fault,
-    })
+    const writing = (): FileWriting => {
+      writeOpenNote(latest.current.editor())
+      return {
+        filters: SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
+        name: fileBase(latest.current.title),
+        extension: 'docx',
+        stays: NOT_KEPT,
+        write,
+        fault,
+      }
+    }
     return {
       save: () => file.save(writing()),
       saveAs: () => file.saveAs(writing()),
@@ -110,12 +117,14 @@ export function useSaving(options: SavingOptions): Saving {
   }, [file, write, fault])
 
   const printNow = useCallback(async () => {
+    writeOpenNote(latest.current.editor())
     await inPrintLayout(async () => bridge?.print())
   }, [inPrintLayout])
 
   const shareByEmail = useCallback(async () => {
     const { editor, ydoc, title, dialogs } = latest.current
     const open = editor()
+    writeOpenNote(open)
     if (open) await mailCopy(fileBase(title), () => saveInput(open, ydoc, title), dialogs)
   }, [])
 

@@ -41,6 +41,7 @@ export const INSERT_COMMANDS = {
     label: 'رابط',
     icon: 'link',
     keys: ['Ctrl+K'],
+    inNotes: true,
     allowed: canEdit,
     active: ({ editor }) => 'link' in selectionLook(editor.state).marks,
     run: ({ editor, actions }) => askLink(editor, actions.dialogs),

@@ -75,7 +75,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         timer = setTimeout(save, SAVE_MS)
       },
     })
-    setOpenNote(main, note)
+    setOpenNote(main, { editor: note, write: save })
     saved = note.state.doc
     // Now and not, as the framework would, a frame later: the first letters would go into the document.
     note.view.dispatch(note.state.tr.setSelection(Selection.atEnd(saved)))

@@ -1,2 +1,3 @@
 // Typing in footnotes and endnotes.
 export { NoteEditor } from './NoteEditor'
+export { writeOpenNote } from './openNote'

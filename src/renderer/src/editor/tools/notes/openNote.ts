@@ -3,12 +3,21 @@
 import type { Editor } from '@tiptap/core'
 import { changed } from '../../actions'
 
-const open = new WeakMap<Editor, Editor>()
+interface OpenNote {
+  editor: Editor
+  /** Puts what was typed into the document at once, not when the typing pauses. */
+  write: () => void
+}
+
+const open = new WeakMap<Editor, OpenNote>()
 
 /** The editor that holds the letters one is writing: that of the open note, else the document's own. */
-export const lettersEditor = (main: Editor): Editor => open.get(main) ?? main
+export const lettersEditor = (main: Editor): Editor => open.get(main)?.editor ?? main
 
-export function setOpenNote(main: Editor, note: Editor | null): void {
+/** Before the document is written, printed or left. */
+export const writeOpenNote = (main: Editor | null): void => (main ? open.get(main)?.write() : undefined)
+
+export function setOpenNote(main: Editor, note: OpenNote | null): void {
   if (note) open.set(main, note)
   else open.delete(main)
   if (!main.isDestroyed) changed(main)
