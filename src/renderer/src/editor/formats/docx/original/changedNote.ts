@@ -1,9 +1,12 @@
-// A note of the file whose words were changed here. What the document does not show of it stays: pictures, deleted words.
+// A note of the file whose words were changed here. What the document does not show of it stays: pictures,
+// deleted words, links to files.
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { noteContent } from '../../pictures'
 import { allNamed } from '../read/elements'
 import { LIMITS } from '../read/limits'
+import { hasFileLinks } from '../read/notes'
+import type { NotePart } from '../read/reading'
 import type { Comparison } from './compare'
 import { withReplaced } from './places'
 
@@ -20,19 +23,21 @@ interface Letter {
 }
 
 /** Arabic names of what the document does not show of a note. */
-export const unseenIn = (note: XmlElement): string[] => [
+export const unseenIn = (note: XmlElement, relationships: NotePart['relationships']): string[] => [
   ...(allNamed(note, ...PICTURES).length ? [LIMITS.notePictures] : []),
   ...(allNamed(note, ...DELETIONS).length ? [LIMITS.noteDeletions] : []),
+  ...(hasFileLinks(note, relationships) ? [LIMITS.noteLinks] : []),
 ]
 
 /** Null for one that shows all it has, has little in common with the new text, or got another look. */
 export function changedNote(
   note: XmlElement,
+  { relationships }: Pick<NotePart, 'relationships'>,
   before: unknown,
   after: unknown,
   comparison: Comparison,
 ): XmlElement | null {
-  if (!allNamed(note, ...UNSEEN).length) return null
+  if (!unseenIn(note, relationships).length) return null
   const paragraphs = allNamed(note, 'p')
   const [was, is] = [before, after].map(content => noteContent(content)?.content ?? [])
   if (was.length !== paragraphs.length || is.length !== was.length) return null

@@ -30,6 +30,7 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
+import { withNoteLinks } from './earlierNotes'
 import { DeeperLevels } from './levels'
 import { withLowPages } from './lowPages'
 import { withRisingNotes } from './noteIds'
@@ -115,7 +116,7 @@ async function patchedOnce(
     file.reading,
     new DeeperLevels(file, context.numbering),
   )
-  const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
+  const body = patch.holder(file.body, file.content.content, textNow(file, withNoteLinks(file, input.doc)))
   const document = setup.text(
     comments.text(withReplaced(file.document, new Map([[file.body, body]]))),
     input.doc,

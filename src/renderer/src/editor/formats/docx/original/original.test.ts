@@ -623,6 +623,41 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
   expect(now.text('word/_rels/footnotes.xml.rels')).toContain('plan.png')
 })
 
+test('links in notes stay when their words change, and in documents that were opened before links were read', async () => {
+  const link = `<w:hyperlink r:id="rIdAnnex">${words('the annex')}</w:hyperlink>`
+  const notes = `<w:footnote w:id="5">${p(`<w:r><w:footnoteRef/></w:r>${words(' See ')}${link}`)}</w:footnote>`
+  const archive = openArchive(withPart(wordFile(p(words('Notice') + reference(5))), 'footnotes', notes))
+  const address = 'https://example.org/annex'
+  const fileTo = (target: string) =>
+    writeArchive([
+      ...archive.names.map(name => ({ name, content: archive.bytes(name)! })),
+      {
+        name: 'word/_rels/footnotes.xml.rels',
+        content: `<Relationships><Relationship Id="rIdAnnex" Type="${OFFICE}/officeDocument/2006/relationships/hyperlink" Target="${target}" TargetMode="External"/></Relationships>`,
+      },
+    ])
+  const saved = async (change: (content: string) => string, target = address) => {
+    const { bytes } = await changed(fileTo(target), ({ content: [line] }) => {
+      const { attrs } = line.content!.at(-1)!
+      attrs!.content = change(attrs!.content)
+      line.content![0].text = 'Notices'
+    })
+    const note = (await readDocx(bytes)).content.content[0].content!.at(-1)!
+    return { notes: openArchive(bytes).text('word/footnotes.xml')!, content: note.attrs!.content as string }
+  }
+  const edited = await saved(content => content.replace('See', 'Compare'))
+  expect(edited.content).toMatch(new RegExp(`Compare.*the annex.*${address}`))
+  const parts = [' See ', 'the annex'].map(text => ({ type: 'text', text }))
+  const before = JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: parts }] })
+  expect((await saved(() => before)).notes).toContain(link)
+  const unlinked = await saved(() => before.replace('"},{"type":"text","text":"', ''))
+  expect(unlinked.notes).not.toContain('hyperlink')
+
+  expect((await readDocx(fileTo('annex.pdf'))).warnings).toEqual([LIMITS.noteLinks])
+  const toFile = await saved(content => content.replace('See', 'Compare'), 'annex.pdf')
+  expect(toFile.notes).toMatch(/Compare.*<w:hyperlink r:id="rIdAnnex">/)
+})
+
 type Change = (content: NodeJson[], note: (text: string) => NodeJson) => unknown
 test.each<[string, Change, string]>([
   [

@@ -145,9 +145,10 @@ export class OwnBlocks {
   private formerNote(kind: NoteKind, note: XmlElement, gone: Set<XmlElement>): XmlElement | undefined {
     const id = attribute(note, 'id')
     const after = this.context.notes.contents[kind].get(id)
-    const { texts } = this.file.reading.notes[kind]
+    const part = this.file.reading.notes[kind]
     for (const former of gone) {
-      const changed = changedNote(former, texts.get(attribute(former, 'id')), after, this.comparison)
+      const before = part.texts.get(attribute(former, 'id'))
+      const changed = changedNote(former, part, before, after, this.comparison)
       if (!changed) continue
       gone.delete(former)
       return withNoteId(changed, id)
@@ -202,7 +203,9 @@ export class OwnBlocks {
       isAnew ||= !former
       return former ?? this.styled(note)
     })
-    for (const note of isAnew ? gone : []) for (const name of unseenIn(note)) this.gone.add(name)
+    const { relationships } = this.file.reading.notes[kind]
+    for (const note of isAnew ? gone : [])
+      for (const name of unseenIn(note, relationships)) this.gone.add(name)
     const isSame = kept.length === there.length && !added.length && [...ids].every(([was, is]) => was === is)
     if (isSame) return []
     return [this.partWith(`${kind}s`, placed([...kept, ...added]))]

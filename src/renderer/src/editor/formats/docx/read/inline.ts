@@ -50,7 +50,8 @@ interface OpenField {
 
 const LONGEST_NAME = 40
 const FIRST_LINES = 500_000 // EMU
-const WEB = /^(https?|mailto):/i
+/** Addresses that links here may have. */
+export const WEB = /^(https?|mailto):/i
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
 const INNER_LINK = '_Ref'
 

@@ -11,6 +11,7 @@ export const LIMITS = {
   noteMarks: 'العلامات الخاصة للحواشي',
   notePictures: 'صور الحواشي',
   noteDeletions: 'الكلمات المحذوفة في الحواشي',
+  noteLinks: 'روابط الحواشي إلى الملفات',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
   bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',

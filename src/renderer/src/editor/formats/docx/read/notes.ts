@@ -1,10 +1,15 @@
 // Notes of Word files: each becomes a small document of its own, which holds paragraphs alone.
+import { attribute, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { displayValue } from '../../../schema/plainText'
 import { readBlocks } from './blocks'
-import type { Reading } from './reading'
+import { allNamed } from './elements'
+import { WEB } from './inline'
+import type { NotePart, Reading } from './reading'
 
-const KEPT_MARKS = ['bold', 'italic', 'underline', 'strike', 'textStyle']
+/** All that notes kept at first: documents opened then have their links as plain words. */
+const FIRST_MARKS = ['bold', 'italic', 'underline', 'strike', 'textStyle']
+const KEPT_MARKS = [...FIRST_MARKS, 'link', 'highlight', 'subscript', 'superscript']
 
 /** The note's document as JSON text. Notes within notes are not followed: they could go round in a circle. */
 export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: Reading): string {
@@ -26,6 +31,7 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const blocks = element ? readBlocks(element, reading) : []
   if (!reading.isOwn && has(blocks, ({ type }) => type === 'image')) reading.limits.add('notePictures')
   if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
+  if (element && hasFileLinks(element, relationships)) reading.limits.add('noteLinks')
   const { table, inNote, inserted, deleted, depth, base } = around
   Object.assign(reading, {
     sources: around.sources,
@@ -42,6 +48,13 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   texts.set(id, text)
   return text
 }
+
+/** They are words in the document. */
+export const hasFileLinks = (note: XmlElement, relationships: NotePart['relationships']): boolean =>
+  allNamed(note, 'hyperlink').some(link => {
+    const target = relationships.get(attribute(link, 'id'))?.target
+    return !!target && !WEB.test(target)
+  })
 
 const isDeleted = ({ marks }: NodeJson) => Boolean(marks?.some(({ type }) => type === 'deletion'))
 
@@ -68,6 +81,21 @@ export function plainNote(blocks: readonly NodeJson[], hasPictures = false): Nod
   return paragraphs.length ? paragraphs : [{ type: 'paragraph' }]
 }
 
+/** What reading made of the note at first, letter for letter. */
+export function firstContent(text: string): string {
+  const { type, content }: NodeJson = JSON.parse(text)
+  const lines = content?.map(({ content: parts, ...line }) => ({
+    ...line,
+    ...(parts && { content: parts.map(part => (part.text ? withMarks(part, FIRST_MARKS) : part)) }),
+  }))
+  return JSON.stringify({ type, content: lines })
+}
+
+function withMarks({ text, marks = [] }: NodeJson, names: readonly string[]): NodeJson {
+  const kept = marks.filter(({ type }) => names.includes(type))
+  return { type: 'text', text, ...(kept.length && { marks: kept }) }
+}
+
 function plainText(node: NodeJson): NodeJson[] {
   // Notes keep no revisions: they read as if all were accepted.
   if (isDeleted(node)) return []
@@ -76,6 +104,5 @@ function plainText(node: NodeJson): NodeJson[] {
   const shown = type === 'contentControl' ? displayValue(attrs ?? {}) : String(attrs?.cached ?? '')
   const words = text ?? (type === 'leaderTab' ? '\t' : shown)
   if (!words) return []
-  const kept = marks.filter(mark => KEPT_MARKS.includes(mark.type))
-  return [{ type: 'text', text: words, ...(kept.length && { marks: kept }) }]
+  return [withMarks({ type, text: words, marks }, KEPT_MARKS)]
 }

@@ -708,6 +708,26 @@ test('a picture in a note comes back from a file of our own', async () => {
   expect(paragraph.content[1].attrs).toMatchObject({ width: 40, height: 20, src: expect.stringMatching(/./) })
 })
 
+test.each(['footnote', 'endnote'])('a %s keeps its links and the looks of its words', async kind => {
+  const link = { type: 'link', attrs: { href: 'https://example.org/annex' } }
+  const line = node(
+    'paragraph',
+    {},
+    text('See '),
+    text('the annex', link),
+    text('2', { type: 'superscript' }),
+    text('i', { type: 'subscript' }),
+    text('!', { type: 'highlight', attrs: { color: '#ffff00' } }),
+  )
+  const reference = node('noteRef', { kind, content: JSON.stringify({ type: 'doc', content: [line] }) })
+  const doc = { type: 'doc' as const, content: [node('paragraph', {}, text('Text'), reference)] }
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  const [{ content: [, back] = [] }] = content.content
+  expect(short(JSON.parse(back.attrs?.content))).toBe(
+    'doc(paragraph(See  the annex[https://example.org/annex] 2[superscript] i[subscript] ![highlight]))',
+  )
+})
+
 test('a document with everything in it comes to rest: the second and the third file are equal', async () => {
   const bodies: string[] = []
   let input = EVERYTHING
