@@ -308,3 +308,11 @@ test('rows and columns are hidden and shown by keys', () => {
   keys('[Ctrl+Shift+9][Ctrl+Shift+0]')
   expect(hidden()).toEqual(['', ''])
 })
+
+test('Ctrl+S while a cell is edited saves what was typed in it', () => {
+  const { ctl, sheet, keys } = desk()
+  const save = vi.fn(async () => 'written')
+  Object.assign(ctl.screen, { title: () => '', file: { save } })
+  keys('late[Ctrl+S]')
+  expect([save.mock.calls.length, sheet.cell(0, 0)?.v]).toEqual([1, 'late'])
+})

@@ -1,6 +1,7 @@
 // What keys and typed text do in the two editors. Their text is the browser's: an edit follows it, so that fast and
 // composed typing lose nothing.
 
+import { chordsOf } from '../../../lib/chords'
 import {
   arrowDirection,
   jump,
@@ -17,6 +18,8 @@ import { sheetBeside } from '../sheets'
 import { acceptAssist, assistState, completeEntry, suggestions } from './assist'
 
 const NOWHERE = 'body, .grid-scroll'
+/** Saving and printing commit the open edit. All other shortcuts wait until it ends. */
+const WITH_EDIT = ['Ctrl+S', 'Ctrl+P', 'F12']
 
 export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event: InputEvent): void {
   const { editing } = ctl
@@ -117,6 +120,7 @@ export function onKey(ctl: SheetController, field: HTMLTextAreaElement, event: K
   onCaret(ctl, field) // the browser reports a moved caret later than the next key may come
   if (!ctl.editing.edit) onGridKey(ctl, event)
   else if (onEditKey(ctl, field, event)) event.preventDefault()
+  else if (chordsOf(event).some(chord => WITH_EDIT.includes(chord))) onGridKey(ctl, event)
 }
 
 /** A press on an empty part of the window, or a dialog that closes, may leave the focus nowhere. */
