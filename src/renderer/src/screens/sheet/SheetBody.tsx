@@ -71,7 +71,10 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
     docId,
     title: name.title,
     words: WORDS,
-    finish: () => ctl?.editing.commit('none') ?? true,
+    finish: () => {
+      name.keep()
+      return ctl?.editing.commit('none') ?? true
+    },
     file,
     saveTo: async path => (ctl ? saveWorkbookTo(ctl, path) : 'failed'),
     saveCopy: async () => !!ctl && (await saveWorkbookAs(ctl)) === 'written',

@@ -101,6 +101,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     saveTo: saving.saveTo,
     saveCopy: async () => (await saving.saveAs()) === 'written',
     finish: () => {
+      name.keep()
       writeOpenNote(current.current)
       return true
     },
