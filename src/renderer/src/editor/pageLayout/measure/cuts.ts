@@ -202,6 +202,7 @@ interface PictureRoom {
   picture: HTMLElement
   at: number
   isFirst: boolean // ahead of the first words
+  isInLine: boolean
   /** Where it begins by itself, when text runs around it. */
   ownTop?: number
   top: number
@@ -223,15 +224,18 @@ function picturesIn(block: Block): PictureRoom[] {
     // A copy may leave out the beginning of its block.
     if (!(picture instanceof HTMLElement) || !element.contains(picture)) return
     const beside = rooms.find(room => room.picture === picture)
-    const isAmongWords = !beside && !picture.classList.contains('img-wrap-block')
-    if (isAmongWords && (isFirst || picture.offsetHeight < block.contentH / 4)) return
+    const isInLine = !beside && !picture.classList.contains('img-wrap-block')
+    if (isInLine && !isFirst && picture.offsetHeight < block.contentH / 4) return
     const { above, below } = beside ? { above: beside.top, below: beside.bottom } : roomOf(picture, zoom)
     const top = heightOf(above)
     const edge = top + px(getComputedStyle(picture).marginTop)
     const ownTop = beside && heightOf(beside.ownTop)
-    found.push({ picture, at, isFirst, ownTop, top, bottom: heightOf(below), edge })
+    const bottom = heightOf(below) + (isInLine ? underPicture(element) : 0)
+    found.push({ picture, at, isFirst, isInLine, ownTop, top, bottom, edge })
   })
-  return found
+  // Lines that begin a paragraph end above and below their pictures, unless others stand there.
+  const isLine = found.every(({ isFirst, isInLine }) => !isFirst || isInLine)
+  return isLine ? found.filter(({ isFirst }) => !isFirst) : found
 }
 
 /** Before pictures that stand ahead of a paragraph's first words, under other pictures, placed ones among them. */
