@@ -37,23 +37,20 @@ export function fitIn(
   const own = ownWidths(block)
   const isSized = own.every(Boolean)
   const indent = Number(block.attrs.tableIndent) || 0
-  if (block.attrs.fit === 'contents') return sum(leastWidths()) > room ? 'breaking' : undefined
+  const fitted = (widths: readonly number[]): TableFit =>
+    own.length > MOST_TABLE_COLUMNS
+      ? 'breaking'
+      : { columns: fittedColumns(widths, leastWidths(), room - indent) }
+  if (block.attrs.fit === 'contents') return sum(leastWidths()) > room ? fitted(leastWidths()) : undefined
   if (sum(own.map(width => width || LEAST_COLUMN)) + indent <= room + ROUNDING)
     return !isSized && block.children.some(row => row.children.some(hasTable)) ? 'breaking' : undefined
-  const columns =
-    isSized && own.length <= MOST_TABLE_COLUMNS && fittedColumns(own, leastWidths(), room - indent)
-  return columns ? { columns } : 'breaking'
+  return isSized ? fitted(own) : 'breaking'
 }
 
-/** Whole px in proportion, but none less than its words need; null where these find no room. */
-export function fittedColumns(
-  own: readonly number[],
-  least: readonly number[],
-  room: number,
-): number[] | null {
+/** Whole px in proportion, but none less than its words need. Where these find no room, the longest ones break. */
+export function fittedColumns(own: readonly number[], least: readonly number[], room: number): number[] {
   const whole = Math.floor(room)
-  const needed = least.map(Math.ceil)
-  if (sum(needed) > whole) return null
+  const needed = leveled(least.map(Math.ceil), whole)
   const held = new Set<number>()
   const shares = () => {
     const free = whole - sum(needed.filter((_width, i) => held.has(i)))
@@ -72,4 +69,17 @@ export function fittedColumns(
     if (!narrow.length) return widths
     for (const i of narrow) held.add(i)
   }
+}
+
+/** Takes from the widest until all fit. */
+function leveled(widths: readonly number[], room: number): number[] {
+  if (sum(widths) <= room) return [...widths]
+  const narrower = [...widths]
+  const byWidth = widths.map((_width, i) => i).sort((a, b) => widths[a] - widths[b])
+  let rest = room
+  for (const [done, i] of byWidth.entries()) {
+    narrower[i] = Math.min(widths[i], Math.floor(rest / (widths.length - done)))
+    rest -= narrower[i]
+  }
+  return narrower
 }
