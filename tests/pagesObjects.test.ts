@@ -139,6 +139,23 @@ test('a page ends before pictures of one paragraph that leave too few lines besi
   }
 })
 
+test('a page ends between a picture in the first line and one beside the text', async () => {
+  const high = picture({ width: 602, height: 1338 })
+  const beside = picture({ width: 187, height: 416, wrapType: 'square', wrap: 'right' })
+  const words = text('word '.repeat(80))
+  for (const content of [
+    [high, beside, ...words],
+    [beside, high, ...words],
+    [high, beside],
+    [picture({ width: 600, height: 600 }), beside, ...words],
+  ]) {
+    await show([paragraph('a line'), { type: 'paragraph', content }, paragraph('END')])
+    const { pages } = await book.call<{ pages: number }>('facts')
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    expect(await book.print()).toHaveLength(pages)
+  }
+})
+
 test('pictures that were never resized leave the same room as resized ones', async () => {
   const drawn = (width: number, height: number) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)}`
@@ -235,6 +252,7 @@ test('text stands beside a picture that is made smaller for its page', async () 
 test.each([
   ['in a box with its caption', 'box', { width: 373, height: 830 }],
   ['once it is turned', { rotate: 90 }, { width: 602, height: 271 }],
+  ['with lines above and below', { wrapType: 'topBottom' }, { width: 397, height: 881 }],
   [
     'behind the text, where it may fill its sheet',
     { posX: 0, posY: 0, wrapType: 'behind', width: 794, height: 1123 },

@@ -108,16 +108,19 @@ export function pageHeights({ layout, textHeight }: Pick<SaveInput, 'layout' | '
   return { text: (textHeight ?? contentH) - line, sheet: h, line }
 }
 
+const GAPS = 16 // px, above and below a picture between lines
+
 /** As on the page: none is higher than it, and one in its line no wider than its column or cell. */
 export function fittedSize<T extends PictureSize>(
   picture: T,
   attrs: Record<string, any>,
   room: number,
-  { text, sheet }: PageHeights,
+  { text, sheet, line }: PageHeights,
 ): T {
   const { posX, height, wrapType, rotate } = attrs
   const isPlaced = typeof posX === 'number'
-  const most = isPlaced && height && isFree(wrapType) ? sheet : text
+  const between = !isPlaced && wrapType === 'topBottom' ? GAPS + line : 0
+  const most = isPlaced && height && isFree(wrapType) ? sheet : text - between
   const { x, y } = isPlaced ? { x: 0, y: 0 } : turnedRoom({ ...picture, rotate })
   const highest = picture.height + Math.max(0, 2 * y)
   const scale = Math.min(1, isPlaced ? 1 : room / (picture.width + 2 * x), most / highest)

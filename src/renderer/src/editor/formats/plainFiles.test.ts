@@ -431,7 +431,7 @@ test('a picture higher than its page is in every file as high as the page shows 
   const shown = [
     [410, 910],
     [410, 910],
-    [410, 910],
+    [393, 874],
     [410, 910],
     [794, 1123],
     [363, 808],
