@@ -1,7 +1,7 @@
 // Pictures with a spot of their own on a page: placed, arranged, dragged, grouped.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
-import { note, paragraph, text } from '../src/renderer/src/editor/testing/pages/samples'
+import { note, paragraph, table, text } from '../src/renderer/src/editor/testing/pages/samples'
 import { type Book, openBook } from './pages/book'
 
 interface Picture {
@@ -53,6 +53,27 @@ test('a placed picture stands at its spot on its own page, and text keeps clear 
   long.splice(2, 0, withPictures(picture({ ...placed, rotate: 60 })))
   await show(long)
   expect(await book.call('hasTextBehind', 0)).toBe(false)
+})
+
+test.each([
+  ['the rows of a table', table(50, 2, r => `row ${r}`)],
+  [
+    'the items of a list',
+    {
+      type: 'bulletList',
+      content: Array.from({ length: 60 }, () => ({ type: 'listItem', content: [paragraph('item')] })),
+    },
+  ],
+])('a picture makes way for %s that go on from the page before', async (_name, long) => {
+  const placed = picture({ posX: 300, posY: 96, wrapType: 'square' })
+  const heading = { type: 'heading', content: [...text('Heading'), placed] }
+  const { pages } = await show([long, heading, paragraph('words '.repeat(60))], { fullPages: true })
+  expect(pages).toBe(2)
+  const [{ page, y }] = await pictures()
+  expect(page).toBe(2)
+  expect(y).toBeGreaterThan(150)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.print()).toHaveLength(2)
 })
 
 test('a page ends right above or below a picture that stands between lines', async () => {

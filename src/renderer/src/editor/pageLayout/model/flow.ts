@@ -321,6 +321,8 @@ export interface PageFlow {
   rooms: ReadonlyMap<number, PageRoom>
   /** The height of the notes above which they stand, by page. */
   liftedOver: ReadonlyMap<number, number>
+  /** How far down a page is taken by the end of a table or list that they would cover at their spots. */
+  coveredTo: ReadonlyMap<number, number>
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }

@@ -58,6 +58,27 @@ export function liftsOf(boxes: readonly Box[], contentH: number, notes: number):
   return boxes.map(box => lifts.get(box)!)
 }
 
+/** Each picture so much lower that it covers nothing of the page's beginning down to a height. */
+export function loweredUnder(
+  boxes: readonly Box[],
+  { textW, contentH }: { textW: number; contentH: number },
+  height: number,
+): Box[] {
+  const isBesideText = ({ left, right }: Box) => right <= 0 || left >= textW
+  // As above notes, seen upside down.
+  const turned = boxes.filter(box => !isBesideText(box))
+  const lifts = liftsOf(
+    turned.map(({ top, bottom, ...sides }) => ({ ...sides, top: contentH - bottom, bottom: contentH - top })),
+    contentH,
+    height,
+  )
+  const drops = new Map(turned.map((box, i) => [box, lifts[i]]))
+  return boxes.map(box => {
+    const drop = drops.get(box) ?? 0
+    return drop ? { ...box, top: box.top + drop, bottom: box.bottom + drop } : box
+  })
+}
+
 /** A narrower line would hold a word or two: no text stands there. */
 export const LEAST_LINE = 130
 

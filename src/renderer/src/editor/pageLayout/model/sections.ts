@@ -30,6 +30,7 @@ import {
   freeUnder,
   leastEnds,
   liftsOf,
+  loweredUnder,
   type PageRoom,
   type Stretch,
   stretchesAbove,
@@ -373,6 +374,8 @@ class Flow {
   private trial: { pos: number; page: number } | undefined
   /** By page, the height of the notes that its pictures would cover at their spots: they stand above it. */
   private readonly liftedOver = new Map<number, number>()
+  /** By page, how far down its pictures would cover the end of a table or list: they stand under that. */
+  private readonly coveredTo = new Map<number, number>()
   /** How high those were before the pictures were let down again. */
   private readonly letDown = new Map<number, number>()
   /** The rest of long notes that has found no room on a page. */
@@ -420,6 +423,7 @@ class Flow {
       noteParts: this.cutter.parts,
       rooms: this.rooms,
       liftedOver: this.liftedOver,
+      coveredTo: this.coveredTo,
     }
   }
 
@@ -498,9 +502,9 @@ class Flow {
   private overNotes(isLast: boolean): number | undefined {
     if (this.trial || (this.page === this.judged && !isLast)) return
     this.judged = this.page
-    for (const [page, holders] of this.holders) {
+    for (const page of this.holders.keys()) {
       if (page === this.page && !isLast) continue
-      const height = this.otherLift(page, holders)
+      const height = this.otherLift(page)
       if (height === undefined) continue
       // Those that were let in at their second try get another one.
       for (const [later, held] of this.holders)
@@ -518,9 +522,9 @@ class Flow {
    * are gone do not come back (`bringsBack`). If others do, the pictures go up again. From then on the height only grows,
    * so this ends too.
    */
-  private otherLift(page: number, holders: readonly number[]): number | undefined {
-    const { contentH, pictures } = this.options
-    const boxes = holders.flatMap(pos => pictures!.boxes.get(pos)!)
+  private otherLift(page: number): number | undefined {
+    const { contentH } = this.options
+    const boxes = this.spots(page)
     const isHigher = (over: number, than: number) => {
       const lifts = liftsOf(boxes, contentH, than)
       return liftsOf(boxes, contentH, over).some((lift, i) => lift > lifts[i] + ROUNDING)
@@ -585,7 +589,13 @@ class Flow {
       this.rises,
     ]
     const lengths = lists.map(({ length }) => length)
-    const maps: Map<number, unknown>[] = [this.noteHeights, this.pageNotes, this.uneven, this.rooms]
+    const maps: Map<number, unknown>[] = [
+      this.noteHeights,
+      this.pageNotes,
+      this.uneven,
+      this.rooms,
+      this.coveredTo,
+    ]
     const values = maps.map(map => map.get(page))
     const known = this.positions.length
     const restoreNotes = this.cutter.remember(page)
@@ -624,9 +634,11 @@ class Flow {
     return this.noteHeight() + this.roomFor(notes) > this.liftedOver.get(this.page)! + ROUNDING
   }
 
-  /** The placed pictures of the page, each at its own spot. */
-  private spots(): Box[] {
-    return this.holders.get(this.page)?.flatMap(pos => this.options.pictures?.boxes.get(pos) ?? []) ?? []
+  /** The placed pictures of a page, each at its own spot or under what it would cover there. */
+  private spots(page = this.page): Box[] {
+    const boxes = this.holders.get(page)?.flatMap(pos => this.options.pictures?.boxes.get(pos) ?? []) ?? []
+    const covered = this.coveredTo.get(page)
+    return covered ? loweredUnder(boxes, this.options, covered) : boxes
   }
 
   /** As high as they stand there. */
@@ -1061,7 +1073,8 @@ class Flow {
   private mustWait(items: readonly FlowItem[], at: number): boolean {
     if (!this.notBefore.size) return false
     let last = at
-    while (keepsNext(items[last]) && last + 1 < items.length && !this.isBare) last++
+    const goesOn = () => keepsNext(items[last]) && last + 1 < items.length && !this.isBare
+    while (!this.isLater(items[last].pos) && goesOn()) last++
     return this.isLater(items[last].pos)
   }
 
@@ -1215,11 +1228,15 @@ class Flow {
     if (item.hang > 0) this.besideShift = startShift
     this.force = false
     if (!this.holders.get(this.page)?.length) return
-    const stretches = this.stretches()
-    const isCovered =
-      column !== undefined || stretches.some(({ top, left, right }) => top < rest && left + right > 0)
+    const covers = () =>
+      this.stretches().some(({ top, left, right }) => top < rest - ROUNDING && left + right > 0)
     const height = rest + item.mb // the floats stand below the margin
-    this.room = { stretches: stretchesUnder(stretches, height), after: { pos: end, height, isCovered } }
+    if (!column && covers()) this.coveredTo.set(this.page, height)
+    const isCovered = column !== undefined || covers()
+    this.room = {
+      stretches: stretchesUnder(this.stretches(), height),
+      after: { pos: end, height, isCovered },
+    }
     this.rooms.set(this.page, this.room)
   }
 

@@ -8,7 +8,15 @@ import { nodeLook } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import type { PageFlow } from '../model/flow'
-import { type Box, CLEAR, CLEAR_ABOVE, liftsOf, type Stretch, stretchesAbove } from '../model/rooms'
+import {
+  type Box,
+  CLEAR,
+  CLEAR_ABOVE,
+  liftsOf,
+  loweredUnder,
+  type Stretch,
+  stretchesAbove,
+} from '../model/rooms'
 import { isFree, isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
@@ -96,18 +104,19 @@ export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> 
   return boxes
 }
 
-/** Where the pictures are drawn: above the notes of their pages. */
+/** Where the pictures are drawn: above the notes of their pages, and under what began on the page before. */
 function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
   const objects = placedObjects(view, box, pageAt)
-  const lifts = new Map<PlacedObject, number>()
-  for (const [page, notes] of flow.liftedOver) {
+  const moves = new Map<PlacedObject, number>()
+  for (const page of new Set([...flow.liftedOver.keys(), ...flow.coveredTo.keys()])) {
     const held = objects.filter(object => object.page === page && roomOf(object, box))
     const rooms = held.map(object => roomOf(object, box)!)
-    liftsOf(rooms, box.contentH, notes).forEach((lift, i) => {
-      lifts.set(held[i], lift)
+    const lowered = loweredUnder(rooms, box, flow.coveredTo.get(page) ?? 0)
+    liftsOf(lowered, box.contentH, flow.liftedOver.get(page) ?? 0).forEach((lift, i) => {
+      moves.set(held[i], lowered[i].top - rooms[i].top - lift)
     })
   }
-  return objects.map(object => ({ ...object, y: object.y - (lifts.get(object) ?? 0) }))
+  return objects.map(object => ({ ...object, y: object.y + (moves.get(object) ?? 0) }))
 }
 
 /** The name by which the pictures of a page find its corner. */
