@@ -424,6 +424,23 @@ test.each([
   expect(sheet.match(/w\d+x/g)?.sort()).toEqual(numbers.sort())
 })
 
+test('in columns, a heading stays with a high table that no other column takes', async () => {
+  const rows = table(40, 2, r => words(9 + (r % 3)))
+  rows.content!.forEach(({ content: cells = [] }, r) => {
+    // All but the first row are merged downwards.
+    if (r === 1) cells[0].attrs = { ...cells[0].attrs, rowspan: 39 }
+    else if (r) cells.shift()
+  })
+  const heading = { type: 'heading', content: text('HEADING') }
+  for (const above of [20, 700]) {
+    await openContent([paragraph(words(above)), heading, rows, paragraph('END')], { columns: TWO_COLUMNS })
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    const sheet = sheets.find(sheet => sheet.includes('HEADING'))!
+    expect(sheet.slice(sheet.indexOf('HEADING')).length, `${above}`).toBeGreaterThan(200)
+  }
+})
+
 test('a list goes on in columns of different widths, and from there on the next page', async () => {
   const columns = { count: 2, equal: false, widths: [177, 377], spacings: [48] }
   const items = Array.from({ length: 90 }, (_, i) => `w${i}x ${words(5 + (i % 9), 'word')}`)

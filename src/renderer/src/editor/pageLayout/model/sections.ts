@@ -49,6 +49,7 @@ const ROUNDING = 0.01
 const FEW_LINES = 50 // px of a long note, too little for a page
 const MOST_OVER = 40 // px of a line that finds no room on any page
 const MOST_BESIDE = 0.25 // of a page, that may stay empty beside pictures for the sake of a note
+const MAY_BE_TALL = 0.25 // of a page: a lower block is not higher than one in any column
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
@@ -199,6 +200,13 @@ function heldStart(items: readonly FlowItem[], start: number, next: number): num
   let first = next
   while (first > start && keepsNext(items[first - 1])) first--
   return first
+}
+
+/** The first block from `start` on that does not stay with the next one. */
+function heldEnd(items: readonly FlowItem[], start: number): number {
+  let last = start
+  while (last + 1 < items.length && keepsNext(items[last])) last++
+  return last
 }
 
 /** Fills columns from `start` on, none higher than `limit`. */
@@ -1388,6 +1396,12 @@ class Flow {
       const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
       return cuts && highestPiece(cuts) <= contentH * MOST_OF_COLUMN ? item.columnCuts() : null
     }
+    // Higher than a page, and no other column takes what is left of it: headings stand right above it, in the first one.
+    const isTallAlone = (item: FlowItem) => this.isTall(item) && !cutsOf(item, false)
+    const isUnderHeading = (at: number) =>
+      keepsNext(items[at - 1]) &&
+      items[at].height > contentH * MAY_BE_TALL &&
+      isTallAlone(inColumn?.(items[at], 0) ?? items[at])
     let done = 0
     let begun: Begun = NOTHING
     let wholeOn = 0 // the page whose placed pictures leave no room for blocks that are cut
@@ -1412,7 +1426,7 @@ class Flow {
         wholeOn === this.page ? undefined : isEven ? cutsOf : () => null
       const isOver = around !== undefined && this.fitsNoColumn(lead, boxes, top, cutsBeside)
       const isStuck = isOver && !this.isTall(around)
-      const isTall = around ? isOver : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
+      const isTall = around ? isOver : !isBegun && isTallAlone(lead)
       const heldHeight = () =>
         shown
           ? this.heldHeight(
@@ -1433,7 +1447,11 @@ class Flow {
         continue
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
-      const end = this.endOfPage(items, done, isBegun, begun.cut !== undefined)
+      const under = isBegun || shown ? done : heldEnd(items, done)
+      const hasHeads = under > done && isUnderHeading(under)
+      const end = hasHeads
+        ? under
+        : this.endOfPage(items, done, isBegun, begun.cut !== undefined, isUnderHeading)
       if (end === done && !isBegun) {
         this.turnBefore(lead)
         continue
@@ -1472,10 +1490,11 @@ class Flow {
         }
       }
       const now = items.slice(0, end)
+      const count = hasHeads ? 1 : boxes.length
       const filled =
         this.holders.get(this.page)?.length && !isBegun
           ? this.fillAround(now, done, boxes, top, end === items.length, cutsBeside)
-          : this.fill(now, done, boxes.length, contentH - top, begun, end === items.length, cutsOf, inColumn)
+          : this.fill(now, done, count, contentH - top, begun, end === items.length, cutsOf, inColumn)
       if (!filled.columns.length) {
         if (shown && cutsBeside) wholeOn = this.page
         else if (this.y > 0) this.turnBefore(lead)
@@ -1502,7 +1521,7 @@ class Flow {
         begun = { ...NOTHING, cut: filled.rest }
         continue
       }
-      if (done < items.length) {
+      if (done < items.length && !(hasHeads && done === under)) {
         this.newPage(items[done], contentH - (top + tallest), lastMargin)
         this.prevMargin = 0
       } else {
@@ -1538,11 +1557,21 @@ class Flow {
     return true
   }
 
-  /** Where the first block stands that waits for a later page, or the first that stays with it. */
-  private endOfPage(items: readonly FlowItem[], done: number, isBegun: boolean, isInside: boolean): number {
+  /** Where the first block stands that waits for a later page or begins the next one, or the first that stays with it. */
+  private endOfPage(
+    items: readonly FlowItem[],
+    done: number,
+    isBegun: boolean,
+    isInside: boolean,
+    isUnderHeading: (at: number) => boolean,
+  ): number {
     const notes: MeasuredNote[] = []
     for (let i = isInside ? done + 1 : done; i < items.length; i++) {
       const { pos } = items[i]
+      if (i > done && isUnderHeading(i)) {
+        const start = heldStart(items, done, i)
+        if (start > done || isBegun) return start
+      }
       notes.push(...items[i].notes)
       const noted = this.bringsBack(notes) ? heldStart(items, done, i) : done
       if (noted > done) return noted
