@@ -240,7 +240,9 @@ export const ParagraphFormat = Extension.create({
         ({ commands, state, editor }) => {
           const divides = !editor.storage.trackChanges?.enabled
           const breaks = Array.from({ length: count }, () => state.schema.nodes.pageBreak.create())
-          if (state.selection.$from.depth > 1)
+          const { $from, $to } = state.selection
+          const isBeforeText = state.selection instanceof TextSelection && $to.pos < $to.end()
+          if ($from.depth > 1 || (isBeforeText && divides))
             return commands.command(({ tr, dispatch }) => !dispatch || breakInside(tr, breaks, divides))
           const content = [...breaks.map(node => node.toJSON()), { type: 'paragraph' }]
           return commands.insertContent(content) && commands.scrollIntoView()

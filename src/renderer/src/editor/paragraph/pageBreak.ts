@@ -10,8 +10,8 @@ export function isInTextBox({ $from }: Selection): boolean {
 }
 
 /**
- * In a list, a quotation or a table. What is not divided, as while changes are tracked that can be taken back, has the
- * breaks behind it.
+ * In a list, a quotation, a table or before the rest of a paragraph. What is not divided, as while changes are tracked
+ * that can be taken back, has the breaks behind it.
  */
 export function breakInside(tr: Transaction, breaks: readonly PmNode[], divides: boolean): boolean {
   if (isInTextBox(tr.selection)) return false
@@ -29,6 +29,11 @@ export function breakInside(tr: Transaction, breaks: readonly PmNode[], divides:
 function divide(tr: Transaction, $caret: ResolvedPos): number {
   const outer = $caret.node(1)
   const isAtStart = $caret.parentOffset === 0 && $caret.parent.content.size > 0
+  if ($caret.depth === 1) {
+    if (isAtStart) return $caret.before()
+    tr.split($caret.pos)
+    return $caret.pos + 1
+  }
   if (outer.type.name === 'table') {
     const row = firstOfGroup(outer, $caret.index(1))
     if (!row) return $caret.before(1)

@@ -262,6 +262,9 @@ test.each<[string, NodeJson, string, string[]]>([
   ['within an item', list('orderedList', 'one', 'tw|o', 'three'), 'X', ['one tw', 'BREAK', 'Xo three']],
   ['at the start of an item', list('bulletList', 'one', '|two'), 'X', ['one', 'BREAK', 'Xtwo']],
   ['in a table', rows('one', 't|wo', 'three'), 'X', ['one', 'BREAK', 'tXwo three']],
+  ['within a paragraph', p('on|e'), 'X', ['on', 'BREAK', 'Xe']],
+  ['before a paragraph', p('|one'), 'X', ['BREAK', 'Xone']],
+  ['behind a paragraph', p('one|'), 'X', ['one', 'BREAK', 'X']],
   ['in a quotation', { type: 'blockquote', content: [p('on|e'), p('two')] }, 'X', ['on', 'BREAK', 'Xe two']],
 ])('a page break %s divides it there', (_name, block, typed, wanted) => {
   const editor = open(JSON.parse(JSON.stringify(block).replace('|', '')), p('end'))
