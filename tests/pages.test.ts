@@ -441,6 +441,16 @@ test('in columns, a heading stays with a high table that no other column takes',
   }
 })
 
+test('a list in columns begins under its heading where the columns have room for it', async () => {
+  const end = { type: 'sectionBreak', attrs: { kind: 'continuous', columns: JSON.stringify({ count: 1 }) } }
+  const items = Array.from({ length: 48 }, () => ({ type: 'listItem', content: [paragraph('item')] }))
+  const heading = { type: 'heading', content: text('Heading') }
+  const above = Array.from({ length: 6 }, () => paragraph('above'))
+  const list = { type: 'bulletList', content: items }
+  const { pages } = await openContent([...above, heading, end, list], { columns: TWO_COLUMNS })
+  expect(pages).toBe(1)
+})
+
 test('a list goes on in columns of different widths, and from there on the next page', async () => {
   const columns = { count: 2, equal: false, widths: [177, 377], spacings: [48] }
   const items = Array.from({ length: 90 }, (_, i) => `w${i}x ${words(5 + (i % 9), 'word')}`)

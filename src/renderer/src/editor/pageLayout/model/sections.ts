@@ -176,6 +176,10 @@ const isBreak = ({ node, hidden }: FlowItem) =>
 /** A heading stays with its text unless it is told not to. */
 const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNext ?? type.name === 'heading'
 
+/** The first block, as it may be cut there. */
+const beginningOf = ({ items, columns }: FlowSection): FlowItem[] =>
+  items.slice(0, 1).map(item => (columns.count > 1 ? { ...item, cuts: item.columnCuts } : item))
+
 /** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
 function columnEnd(
   items: readonly FlowItem[],
@@ -449,7 +453,7 @@ class Flow {
         for (const pos of steps.at(-1)!.holders) this.columnsAt.set(pos, this.boxesOf(section))
       } else {
         // A heading also stays with text that stands in other columns.
-        const run = nextStart === 'continuous' ? [...items, ...sections[i + 1].items.slice(0, 1)] : items
+        const run = nextStart === 'continuous' ? [...items, ...beginningOf(sections[i + 1])] : items
         items.forEach((item, at) => {
           add([item], () => {
             if (!at) this.closeColumns(item)
