@@ -56,6 +56,22 @@ test('a placed picture stands at its spot on its own page, and text keeps clear 
 })
 
 test.each([
+  ['left', 'item', 96],
+  ['right', 'بند', 498],
+])('a placed picture at the %s leaves room for the bullets beside it', async (_side, item, posX) => {
+  const items = Array.from({ length: 9 }, () => ({ type: 'listItem', content: [paragraph(item)] }))
+  await show([withPictures(picture({ posX, posY: 96 })), { type: 'bulletList', content: items }])
+  const gap = await book.source.page.evaluate(() => {
+    const placed = document.querySelector('[data-object-placed]')!.getBoundingClientRect()
+    const line = document.createRange()
+    line.selectNodeContents(document.querySelector('.doc-content li p')!)
+    const { left, right } = line.getBoundingClientRect()
+    return Math.max(left - placed.right, placed.left - right)
+  })
+  expect(gap).toBeGreaterThan(30)
+})
+
+test.each([
   ['the rows of a table', table(50, 2, r => `row ${r}`)],
   [
     'the items of a list',

@@ -1,13 +1,15 @@
 // Pictures that stand at a spot of their own on a page, and the room that the text leaves around them.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { turnedRoom } from '../../insert'
+import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
 import { div, sideMargins } from '../draw/bands'
 import { nodeLook } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
-import type { PageFlow } from '../model/flow'
+import { isList, type PageFlow } from '../model/flow'
 import {
   type Box,
   CLEAR,
@@ -31,11 +33,15 @@ export interface PlacedObject {
   turned: { x: number; y: number }
   z: number
   wrap: string
+  /** The directions of the lists that may stand beside it. */
+  lists: ReadonlySet<Side>
   /** Of one without a size of its own, which documents made earlier have. */
   widest?: number
 }
 
 const UNKNOWN_SIDE = 100 // px
+const NO_LISTS: ReadonlySet<Side> = new Set()
+const BULLETS = 24 // px more for the numbers and bullets of lists, which stand before their lines
 
 const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
@@ -43,6 +49,25 @@ const numberOf = (value: unknown): number => (typeof value === 'number' && Numbe
 function onSheet(y: number, height: number, box: PageBox, wrap: unknown): number {
   const most = box.h - Math.min(height, isFree(wrap) ? box.h : box.contentH)
   return Math.min(Math.max(0, most), Math.max(Math.min(0, most), y))
+}
+
+const NEAR = 3000 // letters, about a page
+
+/** The directions of the lists up to a page before and after a block. */
+function listsNear(doc: PmNode, index: number): Set<Side> {
+  const sides = new Set<Side>()
+  for (const step of [-1, 1]) {
+    let letters = 0
+    for (let i = index + step; i >= 0 && i < doc.childCount && letters < NEAR; i += step) {
+      const node = doc.child(i)
+      if (node.type.name === 'pageBreak') break
+      letters += node.nodeSize
+      if (!isList(node)) continue
+      const beginning = node.textBetween(0, Math.min(node.content.size, 200), ' ')
+      sides.add(letteredSide(node.attrs.dir, beginning) ?? 'rtl')
+    }
+  }
+  return sides
 }
 
 /** In document order; only pictures that stand directly in a paragraph of the text itself. */
@@ -73,6 +98,7 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
       turned,
       z: numberOf(attrs.z) || 1,
       wrap: attrs.wrapType || 'square',
+      lists: isFree(attrs.wrapType) ? NO_LISTS : listsNear(doc, $pos.index(0)),
       ...(!numberOf(attrs.width) && { widest: box.textW }),
     })
   }
@@ -80,12 +106,16 @@ export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: nu
 }
 
 /** The room that the text leaves around a picture, from the corner of the text; null where it leaves none. */
-function roomOf({ x, y, w, h, turned, wrap }: PlacedObject, { left, top }: PageBox): Box | null {
+function roomOf({ x, y, w, h, turned, wrap, lists }: PlacedObject, { left, top }: PageBox): Box | null {
   if (isFree(wrap)) return null
   const isAcross = wrap === 'topBottom'
   return {
-    left: isAcross ? Number.NEGATIVE_INFINITY : x - turned.x - CLEAR - left,
-    right: isAcross ? Number.POSITIVE_INFINITY : x + w + turned.x + CLEAR - left,
+    left: isAcross
+      ? Number.NEGATIVE_INFINITY
+      : x - turned.x - CLEAR - (lists.has('rtl') ? BULLETS : 0) - left,
+    right: isAcross
+      ? Number.POSITIVE_INFINITY
+      : x + w + turned.x + CLEAR + (lists.has('ltr') ? BULLETS : 0) - left,
     top: y - turned.y - CLEAR - CLEAR_ABOVE - top,
     bottom: y + h + turned.y + CLEAR - top,
   }
