@@ -314,6 +314,33 @@ test('a heading stays with a paragraph that its picture leaves too little room',
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+const phones = table(3, 3, (r, c) => 'cell '.repeat(r === 2 && c ? 75 : 1))
+phones.content![1].content![0].content = [{ type: 'paragraph', content: [picture({ width: 100, height: 500 })] }]
+test.each<[string, NodeJson[]]>([
+  [
+    'a picture with its caption beside the text',
+    [
+      {
+        type: 'textBox',
+        attrs: { float: 'right', width: 264 },
+        content: [
+          { type: 'paragraph', content: [picture({ width: 238, height: 500 })] },
+          paragraph('caption'),
+        ],
+      },
+      paragraph('below '.repeat(60)),
+    ],
+  ],
+  ['a high picture in a table that would be higher than a page beside the one above', [phones]],
+])('a heading stays with %s', async (_name, below) => {
+  const long = picture({ width: 190, height: 900, wrap: 'left', wrapType: 'square' })
+  const above = { type: 'paragraph', content: [long, ...text('above '.repeat(300))] }
+  const heading = { type: 'heading', content: text('Heading') }
+  const { starts } = await show([above, heading, ...below, paragraph('end')])
+  expect(starts[1]).toMatch(/^Heading/)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a picture beside the text stays there above a placed one', async () => {
   const words = text('consideration '.repeat(60))
   const beside = { type: 'paragraph', content: [picture({ wrap: 'right', wrapType: 'square' }), ...words] }

@@ -176,9 +176,25 @@ const isBreak = ({ node, hidden }: FlowItem) =>
 /** A heading stays with its text unless it is told not to. */
 const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNext ?? type.name === 'heading'
 
-/** The first block, as it may be cut there. */
+/** Text boxes stand beside the next block, which may stay with what stands above them. */
+function blockAfter(items: readonly FlowItem[], at: number): number {
+  let next = at + 1
+  while (items[next]?.floating) next++
+  return next
+}
+
+/** Whether a block stays with the one above it. */
+function isHeld(items: readonly FlowItem[], at: number): boolean {
+  let above = at - 1
+  while (items[above]?.floating) above--
+  return above >= 0 && keepsNext(items[above])
+}
+
+/** Down to the first block that floats beside no other, as it may be cut there. */
 const beginningOf = ({ items, columns }: FlowSection): FlowItem[] =>
-  items.slice(0, 1).map(item => (columns.count > 1 ? { ...item, cuts: item.columnCuts } : item))
+  items
+    .slice(0, blockAfter(items, -1) + 1)
+    .map(item => (columns.count > 1 ? { ...item, cuts: item.columnCuts } : item))
 
 /** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
 function columnEnd(
@@ -921,11 +937,11 @@ class Flow {
   }
 
   /** How far text boxes reach down that begin at `y`, or under the placed pictures of the page. */
-  private boxesEnd(y: number, boxes: readonly FlowItem[] = this.floats): number {
+  private boxesEnd(y: number, boxes: readonly FlowItem[] = this.floats, around = this.around): number {
     let end = y
     for (const box of boxes) {
       const { hidden, mt, height, mb } = box
-      if (!hidden) end = Math.max(end, this.around?.(box)?.end ?? end + mt + height + mb)
+      if (!hidden) end = Math.max(end, around?.(box)?.end ?? end + mt + height + mb)
     }
     return end
   }
@@ -1017,8 +1033,7 @@ class Flow {
     const fits =
       (isFlat && !this.floats.length) ||
       (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
-    const isHeld = at > 0 && keepsNext(items[at - 1])
-    const isFull = !this.first && this.y > 0 && (!fits || (!isHeld && this.bringsBack(item.notes)))
+    const isFull = !this.first && this.y > 0 && (!fits || (!isHeld(items, at) && this.bringsBack(item.notes)))
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
@@ -1085,8 +1100,8 @@ class Flow {
   private mustWait(items: readonly FlowItem[], at: number): boolean {
     if (!this.notBefore.size) return false
     let last = at
-    const goesOn = () => keepsNext(items[last]) && last + 1 < items.length && !this.isBare
-    while (!this.isLater(items[last].pos) && goesOn()) last++
+    const goesOn = () => keepsNext(items[last]) && blockAfter(items, last) < items.length && !this.isBare
+    while (!this.isLater(items[last].pos) && goesOn()) last = blockAfter(items, last)
     return this.isLater(items[last].pos)
   }
 
@@ -1096,33 +1111,55 @@ class Flow {
 
   /** Whether the blocks that a block stays with fit too, under its `end`; of the last one the beginning is enough. */
   private nextFits(items: readonly FlowItem[], at: number, free: number, end: number): boolean {
-    if (at && keepsNext(items[at - 1])) return true // Decided with the first of them.
+    if (isHeld(items, at)) return true // Decided with the first of them.
     const most = this.options.contentH - items[at].height
     let used = 0
-    for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i++) {
-      const follower: FlowItem | undefined = items[i + 1]
-      if (!follower || follower.floating || follower.node.attrs.pageBreakBefore) break
+    let needed = 0 // on a page of their own
+    for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i = blockAfter(items, i)) {
+      const follower: FlowItem | undefined = items[blockAfter(items, i)]
+      if (!follower || follower.node.attrs.pageBreakBefore) break
       if (this.bringsBack(follower.notes)) return false
-      const isAbove = this.endsAbovePlaced(follower, end + used + Math.max(items[i].mb, follower.mt))
-      const next = isAbove ? follower : (this.around?.(follower) ?? follower)
-      used += next.gap ?? Math.max(items[i].mb, next.mt)
+      const boxes = items.slice(i + 1, blockAfter(items, i))
+      const gap = Math.max(items[i].mb, follower.mt)
+      const around = boxes.length
+        ? this.aroundBoxes(follower, boxes, end + used, gap, items[i].mb)
+        : this.around
+      const isAbove = !boxes.length && this.endsAbovePlaced(follower, end + used + gap)
+      const next = isAbove ? follower : (around?.(follower) ?? follower)
+      used += next.gap ?? gap
       const whole = next.height + next.hang + this.roomFor(next.notes)
       const top = end + used
       const pushed = next.pictures?.length ? this.picturesEnd(next, top) - top - next.height - next.hang : 0
       const isWhole = used + whole + pushed <= free
-      const least = isWhole ? whole : this.beginning(next)
-      used += least
+      const least = isWhole ? whole : this.beginning(next, boxes)
+      const taken = Math.max(least, this.boxesEnd(top, boxes, around) - top + this.noteRoomUnder(boxes, next))
+      used += taken
+      needed += gap + (used > free ? Math.min(taken, this.ownBeginning(follower, next, boxes)) : taken)
       // No page holds them together, but for a paragraph that is cut under a heading.
-      if (used > most) return !this.holdsPlaced(next)
+      if (needed > most) return !this.holdsPlaced(next)
       if (pushed > 0 && !isWhole && least === whole) return false
     }
     return used <= free + ROUNDING
   }
 
+  /** How the first block under a heading stands beside the text boxes between them. */
+  private aroundBoxes(item: FlowItem, boxes: readonly FlowItem[], y: number, gap: number, margin: number) {
+    return this.around ?? this.options.pictures?.lay({ item, boxes, y, gap, margin, room: { stretches: [] } })
+  }
+
+  /** Not pushed down by pictures above, nor with short lines beside them. */
+  private ownBeginning(item: FlowItem, shown: FlowItem, boxes: readonly FlowItem[]): number {
+    const boxesHeight = this.boxesEnd(0, boxes, () => undefined) + this.noteRoomUnder(boxes, item)
+    return Math.max(boxesHeight, this.beginning(boxes.length ? shown : item, boxes))
+  }
+
+  private noteRoomUnder(boxes: readonly FlowItem[], { notes }: FlowItem): number {
+    return boxes.length ? this.roomFor(notes) : 0
+  }
+
   /** The least height of a block that a page may end with. */
-  private beginning(item: FlowItem): number {
-    if (this.isTall(item)) return LEAST_COLUMN
-    const info = this.cutsOf(item)
+  private beginning(item: FlowItem, boxes: readonly FlowItem[] = []): number {
+    const info = this.isTall(item) ? item.cutsOfTall() : this.cutsOf(item, boxes)
     const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
     if (!cut) return item.height + item.hang + this.roomFor(item.notes)
     return cut.before + this.roomFor((info?.notes ?? []).filter(({ at }) => at < cut.before))
@@ -1132,12 +1169,13 @@ class Flow {
    * What the ordinary rules allow. A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand
    * beside it on either page.
    */
-  private cutsOf(item: FlowItem): CutInfo | null {
+  private cutsOf(item: FlowItem, boxes: readonly FlowItem[] = []): CutInfo | null {
     if (keepsNext(item)) return null
     const isBeside = () =>
       item.hang > 0 ||
       item.pictures?.length ||
       this.floats.length ||
+      boxes.length ||
       Math.max(this.floatsEnd, this.roomEnd()) > this.y ||
       this.holders.get(this.page + 1)?.length
     return (isList(item.node) || item.notes.length) && isBeside() ? null : item.cuts()

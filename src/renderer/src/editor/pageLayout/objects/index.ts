@@ -28,8 +28,8 @@ export {
   setPosition,
   setWrap,
   stack,
-  WRAP_KINDS,
   type WrapKind,
+  wrapChoices,
   wrapOf,
 } from './place'
 

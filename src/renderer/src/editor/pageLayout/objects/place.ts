@@ -16,7 +16,7 @@ import { isPositioned } from '../model/spots'
 import { captionedPicture, moveCaptioned, placeBetween, unboxCaptioned } from './captionBox'
 import { pickedPositions } from './picks'
 
-export const WRAP_KINDS = [
+const WRAP_KINDS = [
   { id: 'inline', label: 'مع النص' },
   { id: 'square', label: 'مربع', en: 'Square' },
   { id: 'tight', label: 'محكم' },
@@ -92,6 +92,16 @@ export const canFloat = (editor: Editor): boolean =>
 /** Whether the selected picture stands beside the text in a box, together with its caption. */
 export const isBoxed = (editor: Editor): boolean => captionedPicture(editor.state)?.isBoxed ?? false
 
+/** What a menu offers for the selected picture. Text runs around one in a box with its caption, too. */
+export function wrapChoices(editor: Editor) {
+  const picture = selectedPicture(editor)
+  const boxed = isBoxed(editor)
+  const current = boxed ? 'square' : picture && wrapOf(picture.attrs)
+  return WRAP_KINDS.filter(({ id }) => canFloat(editor) || id === 'inline' || (boxed && id === current)).map(
+    kind => ({ ...kind, checked: kind.id === current }),
+  )
+}
+
 const placedPictures = (editor: Editor) =>
   placesOf(editor.state.doc, 'image').filter(({ node }) => isPositioned(node.attrs))
 
@@ -113,6 +123,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
   const picture = selectedPicture(editor)
   if (!picture) return false
   const { attrs } = picture
+  if (kind === 'square' && isBoxed(editor)) return true
   const unboxed = kind === 'inline' && unboxCaptioned(editor)
   if (unboxed) {
     editor.view.dispatch(unboxed.scrollIntoView())

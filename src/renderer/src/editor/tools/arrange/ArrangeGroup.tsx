@@ -22,8 +22,7 @@ import {
   setPosition,
   setWrap,
   ungroupObject,
-  WRAP_KINDS,
-  wrapOf,
+  wrapChoices,
 } from '../../pageLayout'
 import { selectedImage } from '../../pictures'
 import { asOneStep } from '../../undo/steps'
@@ -68,7 +67,7 @@ const TURNS = [
 function readSelection(editor: Editor) {
   const attrs = selectedImage(editor)?.attrs
   return {
-    wrap: attrs ? (isBoxed(editor) ? 'square' : wrapOf(attrs)) : null, // null: no picture is selected
+    picture: !!attrs,
     floats: canFloat(editor),
     boxed: isBoxed(editor),
     picks: pickedPositions(editor).length,
@@ -123,13 +122,10 @@ const small = (name: IconName) => <Icon name={name} size={18} />
 
 export function ArrangeGroup({ editor, actions }: EditorContext) {
   const [alignTo, setAlignTo] = useState<(typeof REFERENCES)[number]['value']>('margin')
-  const { wrap, floats, boxed, picks, grouped, layered } = useFollow(editor, readSelection)
+  const { picture, floats, boxed, picks, grouped, layered } = useFollow(editor, readSelection)
 
-  const wraps = WRAP_KINDS.filter(({ id }) => floats || id === 'inline').map(({ id, ...words }) => ({
-    ...words,
-    checked: id === wrap,
-    run: () => setWrap(editor, id),
-  }))
+  const wraps = () =>
+    wrapChoices(editor).map(({ id, ...words }) => ({ ...words, run: () => setWrap(editor, id) }))
   const forward = [
     { label: 'إحضار للأمام', run: () => bringForward(editor) },
     { label: 'إحضار إلى المقدمة', run: () => bringForward(editor, true) },
@@ -173,7 +169,7 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
       <Popover large icon={<Icon name="position" />} label="الموضع" disabled={!floats && !boxed}>
         {close => <PositionMenu editor={editor} actions={actions} close={close} />}
       </Popover>
-      <ActionMenu large icon="wrap" label="التفاف النص" disabled={!wrap} rows={() => wraps} />
+      <ActionMenu large icon="wrap" label="التفاف النص" disabled={!picture} rows={wraps} />
       <ActionMenu
         large
         icon="bring-front"
@@ -197,7 +193,7 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
           rows={() => aligns}
         />
         <ActionMenu icon="group" label="تجميع" disabled={picks < 2 && !grouped} rows={() => groups} />
-        <ActionMenu icon="rotate-right" label="تدوير" disabled={!wrap} rows={() => turns} />
+        <ActionMenu icon="rotate-right" label="تدوير" disabled={!picture} rows={() => turns} />
       </div>
     </Group>
   )

@@ -11,7 +11,7 @@ import {
   runCommand,
 } from '../../actions'
 import { copy, cut, paste, pasteAsText } from '../../input/clipboard'
-import { canFloat, setWrap, WRAP_KINDS, wrapOf } from '../../pageLayout'
+import { setWrap, wrapChoices } from '../../pageLayout'
 import { replaceIssue } from '../../review/proofing'
 import { asOneStep } from '../../undo/steps'
 import { NEW_COMMENT } from '../comments/commands'
@@ -120,15 +120,12 @@ function wrapItems(editor: Editor): MenuItem[] {
   const { selection } = editor.state
   const picture = 'node' in selection ? (selection.node as { type: any; attrs: any }) : null
   if (!editor.isEditable || picture?.type.name !== 'image') return []
-  const current = wrapOf(picture.attrs)
-  const kinds = canFloat(editor) ? WRAP_KINDS : WRAP_KINDS.filter(({ id }) => id === 'inline')
   return [
     { kind: 'heading', label: 'التفاف النص' },
-    ...kinds.map(
+    ...wrapChoices(editor).map(
       ({ id, ...words }): MenuItem => ({
         kind: 'command',
         ...words,
-        checked: id === current,
         run: () => asOneStep(editor, () => setWrap(editor, id)),
       }),
     ),
