@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { NodeJson } from '../../schema'
 import { openEditor } from '../../testing/clients'
 import { DEFAULT_LAYOUT } from '../model'
-import { setPosition, setWrap } from '.'
+import { setPosition, setWrap, wrapChoices } from '.'
 
 const picture: NodeJson = {
   type: 'paragraph',
@@ -75,6 +75,11 @@ test.each<[string, NodeJson[]]>([
       'image',
     ])
     setPosition(editor, DEFAULT_LAYOUT, 'top-left')
+    expect(wrapChoices(editor).map(({ id, checked }) => [id, checked])).toEqual([
+      ['inline', false],
+      ['square', true],
+    ])
+    setWrap(editor, 'square')
     expect([boxes().map(({ attrs }) => attrs.float), selected()]).toEqual([['left'], 'image'])
     setWrap(editor, 'inline')
     expect([boxes(), selected(), editor.state.doc.childCount]).toEqual([[], 'image', 4])
