@@ -315,7 +315,9 @@ test('a heading stays with a paragraph that its picture leaves too little room',
 })
 
 const phones = table(3, 3, (r, c) => 'cell '.repeat(r === 2 && c ? 75 : 1))
-phones.content![1].content![0].content = [{ type: 'paragraph', content: [picture({ width: 100, height: 500 })] }]
+phones.content![1].content![0].content = [
+  { type: 'paragraph', content: [picture({ width: 100, height: 500 })] },
+]
 test.each<[string, NodeJson[]]>([
   [
     'a picture with its caption beside the text',
@@ -558,6 +560,30 @@ test('a drag moves a picture by as much as the pointer', async () => {
   await mouse.move(box.x + 80 - 600, box.y + 70, { steps: 3 })
   await mouse.up()
   expect((await pictures())[0].attrs.posX).toBe(24 - box.width) // it can still be taken hold of
+})
+
+test.each([
+  ['ltr', 'word '],
+  ['rtl', 'كلمة '],
+])('a picture that comes between %s lines leaves none half empty above it', async (dir, word) => {
+  const alone = picture({ wrapType: 'topBottom' })
+  const content = [...text(word.repeat(40)), alone, ...text(word.repeat(60))]
+  await show([{ type: 'paragraph', attrs: { dir }, content }])
+  await tool('selectObject', 1 + 40 * word.length)
+  await tool('goUnderLine')
+  const [{ pos }] = await pictures()
+  const [line, width] = await book.source.page.evaluate(() => {
+    const paragraph = document.querySelector('.ProseMirror > p')!
+    const above = document.createRange()
+    above.selectNodeContents(paragraph)
+    above.setEndBefore(paragraph.querySelector('.img-wrap-block')!)
+    const boxes = [...above.getClientRects()]
+    const line = boxes.filter(({ bottom }) => bottom > boxes.at(-1)!.top + 5)
+    const [left, right] = [line.map(box => box.left), line.map(box => box.right)]
+    return [Math.max(...right) - Math.min(...left), paragraph.clientWidth]
+  })
+  expect(line).toBeGreaterThan(width - 60)
+  expect(await book.call('state')).toMatchObject({ from: pos, to: pos + 1, text: word.repeat(100) })
 })
 
 test('a drag takes a picture beside the text to another place in it, with its caption', async () => {

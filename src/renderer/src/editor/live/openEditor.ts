@@ -8,7 +8,7 @@ import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { jumpToBookmark } from '../insert'
-import { type DocLayout, pageExtensions } from '../pageLayout'
+import { type DocLayout, goUnderLine, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
 import { isPasted } from '../review/replacement'
 import { watchThreads } from '../review/threadMerging'
@@ -96,7 +96,10 @@ export function openEditor(request: EditorRequest): Editor {
       handleDOMEvents: {
         cut: ownStep,
         paste: ownStep,
-        drop: ownStep,
+        drop() {
+          queueMicrotask(() => goUnderLine(editor)) // once it stands there
+          return ownStep()
+        },
         mousedown: (_view, event) => stepFrom(event),
         keydown: (_view, event) => stepFrom(event),
       },
