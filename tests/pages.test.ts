@@ -620,6 +620,37 @@ test.each([
   },
 )
 
+test('with facing margins, a box finds the same room beside a placed picture on every page', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
+  const layout = { mirrorMargins: true, marginLeft: 130, marginRight: 70 }
+  // Beside the picture there are 385 px for a box and the room around it.
+  for (const [side, float, width] of [
+    ['left', 'left', 368],
+    ['left', 'left', 390],
+    ['right', 'right', 368],
+    ['right', 'left', 368],
+  ] as const) {
+    const part = (margin: number) => {
+      const posX = margin + (side === 'left' ? 0 : 394)
+      const attrs = { src, posX, posY: 130, wrapType: 'square', width: 200, height: 200 }
+      const box = { type: 'textBox', attrs: { float, width }, content: [paragraph(words(20))] }
+      const holder = { type: 'paragraph', content: [{ type: 'image', attrs }, ...text('a line')] }
+      return [holder, box, paragraph(words(60)), paragraph(words(200)), { type: 'pageBreak' }]
+    }
+    await openContent([...part(130), ...part(70), paragraph('END')], layout)
+    const label = `${float} of ${width} px, picture at the ${side}`
+    expect(await book.call('judge'), label).toMatchObject({ faults: [] })
+    const places = await book.source.page.evaluate(() => {
+      const pages = [...document.querySelectorAll('.pw-header')].map(page => page.getBoundingClientRect())
+      return [...document.querySelectorAll('.text-box')].map((element, i) => {
+        const { left, top } = element.getBoundingClientRect()
+        return [Math.round(left - pages[i].left) + 60 * i, Math.round(top - pages[i].top)]
+      })
+    })
+    expect(places[1], label).toEqual(places[0])
+  }
+})
+
 test.each([
   ['left', 260, 840],
   ['right', 1, 1120],

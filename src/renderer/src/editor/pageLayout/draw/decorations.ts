@@ -7,7 +7,7 @@ import type { PageContributor, Pass } from '../contributor'
 import { fitLook } from '../model/fitted'
 import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
 import { ROWS_APART, stylesOfRows } from '../model/rowsApart'
-import { isPlaced } from '../model/spots'
+import { holdsPlaced, isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
@@ -68,6 +68,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
 
   let page = 1
   const cutTables = new Set<number>()
+  const boxPages = pagesWithBoxes(pass)
   const leaning = leaningParts(doc, flow.leans)
   const leftAt = (at: number) => leaning.nodes.find(({ pos }) => pos === at)?.left ?? 0
   const tablesApart = new Map<number, ColumnRows>()
@@ -156,12 +157,17 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
-  const boxPages = pagesWithBoxes(pass)
   for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
-      decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+      // Placed pictures need their block where it stands: only its text moves.
+      if (!holdsPlaced(doc.nodeAt(pos)!)) {
+        decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+        continue
+      }
+      for (const [start, end] of withoutPlaced(doc, pos + 1, pos + size - 1))
+        decorations.push(Decoration.inline(start, end, { style }, { key: `lean|${style}` }))
       continue
     }
     const moved = lean ? `; position: relative; left: ${lean}px` : ''
@@ -291,16 +297,26 @@ const fillOf = (height: number) => {
 }
 
 /**
- * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other.
- * Placed pictures need their block where it stands.
+ * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other
+ * and beside placed pictures.
  */
-function pagesWithBoxes({ view, layout, pageAt }: Pass): Set<number> {
+export function pagesWithBoxes({ view, layout, flow, pageAt }: Pass): Set<number> {
   const { doc } = view.state
   const pages = new Set<number>()
   if (!layout.mirrorMargins) return pages
   for (const { node, pos, parent } of placesOf(doc, 'textBox')) if (parent === node) pages.add(pageAt(pos))
-  for (const { node, pos } of placesOf(doc, 'image'))
-    if (isPlaced(node)) pages.delete(pageAt(doc.resolve(pos).before(1)))
+  if (!pages.size) return pages
+  // Columns have margins of their own, a heading its number, and a page's end the place of its block.
+  const inColumns = new Set(
+    flow.placed.filter(({ maxWidth }) => maxWidth !== null).map(({ pos }) => pageAt(pos)),
+  )
+  for (const { node, pos } of placesOf(doc, 'image')) {
+    if (!isPlaced(node)) continue
+    const $pos = doc.resolve(pos)
+    const page = pageAt($pos.before(1))
+    const isCut = pageAt($pos.end(1)) > page
+    if (isCut || inColumns.has(page) || $pos.node(1).type.name !== 'paragraph') pages.delete(page)
+  }
   return pages
 }
 

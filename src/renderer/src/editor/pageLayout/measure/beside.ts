@@ -26,10 +26,7 @@ export function roomsBeside(element: Element, zoom: number): Room[] {
     const half = picture.offsetHeight / 2
     const top = middle - (half + px(marginTop)) * zoom
     const bottom = middle + (half + px(marginBottom)) * zoom
-    const lowest = lowestTop(picture, element, zoom)
-    // With pages side by side, one that finds no room stands at the top of the next.
-    const isNext = top < element.getBoundingClientRect().top - 1
-    return [{ picture, top, bottom, ownTop: isNext ? lowest : Math.min(top, lowest) }]
+    return [{ picture, top, bottom, ownTop: Math.min(top, lowestTop(picture, element, zoom)) }]
   })
 }
 

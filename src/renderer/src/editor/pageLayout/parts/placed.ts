@@ -6,7 +6,7 @@ import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
 import { div, sideMargins } from '../draw/bands'
-import { nodeLook } from '../draw/decorations'
+import { nodeLook, pagesWithBoxes } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import { isList, type PageFlow } from '../model/flow'
@@ -170,13 +170,22 @@ function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, pag
   return stretchesAbove(stretches, contentH - (noteHeights.get(page) ?? 0) - (after?.height ?? 0))
 }
 
+/** Left and right, where the floats of a page stand: pages with text boxes are moved only when they are drawn. */
+function floatMargins(pass: Pass): (page: number) => [number, number] {
+  const { layout, box } = pass
+  const moved = pagesWithBoxes(pass)
+  return page => (moved.has(page) ? [box.left, box.right] : sideMargins(layout, box, page))
+}
+
 /** A page that begins inside a block has its floats after the page's end in a paragraph, and else after the block. */
-function floatsInText({ flow, box, layout }: Pass): Decoration[] {
+function floatsInText(pass: Pass): Decoration[] {
+  const { flow, box } = pass
+  const marginsOf = floatMargins(pass)
   return [...flow.rooms].flatMap(([page, { inset, after, start = 0 }]) => {
     if (!inset && !after) return []
     const stretches = aboveNotes(flow, box, page)
     const place = inset ? 'inText' : after?.underFloats ? 'underFloats' : 'between'
-    const [left, right] = inset ? [-inset[0], -inset[1]] : sideMargins(layout, box, page)
+    const [left, right] = inset ? [-inset[0], -inset[1]] : marginsOf(page)
     const draw = () => {
       const floats = document.createElement(inset ? 'span' : 'div')
       floats.className = inset ? 'pw-floats' : 'pw-floats page-widget'
@@ -225,13 +234,15 @@ export const placedPictures: PageContributor = {
       return { key: pageAnchor(page), draw }
     }
   },
-  aboveText: ({ flow, box, layout }) => {
+  aboveText: pass => {
+    const { flow, box } = pass
     if (!flow.rooms.size) return null
+    const marginsOf = floatMargins(pass)
     return page => {
       const room = flow.rooms.get(page)
       if (!room || room.inset || room.after) return null
       const stretches = aboveNotes(flow, box, page)
-      const [left, right] = sideMargins(layout, box, page)
+      const [left, right] = marginsOf(page)
       return {
         key: JSON.stringify([stretches, left]),
         draw: () => floatsOf(stretches, box.textW, left, right, 'above'),
