@@ -109,7 +109,12 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
         decorations.push(widget(pos, blockKey, draw))
       } else {
         decorations.push(...joints(pass, pos, split.justified ? 'pw-stretch' : ''))
-        decorations.push(widget(pos, key, () => inlineTurn(pass, split, content), { marks: [] }))
+        const draw = () => {
+          const turn = inlineTurn(pass, split, content)
+          if (end.isBeside) turn.classList.add('pw-beside-pictures')
+          return turn
+        }
+        decorations.push(widget(pos, `${key}|${end.isBeside}`, draw, { marks: [] }))
       }
     }
     page += blank ? 2 : 1

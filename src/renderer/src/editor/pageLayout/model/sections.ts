@@ -1242,7 +1242,16 @@ class Flow {
       // Under a picture that fills its page the one line there reaches into the bottom margin.
       const isOver = under < -ROUNDING && under > -MOST_OVER
       const fill = isOver ? under : free - this.continueNotes(free)
-      this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
+      // Only pictures of other columns reach below the last line.
+      const isBeside = column && this.roomEnd(column) <= this.y + part.cut.before
+      this.breaks.push({
+        pos: at,
+        fill,
+        prevMargin: 0,
+        nextMargin: 0,
+        split: own,
+        ...(isBeside && { isBeside }),
+      })
       if (this.room && own.kind === 'text' && part.cut.before)
         this.closeRoom(this.room, this.y + part.cut.before, at)
       this.page++
@@ -1966,8 +1975,9 @@ class Flow {
             apart = { column, y }
             break
           }
-          // Under the pictures of this column there may be less room than in the next one.
-          const isPushed = (gap > ROUNDING || cutsOf) && !isLast
+          // Around the pictures of this column there may be less room than in the next one.
+          const later = boxes.slice(columns.length + 1)
+          const isPushed = !isLast && (gap > ROUNDING || cutsOf || !this.fitsNoColumn(raw, later, top))
           if (next > start || isPushed) break
         }
         rest = undefined
