@@ -576,6 +576,31 @@ test.each([
   expect(await drawn()).toEqual(dragged)
 })
 
+test('a pasted table that is wider than the page keeps its numbers whole', async () => {
+  await openContent([paragraph('')])
+  const cells = [words(2), ...Array(5).fill('1,258.85')]
+  const row = cells.map((cell, i) => `<td colwidth="${i ? 60 : 500}"><p>${cell}</p></td>`).join('')
+  await book.call('paste', `<table><tr>${row}</tr><tr>${row}</tr></table>`)
+  await book.call('settled')
+  expect(await book.source.page.locator('.doc-content td').count()).toBe(12)
+  expect(await book.call('brokenWords', 'td p')).toEqual([])
+})
+
+test('a table as wide as its contents is no wider than the page in a file', async () => {
+  const wide = table(3, 4, (_r, c) => words(c ? 3 : 12))
+  const narrow = table(3, 2, () => 'word')
+  await openContent(
+    [wide, paragraph('between'), narrow].map(node => ({ ...node, attrs: { fit: 'contents' } })),
+  )
+  const widths = await book.call<number[][]>('widthsInFile')
+  const [fromPage, fromWords] = widths.map(columns => columns.reduce((sum, width) => sum + width, 0))
+  const drawn = await book.source.page
+    .locator('.doc-content table')
+    .evaluateAll(tables => tables.map(one => one.getBoundingClientRect().width))
+  expect(Math.abs(fromPage - drawn[0])).toBeLessThan(6)
+  expect(fromWords).toBeGreaterThan(drawn[1] * 1.15) // other programs may have wider letters
+})
+
 test('a footnote written into a table that goes on in columns stands on the page of its row', async () => {
   const rows = table(140, 2, (r, c) => `w${r}x${c}`)
   await openContent([rows, paragraph('END')], { columns: TWO_COLUMNS })

@@ -96,7 +96,7 @@ export function fittedWidths({ view, state }: Editor): number[][] {
     if (node.type.name !== 'table' || node.attrs.fit !== 'contents') return !node.isTextblock
     const wrapper = view.nodeDOM(pos)
     const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
-    const room = columnAround(wrapper)?.clientWidth ?? Number.POSITIVE_INFINITY
+    const room = (blockAround(wrapper)?.clientWidth ?? 0) - (Number(node.attrs.tableIndent) || 0)
     const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
     widths.push(drawn.map(width => Math.ceil(width * spare)))
     return true
@@ -104,14 +104,14 @@ export function fittedWidths({ view, state }: Editor): number[][] {
   return widths
 }
 
-/** The block that holds a table and stands in a column of its page. */
-const columnAround = (wrapper: unknown): Element | null =>
-  wrapper instanceof Element ? wrapper.closest('[data-placed="column"]') : null
+/** The block of the text that holds a table, as wide as the page or its column allows. */
+const blockAround = (wrapper: unknown): Element | null =>
+  wrapper instanceof Element ? wrapper.closest('.ProseMirror > *') : null
 
 /** Of a table that stands narrower in the column of its page than it is; null for any other. */
 function widthsInColumn(view: EditorView, pos: number): number[] | null {
   const wrapper = view.nodeDOM(pos)
-  const isNarrower = columnAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
+  const isNarrower = blockAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
   return isNarrower ? inWholePixels(drawnWidths(view, wrapper as Element)) : null
 }
 

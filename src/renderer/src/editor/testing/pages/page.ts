@@ -22,6 +22,7 @@ import {
 import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema } from '../../schema'
+import { fittedWidths } from '../../table'
 import { applyColumns } from '../../tools/pageLayout/sections'
 import { type SampleOptions, sampleDocument } from './samples'
 
@@ -277,6 +278,11 @@ export function copied(from: number, to: number): string {
   const { view } = opened[0].editor
   return view.serializeForClipboard(view.state.doc.slice(from, to)).text
 }
+
+export const paste = (html: string): boolean => opened[0].editor.view.pasteHTML(html)
+
+/** Of the columns in a file, for each table that is as wide as its contents. */
+export const widthsInFile = (): number[][] => fittedWidths(opened[0].editor)
 
 /** Calls one of the commands on pictures. */
 export const tool = (name: keyof typeof objects, ...args: unknown[]): unknown =>
