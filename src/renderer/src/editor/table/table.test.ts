@@ -69,13 +69,17 @@ test('the element on screen follows the attributes without being drawn anew', ()
   expect(table.style.minWidth).toBe('')
 })
 
-test('pasted columns that need too much room shrink alike', () => {
-  const wide = '<table><tr><td colwidth="300"><p>x</p></td><td colwidth="100"><p>y</p></td></tr></table>'
+test.each([
+  ['stay as they are where they fit', 500, [20, 20], [300, 100]],
+  ['shrink alike', 200, [20, 20], [150, 50]],
+  ['keep the room of their words', 200, [20, 68], [132, 68]],
+])('pasted columns %s', (_name, room, least, widths) => {
+  const wide = `<table><tr><td colspan="2" colwidth="300,100"><p>w</p></td></tr>
+    <tr><td colwidth="300"><p>x</p></td><td colwidth="100"><p>y</p></td></tr></table>`
   const table = openEditor(wide, tableExtensions).state.doc.firstChild!
-  const widths = (room: number) =>
-    fitted(table, room).firstChild!.children.map(({ attrs }) => attrs.colwidth[0])
-  expect([widths(200), widths(500)]).toEqual([
-    [150, 50],
-    [300, 100],
+  const rows = fitted(table, room, () => least).children
+  expect(rows.map(row => row.children.map(({ attrs }) => attrs.colwidth))).toEqual([
+    [widths],
+    widths.map(width => [width]),
   ])
 })

@@ -1,9 +1,13 @@
 // How narrow the columns of a table may be before words in them break.
-import type { Node as PmNode } from '@tiptap/pm/model'
+import { DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { TableMap } from '@tiptap/pm/tables'
-import { dropTurns, type HiddenPlace } from './copies'
+import type { EditorView } from '@tiptap/pm/view'
+import { dropTurns, HiddenPlace } from './copies'
 import { type Block, rowsOf } from './cuts'
 import { px, zoomOf } from './elements'
+import { restoreColumns } from './upright'
+
+type ShownTable = Pick<Block, 'view' | 'node' | 'element'>
 
 interface RowWidths {
   /** Its words may have other looks in the first and the last row. */
@@ -17,7 +21,7 @@ export class LeastWidths {
   private readonly rows = new WeakMap<PmNode, RowWidths>()
   private readonly tables = new WeakMap<PmNode, number[]>()
 
-  of(block: Block, place: HiddenPlace): readonly number[] {
+  of(block: ShownTable, place: HiddenPlace): readonly number[] {
     const { node } = block
     const known = this.tables.get(node)
     if (known) return known
@@ -37,6 +41,17 @@ export class LeastWidths {
     this.tables.set(node, widths)
     return widths
   }
+}
+
+/** Of a table that is not in the text yet. */
+export function leastWidthsOfNew(view: EditorView, node: PmNode): readonly number[] {
+  const element = view.dom.ownerDocument.createElement('div')
+  element.append(DOMSerializer.fromSchema(node.type.schema).serializeNode(node))
+  const place = new HiddenPlace(view)
+  const widths = new LeastWidths().of({ view, node, element }, place)
+  place.clear()
+  restoreColumns(view)
+  return widths
 }
 
 /** Merged cells need their columns together. */
@@ -63,7 +78,7 @@ function byColumn(table: PmNode, rows: readonly (readonly number[])[]): number[]
 
 /** Of the cells in the chosen rows; the others only keep their places. */
 function measured(
-  { view, node, element }: Block,
+  { view, node, element }: ShownTable,
   isChosen: readonly boolean[],
   place: HiddenPlace,
 ): number[][] {
