@@ -403,6 +403,23 @@ test('a picture stands right above the footnotes, also where its first place the
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('files are told where pictures beside the text keep each other from their side, or under each other', async () => {
+  const beside = (wrap: string, width: number, height: number) => ({
+    type: 'paragraph',
+    content: [picture({ wrap, wrapType: 'square', width, height }), ...text('words '.repeat(30))],
+  })
+  for (const side of ['left', 'right']) {
+    await show([beside(side, 200, 400), beside(side, 150, 60), beside(side, 380, 60)])
+    const [first, second, third] = await tool<({ aside: number; below: number } | null)[]>('seenSpots')
+    expect([first, second?.below]).toEqual([null, undefined])
+    expect(second!.aside).toBeGreaterThan(205)
+    expect(second!.aside).toBeLessThan(220)
+    expect(third).toEqual({ below: expect.any(Number) })
+    const [above, , under] = await pictures()
+    expect(under.y).toBeGreaterThanOrEqual(above.y + 400)
+  }
+})
+
 test('two pictures make room for long footnotes together, neither over the other', async () => {
   const spots = [
     { posY: 330, height: 250 },
@@ -415,6 +432,8 @@ test('two pictures make room for long footnotes together, neither over the other
   expect([upper.page, lower.page]).toEqual([1, 1])
   expect(lower.y).toBeLessThan(600)
   expect(lower.y - upper.y).toBeGreaterThanOrEqual(250)
+  const seen = [upper, lower].map(({ y }) => ({ posY: Math.round(y) }))
+  expect(await tool('seenSpots')).toEqual(seen) // as files have them
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 

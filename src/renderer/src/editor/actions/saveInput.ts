@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import { carriedIn } from '../../office'
 import type { Figures, SaveInput } from '../formats/records'
-import { effectiveLayout, pageBox, readLayout } from '../pageLayout'
+import { effectiveLayout, pageBox, readLayout, seenSpots } from '../pageLayout'
 import { collectHeadings, HOME_SIDE } from '../paragraph'
 import { pagesOf } from '../positions/pages'
 import { readSources, withFieldValues, withReferenceValues } from '../references'
@@ -29,6 +29,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     showsRecipient: !!editor.storage.mergeField.preview,
     fittedWidths: fittedWidths(editor),
     tablesInColumns: tablesInColumns(editor),
+    seenSpots: seenSpots(editor),
     textHeight: pageBox(effectiveLayout(layout)).contentH,
   }
 }

@@ -16,7 +16,7 @@ import { hasRtlLetters, isDark, isRtl, mostlyRtl, runsRtl, textOf } from './look
 import { formOfLevel, fullStyle } from './numbers'
 import { noteContent } from './pictures'
 import type { Losses, SaveInput } from './records'
-import { sectionsOf, textWidth } from './sections'
+import { marginOf, sectionsOf, textWidth } from './sections'
 
 /** The names of the nodes, marks and text effects in a document. */
 type Kinds = ReadonlySet<string>
@@ -193,6 +193,14 @@ function hasLaterPlaces({ doc, layout }: Pick<SaveInput, 'doc' | 'layout'>): boo
   return before.reduce((sum, node) => sum + heightOf(node, textWidth(layout)), 0) > room
 }
 
+/** Whether a picture of a Word file stands elsewhere when its place is counted from the other side. */
+function countsFromRight(node: NodeJson, layout: SaveInput['layout']): boolean {
+  const { posX, width, aside } = node.attrs ?? {}
+  if (!isPlaced(node)) return node.type === 'image' && Boolean(aside)
+  const isCentred = Math.abs(2 * posX + Number(width) - pageDimensions(layout).w) < 2
+  return !isCentred && !marginOf(posX, Number(width), layout)
+}
+
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
  * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width,
@@ -206,6 +214,8 @@ const hasMirrored: Feature = ({ doc, layout, home }, _kinds, extension) =>
     if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
     if (extension === 'rtf' && drawingKind(node) === 'equation') return true
     const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
+    if (WORD_FILES.includes(extension))
+      return node.content?.some(inner => countsFromRight(inner, layout)) && isArabic()
     if (extension !== 'html') return node.content?.some(isPlaced) && isArabic()
     return node.content?.some(isAbove) || (node.content?.some(isBeside) && isArabic())
   })

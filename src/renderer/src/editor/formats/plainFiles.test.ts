@@ -4,11 +4,13 @@ import { openArchive, parseXml } from '../../office'
 import { COLOR_SCHEMES } from '../../themes'
 import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
+import { readDocx } from './docx/read'
 import { docxBytes } from './docx/write'
 import { withPlacedFormulas } from './formulas'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
+import { withSeenSpots } from './seenPictures'
 import { withFittedTables, withTablesInColumns } from './tableLooks'
 import { mark, node, PICTURE, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
@@ -494,4 +496,39 @@ test('beside a placed picture no words stand in other programs where the page ha
   expect(distances(100)).toEqual([114300, 114300])
   const rest = (277 - 202) * 9525
   for (const distance of distances(202)) expect(Math.abs(distance - rest)).toBeLessThan(9525)
+})
+
+test('pictures stand in files where they are seen, and come back to their own side', async () => {
+  const beside = (wrap: string) =>
+    node('image', { src: PICTURE, width: 100, height: 90, wrap, wrapType: 'square' })
+  const placed = (posX: number) =>
+    node('image', { src: PICTURE, width: 100, height: 90, posX, posY: 900, wrapType: 'square' })
+  const pictures = [beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)]
+  const given = input(...pictures.map(picture => p(picture, 'words')))
+  const aside = { aside: 400 }
+  const spots = [null, aside, aside, { posY: 700 }, null, null]
+  const own = { ...given, doc: withSeenSpots(given.doc, spots) }
+  const file = docxBytes(own)
+  const word = openArchive(file).text('word/document.xml')!
+  const places = [...word.matchAll(/<wp:positionH relativeFrom="(\w+)"><wp:\w+>(-?\w+)/g)]
+  expect(places.map(([, from, place]) => `${from} ${place}`)).toEqual([
+    'column left',
+    `column ${400 * 9525}`,
+    `column ${102 * 9525}`,
+    'margin left',
+    'margin right',
+    `page ${300 * 9525}`,
+  ])
+  const read = (await readDocx(file)).content.content.flatMap(({ content = [] }) => content[0].attrs ?? [])
+  expect(read.map(({ wrap, posX, posY }) => [wrap ?? posX, posY])).toEqual([
+    ['left', undefined],
+    ['left', undefined],
+    ['right', undefined],
+    [96, 700],
+    [598, 900],
+    [300, 900],
+  ])
+  const text = openArchive(odtBytes(own)).text('content.xml')!
+  expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 76.5])
+  expect(withSeenSpots(given.doc, [aside])).toBe(given.doc) // not those of this text
 })

@@ -1,6 +1,7 @@
 // The records that file writers take and file readers give, and the kinds of files that the dialogs offer.
 import type { Carried } from '../../office'
 import type { DocLayout } from '../pageLayout/model'
+import type { SeenSpot } from '../pageLayout/objects/seen'
 import type { CommentThread } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
 
@@ -29,6 +30,8 @@ export interface SaveInput {
   fittedWidths?: readonly number[][]
   /** For each table that stands in a column of its page and is wider: how wide its own are there; null for the others. */
   tablesInColumns?: readonly (readonly number[] | null)[]
+  /** For each picture of the text: where it is seen, if not where it says; null for the others. */
+  seenSpots?: readonly (SeenSpot | null)[]
   /** Between a page's header and footer, in px: only the page knows how high those of an opened file are. */
   textHeight?: number
 }

@@ -14,6 +14,7 @@ import { withShownMarks } from './numbers'
 import { withClosedTops } from './pageTops'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
+import { withSeenSpots } from './seenPictures'
 import { withCellLooks, withFittedTables, withTablesInColumns } from './tableLooks'
 import { writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
@@ -72,10 +73,12 @@ export async function renderFile(
   if (extension === 'pdf') return 'pdf'
   if (!Object.hasOwn(WRITERS, extension)) return null
   // An opened file has its own widths, and this program's files find them anew.
-  const keepsFit = extension === 'dodo' || input.carried?.original
-  const doc = keepsFit ? input.doc : withFittedTables(input.doc, input.fittedWidths)
+  const isOpened = input.carried?.original !== undefined
+  const seen = extension === 'dodo' ? input.doc : withSeenSpots(input.doc, input.seenSpots, isOpened)
+  const keepsFit = extension === 'dodo' || isOpened
+  const doc = keepsFit ? seen : withFittedTables(seen, input.fittedWidths)
   const file = await WRITERS[extension]({ ...input, doc })
   const { bytes, isOriginal = false, gone = [] } = file instanceof Uint8Array ? { bytes: file } : file
-  onLost?.({ ...lossesIn(extension, input, isOriginal), gone })
+  onLost?.({ ...lossesIn(extension, { ...input, doc: seen }, isOriginal), gone })
   return bytes
 }

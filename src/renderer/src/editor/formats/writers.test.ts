@@ -77,6 +77,8 @@ test('what other programs show otherwise is named where the document has it', ()
   const picture = node('image', { posX: 10, posY: 10 })
   expect(differingIn('docx', p('يمين', picture))).toEqual(['مواضع الصور'])
   expect(differingIn('docx', p('Left', picture))).toEqual([])
+  const atMargin = node('image', { posX: LAYOUT.marginLeft, posY: 10, width: 50 })
+  expect(differingIn('docx', p('يمين', atMargin))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
   const long = p('words '.repeat(1200))
   expect([

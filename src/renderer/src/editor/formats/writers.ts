@@ -66,7 +66,7 @@ async function written(
 function withFormerPictures<Node extends NodeJson>(now: Node, before: NodeJson): Node {
   if (now === before) return now
   if (now.type === 'image' && now.attrs?.src !== before.attrs?.src)
-    return { ...now, attrs: { ...now.attrs, was: before.attrs } }
+    return { ...now, attrs: { ...now.attrs, was: before.attrs?.was ?? before.attrs } }
   return now.content
     ? { ...now, content: now.content.map((child, i) => withFormerPictures(child, before.content![i])) }
     : now

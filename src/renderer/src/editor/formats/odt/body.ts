@@ -379,7 +379,18 @@ export class OdtBody {
       // In Arabic text, LibreOffice writes over one of two in a line unless it may write at both sides.
       isPaired: this.rtlPage > 0 && this.placed.filter(other => isLevel(other, attrs)).length > 1,
     }
-    return pictureFrame({ ...attrs, posX, around }, picture, this.address(picture), this.styles)
+    return pictureFrame(
+      { ...attrs, posX, around, from: this.startOf(attrs, picture) },
+      picture,
+      this.address(picture),
+      this.styles,
+    )
+  }
+
+  /** Of a picture that others keep from its side: how far from where the lines of its column begin. */
+  private startOf({ aside, wrap }: Attrs, { width }: { width: number }): number | undefined {
+    if (!aside) return undefined
+    return (wrap === 'right') === this.rtlPage > 0 ? aside : this.width - aside - width
   }
 
   /** In its column. */

@@ -34,7 +34,7 @@ function sideOf({ before, after, isFree, isPaired }: Around): string {
 }
 
 /** For a picture's attributes with the room beside it, and for a box with `wrap` as its side. */
-function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height }: Attrs): Place {
+function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height, from, below }: Attrs): Place {
   const isBeside = wrap === 'left' || wrap === 'right'
   if (typeof posX === 'number' && typeof posY === 'number') {
     const run = { behind: 'background', front: 'foreground' }[String(wrapType)]
@@ -57,9 +57,9 @@ function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height }: Attrs
     }
   return {
     anchor: 'char',
-    attributes: 'svg:y="0pt"',
+    attributes: `${from === undefined ? '' : `svg:x="${pt(from)}" `}svg:y="${pt(below ?? 0)}"`,
     properties: joined([
-      `style:horizontal-pos="${wrap}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="line"`,
+      `style:horizontal-pos="${from === undefined ? wrap : 'from-left'}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="line"`,
       `style:wrap="parallel" style:number-wrapped-paragraphs="no-limit" fo:margin-${wrap === 'left' ? 'right' : 'left'}="${GAP}pt"`,
     ]),
   }

@@ -33,6 +33,7 @@ export {
   wrapChoices,
   wrapOf,
 } from './place'
+export { seenSpots } from './seen'
 
 export const ObjectTools = Extension.create({
   name: 'objectTools',

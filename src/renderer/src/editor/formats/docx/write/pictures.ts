@@ -2,7 +2,7 @@
 import { escapeXml } from '../../../../office'
 import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { fittedSize, loadImage } from '../../pictures'
-import { clearSides, type TextColumns } from '../../sections'
+import { clearSides, marginOf } from '../../sections'
 import { BASE_LAYER } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { type RunForm, runXml, textRun } from './fields'
@@ -70,13 +70,20 @@ export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: Run
   return runXml(
     unlessHidden(
       attrs,
-      `<w:drawing>${placed(attrs, { width, height }, drawing, room ? undefined : context.columns)}</w:drawing>`,
+      `<w:drawing>${placed(attrs, { width, height }, drawing, most, room ? undefined : context)}</w:drawing>`,
     ),
     form,
   )
 }
 
-function placed(attrs: Attrs, shown: Size, drawing: string, columns?: TextColumns): string {
+/** `room` is the width of what the picture stands in. */
+function placed(
+  attrs: Attrs,
+  shown: Size,
+  drawing: string,
+  room: number,
+  context?: Scope['context'],
+): string {
   const size = sizeOf(shown)
   const isBeside = attrs.wrap === 'left' || attrs.wrap === 'right'
   const kind: string | null = attrs.wrapType ?? (isBeside ? 'square' : null)
@@ -86,25 +93,39 @@ function placed(attrs: Attrs, shown: Size, drawing: string, columns?: TextColumn
   }
   const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
+  const { aside, below = 0, isNeighbour } = attrs
+  const columns = onPage ? context?.columns : undefined
+  // In Arabic text, LibreOffice counts other places from the right.
+  const margin = columns && marginOf(attrs.posX, shown.width, context!.input.layout)
+  const isMoved = isBeside && aside && !isNeighbour
+  const across = isMoved
+    ? offset(side === 'left' ? aside : room - aside - shown.width)
+    : `<wp:align>${side}</wp:align>`
   const position = onPage
     ? [
-        `<wp:positionH relativeFrom="page">${offset(attrs.posX)}</wp:positionH>`,
+        margin
+          ? `<wp:positionH relativeFrom="margin"><wp:align>${margin}</wp:align></wp:positionH>`
+          : `<wp:positionH relativeFrom="page">${offset(attrs.posX)}</wp:positionH>`,
         `<wp:positionV relativeFrom="page">${offset(attrs.posY)}</wp:positionV>`,
       ]
     : [
-        `<wp:positionH relativeFrom="column"><wp:align>${side}</wp:align></wp:positionH>`,
+        `<wp:positionH relativeFrom="column">${across}</wp:positionH>`,
         // As on the page, one beside the text begins at the line in which it stands.
-        `<wp:positionV relativeFrom="${isBeside ? 'line' : 'paragraph'}">${offset(0)}</wp:positionV>`,
+        `<wp:positionV relativeFrom="${isBeside ? 'line' : 'paragraph'}">${offset(below)}</wp:positionV>`,
       ]
   const gap = SIDE_GAP / EMU
-  const { left, right } =
-    onPage && columns ? clearSides(attrs.posX, shown.width, columns, gap) : { left: gap, right: gap }
+  const { left, right } = columns
+    ? clearSides(attrs.posX, shown.width, columns, gap)
+    : { left: gap, right: gap }
+  const wrap = WRAPS[kind ?? ''] ?? `<wp:wrapSquare ${AROUND}/>`
+  // So it is known to which side it belongs.
+  const beyond = `wrapText="${side === 'left' ? 'right' : 'left'}"`
   const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [
     `<wp:anchor distT="0" distB="0" distL="${emu(left)}" distR="${emu(right)}" simplePos="0" relativeHeight="${layer}"`,
-    ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="1">`,
+    ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="${aside || below ? 0 : 1}">`,
     `<wp:simplePos x="0" y="0"/>${position.join('')}<wp:extent ${size}/>`,
-    `<wp:effectExtent l="0" t="0" r="0" b="0"/>${WRAPS[kind ?? ''] ?? `<wp:wrapSquare ${AROUND}/>`}`,
+    `<wp:effectExtent l="0" t="0" r="0" b="0"/>${isMoved ? wrap.replace(AROUND, beyond) : wrap}`,
     `${drawing}</wp:anchor>`,
   ].join('')
 }

@@ -1,0 +1,57 @@
+// Where pictures are seen, when that is not where their attributes alone put them: other programs don't find it.
+import type { Editor } from '@tiptap/core'
+import type { EditorView } from '@tiptap/pm/view'
+import { placesOf } from '../../positions/places'
+import { roomsBeside } from '../measure/beside'
+import { px, zoomOf } from '../measure/elements'
+import { paperUnder } from './place'
+
+/** In px. */
+export interface SeenSpot {
+  /** Of a picture at a place of its page, which notes may lift. */
+  posY?: number
+  /** Of one beside the text that others keep from its side: how far from the edge of its column. */
+  aside?: number
+  /** Of one that found no room beside others: how far under its own line. */
+  below?: number
+}
+
+/** For each picture of the text, in order; null for one that stands where it says. */
+export function seenSpots({ view, state }: Editor): (SeenSpot | null)[] {
+  return placesOf(state.doc, 'image').map(({ node, pos }) => {
+    const { posY, wrap } = node.attrs
+    const isBeside = wrap === 'left' || wrap === 'right'
+    if (posY === null && !isBeside) return null
+    const frame = view.nodeDOM(pos)
+    if (!(frame instanceof HTMLElement)) return null
+    const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
+    if (y) return Math.round(Number(y)) === posY ? null : { posY: Math.round(Number(y)) }
+    return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : null
+  })
+}
+
+const ROUNDING = 2 // px
+
+function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'right'): SeenSpot | null {
+  const block = [...view.dom.children].find(child => child.contains(frame))
+  const paragraph = frame.closest('p, h1, h2, h3, h4, h5, h6')
+  if (!block || !paragraph || frame.closest('td, th, .text-box')) return null
+  const zoom = zoomOf(view)
+  const room = roomsBeside(block, zoom).find(({ picture }) => picture === frame)
+  if (!room) return null
+  const name = side === 'left' ? 'Left' : 'Right'
+  /** From the edge of an element to the picture, both with their margins or without. */
+  const distance = (element: Element) =>
+    (Math.abs(frame.getBoundingClientRect()[side] - element.getBoundingClientRect()[side]) || 0) / zoom
+  const [own, lines, outer] = [frame, paragraph, block].map(element => getComputedStyle(element))
+  const usual = px(lines[`padding${name}`]) + px(lines[`border${name}Width`]) + px(own[`margin${name}`])
+  const aside = distance(paragraph) - usual
+  const below = (room.top - room.ownTop) / zoom
+  const { left, width } = frame.getBoundingClientRect()
+  const [seen, anchor] = [room.top, room.ownTop].map(top => paperUnder(view, new DOMRect(left, top, width)))
+  const spot = {
+    ...(aside > ROUNDING && { aside: Math.round(distance(block) + px(outer[`margin${name}`])) }),
+    ...(below > ROUNDING && seen.page === anchor.page && { below: Math.round(below) }),
+  }
+  return Object.keys(spot).length ? spot : null
+}
