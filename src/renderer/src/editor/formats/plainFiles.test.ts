@@ -504,14 +504,18 @@ test('pictures stand in files where they are seen, and come back to their own si
   const placed = (posX: number) =>
     node('image', { src: PICTURE, width: 100, height: 90, posX, posY: 900, wrapType: 'square' })
   const pictures = [beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)]
-  const given = input(...pictures.map(picture => p(picture, 'words')))
+  const given = input(...pictures.map((picture, i) => p(picture, i === 2 ? 'كلمات' : 'words')))
   const aside = { aside: 400 }
   const spots = [null, aside, aside, { posY: 700 }, null, null]
   const own = { ...given, doc: withSeenSpots(given.doc, spots) }
   const file = docxBytes(own)
-  const word = openArchive(file).text('word/document.xml')!
-  const places = [...word.matchAll(/<wp:positionH relativeFrom="(\w+)"><wp:\w+>(-?\w+)/g)]
-  expect(places.map(([, from, place]) => `${from} ${place}`)).toEqual([
+  const placesIn = (data: Uint8Array) =>
+    [
+      ...openArchive(data)
+        .text('word/document.xml')!
+        .matchAll(/<wp:positionH relativeFrom="(\w+)"><wp:\w+>(-?\w+)/g),
+    ].map(([, from, place]) => `${from} ${place}`)
+  expect(placesIn(file)).toEqual([
     'column left',
     `column ${400 * 9525}`,
     `column ${102 * 9525}`,
@@ -519,7 +523,10 @@ test('pictures stand in files where they are seen, and come back to their own si
     'margin right',
     `page ${300 * 9525}`,
   ])
-  const read = (await readDocx(file)).content.content.flatMap(({ content = [] }) => content[0].attrs ?? [])
+  const opened = await readDocx(file)
+  const again = docxBytes({ ...own, doc: opened.content, carried: opened.carried })
+  expect(placesIn(again).slice(3)).toEqual(placesIn(file).slice(3))
+  const read = opened.content.content.flatMap(({ content = [] }) => content[0].attrs ?? [])
   expect(read.map(({ wrap, posX, posY }) => [wrap ?? posX, posY])).toEqual([
     ['left', undefined],
     ['left', undefined],
@@ -529,6 +536,6 @@ test('pictures stand in files where they are seen, and come back to their own si
     [300, 900],
   ])
   const text = openArchive(odtBytes(own)).text('content.xml')!
-  expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 76.5])
+  expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 300])
   expect(withSeenSpots(given.doc, [aside])).toBe(given.doc) // not those of this text
 })

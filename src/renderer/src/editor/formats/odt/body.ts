@@ -91,6 +91,8 @@ export class OdtBody {
   private heads: HeadingFacts | null = null
   /** Boxes that the text of the next paragraph runs beside. */
   private frames = ''
+  /** The side of the paragraph being written. */
+  private isRtlText = false
   private notes = 0
   hasEndnotes = false
 
@@ -190,6 +192,7 @@ export class OdtBody {
   }
 
   private paragraphStyle(node: NodeJson, place: Place = {}): string {
+    this.isRtlText = isRtl(node)
     const page = this.takePage()
     const properties = joined([paragraphProperties(node, place, this.heads), page.properties])
     const own = (place.isNote ? ` style:parent-style-name="${NOTE_STYLE}"` : '') + page.own
@@ -329,12 +332,13 @@ export class OdtBody {
     const isEnd = kind === 'endnote'
     this.hasEndnotes ||= isEnd
     const blocks = noteContent(content)?.content ?? []
-    const { frames, heads } = this
+    const { frames, heads, isRtlText } = this
     this.frames = ''
     this.heads = null
     const text = this.blocks(blocks, { isNote: true })
     this.frames = frames
     this.heads = heads
+    this.isRtlText = isRtlText
     return [
       `<text:note text:id="n${++this.notes}" text:note-class="${isEnd ? 'endnote' : 'footnote'}">`,
       `<text:note-citation>${escapeXml(String(cached ?? ''))}</text:note-citation>`,
@@ -387,10 +391,10 @@ export class OdtBody {
     )
   }
 
-  /** Of a picture that others keep from its side: how far from where the lines of its column begin. */
+  /** Of a picture that others keep from its side: how far from where the lines of its paragraph begin. */
   private startOf({ aside, wrap }: Attrs, { width }: { width: number }): number | undefined {
     if (!aside) return undefined
-    return (wrap === 'right') === this.rtlPage > 0 ? aside : this.width - aside - width
+    return (wrap === 'right') === this.isRtlText ? aside : this.width - aside - width
   }
 
   /** In its column. */

@@ -22,7 +22,7 @@ import {
 } from '../../../pageLayout/model/carried'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
-import type { Section } from '../../sections'
+import { type Section, textWidth } from '../../sections'
 import type { DocxWriteContext } from './context'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
@@ -99,6 +99,15 @@ export function heightsOn(
   if (!own) return usual
   const higher = own.height / 15 - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
   return { ...usual, text: usual.text + higher, sheet: usual.sheet + higher }
+}
+
+/** Whether a section stands between the margins of the document's own page setup. */
+export function hasUsualMargins(one: SectionOfFile | undefined, layout: DocLayout): boolean {
+  const own = carriedText(one)
+  const margins = own && one?.section.setup.find(({ local }) => local === 'pgMar')
+  if (!margins) return true
+  const left = Number(attribute(margins, 'left')) / 15
+  return Math.abs(left - layout.marginLeft) < 1 && Math.abs(own.width / 15 - textWidth(layout)) < 1
 }
 
 function withoutStart(element: XmlElement): XmlElement {

@@ -96,6 +96,8 @@ export interface DocxWriteContext {
   textTwips: number // between the margins and the gutter, or in a column of the section being written
   /** Of the section being written, where the page is the document's own. */
   columns?: TextColumns
+  /** The section has the margins of the document's own page setup. */
+  hasUsualMargins?: boolean
   shownTwips: number // the same as the document shows it, which has one paper for all sections
   heights: PageHeights
   /** What another program's file said of its pages. */

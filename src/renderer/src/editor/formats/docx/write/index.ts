@@ -23,6 +23,7 @@ import {
   carriedStyles,
   carriedText,
   hasEvenBands,
+  hasUsualMargins,
   heightsOn,
   openCarriedPages,
 } from './carriedPages'
@@ -144,6 +145,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
       // What stands in columns is as wide as the narrowest of them.
       context.shownTwips = columnWidth(section.columns, layout) * 15
       context.columns = fromFile[i] ? undefined : textColumns(section.columns, layout)
+      context.hasUsualMargins = hasUsualMargins(fromFile[i], layout)
       const isWhole = section.columns.count === 1
       context.textTwips = (isWhole && carriedText(fromFile[i])?.width) || context.shownTwips
       context.heights = heightsOn(fromFile[i], layout, heights)

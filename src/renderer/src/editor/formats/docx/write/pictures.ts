@@ -95,8 +95,9 @@ function placed(
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
   const { aside, below = 0, isNeighbour } = attrs
   const columns = onPage ? context?.columns : undefined
+  const isUsual = onPage && context?.hasUsualMargins
   // In Arabic text, LibreOffice counts other places from the right.
-  const margin = columns && marginOf(attrs.posX, shown.width, context!.input.layout)
+  const margin = isUsual && marginOf(attrs.posX, shown.width, context.input.layout)
   const isMoved = isBeside && aside && !isNeighbour
   const across = isMoved
     ? offset(side === 'left' ? aside : room - aside - shown.width)
