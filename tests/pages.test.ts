@@ -519,6 +519,61 @@ test('a table goes on in the next column and on the next page, its header with i
 })
 
 test.each([
+  ['rtl', 20, 'Arabic'],
+  ['ltr', 330, 'English, from the second column on'],
+])(
+  'rows with cells merged downwards go on in the next column (%s, %i words above: %s)',
+  async (dir, above) => {
+    const cellOf = (content: string, attrs = {}) => ({
+      type: 'tableCell',
+      attrs,
+      content: [paragraph(content)],
+    })
+    const word = dir === 'rtl' ? 'كلمة' : 'word'
+    const row = (i: number) => {
+      const cells = [cellOf(`w${i}x`), cellOf(words(1 + (i % 8), word)), cellOf(`${i}`)]
+      if (i === 0) return [cellOf('HEAD', { rowspan: 2 }), cellOf('both', { colspan: 2 })]
+      if (i === 1) return cells.slice(1)
+      // Groups of two, and between them rows with the second cells merged.
+      if (i % 5 === 2) return [cellOf(`w${i}x group`, { rowspan: 2 }), ...cells.slice(1)]
+      if (i % 5 === 3) return [cellOf(`w${i}x`), cells[2]]
+      if (i % 5 === 4) return [cells[0], cellOf(words(9, word), { rowspan: 2 }), cells[2]]
+      if (i % 5 === 0) return [cells[0], cells[2]]
+      return cells
+    }
+    const content = Array.from({ length: 60 }, (_, i) => ({
+      type: 'tableRow',
+      attrs: { repeatHeader: i < 2 },
+      content: row(i),
+    }))
+    const rows = { type: 'table', attrs: { dir }, content }
+    const layout = { columns: TWO_COLUMNS }
+    await openContent([paragraph(words(above, word)), rows, paragraph(words(50, word))], layout)
+    const before = await book.call<{ places: string; faults: string[] }>('judge')
+    expect(before.faults).toEqual([])
+    const lefts = () =>
+      book.source.page
+        .locator('.doc-content td', { hasText: /^w\d+x group/ })
+        .evaluateAll(cells => new Set(cells.map(cell => Math.round(cell.getBoundingClientRect().left))).size)
+    expect(await lefts()).toBe(2)
+    const sheets = (await book.print()).join('')
+    expect(sheets.match(/w\d+x/g)).toHaveLength(58)
+    expect(sheets.match(/HEAD/g)!.length).toBeGreaterThan(2)
+
+    // Nothing of the rows in the next column lies over the text in this one.
+    await book.source.page.locator('.doc-content > p').first().click()
+    await book.source.page.locator('.doc-content td', { hasText: 'w32x' }).click()
+    await book.source.page.keyboard.type(words(9, 'typed'))
+    await book.call('settled')
+    const edited = await book.call('judge')
+    expect(edited).toMatchObject({ faults: [] })
+    expect(edited).not.toEqual(before)
+    await book.open({ content: await book.call('json'), layout })
+    expect(await book.call('judge')).toEqual(edited)
+  },
+)
+
+test.each([
   ['no word broken where all find room', 'rtl', [60, 300, 80], '1,250.00', 0],
   ['long words broken where they find none', 'ltr', [72, 72, 72, 72, 72, 72], '1,250.00', 1],
 ])('a table wider than its column stands in it, with %s', async (_name, dir, own, price, broken) => {

@@ -12,6 +12,7 @@ export const KINDS = [
   'facing',
   'fontLines',
   'widths',
+  'merged',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -135,6 +136,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
     Object.assign(layout, { mirrorMargins: true, marginLeft: 130, marginRight: 70 })
   if (kinds.includes('fontLines') && own('fontLines')() < 0.5) layout.fontLines = true
   if (kinds.includes('widths')) giveWidths(content, own('widths'))
+  if (kinds.includes('merged')) mergeDown(content, own('merged'))
   return { content, layout, steps }
 }
 
@@ -147,6 +149,21 @@ function giveWidths(content: readonly NodeJson[], random: () => number): void {
     for (const row of rows)
       for (const [i, cell] of (row.content ?? []).entries())
         cell.attrs = { ...cell.attrs, colwidth: [widths[i]] }
+  }
+}
+
+/** In every second document the tables have cells merged downwards. */
+function mergeDown(content: readonly NodeJson[], random: () => number): void {
+  if (random() > 0.5) return
+  for (const { type, content: rows = [] } of content) {
+    if (type !== 'table') continue
+    for (let r = 0; r < rows.length; ) {
+      const group = rows.slice(r, r + 1 + Math.floor(random() * 4)).map(row => row.content!)
+      const column = Math.floor(random() * group[0].length)
+      group[0][column].attrs = { ...group[0][column].attrs, rowspan: group.length }
+      for (const cells of group.slice(1)) cells.splice(column, 1)
+      r += group.length
+    }
   }
 }
 

@@ -6,7 +6,7 @@ import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
 import { fitLook } from '../model/fitted'
 import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
-import { ROWS_APART, stylesOfRows } from '../model/rowsApart'
+import { classOfTable, ROW_LED, stylesOfRows } from '../model/rowsApart'
 import { holdsPlaced, isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
@@ -31,6 +31,8 @@ interface WidgetOptions {
   side?: number
   marks?: []
 }
+
+const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other
 
@@ -210,7 +212,15 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     )
   }
   for (const { pos, size, look } of flow.taken) decorations.push(nodeLook(pos, pos + size, { style: look }))
+  const together = [...tablesApart].flatMap(([pos, { isTogether }]) =>
+    isTogether ? { from: pos, to: pos + doc.nodeAt(pos)!.nodeSize } : [],
+  )
+  const rowLefts = new Map<number, number>()
   for (const { pos, end, left, wider, isAround } of leaning.nodes) {
+    if (together.some(({ from, to }) => from < pos && pos < to)) {
+      rowLefts.set(pos, left)
+      continue
+    }
     // What is only shown elsewhere would run around the pictures of its first column.
     const style = isAround
       ? `position: relative; margin-left: ${left}px; margin-right: ${-left - wider}px`
@@ -228,7 +238,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   const look = hasShifts ? 'pw-split-table pw-leaning' : 'pw-split-table'
   for (const pos of cutTables)
     decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: look }))
-  for (const [pos, rows] of tablesApart) decorations.push(...rowsApart(doc, pos, rows))
+  for (const [pos, rows] of tablesApart) decorations.push(...rowsApart(doc, pos, rows, rowLefts))
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 
   const last = flow.endPages.length
@@ -459,12 +469,32 @@ function withHead(turn: HTMLElement, rows?: ColumnRows, left = 0): HTMLElement {
   return turn
 }
 
-function rowsApart(doc: PmNode, pos: number, rows: ColumnRows): Decoration[] {
-  const styles = stylesOfRows(doc.nodeAt(pos)!, rows)
-  return [...styles].map(([at, style]) => {
-    const start = pos + at
-    return nodeLook(start, start + doc.nodeAt(start)!.nodeSize, { style, ...(!at && { class: ROWS_APART }) })
+/** `lefts` tells how far to the side rows stand that are drawn together. */
+function rowsApart(
+  doc: PmNode,
+  pos: number,
+  rows: ColumnRows,
+  lefts: ReadonlyMap<number, number>,
+): Decoration[] {
+  const table = doc.nodeAt(pos)!
+  const styles = stylesOfRows(table, rows)
+  const side = rows.isRightToLeft ? -1 : 1
+  const leads: number[] = []
+  table.forEach((_row, offset) => {
+    leads.push(side * (lefts.get(pos + 1 + offset) ?? 0))
   })
+  // An empty cell moves rows only one way, so all begin where the first column of the page does.
+  const back = Math.min(0, ...leads)
+  const edge = (rows.width - sum(rows.columns)) / 2 // half of the outer line
+  const own = styles.get(0)! + (back ? `; --rows-left: ${side * back}px` : '')
+  const looks = [nodeLook(pos, pos + table.nodeSize, { style: own, class: classOfTable(rows) })]
+  table.forEach((row, offset, r) => {
+    const start = pos + 1 + offset
+    const lead = leads[r] - back
+    const style = [styles.get(1 + offset), lead && `--row-lead: ${lead + edge}px`].filter(Boolean).join('; ')
+    if (style) looks.push(nodeLook(start, start + row.nodeSize, { style, ...(lead && { class: ROW_LED }) }))
+  })
+  return looks
 }
 
 /** Two rows of the table: the end of one page, and the start of the next with the header rows again. */

@@ -3,7 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { TakenLines } from '../model/flow'
-import { ROWS_APART } from '../model/rowsApart'
+import { ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 import { setFit } from './elements'
@@ -98,7 +98,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.width = `${offsetWidth}px`
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
-  element.classList.remove('ProseMirror-selectednode', ROWS_APART)
+  element.classList.remove('ProseMirror-selectednode', ROWS_APART, ROWS_TOGETHER)
   openStrips(element)
   if (element.style.contain) standTogether(element)
   if (element.dataset.placed) element.style.display = ''

@@ -15,7 +15,7 @@ import {
   type RowSplit,
   type SplitInfo,
 } from '../model/flow'
-import { MOST_TABLE_COLUMNS, ROWS_APART, stylesOfRows } from '../model/rowsApart'
+import { classOfTable, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../model/rowsApart'
 import { roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
 import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN, zoomOf } from './elements'
@@ -383,7 +383,7 @@ export function itemCuts(block: Block, notes: readonly MeasuredNote[]): CutInfo 
 export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
   const { node, element, zoom, copy } = block
   const found = rowsOf(element, node)
-  if (!found || heldRows(node).size) return null
+  if (!found) return null
   const { table } = found
   const columns = widthsOf(table, zoom)
   if (columns.length > MOST_TABLE_COLUMNS || table.offsetWidth > element.clientWidth + 1) return null
@@ -392,18 +392,34 @@ export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): 
   const head = headers
     ? { html: `${split.table}<tbody>${headers}</tbody></table>`, height: headHeight }
     : undefined
-  const rows = { width: table.getBoundingClientRect().width / zoom, columns, head }
-
-  element.classList.add(ROWS_APART)
-  for (const [at, style] of stylesOfRows(node, rows)) {
-    const shown = copy!.elementAt.get(at) as HTMLElement
-    shown.style.cssText += `; ${style}`
+  const rows = {
+    width: table.getBoundingClientRect().width / zoom,
+    columns,
+    head,
+    isTogether: heldRows(node).size > 0,
+    isRightToLeft: getComputedStyle(table).direction === 'rtl',
   }
+
+  const styles = stylesOfRows(node, rows)
+  element.classList.add(...classOfTable(rows).split(' '))
+  element.style.cssText += `; ${styles.get(0)}`
+  node.forEach((_row, offset) => {
+    const shown = copy!.elementAt.get(1 + offset) as HTMLElement
+    shown.classList.remove(ROW_LED) // it may have stood elsewhere, and among other rows
+    shown.style.cssText = styles.get(1 + offset) ?? ''
+  })
   const info = rowCuts(block)
   if (!info) return null
+  const line = rows.isTogether ? SHARED_LINE / 2 : 0 // others have all of it on both sides
   return {
     ...info,
-    cuts: info.cuts.map(cut => ({ ...cut, repeat: headHeight, whole: info.height })),
+    cuts: info.cuts.map(cut => ({
+      ...cut,
+      before: cut.before + line,
+      after: cut.after - line,
+      repeat: headHeight,
+      whole: info.height,
+    })),
     notes: notesAt(block, notes),
     split: { kind: 'block', offset, inset, margins: { above: 0, below: 0 }, rows },
   }
@@ -424,22 +440,24 @@ export function rowCutsInPlace({ node, element, zoom }: Block, before?: TableApa
   if (!before || before.width !== element.clientWidth || !hasSameFrame(node, before.node)) return null
   if (element.querySelector('.img-wrap-left, .img-wrap-right')) return null
   const found = rowsOf(element, node)
-  if (!found || heldRows(node).size) return null
-  // Rows with merged cells have widths of their own, once they are drawn.
-  const drawn = new Set(before.node.children)
-  const isPlain = (row: PmNode, i: number) =>
-    row.childCount === found.table.querySelectorAll(':scope > colgroup > col').length &&
-    !found.rows[i].style.getPropertyValue('--cell-width-1')
-  if (!node.children.every((row, i) => drawn.has(row) || isPlain(row, i))) return null
   const { info } = before
-  const repeat = info.cuts[0].repeat
+  const rows = info.split.kind === 'block' && info.split.rows
+  const held = heldRows(node)
+  if (!found || !rows || rows.isTogether !== held.size > 0) return null
+  // Rows with merged cells have widths of their own, once they are drawn.
+  const styles = stylesOfRows(node, rows)
+  const isDrawn = ({ style }: HTMLElement, own?: string) =>
+    style.cssText.match(/--cell-width-[^;]+/g)?.join('; ') === own
+  const { repeat } = info.cuts[0]
   const cuts: Cut[] = []
-  let height = 0
+  let height = rows.isTogether ? SHARED_LINE : 0
   let start = 1 // of the row
   for (const [i, row] of found.rows.entries()) {
     const at = start
-    if (i) cuts.push({ index: i, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
-    height += row.getBoundingClientRect().height / zoom - (i ? SHARED_LINE : 0)
+    if (!isDrawn(row, styles.get(at))) return null
+    if (i && !held.has(i))
+      cuts.push({ index: i, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
+    height += row.getBoundingClientRect().height / zoom - (i && !rows.isTogether ? SHARED_LINE : 0)
     start += node.child(i).nodeSize
   }
   if (!cuts.length) return null

@@ -36,6 +36,9 @@ export interface ColumnRows {
   width: number // of the table
   columns: readonly number[] // their widths
   head?: CutHead
+  /** Cells merged downwards hold them together. */
+  isTogether: boolean
+  isRightToLeft: boolean
 }
 
 /** The line that closes a cut row on both pages; `border` is as in CSS. */
