@@ -506,7 +506,7 @@ test('pictures stand in files where they are seen, and come back to their own si
   const pictures = [beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)]
   const given = input(...pictures.map((picture, i) => p(picture, i === 2 ? 'كلمات' : 'words')))
   const aside = { aside: 400 }
-  const spots = [null, aside, aside, { posY: 700 }, null, null]
+  const spots = [null, aside, { ...aside, below: 200 }, { posY: 700 }, null, null]
   const own = { ...given, doc: withSeenSpots(given.doc, spots) }
   const file = docxBytes(own)
   const placesIn = (data: Uint8Array) =>
@@ -523,6 +523,9 @@ test('pictures stand in files where they are seen, and come back to their own si
     'margin right',
     `page ${300 * 9525}`,
   ])
+  // From a line, LibreOffice counts upwards.
+  const lower = `<wp:positionV relativeFrom="paragraph"><wp:posOffset>${200 * 9525}<`
+  expect(openArchive(file).text('word/document.xml')).toContain(lower)
   const opened = await readDocx(file)
   const again = docxBytes({ ...own, doc: opened.content, carried: opened.carried })
   expect(placesIn(again).slice(3)).toEqual(placesIn(file).slice(3))
@@ -537,5 +540,6 @@ test('pictures stand in files where they are seen, and come back to their own si
   ])
   const text = openArchive(odtBytes(own)).text('content.xml')!
   expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 300])
+  expect(text).toMatch(/vertical-rel="paragraph".*svg:y="150.00pt"/s)
   expect(withSeenSpots(given.doc, [aside])).toBe(given.doc) // not those of this text
 })

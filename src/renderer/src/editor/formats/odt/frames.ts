@@ -59,7 +59,7 @@ function placeOf({ wrap, wrapType, posX, posY, z, around, depth, height, from, b
     anchor: 'char',
     attributes: `${from === undefined ? '' : `svg:x="${pt(from)}" `}svg:y="${pt(below ?? 0)}"`,
     properties: joined([
-      `style:horizontal-pos="${from === undefined ? wrap : 'from-left'}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="line"`,
+      `style:horizontal-pos="${from === undefined ? wrap : 'from-left'}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="${below ? 'paragraph' : 'line'}"`,
       `style:wrap="parallel" style:number-wrapped-paragraphs="no-limit" fo:margin-${wrap === 'left' ? 'right' : 'left'}="${GAP}pt"`,
     ]),
   }

@@ -12,7 +12,7 @@ export interface SeenSpot {
   posY?: number
   /** Of one beside the text that others keep from its side: how far from the edge of its column. */
   aside?: number
-  /** Of one that found no room beside others: how far under its own line. */
+  /** Of one that found no room beside others: how far under the top of its paragraph. */
   below?: number
 }
 
@@ -46,12 +46,13 @@ function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'righ
   const [own, lines, outer] = [frame, paragraph, block].map(element => getComputedStyle(element))
   const usual = px(lines[`padding${name}`]) + px(lines[`border${name}Width`]) + px(own[`margin${name}`])
   const aside = distance(paragraph) - usual
-  const below = (room.top - room.ownTop) / zoom
+  const isLower = (room.top - room.ownTop) / zoom > ROUNDING
+  const { top } = paragraph.getBoundingClientRect()
   const { left, width } = frame.getBoundingClientRect()
-  const [seen, anchor] = [room.top, room.ownTop].map(top => paperUnder(view, new DOMRect(left, top, width)))
+  const [seen, anchor] = [room.top, top].map(y => paperUnder(view, new DOMRect(left, y, width)))
   const spot = {
     ...(aside > ROUNDING && { aside: Math.round(distance(block) + px(outer[`margin${name}`])) }),
-    ...(below > ROUNDING && seen.page === anchor.page && { below: Math.round(below) }),
+    ...(isLower && seen.page === anchor.page && { below: Math.round((room.top - top) / zoom) }),
   }
   return Object.keys(spot).length ? spot : null
 }

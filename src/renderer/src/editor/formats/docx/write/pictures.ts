@@ -111,8 +111,8 @@ function placed(
       ]
     : [
         `<wp:positionH relativeFrom="column">${across}</wp:positionH>`,
-        // As on the page, one beside the text begins at the line in which it stands.
-        `<wp:positionV relativeFrom="${isBeside ? 'line' : 'paragraph'}">${offset(below)}</wp:positionV>`,
+        // As on the page, one beside the text begins at the line in which it stands, unless others keep it lower.
+        `<wp:positionV relativeFrom="${isBeside && !below ? 'line' : 'paragraph'}">${offset(below)}</wp:positionV>`,
       ]
   const gap = SIDE_GAP / EMU
   const { left, right } = columns
