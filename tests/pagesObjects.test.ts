@@ -605,6 +605,77 @@ test.each([
   expect(await book.call('state')).toMatchObject({ from: pos, to: pos + 1, text: word.repeat(100) })
 })
 
+/** Drags a picture until its corner stands at a spot on another page, which the wheel brings into view on large pages. */
+async function dragToPage(
+  at: number,
+  page: number,
+  [x, y]: readonly [number, number],
+  zoom = 1,
+): Promise<void> {
+  const { page: tab } = book.source
+  const frame = tab.locator('[data-node="image"], [data-resize-container]').nth(at)
+  await frame.evaluate(element => element.scrollIntoView({ block: 'center' }))
+  const box = (await frame.boundingBox())!
+  await tab.mouse.move(box.x + 20, box.y + 20)
+  await tab.mouse.down()
+  await tab.mouse.move(box.x + 40, box.y + 40)
+  const header = tab.locator('.pw-header').nth(page - 1)
+  if (zoom === 1)
+    await header.evaluate(
+      (element, below) => window.scrollBy(0, element.getBoundingClientRect().top + below - 200),
+      y,
+    )
+  const corner = (await header.boundingBox())!
+  await tab.mouse.move(corner.x + x * zoom + 20, corner.y + y * zoom + 20, { steps: 3 })
+  await tab.mouse.up()
+  await book.call('settled')
+}
+
+const manyLines = (count: number, words: number) =>
+  Array.from({ length: count }, (_, i) => paragraph(`${i} ${'كلمات كثيرة '.repeat(words)}`))
+
+test.each([
+  ['paragraphs', manyLines(40, 45), {}, 'square'],
+  ['short lines, which move up to where it was', manyLines(110, 2), {}, 'topBottom'],
+  ['two columns', manyLines(60, 30), { columns: 2 }, 'square'],
+])('a picture is dragged to the next page and the one before: %s', async (_name, lines, layout, wrapType) => {
+  const held = lines.findIndex((_, i) => i > lines.length * 0.45)
+  const placed = picture({ posX: 120, posY: 300, height: 300, wrapType })
+  const line = { ...lines[held], content: [...lines[held].content!, placed] }
+  await show([...lines.slice(0, held), line, ...lines.slice(held + 1)], layout)
+  const [{ page: own }] = await pictures()
+  expect(own).toBeGreaterThan(1)
+  const before = await book.call('json')
+  await pick(0)
+  for (const [page, spot] of [
+    [own + 1, [400, 110]],
+    [own, [130, 600]],
+    [own - 1, [300, 700]],
+  ] as const) {
+    await dragToPage(0, page, spot)
+    const [{ pos, page: shown, x, y, attrs }] = await pictures()
+    expect(await tool('pickedPositions')).toEqual([pos])
+    expect([shown, attrs.posX, attrs.posY, attrs.wrapType]).toEqual([page, x, y, wrapType])
+    expect(Math.max(Math.abs(x - spot[0]), Math.abs(y - spot[1]))).toBeLessThan(2)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  }
+  for (let step = 0; step < 3; step++) await book.call('run', 'undo')
+  expect(await book.call('json')).toEqual(before)
+})
+
+test('a picture stays on its page where no text begins on the other one', async () => {
+  await show([
+    withPictures(picture({ posX: 100, posY: 300, wrapType: 'square' })),
+    table(90, 2, r => `row ${r}`),
+  ])
+  await book.call('zoom', 0.3)
+  await dragToPage(0, 2, [300, 200], 0.3)
+  await book.call('zoom', 1)
+  const [{ page, x, y }] = await pictures()
+  expect([page, Math.abs(x - 300) < 4]).toEqual([1, true])
+  expect(y).toBe(1123 - 96 - 100) // between the margins
+})
+
 test('a drag takes a picture beside the text to another place in it, with its caption', async () => {
   const lines = Array.from({ length: 12 }, (_, i) => paragraph(`${i} ${'كلمات كثيرة '.repeat(30)}`))
   const caption = { type: 'paragraph', attrs: { caption: 'شكل' }, content: text('caption') }
@@ -661,7 +732,9 @@ test('ten pages hold their sheets while five pictures are dragged about', async 
   for (const [at, [x, y]] of moves.entries()) {
     const before = (await pictures())[at]
     const frame = book.source.page.locator('[data-node="image"], [data-resize-container]').nth(at)
-    await frame.evaluate(element => element.scrollIntoView({ block: 'center' }))
+    // A window that scrolls brings other text under the pointer: it does so to the caret, and for a pointer outside.
+    await tool('selectObject', before.pos)
+    await frame.evaluate((element, down) => element.scrollIntoView({ block: down ? 'start' : 'end' }), y > 0)
     const box = (await frame.boundingBox())!
     await mouse.move(box.x + 50, box.y + 50)
     await mouse.down()

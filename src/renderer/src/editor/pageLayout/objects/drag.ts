@@ -1,12 +1,12 @@
-// Dragging a picture that has left its line to another spot on its page, and one beside the text with its caption.
+// Dragging a picture that has left its line to another spot, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
 import { seenSize } from '../../pictures'
-import { findPosition, keepPosition } from '../../positions'
-import { px, zoomOf } from '../measure/elements'
-import { isSideBySide } from '../measure/upright'
+import { findPosition, keepPosition, pageAt } from '../../positions'
+import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
 import { captionedAt } from './captionBox'
+import { moveToPage } from './otherPage'
 import { dropCaptioned, pageRect, paperUnder, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
@@ -15,9 +15,10 @@ const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is 
 interface Grip {
   frame: HTMLElement
   pos: number
-  /** Where it is shown, in page px. */
+  /** Where it is shown, in px from the corner of a page. */
   left: number
   top: number
+  page: number
   isBoxed?: boolean
 }
 
@@ -28,7 +29,7 @@ function boxedGrip({ view }: Editor, target: Element): Grip | null {
   if (!picture) return null
   const near = view.posAtDOM(picture, 0, -1)
   const pos = [near, near - 1].find(at => at >= 0 && captionedAt(view.state.doc, at)?.isBoxed)
-  return pos === undefined ? null : { frame: box, pos, left: 0, top: 0, isBoxed: true }
+  return pos === undefined ? null : { frame: box, pos, left: 0, top: 0, page: 1, isBoxed: true }
 }
 
 /** None for pictures in a line, which are dragged to another place in the text. */
@@ -41,15 +42,15 @@ function gripOf(editor: Editor, event: Event): Grip | null {
   const after = view.posAtDOM(frame, 0, -1)
   const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
   if (pos === undefined) return null
+  const $pos = view.state.doc.resolve(pos)
   if (frame.dataset.objectPlaced) {
     const [left, top] = frame.dataset.objectPlaced.split(',').map(Number)
-    return { frame, pos, left, top }
+    return { frame, pos, left, top, page: pageAt(editor, $pos.before()) }
   }
-  const $pos = view.state.doc.resolve(pos)
   const rect = $pos.depth === 1 ? pageRect(editor, pos) : null
   if (!rect) return null
   const { posX, posY } = spotOf({ ...$pos.nodeAfter!.attrs, ...seenSize(editor, pos) }, rect)
-  return { frame, pos, left: posX, top: posY }
+  return { frame, pos, left: posX, top: posY, page: rect.page }
 }
 
 export const objectDrag = (editor: Editor) =>
@@ -73,7 +74,11 @@ export const objectDrag = (editor: Editor) =>
     },
   })
 
-function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press: MouseEvent): void {
+function follow(
+  editor: Editor,
+  { frame, pos, left, top, page: from, isBoxed }: Grip,
+  press: MouseEvent,
+): void {
   const { view } = editor
   const kept = keepPosition(view.state, pos)
   const zoom = zoomOf(view)
@@ -81,35 +86,40 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
   // An animation, because the editor would draw a box anew whose style changes.
   let shown: Animation | undefined
 
-  const shiftOf = ({ clientX, clientY }: MouseEvent) => ({
-    x: (clientX - press.clientX) / zoom,
-    y: (clientY - press.clientY) / zoom,
-  })
-  /** The spot to which it was dragged, as if the pages stood under each other. */
-  const spotAt = (dropped: DOMRect, event: MouseEvent) => {
-    const { x, y } = shiftOf(event)
-    const before = paperUnder(view, frame.getBoundingClientRect())
+  const corner = view.dom.getBoundingClientRect()
+  /** As it was last seen: once the button is let go, the editor selects the picture and may scroll. */
+  let shift = { x: 0, y: 0 }
+  /** The wheel may bring another page under the pointer meanwhile. */
+  const shiftOf = ({ clientX, clientY }: MouseEvent) => {
+    const now = view.dom.getBoundingClientRect()
+    return {
+      x: (clientX - press.clientX + corner.left - now.left) / zoom,
+      y: (clientY - press.clientY + corner.top - now.top) / zoom,
+    }
+  }
+  /** Where it was dropped, in px from the corner of the page there. */
+  const spotAt = (dropped: DOMRect) => {
     const { page, paper } = paperUnder(view, dropped)
+    const before = view.dom.querySelectorAll('.pw-header')[from - 1]?.getBoundingClientRect() ?? paper
     const [least, most] = [paper.left + IN_REACH, paper.right - IN_REACH]
     const beside = Math.max(0, dropped.left - most) + Math.min(0, dropped.right - least)
-    const along = paper.left - before.paper.left + beside
-    const step = px(getComputedStyle(view.dom).getPropertyValue('--page-step'))
-    const down = isSideBySide(view) ? (page - before.page) * step : 0
-    return { posX: Math.round(left + x - along / zoom), posY: Math.round(top + y + down) }
+    const posX = left + shift.x + (before.left - paper.left - beside) / zoom
+    const posY = top + shift.y + (before.top - paper.top) / zoom
+    return { page, posX: Math.round(posX), posY: Math.round(posY) }
   }
   const move = (event: MouseEvent) => {
     if (!event.buttons) {
-      release(event) // let go outside the window
+      release() // let go outside the window
       return
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
     isDragged ||= distance >= THRESHOLD
-    const { x, y } = shiftOf(event)
     if (!isDragged) return
+    shift = shiftOf(event)
     shown?.cancel()
-    shown = frame.animate({ translate: [`${x}px ${y}px`] }, { duration: 0, fill: 'forwards' })
+    shown = frame.animate({ translate: [`${shift.x}px ${shift.y}px`] }, { duration: 0, fill: 'forwards' })
   }
-  const release = (event: MouseEvent) => {
+  const release = () => {
     window.removeEventListener('mousemove', move)
     window.removeEventListener('mouseup', release)
     const dropped = frame.getBoundingClientRect()
@@ -124,14 +134,15 @@ function follow(editor: Editor, { frame, pos, left, top, isBoxed }: Grip, press:
       return
     }
     const { attrs, marks } = node
-    const spot = spotAt(dropped, event)
+    const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
-    const tr = view.state.tr.setNodeMarkup(
-      at,
-      undefined,
-      { ...attrs, ...seenSize(editor, at), ...own, ...spot },
-      marks,
-    )
+    const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY }
+    const ownPage = pageAt(editor, view.state.doc.resolve(at).before())
+    if (page !== ownPage) {
+      moveToPage(editor, at, page, placed, { w: dropped.width / zoom, h: dropped.height / zoom })
+      return
+    }
+    const tr = view.state.tr.setNodeMarkup(at, undefined, placed, marks)
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
   }
   window.addEventListener('mousemove', move)

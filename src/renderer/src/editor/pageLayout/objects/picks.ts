@@ -4,13 +4,17 @@ import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } 
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { mappingOf } from '../../positions'
 
-type Change = { toggle: number; first?: number } | { clear: true }
+type Change = { toggle: number; first?: number } | { clear: true } | { from: number; to: number }
 
 const key = new PluginKey<readonly number[]>('objectPicks')
 
 export const pickedPositions = ({ state }: Editor): readonly number[] => key.getState(state) ?? []
 
 export const clearPicks = (tr: Transaction): Transaction => tr.setMeta(key, { clear: true })
+
+/** The picture at `from` is deleted and stands at `to` after the transaction: still picked, if it was. */
+export const followMoved = (tr: Transaction, from: number, to: number): Transaction =>
+  tr.setMeta(key, { from, to })
 
 function outlines(state: EditorState): DecorationSet {
   const picked = (key.getState(state) ?? []).filter(pos => state.doc.nodeAt(pos)?.type.name === 'image')
@@ -34,10 +38,12 @@ export const objectPicks = () =>
       init: () => [],
       apply(tr, picks) {
         const mapping = tr.docChanged ? mappingOf(tr) : null
-        // The place of a deleted picture becomes that of its neighbour, which may be picked itself.
-        const moved = mapping && picks.length ? [...new Set(picks.map(pos => mapping.map(pos)))] : picks
         const change: Change | undefined = tr.getMeta(key)
-        if (!change) return moved
+        const follow = (pos: number) =>
+          change && 'from' in change && change.from === pos ? change.to : mapping!.map(pos)
+        // The place of a deleted picture becomes that of its neighbour, which may be picked itself.
+        const moved = mapping && picks.length ? [...new Set(picks.map(follow))] : picks
+        if (!change || 'from' in change) return moved
         if ('clear' in change) return []
         const { toggle, first } = change
         if (first !== undefined) return [first, toggle]

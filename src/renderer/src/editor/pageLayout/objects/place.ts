@@ -61,17 +61,19 @@ export function pageRect(editor: Editor, pos: number): PageRect | null {
   }
 }
 
-/** The page on which something stands on the screen, with the edges of its paper. */
-export function paperUnder(view: EditorView, { left, top, width }: DOMRect) {
-  const headers = [...view.dom.querySelectorAll('.pw-header')].map(header => header.getBoundingClientRect())
+/** The page on which most of something stands on the screen, and the top of its paper. */
+export function paperUnder(view: EditorView, { left, top, width, height }: DOMRect) {
+  const papers = [...view.dom.querySelectorAll('.pw-header')].map(header => header.getBoundingClientRect())
+  if (!papers.length) return { page: 1, paper: view.dom.getBoundingClientRect() }
   if (!isSideBySide(view)) {
-    const page = Math.max(1, headers.findLastIndex(header => header.top <= top) + 1)
-    return { page, paper: view.dom.getBoundingClientRect() }
+    const middle = top + height / 2
+    const page = Math.max(1, papers.findLastIndex(paper => paper.top <= middle) + 1)
+    return { page, paper: papers[page - 1] }
   }
   const middle = left + width / 2
-  const distances = headers.map(paper => Math.max(0, paper.left - middle, middle - paper.right))
+  const distances = papers.map(paper => Math.max(0, paper.left - middle, middle - paper.right))
   const nearest = distances.indexOf(Math.min(...distances))
-  return { page: nearest + 1, paper: headers[nearest] }
+  return { page: nearest + 1, paper: papers[nearest] }
 }
 
 export function wrapOf({ wrapType, wrap }: Attrs): WrapKind {

@@ -1,0 +1,125 @@
+// A placed picture that is dropped on another page: it stands on the page of its block, so it moves into one that begins there.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { NodeSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { pageAt, pagesOf } from '../../positions'
+import { TRACK_SKIP } from '../../review/skip'
+import { asOneStep } from '../../undo/steps'
+import { px, zoomOf } from '../measure/elements'
+import { followMoved } from './picks'
+
+type Attrs = Record<string, any>
+
+/** A block by its number, since moving the picture changes every position, and a place in its text. */
+interface Place {
+  block: number
+  offset: number
+}
+
+const MOST_TRIES = 6
+
+function startOf(doc: PmNode, block: number): number {
+  let pos = 0
+  for (let i = 0; i < block; i++) pos += doc.child(i).nodeSize
+  return pos
+}
+
+/** The last ones of all are lines whose caption would be taken for that of the picture. */
+function rankOf(doc: PmNode, block: number): number {
+  const nearby = [block - 1, block, block + 1].map(at => doc.maybeChild(at))
+  if (nearby.some(line => line?.attrs.caption)) return 2
+  return doc.child(block).type.name === 'paragraph' ? 0 : 1
+}
+
+/**
+ * The block on a page that keeps a picture there best: one that begins above the picture is not moved by it. Undefined for
+ * a page on which no text block begins but those that were tried.
+ */
+function holderOn(
+  editor: Editor,
+  page: number,
+  { x, y }: { x: number; y: number }, // page px: the middle of the picture's upper edge
+  tried: ReadonlySet<number>,
+): number | undefined {
+  const { view, state } = editor
+  const corner = view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect()
+  if (!corner) return
+  const zoom = zoomOf(view)
+  const [middle, edge] = [corner.left + x * zoom, corner.top + y * zoom]
+  const { image } = state.schema.nodes
+  let best: { block: number; order: number[] } | undefined
+  state.doc.forEach((node, pos, block) => {
+    if (tried.has(block) || !node.isTextblock || !node.type.contentMatch.matchType(image)) return
+    const element = pageAt(editor, pos) === page ? view.nodeDOM(pos) : null
+    if (!(element instanceof HTMLElement)) return
+    const { top, left, right } = element.getClientRects()[0] ?? element.getBoundingClientRect()
+    const aside = Math.max(0, left - middle, middle - right) // in another column
+    const order = [rankOf(state.doc, block), top > edge ? 1 : 0, aside, Math.abs(top - edge)]
+    const differing = order.findIndex((value, i) => value !== best?.order[i])
+    if (!best || order[differing] < best.order[differing]) best = { block, order }
+  })
+  return best?.block
+}
+
+/** Answers where the picture stands then; null when the document may not be changed there. */
+function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: Attrs): number | null {
+  const { doc, tr } = editor.state
+  const { type, marks } = doc.nodeAt(at)!
+  tr.delete(at, at + 1)
+  const to = startOf(tr.doc, block) + 1 + offset
+  tr.insert(to, type.create(attrs, null, marks))
+  // Like any other change of its spot, this is none of the text.
+  followMoved(tr, at, to).setMeta(TRACK_SKIP, true)
+  editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, to)))
+  return editor.state.doc === doc ? null : to
+}
+
+/** What would hang over the upper or lower edge of its paper stands between the margins. */
+function heightOnPaper({ dom }: EditorView, posY: number, height: number): number {
+  const style = getComputedStyle(dom)
+  const [paper, text] = ['--sheet-height', '--text-height'].map(name => px(style.getPropertyValue(name)))
+  const first = dom.querySelector<HTMLElement>('.pw-header')?.offsetHeight ?? 0
+  const most = paper - height
+  if (posY >= 0 && posY <= most) return posY
+  return Math.round(Math.max(0, Math.min(most, posY < 0 ? first : Math.max(first, first + text - height))))
+}
+
+/**
+ * Moves a picture to a spot on another page. Where no block keeps it there, it stays on its own, as near as it can be.
+ */
+export function moveToPage(
+  editor: Editor,
+  from: number,
+  page: number,
+  attrs: Attrs,
+  { w, h }: { w: number; h: number },
+): void {
+  const { view, state } = editor
+  const $from = state.doc.resolve(from)
+  const origin: Place = { block: $from.index(0), offset: $from.parentOffset }
+  const isBefore = page < pageAt(editor, $from.before())
+  const placed = { ...attrs, posY: heightOnPaper(view, attrs.posY, h) }
+  const stayed = { ...attrs, posY: heightOnPaper(view, isBefore ? -1 : Number.POSITIVE_INFINITY, h) }
+  const edge = { x: attrs.posX + w / 2, y: placed.posY }
+  const tried = new Set<number>()
+  asOneStep(editor, () => {
+    let at = from
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      const block = holderOn(editor, page, edge, tried)
+      if (block === undefined) break
+      tried.add(block)
+      const moved = moveInto(editor, at, { block, offset: 0 }, placed)
+      if (moved === null) return
+      at = moved
+      pagesOf(editor)?.measure()
+      if (pageAt(editor, startOf(editor.state.doc, block)) === page) return
+      // The text moved up where the picture had been, or down from where it is now. Without it, the pages show what stays.
+      editor.view.dispatch(
+        editor.state.tr.setNodeAttribute(at, 'wrapType', 'front').setMeta(TRACK_SKIP, true),
+      )
+      pagesOf(editor)?.measure()
+    }
+    moveInto(editor, at, origin, stayed)
+  })
+}
