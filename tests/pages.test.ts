@@ -869,6 +869,39 @@ test.each([
 })
 
 test.each([
+  ['a list', 115],
+  ['a paragraph', 130],
+  ['a table', 36],
+])('columns in which %s goes on from the page before stand around a placed picture', async (what, count) => {
+  const parts = Array.from({ length: count }, (_, i) => `w${i}x ${words(6)} `)
+  const listItem = (part: string) => ({ type: 'listItem', content: [paragraph(part)] })
+  const block =
+    what === 'a list'
+      ? { type: 'bulletList', content: parts.map(listItem) }
+      : what === 'a table'
+        ? table(parts.length, 2, (r, c) => (c ? parts[r] : 'word'))
+        : paragraph(parts.join(''))
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  // At the top and in the middle of the column in which the block goes on, and over both columns.
+  for (const [posX, posY, width] of [
+    [590, 96, 105],
+    [480, 250, 105],
+    [250, 200, 300],
+  ]) {
+    const attrs = { src, width, height: 105, posX, posY, wrapType: 'square', z: 1 }
+    const held = { type: 'paragraph', content: [...text(words(20)), { type: 'image', attrs }] }
+    const heading = { type: 'heading', attrs: { level: 2 }, content: text('HEADING') }
+    const { pages } = await openContent([block, heading, held, ...filler], { columns: TWO_COLUMNS })
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    expect(sheets[1]).toContain('HEADING')
+    const found = sheets.flatMap(sheet => sheet.match(/w\d+x/g) ?? [])
+    expect([...new Set(found)].sort()).toEqual(parts.map(part => part.split(' ')[0]).sort())
+  }
+})
+
+test.each([
   ['of one width', TWO_COLUMNS],
   ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],
 ])('the caret finds its way through a paragraph in columns %s', async (_name, columns) => {

@@ -106,6 +106,7 @@ export class Sheets {
       fillBand(share, 'pw-fill pw-share'),
       ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
       page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
+      fillBand(this.pass.flow.rooms.get(page)?.begun?.lead ?? 0),
     ])
   }
 

@@ -171,4 +171,9 @@ export interface PageRoom {
    * text boxes and pictures beside the text, which may reach into the free height below (`underFloats`).
    */
   after?: { pos: number; height: number; isCovered: boolean; underFloats?: boolean }
+  /**
+   * Columns go on from the page before. In the first one the text stands `lead` under the page's top. The block with
+   * which it begins ends `y` under that, above its own margin: the floats stand there and reach back up.
+   */
+  begun?: { lead: number; pos: number; y: number; margin: number }
 }

@@ -92,6 +92,10 @@ interface PackedColumn {
   begin?: number
   /** The block at `to` stands between them, with lines or rows as without any. */
   isApart?: boolean
+  /** Which one it is, where the page's first block stands in several places of a column. */
+  column?: number
+  /** How far down that block ends. */
+  firstEnd?: number
 }
 
 export interface ColumnPack {
@@ -124,6 +128,12 @@ function notesFrom({ node }: FlowItem, from: number): string[] {
     if (type.name === 'noteRef' && 1 + offset >= from) ids.push(attrs.id)
   })
   return ids
+}
+
+/** Where the page's first block goes on, and may be cut again. */
+interface Rest {
+  from: Cut
+  cutsOf: ColumnCuts
 }
 
 /** Where a block may go on in the next column; `isLast` says that this one is on the next page. */
@@ -1542,10 +1552,14 @@ class Flow {
       }
       const now = items.slice(0, end)
       const count = hasHeads ? 1 : boxes.length
+      const hasPlaced = this.holders.get(this.page)?.length
+      const rest = hasPlaced && isEven && begun.cut && { from: begun.cut, cutsOf }
+      const isLastPage = end === items.length
       const filled =
-        this.holders.get(this.page)?.length && !isBegun
-          ? this.fillAround(now, done, boxes, top, end === items.length, cutsBeside)
-          : this.fill(now, done, count, contentH - top, begun, end === items.length, cutsOf, inColumn)
+        (rest && this.fillBeside(now, done, boxes, isLastPage, rest)) ||
+        (hasPlaced && !isBegun
+          ? this.fillAround(now, done, boxes, top, isLastPage, cutsBeside)
+          : this.fill(now, done, count, contentH - top, begun, isLastPage, cutsOf, inColumn))
       if (!filled.columns.length) {
         if (shown && cutsBeside) wholeOn = this.page
         else if (this.y > 0) this.turnBefore(lead)
@@ -1757,6 +1771,17 @@ class Flow {
     return this.options.pictures?.lay({ item, from: rest?.pos(), y, gap, column, room })
   }
 
+  /** From the block at `next` on, under the one before it, which ends at `y`. */
+  private layAfter(
+    items: readonly FlowItem[],
+    next: number,
+    column: ColumnBox,
+    y: number,
+  ): ((item: FlowItem) => FlowItem | undefined) | undefined {
+    const item: FlowItem | undefined = items[next]
+    return item && this.layColumn(item, column, y, undefined, Math.max(items[next - 1].mb, item.mt))
+  }
+
   /** Where a list goes on in the next column, as it stands around the placed pictures of its own. */
   private cutsAround(
     shown: FlowItem,
@@ -1837,6 +1862,25 @@ class Flow {
     })
   }
 
+  /** Columns that go on from the page before, with placed pictures: their first block stands between those. */
+  private fillBeside(
+    items: readonly FlowItem[],
+    start: number,
+    boxes: readonly ColumnBox[],
+    isBalanced: boolean,
+    rest: Rest,
+  ): ColumnPack | undefined {
+    const { pos, node, mb, notes } = items[start]
+    if (notes.length) return
+    const filled = this.fillAround(items, start, boxes, 0, isBalanced, rest.cutsOf, rest)
+    const y = filled.columns.find(({ firstEnd }) => firstEnd !== undefined)?.firstEnd
+    if (y === undefined) return
+    const lead = filled.columns[0].begin ?? 0
+    this.room = { stretches: this.stretches(), begun: { lead, pos: pos + node.nodeSize, y, margin: mb } }
+    this.rooms.set(this.page, this.room)
+    return filled
+  }
+
   private fillAround(
     items: readonly FlowItem[],
     start: number,
@@ -1844,23 +1888,24 @@ class Flow {
     top: number,
     isBalanced: boolean,
     cutsOf?: ColumnCuts,
+    begun?: Rest,
   ): ColumnPack {
     const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
     let reserved = 0
     for (;;) {
       const limit = free - reserved
-      let filled = this.packAround(items, start, boxes, top, limit, cutsOf)
+      let filled = this.packAround(items, start, boxes, top, limit, cutsOf, begun)
       // A block that needs that room itself leaves the other columns, with their notes, to the next page.
-      const over = filled.columns.findIndex(({ height }) => height > limit + ROUNDING)
-      if (reserved && over >= 0)
-        filled = this.packAround(items, start, boxes.slice(0, over + 1), top, limit, cutsOf)
+      const over = filled.columns.find(({ height }) => height > limit + ROUNDING)
+      if (reserved && over)
+        filled = this.packAround(items, start, boxes.slice(0, over.column! + 1), top, limit, cutsOf, begun)
       const notes = items.slice(start, filled.end).flatMap(item => item.notes)
       const room = this.roomFor(notes)
       // Fewer blocks bring fewer notes: the first answer that fits stands.
       if (room <= reserved) {
         this.addNotes(notes)
         return isBalanced && filled.end === items.length
-          ? this.balanceAround(items, start, boxes, top, filled, cutsOf)
+          ? this.balanceAround(items, start, boxes, top, filled, cutsOf, begun)
           : filled
       }
       reserved = room
@@ -1875,11 +1920,24 @@ class Flow {
     top: number,
     filled: ColumnPack,
     cutsOf?: ColumnCuts,
+    begun?: Rest,
   ): ColumnPack {
-    const shown = this.layColumn(items[start], boxes[0], top)
-    const [{ to, cut, height: most }] = filled.columns
+    const places = filled.columns.filter(({ column }) => !column)
+    if (!places.length) return filled
+    const { to, cut, height: most, firstEnd } = places.at(-1)!
     const found: number[] = []
-    for (const raw of items.slice(start, cut ? to + 1 : to)) {
+    let from = begun?.from
+    for (const { begin = 0, cut } of begun ? places : []) {
+      for (const { index, before } of begun!.cutsOf(items[start], false)?.cuts ?? [])
+        if (index > from!.index && !(cut && index > cut.index)) found.push(begin + before - startOf(from))
+      from = cut
+    }
+    if (firstEnd !== undefined) found.push(firstEnd)
+    const first = begun ? start + 1 : start
+    const shown = begun
+      ? this.layAfter(items, first, boxes[0], top + (firstEnd ?? 0))
+      : this.layColumn(items[start], boxes[0], top)
+    for (const raw of items.slice(first, cut ? to + 1 : to)) {
       const item = shown?.(raw) ?? raw
       const begin = (found.at(-1) ?? 0) + (item.gap ?? 0)
       const info = isList(raw.node) ? this.cutsAround(item, raw, false) : cutsOf?.(raw, false)
@@ -1891,7 +1949,7 @@ class Flow {
     let best = filled
     for (let [low, high] = [0, ends.length - 1]; low < high; ) {
       const middle = (low + high) >> 1
-      const tried = this.packAround(items, start, boxes, top, ends[middle], cutsOf)
+      const tried = this.packAround(items, start, boxes, top, ends[middle], cutsOf, begun)
       const fits = tried.columns.every(
         ({ from, to, cut }) => cut || to === items.length || to === from || !keepsNext(items[to - 1]),
       )
@@ -1909,42 +1967,51 @@ class Flow {
     top: number,
     limit: number,
     cutsOf?: ColumnCuts, // without it every block moves whole
+    begun?: Rest,
   ): ColumnPack {
     const columns: PackedColumn[] = []
     let next = start
-    let rest: Cut | undefined
-    let apart: { column: ColumnBox; y: number } | undefined // where the block began that stands between pictures
-    for (const column of boxes) {
+    let rest = begun?.from
+    // Where the block began that stands between pictures.
+    let apart: { column: ColumnBox; y: number } | undefined = begun && { column: boxes[0], y: 0 }
+    const isBegun = () => begun !== undefined && next === start
+    const whole = () =>
+      isBegun() ? { end: start, columns: [] } : this.packWhole(items, start, boxes, top, limit, begun)
+    for (const [c, column] of boxes.entries()) {
       if (next === items.length) break
       const from = next
-      const isLast = columns.length + 1 === boxes.length
+      const isLast = c + 1 === boxes.length
       let height = 0
       let begin: number | undefined
       let shown: PackedColumn['shown']
+      let firstEnd: number | undefined
       if (rest && apart) {
         const item = items[next]
-        const left = heightAfter(item, rest)
-        const space = this.spaceFor(left, column, top, limit)
-        begin = space.from
-        height = begin + left
-        if (height > space.to + ROUNDING) {
-          const cut = isLast && item.notes.length ? null : cutsOf!(item, false)
-          const found = cutWithin(cut, rest, space.to - begin)
-          if (!found) return this.packWhole(items, start, boxes, top, limit)
+        const places = isBegun()
+          ? this.placesIn(column, top, limit)
+          : [this.spaceFor(heightAfter(item, rest), column, top, limit)]
+        let isDone = false
+        for (const { from: y, to } of places) {
+          begin = y
+          height = begin + heightAfter(item, rest)
+          isDone = height <= to + ROUNDING
+          if (isDone) break
+          const cut = isLast && item.notes.length ? null : (begun?.cutsOf ?? cutsOf)!(item, false)
+          const found = cutWithin(cut, rest, to - begin)
+          if (!found && isBegun()) continue
+          if (!found) return whole()
           height = begin + found.before - startOf(rest)
-          columns.push({ from, to: from, height, cut: found, begin })
+          columns.push({ from, to: from, height, cut: found, begin, column: c })
           rest = found
-          continue
         }
+        if (!isDone) continue
         // The block reaches down to there, also where it began.
-        if (this.freeUntil(apart.column, top + apart.y) < top + height)
-          return this.packWhole(items, start, boxes, top, limit)
+        if (!isBegun() && this.freeUntil(apart.column, top + apart.y) < top + height) return whole()
+        if (isBegun()) firstEnd = height
         rest = undefined
         apart = undefined
         next++
-        const follower: FlowItem | undefined = items[next]
-        const gap = follower && Math.max(item.mb, follower.mt)
-        shown = follower && this.layColumn(follower, column, top + height, undefined, gap)
+        shown = this.layAfter(items, next, column, top + height)
       } else {
         shown = this.layColumn(items[from], column, top, rest)
       }
@@ -1966,7 +2033,7 @@ class Flow {
             rest = cut
             break
           }
-          if (rest) return this.packWhole(items, start, boxes, top, limit)
+          if (rest) return whole()
           const y = next > from ? height + Math.max(items[next - 1].mb, raw.mt) : 0
           const turn = cutsOf && this.cutApart(raw, column, top, y, limit, cutsOf, isLast)
           if (turn) {
@@ -1993,18 +2060,28 @@ class Flow {
       const end = next < items.length && !rest ? columnEnd(items, from, next, limit, alone) : next
       if (end < next) height = above[end]
       next = end
-      columns.push({ from, to: next, height, cut: rest, shown, begin, isApart: apart !== undefined })
+      columns.push({
+        from,
+        to: next,
+        height,
+        cut: rest,
+        shown,
+        begin,
+        isApart: apart !== undefined,
+        column: c,
+        firstEnd,
+      })
       if (endsPage) break
     }
     if (!rest) return { end: next, columns }
     if (apart) {
       const isOpen = this.freeUntil(apart.column, top + apart.y) === Number.POSITIVE_INFINITY
-      return isOpen ? { end: next, columns, rest } : this.packWhole(items, start, boxes, top, limit)
+      return isOpen && !isBegun() ? { end: next, columns, rest } : whole()
     }
     // The next page holds no pictures, so its items are as high there as anywhere.
     const at = rest.pos()
     const alone = items[next].columnCuts()?.cuts.find(cut => cut.pos() === at)
-    return alone ? { end: next, columns, rest: alone } : this.packWhole(items, start, boxes, top, limit)
+    return alone ? { end: next, columns, rest: alone } : whole()
   }
 
   /** Where what is left of a block would find no place. Nothing stands in the columns if they are too short for that. */
@@ -2014,18 +2091,24 @@ class Flow {
     boxes: readonly ColumnBox[],
     top: number,
     limit: number,
+    begun?: Rest,
   ): ColumnPack {
-    const filled = this.packAround(items, start, boxes, top, limit)
+    const filled = this.packAround(items, start, boxes, top, limit, undefined, begun)
     const isOver = filled.columns.some(({ height }) => height > limit + ROUNDING)
     return isOver ? { end: start, columns: [] } : filled
   }
 
-  /** The first free place of a column that is high enough, or else its highest one; both count from `top`. */
-  private spaceFor(height: number, column: ColumnBox, top: number, limit: number): Space {
-    const spaces = this.spacesIn(column, top).map(({ from, to }) => ({
+  /** The free places of a column down to a limit; all count from `top`. */
+  private placesIn(column: ColumnBox, top: number, limit: number): Space[] {
+    return this.spacesIn(column, top).map(({ from, to }) => ({
       from: from - top,
       to: Math.min(limit, to - top),
     }))
+  }
+
+  /** The first one that is high enough, or else the highest. */
+  private spaceFor(height: number, column: ColumnBox, top: number, limit: number): Space {
+    const spaces = this.placesIn(column, top, limit)
     const highest = spaces.reduce((most, space) =>
       space.to - space.from > most.to - most.from ? space : most,
     )
@@ -2044,7 +2127,8 @@ class Flow {
     let above: number | undefined
     let begins = begun.cut // the column goes on with a block there
     let parts: Part[] = []
-    columns.forEach(({ from, to, height, cut, shown, begin = 0, isApart }, c) => {
+    columns.forEach(({ from, to, height, cut, shown, begin = 0, isApart, column }, c) => {
+      const box = boxes[column ?? c]
       const last = cut ? to : to - 1
       let y = c ? 0 : begun.height
       for (let i = from; i <= last; i++) {
@@ -2054,13 +2138,12 @@ class Flow {
         if (isJoined && (isRest || i === to)) {
           if (!isRest) parts = []
           const pos = item.pos + (isRest ? begins!.pos() : 1)
-          parts.push({ pos, height: i === to ? cut!.before : item.height, split: begins?.split, ...boxes[c] })
+          parts.push({ pos, height: i === to ? cut!.before : item.height, split: begins?.split, ...box })
         }
         if (i === from && begins) {
           const standing = shown?.(item)
           const back = above === undefined ? undefined : above - begin
-          if (!isJoined)
-            this.goOn(item, begins, i === to ? cut : undefined, boxes[c], back, Boolean(standing))
+          if (!isJoined) this.goOn(item, begins, i === to ? cut : undefined, box, back, Boolean(standing))
           y = begin + (standing?.height ?? (inColumn ? item.height : heightAfter(item, begins)))
           if (i < to) this.drop = Math.max(0, this.origin.y - y)
           if (i < to && isJoined && c) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
@@ -2073,13 +2156,13 @@ class Flow {
         this.drop = 0
         const isBetween = isApart && i === to
         const standing = (isBetween ? undefined : shown?.(item)) ?? item
-        this.place(standing, boxes[c])
+        this.place(standing, box)
         // The rows of a table stand clear of pictures by themselves.
         if (isBetween && item.node.isTextblock) this.placed.at(-1)!.isApart = true
         this.closeStrips(standing)
         if (shown && !isBetween) y += standing.gap ?? 0
         else if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
-        this.origin = { ...boxes[c], shift: this.options.shift(this.page), y }
+        this.origin = { ...box, shift: this.options.shift(this.page), y }
         y += standing.height
       }
       begins = cut

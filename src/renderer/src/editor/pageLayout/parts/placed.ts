@@ -5,7 +5,7 @@ import { turnedRoom } from '../../insert'
 import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
-import { div, sideMargins } from '../draw/bands'
+import { div, sideMargins, widgetRoot } from '../draw/bands'
 import { nodeLook, pagesMoved } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
@@ -202,6 +202,30 @@ function floatsInText(pass: Pass): Decoration[] {
 
 const LEAST_END = 60 // px: no page's end finds room in less
 
+/** In columns that go on from the page before: from behind the block with which the page begins up to the page's top. */
+function raisedFloats(pass: Pass): Decoration[] {
+  const { flow, box } = pass
+  const marginsOf = floatMargins(pass)
+  return [...flow.rooms].flatMap(([page, { begun }]) => {
+    if (!begun) return []
+    const { pos, y, margin } = begun
+    const stretches = aboveNotes(flow, box, page)
+    const [left, right] = marginsOf(page)
+    const draw = () => {
+      const root = widgetRoot(margin + y + 1, -margin, box)
+      root.classList.add('pw-floats')
+      root.append(
+        div('pw-open', 1),
+        ...floatsOf(stretches, box.textW, left, right, 'above'),
+        div('pw-open', y),
+      )
+      return root
+    }
+    const key = JSON.stringify(['raised', stretches, left, right, y, margin])
+    return Decoration.widget(pos, draw, { side: -1.1, key, ignoreSelection: true, stopEvent: () => true })
+  })
+}
+
 /** A page's end inside text would stand between the last line and a picture further down, if it found room there. */
 function closedRests({ flow }: Pass): Decoration[] {
   return [...flow.rooms.values()].flatMap(({ rest }) => {
@@ -240,7 +264,7 @@ export const placedPictures: PageContributor = {
     const marginsOf = floatMargins(pass)
     return page => {
       const room = flow.rooms.get(page)
-      if (!room || room.inset || room.after) return null
+      if (!room || room.inset || room.after || room.begun) return null
       const stretches = aboveNotes(flow, box, page)
       const [left, right] = marginsOf(page)
       return {
@@ -258,5 +282,5 @@ export const placedPictures: PageContributor = {
           style: spotOf(object),
         }),
       )
-      .concat(floatsInText(pass), closedRests(pass)),
+      .concat(floatsInText(pass), raisedFloats(pass), closedRests(pass)),
 }
