@@ -602,7 +602,7 @@ class Flow {
     return page
   }
 
-  /** Not over the end of a table or list that began on the page before, nor beside columns that go on from there. */
+  /** Not over the end of a table or list that began on the page before, nor beside columns that leave them no room. */
   private hasRoomOn(page: number): boolean {
     const room = this.rooms.get(page)
     return room !== undefined && !room.after?.isCovered
@@ -1862,7 +1862,7 @@ class Flow {
     })
   }
 
-  /** Columns that go on from the page before, with placed pictures: their first block stands between those. */
+  /** Columns that go on from the page before: what is left of their first block stands between the placed pictures. */
   private fillBeside(
     items: readonly FlowItem[],
     start: number,
@@ -1987,23 +1987,19 @@ class Flow {
       let firstEnd: number | undefined
       if (rest && apart) {
         const item = items[next]
-        const places = isBegun()
-          ? this.placesIn(column, top, limit)
-          : [this.spaceFor(heightAfter(item, rest), column, top, limit)]
         let isDone = false
-        for (const { from: y, to } of places) {
+        for (const { from: y, to } of this.placesIn(column, top, limit)) {
           begin = y
           height = begin + heightAfter(item, rest)
           isDone = height <= to + ROUNDING
           if (isDone) break
-          const cut = isLast && item.notes.length ? null : (begun?.cutsOf ?? cutsOf)!(item, false)
-          const found = cutWithin(cut, rest, to - begin)
-          if (!found && isBegun()) continue
-          if (!found) return whole()
+          const found = cutWithin((begun?.cutsOf ?? cutsOf)!(item, false), rest, to - begin)
+          if (!found) continue
           height = begin + found.before - startOf(rest)
           columns.push({ from, to: from, height, cut: found, begin, column: c })
           rest = found
         }
+        if (!isDone && isLast && item.notes.length) return whole()
         if (!isDone) continue
         // The block reaches down to there, also where it began.
         if (!isBegun() && this.freeUntil(apart.column, top + apart.y) < top + height) return whole()
@@ -2043,7 +2039,7 @@ class Flow {
             break
           }
           // Around the pictures of this column there may be less room than in the next one.
-          const later = boxes.slice(columns.length + 1)
+          const later = boxes.slice(c + 1)
           const isPushed = !isLast && (gap > ROUNDING || cutsOf || !this.fitsNoColumn(raw, later, top))
           if (next > start || isPushed) break
         }
@@ -2104,15 +2100,6 @@ class Flow {
       from: from - top,
       to: Math.min(limit, to - top),
     }))
-  }
-
-  /** The first one that is high enough, or else the highest. */
-  private spaceFor(height: number, column: ColumnBox, top: number, limit: number): Space {
-    const spaces = this.placesIn(column, top, limit)
-    const highest = spaces.reduce((most, space) =>
-      space.to - space.from > most.to - most.from ? space : most,
-    )
-    return spaces.find(({ from, to }) => to - from + ROUNDING >= height) ?? highest
   }
 
   /** Answers the height of the last column that holds anything, be it a break without height. */
@@ -2253,7 +2240,7 @@ class Flow {
     this.origin = { ...this.origin, y: 0 }
     this.setPage(pos, this.page)
     if (!this.holders.get(this.page)?.length) return
-    // Pictures have no room beside columns that go on from the page before.
+    // Pictures have no room there unless `fillBeside` finds some.
     this.room = {
       stretches: [],
       after: { pos: item.pos + item.node.nodeSize, height: 0, isCovered: true },
