@@ -271,12 +271,23 @@ test('words stay beside a picture as high as the page, and their footnotes stand
   }
 })
 
-test('no page holds a single line because the picture in the next one fills its page', async () => {
-  const photo = picture({ width: 405, height: 900, wrapType: 'square', wrap: 'left' })
-  const content = [...text('word '.repeat(23)), photo, ...text('word '.repeat(30))]
-  await show([paragraph('START'), { type: 'paragraph', content }])
-  expect(await book.call('judge')).toMatchObject({ faults: [] })
-  expect(await book.print()).toHaveLength(2)
+test('no page holds a line or two because the picture in the next one fills its page', async () => {
+  const square = { wrapType: 'square', wrap: 'left' }
+  const cases: [string, object, number, string][] = [
+    ['single, beside the next line', { ...square, height: 900 }, 23, 'word '.repeat(30)],
+    ['single, in Arabic', square, 17, ''],
+    ['single, above the picture in line', {}, 17, 'word'],
+    ['single, at the end of the text', {}, 17, ''],
+    ['two, at the end of the text', {}, 30, ''],
+  ]
+  for (const [label, look, count, after] of cases) {
+    const word = label.includes('Arabic') ? 'كلمة ' : 'word '
+    const photo = picture({ width: 405, height: 931, ...look })
+    const content = [...text(word.repeat(count)), photo, ...text(after)]
+    await show([paragraph('START'), { type: 'paragraph', content }])
+    expect(await book.call('judge'), label).toMatchObject({ faults: [] })
+    expect(await book.print(), label).toHaveLength(2)
+  }
 })
 
 test('text stands beside a picture that is made smaller for its page', async () => {

@@ -279,20 +279,27 @@ function beginningUntil({ element, zoom }: Block, picture: HTMLElement) {
  * belong to, as `between` has it: the line ends with the page then.
  */
 function laterPictureCuts(block: Block, pictures: readonly PictureRoom[], between: readonly Cut[]): Cut[] {
-  const { element, copy, contentH } = block
+  const { element, copy } = block
   if (!copy) return []
   const lineHeight = px(getComputedStyle(element).lineHeight)
   const least = leastLines(block.node)
-  return pictures.flatMap(({ picture, at, top, bottom }) => {
+  return pictures.flatMap(room => {
+    const { picture, at, isInLine } = room
     if (at === copy.from) return []
     const { height, lines } = beginningUntil(block, picture)
     const hasLine = between.some(
       ({ index, before }) => index >= least && before > height - lineHeight * 1.5 && before < height + 2,
     )
-    if (hasLine && bottom - top + lineHeight <= contentH) return []
-    return [{ index: lines, before: height, after: height, repeat: 0, pos: () => at, partsLine: true }]
+    if (hasLine && !fillsPage(block, room)) return []
+    const isOwnLine =
+      isInLine && fillsPage(block, room) && between.some(({ before }) => Math.abs(before - height) < 1)
+    return [{ index: lines, before: height, after: height, repeat: 0, pos: () => at, partsLine: !isOwnLine }]
   })
 }
+
+/** No page holds a line above such a picture. */
+const fillsPage = ({ element, contentH }: Block, { top, bottom }: PictureRoom) =>
+  bottom - top + px(getComputedStyle(element).lineHeight) > contentH
 
 /** `isTall` allows cuts that no block should have that fits a page. */
 export function textCuts(block: Block, isTall = false): CutInfo | null {
@@ -303,7 +310,9 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
   // Beside narrower ones stand lines of their own, between which pages end, unless those lines are too few for that.
   const isWide = ({ picture }: PictureRoom) => picture.offsetWidth > element.clientWidth * 0.9
   const height = ownHeight(element, zoom)
-  const mayEndNear = ({ top }: PictureRoom) => {
+  const mayEndNear = (picture: PictureRoom) => {
+    // One that fills its page has no use for the end right above it.
+    const top = picture.top + (fillsPage(block, picture) ? 1 : 0)
     const above =
       between.findLast(({ index, before }) => index >= least && before < top)?.after ??
       Math.min(0, pictures[0].top)
@@ -320,12 +329,23 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
   const under = last
     ? between.filter(({ index, before }) => index >= least && before > last.before + 1)
     : between
-  const ends = later.flatMap(({ ownTop, bottom }) => (ownTop === undefined ? [] : bottom))
+  const atLater = laterPictureCuts(block, later, under)
+  // Above a picture that fills its page the text ends as at the paragraph's end, be it after one line.
+  const filling = pictures.filter(picture => !picture.isFirst && fillsPage(block, picture))
+  const forced = filling.flatMap(
+    ({ at, top }) =>
+      atLater.find(cut => cut.pos() === at) ?? under.find(({ before }) => Math.abs(before - top) < 1) ?? [],
+  )
+  const isNearForced = ({ index, before }: Cut) =>
+    forced.some(cut => before < cut.before - 1 && cut.index - index < least)
+  const beside = later.filter(({ ownTop }) => ownTop !== undefined)
+  const ends = [...new Set([...beside, ...filling])].map(({ bottom }) => bottom)
+  const counting = [...ends, ...forced.map(({ before }) => before)]
   const piecesAbove = ({ index, before }: Cut) =>
-    index + most + ends.filter(end => end < before + 1).length * least
+    index + most + counting.filter(end => end < before + 1).length * least
   const cuts = [
     ...atPictures.map(cut => ({ ...cut, index: cut.index * least })),
-    ...[...under, ...laterPictureCuts(block, later, under)]
+    ...[...under.filter(cut => !isNearForced(cut)), ...atLater]
       .sort((a, b) => a.before - b.before)
       .map(cut => ({ ...cut, index: piecesAbove(cut) })),
   ]
@@ -342,7 +362,7 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
     height: ownHeight(element, zoom),
     hang: block.hang,
     cuts: cuts.map(cut => (cut.partsLine ? { ...cut, split: short } : cut)),
-    pieces: lines.length + most + ends.length * least,
+    pieces: lines.length + most + counting.length * least,
     minFirst: least,
     minNext: least,
     minLast: least,
