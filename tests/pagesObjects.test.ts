@@ -290,6 +290,20 @@ test('no page holds a line or two because the picture in the next one fills its 
   }
 })
 
+test('words at the end of the text go to the next page with their footnotes, which no page holds alone', async () => {
+  const photo = picture({ width: 300, height: 920, wrapType: 'square', wrap: 'left' })
+  await show([
+    { type: 'paragraph', content: [photo, ...text('word '.repeat(60))] },
+    { type: 'heading', attrs: { level: 2 }, content: text('HEADING') },
+    { type: 'paragraph', content: [...text('word '.repeat(30)), note('n', 'below')] },
+  ])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const [first, last, ...others] = await book.print()
+  expect(others).toEqual([])
+  expect(first.match(/word/g)).toHaveLength(60)
+  expect(last).toMatch(/HEADING.*below/s)
+})
+
 test('text stands beside a picture that is made smaller for its page', async () => {
   const screenshot = picture({ width: 602, height: 1338, wrapType: 'square', wrap: 'left' })
   await show([{ type: 'paragraph', content: [screenshot, ...text('word '.repeat(30))] }, paragraph('END')])

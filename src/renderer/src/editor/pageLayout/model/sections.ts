@@ -346,7 +346,12 @@ interface Part extends ColumnBox {
 }
 
 export function layoutSections(items: readonly FlowItem[], options: FlowOptions): PageFlow {
-  return new Flow(options).run(items)
+  const flow = new Flow(options)
+  const laid = flow.run(items)
+  if (!flow.bareNotes) return laid
+  const other = new Flow(options, flow.bareNotes)
+  const whole = other.run(items)
+  return other.bareNotes || whole.pages > laid.pages ? laid : whole
 }
 
 /** A part of the document that is laid in one go, with the blocks in it that hold placed pictures. */
@@ -420,10 +425,16 @@ class Flow {
   private readonly waiting = new Map<number, number>()
   private judged = 0 // the pages before it have their pictures above their notes
   private endFill = 0
+  private stayed = 0 // the last page whose text stays beside pictures though its notes do not
+  /** The last page of the text, when it leaves nothing but notes to the next one. */
+  bareNotes = 0
 
   private readonly cutter: NoteCutter
 
-  constructor(private readonly options: FlowOptions) {
+  constructor(
+    private readonly options: FlowOptions,
+    private readonly noted = 0, // the page whose text stays with its notes in any case
+  ) {
     this.cutter = new NoteCutter(options.longNotes)
     this.y = options.firstTop ?? 0
   }
@@ -436,6 +447,7 @@ class Flow {
     }
     this.lay([...this.stepsOf(sections), { lay: end, holders: [] }])
     const { endFill } = this
+    if (this.cutter.owed() && this.stayed === this.page) this.bareNotes = this.page
     const endPages = this.endPages(endFill)
     return {
       pages: this.page,
@@ -838,7 +850,9 @@ class Flow {
   private stayEnd(): number {
     const empty = this.floatsEnd - this.y
     const isMuch = empty > this.options.contentH * MOST_BESIDE || (empty > 0 && this.cutter.owed() > 0)
-    return isMuch ? this.floatsEnd : 0
+    if (!isMuch || this.page === this.noted) return 0
+    this.stayed = this.page
+    return this.floatsEnd
   }
 
   /** Under text that ends at `textEnd`. What finds no room goes on on the next pages. Answers how much is taken. */
@@ -1128,7 +1142,7 @@ class Flow {
     for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i = blockAfter(items, i)) {
       const follower: FlowItem | undefined = items[blockAfter(items, i)]
       if (!follower || follower.node.attrs.pageBreakBefore) break
-      if (this.bringsBack(follower.notes)) return false
+      if (this.bringsBack(follower.notes) || this.coversNotes(follower)) return false
       const boxes = items.slice(i + 1, blockAfter(items, i))
       const gap = Math.max(items[i].mb, follower.mt)
       const around = boxes.length
@@ -1165,6 +1179,13 @@ class Flow {
 
   private noteRoomUnder(boxes: readonly FlowItem[], { notes }: FlowItem): number {
     return boxes.length ? this.roomFor(notes) : 0
+  }
+
+  /** Whether what floats beside the text leaves the footnotes of a block no room under it, so that the block cannot stay. */
+  private coversNotes({ notes }: FlowItem): boolean {
+    if (!notes.length || !this.floatsEnd) return false
+    const top = this.options.contentH - this.noteHeight() - this.roomFor(notes)
+    return this.floatsEnd > Math.max(top, this.stayEnd()) + ROUNDING
   }
 
   /** The least height of a block that a page may end with. */
