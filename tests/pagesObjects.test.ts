@@ -304,6 +304,18 @@ test('words at the end of the text go to the next page with their footnotes, whi
   expect(last).toMatch(/HEADING.*below/s)
 })
 
+test('an empty paragraph after a picture that fills the page gets a sheet once it is written in', async () => {
+  const photo = picture({ width: 400, height: 920 })
+  await show([paragraph('START'), { type: 'paragraph', content: [photo] }, { type: 'paragraph' }])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.call('facts')).toMatchObject({ pages: 2 })
+  expect(await book.print()).toHaveLength(2)
+  await book.call('type', 'END', 'START'.length + 6)
+  await book.call('settled')
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.call('facts')).toMatchObject({ pages: 3 })
+})
+
 test('text stands beside a picture that is made smaller for its page', async () => {
   const screenshot = picture({ width: 602, height: 1338, wrapType: 'square', wrap: 'left' })
   await show([{ type: 'paragraph', content: [screenshot, ...text('word '.repeat(30))] }, paragraph('END')])

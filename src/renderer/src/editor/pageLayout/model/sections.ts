@@ -425,6 +425,8 @@ class Flow {
   private readonly waiting = new Map<number, number>()
   private judged = 0 // the pages before it have their pictures above their notes
   private endFill = 0
+  private last: FlowItem | undefined // of the document
+  private isLastOver = false // and it reaches into the bottom margin
   private stayed = 0 // the last page whose text stays beside pictures though its notes do not
   /** The last page of the text, when it leaves nothing but notes to the next one. */
   bareNotes = 0
@@ -441,9 +443,14 @@ class Flow {
 
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
+    this.last = items.at(-1)
     const end = () => {
       this.placeFloats()
-      this.endFill = this.endPage(this.options.contentH - this.y)
+      const free = this.options.contentH - this.y
+      this.endFill = this.endPage(free)
+      if (!this.isLastOver || free >= 0) return
+      this.endFill = free - this.prevMargin
+      this.prevMargin = 0
     }
     this.lay([...this.stepsOf(sections), { lay: end, holders: [] }])
     const { endFill } = this
@@ -1054,8 +1061,10 @@ class Flow {
     const isForced = !this.first && (this.force || Boolean(attrs.pageBreakBefore) || this.mustWait(items, at))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
+    this.isLastOver = free < -ROUNDING && this.mayEndOver(items, at, free)
     const fits =
       (isFlat && !this.floats.length) ||
+      this.isLastOver ||
       (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
     const isFull = !this.first && this.y > 0 && (!fits || (!isHeld(items, at) && this.bringsBack(item.notes)))
     if (this.first) this.firstMargin = item.mt - firstGap
@@ -1107,6 +1116,25 @@ class Flow {
     this.lowerRoom(item)
     if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
+  }
+
+  /** The empty paragraph that ends a document after a picture has no page to itself, unless something is written in it. */
+  private mayEndOver(items: readonly FlowItem[], at: number, free: number): boolean {
+    const { node } = items[at]
+    const above = items[at - 1]?.node
+    return (
+      items[at] === this.last &&
+      above?.lastChild?.type.name === 'image' &&
+      !above.textContent.trim() &&
+      node.type.name === 'paragraph' &&
+      !node.content.size &&
+      free > -MOST_OVER &&
+      !this.floats.length &&
+      !this.noteHeight() &&
+      !this.cutter.owed() &&
+      !this.holders.get(this.page)?.length &&
+      !this.options.endnotes.length
+    )
   }
 
   private holdsPlaced({ pos }: FlowItem): boolean {
