@@ -869,6 +869,24 @@ test.each([
 })
 
 test.each([
+  [2, 295],
+  [3, 185],
+])(
+  'in %i columns, a long paragraph with a picture stays on its page with a footnote further on',
+  async (count, length) => {
+    const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+    // In the last column, and the text fills the first one.
+    const attrs = { src, width: 200, height: 200, posX: 110, posY: 400, wrapType: 'square', z: 1 }
+    const held = { type: 'paragraph', content: [...text(words(length)), { type: 'image', attrs }] }
+    const noted = { type: 'paragraph', content: [...text(words(40)), note('n', words(60))] }
+    await openContent([held, noted, paragraph(words(30))], {
+      columns: { ...TWO_COLUMNS, count, spacing: 40 },
+    })
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  },
+)
+
+test.each([
   ['a list', 115],
   ['a paragraph', 130],
   ['a table', 36],

@@ -1944,10 +1944,14 @@ class Flow {
     for (;;) {
       const limit = free - reserved
       let filled = this.packAround(items, start, boxes, top, limit, cutsOf, begun)
-      // A block that needs that room itself leaves the other columns, with their notes, to the next page.
       const over = filled.columns.find(({ height }) => height > limit + ROUNDING)
-      if (reserved && over)
+      if (reserved && over) {
+        // What needs that room itself leaves the blocks with notes to the next page.
+        const noted = items.findIndex(({ notes }, i) => i > start && notes.length)
+        const end = noted < 0 ? start : heldStart(items, start, noted)
+        if (end > start) return this.fillAround(items.slice(0, end), start, boxes, top, false, cutsOf, begun)
         filled = this.packAround(items, start, boxes.slice(0, over.column! + 1), top, limit, cutsOf, begun)
+      }
       const notes = items.slice(start, filled.end).flatMap(item => item.notes)
       const room = this.roomFor(notes)
       // Fewer blocks bring fewer notes: the first answer that fits stands.
