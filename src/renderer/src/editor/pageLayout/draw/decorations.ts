@@ -70,7 +70,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
 
   let page = 1
   const cutTables = new Set<number>()
-  const movedPages = pagesMoved(pass)
+  const boxPages = pagesWithBoxes(pass)
   const leaning = leaningParts(doc, flow.leans)
   const leftAt = (at: number) => leaning.nodes.find(({ pos }) => pos === at)?.left ?? 0
   const tablesApart = new Map<number, ColumnRows>()
@@ -164,24 +164,20 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     decorations.push(widget(pos, `narrow|${side}|${width}|${height}`, draw, { side: -0.8, marks: [] }))
   }
   let boxBefore = { float: '', end: -1, reach: 0 }
-  for (const { pos, size, left: placedLeft, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
+  for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
     const { type, attrs } = doc.nodeAt(pos)!
-    const isMoved = !lean && movedPages.has(pass.pageAt(pos))
-    const aside = isMoved ? box.right - box.left : 0
-    // Placed pictures need their block where it stands: only its text moves.
-    const isHolder = isMoved && holdsPlaced(doc.nodeAt(pos)!)
-    if (isHolder) {
-      const style = `position: relative; left: ${aside}px`
+    if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
+      const style = `position: relative; left: ${box.right - box.left}px`
+      // Placed pictures need their block where it stands: only its text moves.
+      if (!holdsPlaced(doc.nodeAt(pos)!)) {
+        decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+        continue
+      }
       for (const [start, end] of withoutPlaced(doc, pos + 1, pos + size - 1))
         decorations.push(Decoration.inline(start, end, { style }, { key: `lean|${style}` }))
-    }
-    const left = placedLeft - aside
-    const moved = (lean || aside) && !isHolder ? `; position: relative; left: ${lean || aside}px` : ''
-    if (isMoved && maxWidth === null) {
-      if (!isHolder)
-        decorations.push(nodeLook(pos, pos + size, { style: moved.slice(2), 'data-placed': 'page' }))
       continue
     }
+    const moved = lean ? `; position: relative; left: ${lean}px` : ''
     if (type.name === 'textBox' && maxWidth === null) {
       const { float } = attrs
       const width = Number(attrs.width)
@@ -317,26 +313,24 @@ const fillOf = (height: number) => {
 
 /**
  * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other
- * and beside placed pictures, and so would what stands clear of those in its column.
+ * and beside placed pictures.
  */
-export function pagesMoved({ view, layout, flow, pageAt }: Pass): Set<number> {
+export function pagesWithBoxes({ view, layout, flow, pageAt }: Pass): Set<number> {
   const { doc } = view.state
   const pages = new Set<number>()
   if (!layout.mirrorMargins) return pages
   for (const { node, pos, parent } of placesOf(doc, 'textBox')) if (parent === node) pages.add(pageAt(pos))
-  for (const { pos, maxWidth } of flow.placed) {
-    const page = maxWidth === null ? 0 : pageAt(pos)
-    if (flow.rooms.has(page) && page % 2 === 0) pages.add(page)
-  }
   if (!pages.size) return pages
+  // Columns have margins of their own, a heading its number, and a page's end the place of its block.
+  const inColumns = new Set(
+    flow.placed.filter(({ maxWidth }) => maxWidth !== null).map(({ pos }) => pageAt(pos)),
+  )
   for (const { node, pos } of placesOf(doc, 'image')) {
     if (!isPlaced(node)) continue
     const $pos = doc.resolve(pos)
     const page = pageAt($pos.before(1))
-    // A heading has its number, and what is cut its place on both pages or in both columns.
-    const isCut =
-      pageAt($pos.end(1)) > page || flow.leans.some(({ from }) => from > $pos.before(1) && from < $pos.end(1))
-    if (isCut || $pos.node(1).type.name !== 'paragraph') pages.delete(page)
+    const isCut = pageAt($pos.end(1)) > page
+    if (isCut || inColumns.has(page) || $pos.node(1).type.name !== 'paragraph') pages.delete(page)
   }
   return pages
 }

@@ -6,7 +6,7 @@ import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/places'
 import type { PageContributor, Pass } from '../contributor'
 import { div, sideMargins, widgetRoot } from '../draw/bands'
-import { nodeLook, pagesMoved } from '../draw/decorations'
+import { nodeLook, pagesWithBoxes } from '../draw/decorations'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import { isList, type PageFlow } from '../model/flow'
@@ -170,10 +170,10 @@ function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, pag
   return stretchesAbove(stretches, contentH - (noteHeights.get(page) ?? 0) - (after?.height ?? 0))
 }
 
-/** Left and right, where the floats of a page stand: some pages are moved only when they are drawn. */
+/** Left and right, where the floats of a page stand: pages with text boxes are moved only when they are drawn. */
 function floatMargins(pass: Pass): (page: number) => [number, number] {
   const { layout, box } = pass
-  const moved = pagesMoved(pass)
+  const moved = pagesWithBoxes(pass)
   return page => (moved.has(page) ? [box.left, box.right] : sideMargins(layout, box, page))
 }
 
