@@ -196,7 +196,7 @@ test.each(['صفحات متعددة', 'جنبًا إلى جنب'])(
       await poll(pages).toBe(wanted[i])
     }
 
-    // Dragged to the next page it stays on its own, and in its frame.
+    // Dragged to the next page it stands there, and in its frame.
     await image.click()
     await press('التفاف النص', 'مربع')
     const [[left, top, right, bottom]] = await corners('.doc-content img[src^="data:"]')
@@ -208,8 +208,8 @@ test.each(['صفحات متعددة', 'جنبًا إلى جنب'])(
       const [handle] = await corners('[data-resize-handle="bottom-right"]')
       const isFramed =
         Math.hypot((handle[0] + handle[2]) / 2 - right, (handle[1] + handle[3]) / 2 - bottom) < 4
-      return { isFramed, isOnPaper: left >= own[0] && right <= own[2] && top > own[1] }
-    }).toEqual({ isFramed: true, isOnPaper: true })
+      return { isFramed, isOnNext: left >= next[0] && right <= next[2] && top > next[1] }
+    }).toEqual({ isFramed: true, isOnNext: true })
   },
 )
 
