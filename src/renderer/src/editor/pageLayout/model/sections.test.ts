@@ -328,6 +328,13 @@ describe('columns', () => {
     expect(flown.turns.length > 0).toBe(goesOn)
   })
 
+  test('the rest of a list waits for the next page where footnotes leave the next column no room for it', () => {
+    const list = { type: 'bulletList', h: 1200, lines: 5 }
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    const { turns, breaks } = flow([{ h: 100, notes: [400] }, list], { lastColumns })
+    expect([turns, breaks.map(({ pos }) => pos)]).toEqual([[], [100 + 2]])
+  })
+
   test.each<[string, Block[], number[], number[]]>([
     ['goes on in the next column', [{ h: 600 }, noted(900, 100)], [1, 1], [1, 0]],
     ['waits for the next page as a whole', [{ h: 900 }, noted(1000, 100)], [1, 2], [1, 1]],

@@ -280,9 +280,8 @@ export function pack(
           rest = cut
           break
         }
-        // A block too tall for any column stands at the top of a page's first one.
-        const mayGoOver = rest && !isHeldByNotes(item) && (!inColumn || isBetweenItems(rest))
-        if (!isEmpty || !(isFirstColumn || mayGoOver)) break
+        // A block too tall for any column stands at the top of a page's first one, and so does what is left of one.
+        if (!isEmpty || !isFirstColumn) break
       }
       rest = undefined
       height += taken
@@ -294,7 +293,7 @@ export function pack(
         break
       }
     }
-    if (rest && !cut && (inColumn || isHeldByNotes(items[next]))) break
+    if (rest && !cut) break
     const shown = inColumn && ((item: FlowItem) => inColumn(item, columns.length))
     const end = next < items.length && !cut ? columnEnd(items, from, next, limit, shown) : next
     if (end < next) height = above[end]
