@@ -457,6 +457,25 @@ test('files are told where pictures beside the text keep each other from their s
   }
 })
 
+test.each(['words', 'كلمات'])('files are told which pictures keep a table under them: %s', async words => {
+  const rows = table(8, 4, r => `${words} ${r}`)
+  const placed = (posY: number, attrs = {}) => {
+    const holder = withPictures(picture({ posX: 300, posY, wrapType: 'square', ...attrs }))
+    return { ...holder, content: [...text(words), ...holder.content!.slice(1)] }
+  }
+  const isOver = [{ isOverTable: true }]
+  for (const [content, seen] of [
+    [[placed(200), rows], isOver],
+    [[placed(100), rows], isOver],
+    [[placed(200, { wrapType: 'front' }), rows], [null]],
+    [[placed(600), rows], [null]], // under the table
+    [[placed(100), paragraph(`${words} `.repeat(150)), rows], [null]],
+  ] as const) {
+    await show([...content, paragraph(words)])
+    expect(await tool('seenSpots')).toEqual(seen)
+  }
+})
+
 test('two pictures make room for long footnotes together, neither over the other', async () => {
   const spots = [
     { posY: 330, height: 250 },

@@ -201,6 +201,10 @@ function countsFromRight(node: NodeJson, layout: SaveInput['layout']): boolean {
   return !isCentred && !marginOf(posX, Number(width), layout)
 }
 
+/** LibreOffice moves a table clear of a placed picture only where that has no text beside it, and in no OpenDocument text. */
+const coversTable = ({ attrs }: NodeJson, extension: string) =>
+  attrs?.isOverTable && (attrs.wrapType !== 'topBottom' || extension === 'odt')
+
 /**
  * LibreOffice counts the place of a picture from the side where its paragraph begins. From a web page it puts no Arabic
  * text beside one, and text in the line of one that stands alone. In Word files one that was turned has its old width,
@@ -209,6 +213,7 @@ function countsFromRight(node: NodeJson, layout: SaveInput['layout']): boolean {
  */
 const hasMirrored: Feature = ({ doc, layout, home }, _kinds, extension) =>
   (extension === 'rtf' && hasLaterPlaces({ doc, layout })) ||
+  (extension !== 'html' && some(doc, node => coversTable(node, extension))) ||
   some(doc, node => {
     if (extension === 'rtf' && besideLaterLine(node, textWidth(layout))) return true
     if (WORD_FILES.includes(extension) && node.content?.some(isTurnedInLine)) return true
@@ -216,7 +221,7 @@ const hasMirrored: Feature = ({ doc, layout, home }, _kinds, extension) =>
     const isArabic = () => (textOf(node).trim() ? isRtl(node) : home !== 'ltr')
     if (WORD_FILES.includes(extension))
       return node.content?.some(inner => countsFromRight(inner, layout)) && isArabic()
-    if (extension !== 'html') return node.content?.some(isPlaced) && isArabic()
+    if (extension !== 'html') return extension === 'rtf' && node.content?.some(isPlaced) && isArabic()
     return node.content?.some(isAbove) || (node.content?.some(isBeside) && isArabic())
   })
 
@@ -582,6 +587,7 @@ const DIFFERING: Record<string, readonly FeatureName[]> = {
     'الحواشي الختامية',
     'موضع الحواشي السفلية',
     'الهوامش',
+    'مواضع الصور',
   ],
   rtf: [
     'علامة مائية',

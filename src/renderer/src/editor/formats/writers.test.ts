@@ -80,6 +80,11 @@ test('what other programs show otherwise is named where the document has it', ()
   const atMargin = node('image', { posX: LAYOUT.marginLeft, posY: 10, width: 50 })
   expect(differingIn('docx', p('يمين', atMargin))).toEqual([])
   expect(differingIn('odt', p('يمين', picture))).toEqual([])
+  const overTable = node('image', { ...picture.attrs, isOverTable: true })
+  for (const kind of ['docx', 'odt', 'rtf'])
+    expect(differingIn(kind, p('Left', overTable))).toEqual(['مواضع الصور'])
+  const alone = node('image', { ...overTable.attrs, wrapType: 'topBottom' })
+  expect(['docx', 'odt', 'rtf'].map(kind => differingIn(kind, p('Left', alone)).length)).toEqual([0, 1, 0])
   const long = p('words '.repeat(1200))
   expect([
     differingIn('rtf', p('Left', picture), long),

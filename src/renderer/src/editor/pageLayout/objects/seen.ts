@@ -14,23 +14,43 @@ export interface SeenSpot {
   aside?: number
   /** Of one that found no room beside others: how far under the top of its paragraph. */
   below?: number
+  /** Of one at a place of its page: a table stands under it that others leave where it covers it. */
+  isOverTable?: true
 }
 
 /** For each picture of the text, in order; null for one that stands where it says. */
 export function seenSpots({ view, state }: Editor): (SeenSpot | null)[] {
   return placesOf(state.doc, 'image').map(({ node, pos }) => {
-    const { posY, wrap } = node.attrs
+    const { posY, wrap, wrapType } = node.attrs
     const isBeside = wrap === 'left' || wrap === 'right'
     if (posY === null && !isBeside) return null
     const frame = view.nodeDOM(pos)
     if (!(frame instanceof HTMLElement)) return null
     const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
-    if (y) return Math.round(Number(y)) === posY ? null : { posY: Math.round(Number(y)) }
+    if (y) {
+      const spot = {
+        ...(Math.round(Number(y)) !== posY && { posY: Math.round(Number(y)) }),
+        ...(!/^(behind|front)$/.test(wrapType) && movesTable(view, frame) && { isOverTable: true as const }),
+      }
+      return Object.keys(spot).length ? spot : null
+    }
     return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : null
   })
 }
 
 const ROUNDING = 2 // px
+
+/** Whether a placed picture takes a table from its place to one under it. */
+function movesTable(view: EditorView, frame: HTMLElement): boolean {
+  const picture = frame.getBoundingClientRect()
+  return [...view.dom.querySelectorAll(':scope > .tableWrapper')].some(block => {
+    const table = block.querySelector('table')?.getBoundingClientRect()
+    if (!table || table.left >= picture.right || table.right <= picture.left) return false
+    const { top } = block.getBoundingClientRect()
+    const most = picture.bottom - ROUNDING * zoomOf(view)
+    return top < most && table.top >= most && top + table.height > picture.top
+  })
+}
 
 function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'right'): SeenSpot | null {
   const block = [...view.dom.children].find(child => child.contains(frame))
