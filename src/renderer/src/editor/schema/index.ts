@@ -56,7 +56,7 @@ const starter = StarterKit.configure({
   underline: false,
   link: { openOnClick: false, autolink: true }, // http, https and mailto are known by themselves
   heading: { levels: [1, 2, 3, 4, 5, 6] },
-  trailingNode: { notAfter: ['heading', 'bulletList', 'orderedList'] }, // Enter goes on there
+  trailingNode: { notAfter: ['heading'] }, // Enter goes on there
 })
 
 /** Code may carry every other mark: a revision or comment that a letter refuses would be lost without a word. */

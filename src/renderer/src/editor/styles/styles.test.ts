@@ -179,7 +179,7 @@ test.each([
     node.isText
       ? node.text!
       : `${names[node.type.name]}${node.attrs.start ?? ''}(${node.children.map(told).join(' ')})`
-  expect(editor.state.doc.children.map(told).join(' ')).toBe(expected)
+  expect(editor.state.doc.children.map(told).join(' ')).toBe(`${expected} p()`)
 })
 
 test('a block that becomes a heading in any way drops its style', () => {
