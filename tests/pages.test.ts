@@ -17,6 +17,14 @@ const filler = Array.from({ length: 8 }, () => paragraph(words(30)))
 const openContent = (content: NodeJson[], layout = {}) =>
   book.open({ content: { type: 'doc', content }, layout })
 
+/** A list, a table or a paragraph with the same parts. */
+function blockOf(what: string, parts: readonly string[]): NodeJson {
+  const listItem = (part: string) => ({ type: 'listItem', content: [paragraph(part)] })
+  if (what === 'a list') return { type: 'bulletList', content: parts.map(listItem) }
+  if (what === 'a table') return table(parts.length, 2, (r, c) => (c ? parts[r] : 'word'))
+  return paragraph(parts.join(''))
+}
+
 /** Letters joined to others may be read from a PDF in either order. */
 function hasWord(sheet: string, word: string): boolean {
   const letters = lettersOf(word)
@@ -851,13 +859,7 @@ test.each([
   const attrs = { src, width: 260, height: 180, posX: 100, posY: 96, wrapType: 'square', z: 1 }
   const held = { ...paragraph(words(30)), content: [{ type: 'image', attrs }, ...text(words(30))] }
   const parts = Array.from({ length: count }, (_, i) => `w${i}x ${words(6)} `)
-  const listItem = (part: string) => ({ type: 'listItem', content: [paragraph(part)] })
-  const block =
-    what === 'a list'
-      ? { type: 'bulletList', content: parts.map(listItem) }
-      : what === 'a table'
-        ? table(parts.length, 2, (r, c) => (c ? parts[r] : 'word'))
-        : paragraph(parts.join(''))
+  const block = blockOf(what, parts)
   const { pages } = await openContent([held, block, paragraph('END')], { columns: TWO_COLUMNS })
   expect(await book.call('judge')).toMatchObject({ faults: [] })
   const sheets = await book.print()
@@ -892,13 +894,7 @@ test.each([
   ['a table', 36],
 ])('columns in which %s goes on from the page before stand around a placed picture', async (what, count) => {
   const parts = Array.from({ length: count }, (_, i) => `w${i}x ${words(6)} `)
-  const listItem = (part: string) => ({ type: 'listItem', content: [paragraph(part)] })
-  const block =
-    what === 'a list'
-      ? { type: 'bulletList', content: parts.map(listItem) }
-      : what === 'a table'
-        ? table(parts.length, 2, (r, c) => (c ? parts[r] : 'word'))
-        : paragraph(parts.join(''))
+  const block = blockOf(what, parts)
   const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
   // At the top and in the middle of the column in which the block goes on, and over both columns.
   for (const [posX, posY, width] of [
