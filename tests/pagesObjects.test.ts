@@ -380,6 +380,21 @@ test.each<[string, NodeJson[]]>([
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('a heading stays with a high picture that leaves their page no room for its footnote', async () => {
+  const photo = picture({ width: 300, height: 870, wrapType: 'square', wrap: 'left' })
+  await show([
+    { type: 'paragraph', content: [...text('above '.repeat(90)), note('a', 'first')] },
+    { type: 'heading', attrs: { level: 2 }, content: text('HEADING') },
+    { type: 'paragraph', content: [photo, ...text('beside '.repeat(60)), note('b', 'second')] },
+    paragraph('below '.repeat(300)),
+  ])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(3)
+  expect(sheets[1]).toMatch(/^HEADING.*beside.*below/s)
+  expect(sheets[2]).toMatch(/^below.*second$/s)
+})
+
 test('a picture beside the text stays there above a placed one', async () => {
   const words = text('consideration '.repeat(60))
   const beside = { type: 'paragraph', content: [picture({ wrap: 'right', wrapType: 'square' }), ...words] }

@@ -1052,7 +1052,8 @@ class Flow {
     const firstGap = this.firstGap(item)
     const gap = item.gap ?? (this.first ? firstGap : Math.max(this.prevMargin, item.mt))
     const taken = this.noteHeight() + this.owedRoom()
-    const bottom = Math.max(contentH - taken - this.roomFor(item.notes), this.stayEnd())
+    const noteHeight = this.leavesOpener(items, at) ? 0 : this.roomFor(item.notes)
+    const bottom = Math.max(contentH - taken - noteHeight, this.stayEnd())
     const free = bottom - this.y - gap - item.height
     const boxesEnd = this.boxesEnd(this.y + gap)
     const besideEnd = Math.max(boxesEnd, this.picturesEnd(item, this.y + gap))
@@ -1142,7 +1143,16 @@ class Flow {
 
   /** Whether placed pictures leave a block no room under the headings that open its page: none has more for them. */
   private isUnderOpener(items: readonly FlowItem[], at: number): boolean {
-    if (!this.holdsPlaced(items[at])) return false
+    return this.holdsPlaced(items[at]) && this.opensWithHeadings(items, at)
+  }
+
+  /** Whether a picture beside the text would leave those headings alone for the sake of its notes: they go on instead. */
+  private leavesOpener(items: readonly FlowItem[], at: number): boolean {
+    return items[at].hang > 0 && items[at].notes.length > 0 && this.opensWithHeadings(items, at)
+  }
+
+  /** Whether the page holds nothing yet but headings that a block stays with. */
+  private opensWithHeadings(items: readonly FlowItem[], at: number): boolean {
     const opener = this.breaks.at(-1)?.pos ?? 0
     return items.slice(heldStart(items, 0, at), at).some(({ pos }) => pos === opener)
   }
@@ -1198,10 +1208,15 @@ class Flow {
     return this.around ?? this.options.pictures?.lay({ item, boxes, y, gap, margin, room: { stretches: [] } })
   }
 
-  /** Not pushed down by pictures above, nor with short lines beside them. */
+  /**
+   * Not pushed down by pictures above, nor with short lines beside them. Under headings that open a page, notes make way
+   * for a picture beside the text (`leavesOpener`).
+   */
   private ownBeginning(item: FlowItem, shown: FlowItem, boxes: readonly FlowItem[]): number {
     const boxesHeight = this.boxesEnd(0, boxes, () => undefined) + this.noteRoomUnder(boxes, item)
-    return Math.max(boxesHeight, this.beginning(boxes.length ? shown : item, boxes))
+    const own = boxes.length ? shown : item
+    const whole = own.hang > 0 ? own.height + own.hang : Number.POSITIVE_INFINITY
+    return Math.max(boxesHeight, Math.min(whole, this.beginning(own, boxes)))
   }
 
   private noteRoomUnder(boxes: readonly FlowItem[], { notes }: FlowItem): number {
