@@ -304,6 +304,29 @@ test('words at the end of the text go to the next page with their footnotes, whi
   expect(last).toMatch(/HEADING.*below/s)
 })
 
+test.each([
+  ['the last lines', 'word ', 60],
+  ['the last lines, in Arabic,', 'كلمة ', 60],
+  ['the only line', 'word ', 3],
+])('%s beside a high picture may go on with footnotes at the end of the text', async (label, word, count) => {
+  const photo = picture({ width: 300, height: 900, wrapType: 'square', wrap: 'left' })
+  const noted = { type: 'paragraph', content: [photo, ...text(word.repeat(count)), note('n', 'below')] }
+  const sheets = async () => {
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    return (await book.print()).map(sheet => sheet.replace(/\d/g, ''))
+  }
+  await show([paragraph('START'), noted, { type: 'paragraph' }])
+  const [start, beside, last, ...others] = await sheets()
+  expect([start, beside + last, ...others]).toEqual(['START', `${word.trim().repeat(count)}below`])
+  const onLast = last.split(word.trim()).length - 1
+  expect(onLast).toBeGreaterThan(2)
+  expect(onLast).toBeLessThan(20)
+  // Text behind them takes their place above the footnotes.
+  await book.call('type', 'END', 'START'.length + word.length * count + 7)
+  await book.call('settled')
+  expect(await sheets(), label).toEqual(['START', word.trim().repeat(count), 'ENDbelow'])
+})
+
 test('an empty paragraph after a picture that fills the page gets a sheet once it is written in', async () => {
   const photo = picture({ width: 400, height: 920 })
   await show([paragraph('START'), { type: 'paragraph', content: [photo] }, { type: 'paragraph' }])

@@ -7,6 +7,7 @@ import { ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 import { setFit } from './elements'
+import { isOutOfLine } from './lines'
 import { standUpright } from './upright'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
@@ -216,9 +217,14 @@ function piecesOf({ element, elementAt, from }: Copy, node: PmNode, at = 0): Pie
   return pieces
 }
 
-/** The first place of a text block that is drawn lower than `y` on screen, counted from that block; -1 without one. */
-export function placeBelow(copy: Copy, node: PmNode, at: number, y: number): number {
-  const pieces = piecesOf(copy, node, at)
+/**
+ * The first place of a text block that is drawn lower than `y` on screen, counted from that block; -1 without one.
+ * `isBeside` says that its pictures stay above that place, however far they reach down.
+ */
+export function placeBelow(copy: Copy, node: PmNode, at: number, y: number, isBeside = false): number {
+  const pieces = piecesOf(copy, node, at).filter(
+    ({ node: shown }) => !isBeside || shown instanceof Text || !isOutOfLine(shown),
+  )
   const range = copy.element.ownerDocument.createRange()
   const isBelow = (box: DOMRect) => (box.top + box.bottom) / 2 > y
   const boxOf = ({ node: shown, start }: Piece, at: number) => {

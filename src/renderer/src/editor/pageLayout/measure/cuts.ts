@@ -150,13 +150,13 @@ function edgesAtPictures(element: Element, zoom: number, lineHeight: number) {
   }
 }
 
-/** Cuts between the lines of a text block that stands `at` in the block. */
+/** Cuts between the lines of a text block that stands `at` in the block, and between those beside its pictures. */
 function lineCuts(
   block: Block,
   node: PmNode,
   at: number,
   element: Element,
-): { cuts: Cut[]; lines: TextLine[] } {
+): { cuts: Cut[]; beside: Cut[]; lines: TextLine[] } {
   const lines = linesOf(element)
   const heightOf = measurer(block)
   const { view, copy } = block
@@ -165,11 +165,12 @@ function lineCuts(
   const lineHeight = px(getComputedStyle(element).lineHeight) * block.zoom
   const letters = Math.min(...lines.map(line => line.bottom - line.top)) // a picture makes its line higher
   const atPicture = edgesAtPictures(element, block.zoom, lineHeight)
+  const beside: Cut[] = []
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const pictureEdge = atPicture(lines[i], lines[i + 1])
     const edge = pictureEdge ?? heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
-    if (pictures.some(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)) return []
+    const around = pictures.filter(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)
     const height = heightOf(edge)
     const underTop = (edge - top) / block.zoom
     const pos = remembered(view, () => {
@@ -181,7 +182,7 @@ function lineCuts(
         const { copy } = source
         const inside = copy.place.whileShown(() => {
           const edge = shown.getBoundingClientRect().top + underTop * zoomOf(view)
-          return placeBelow({ ...copy, element: shown }, node, at, edge)
+          return placeBelow({ ...copy, element: shown }, node, at, edge, around.length > 0)
         })
         return inside < 0 ? -1 : at + inside
       }
@@ -192,9 +193,13 @@ function lineCuts(
     const apart = lines[i + 1].top - lines[i].bottom + letters
     const isApart = copy && pictureEdge === undefined && lineHeight && apart > lineHeight * 1.4
     const between = isApart ? (apart - lineHeight) / 2 / block.zoom : 0
-    return [{ index: i + 1, before: height - between, after: height + between, repeat: 0, pos }]
+    const cut = { index: i + 1, before: height - between, after: height + between, repeat: 0, pos }
+    if (!around.length) return [cut]
+    const before = Math.max(...around.map(({ bottom }) => heightOf(bottom)))
+    beside.push({ ...cut, before })
+    return []
   })
-  return { cuts, lines }
+  return { cuts, beside, lines }
 }
 
 /** A picture that takes the lines of its paragraph some room; heights count from the block's top. */
@@ -301,11 +306,29 @@ function laterPictureCuts(block: Block, pictures: readonly PictureRoom[], betwee
 const fillsPage = ({ element, contentH }: Block, { top, bottom }: PictureRoom) =>
   bottom - top + px(getComputedStyle(element).lineHeight) > contentH
 
+/** Where fewer lines stand beside the last picture, or under it, all words behind that one go on. */
+function lastLinesCut(
+  { node }: Block,
+  { cuts, beside, lines }: ReturnType<typeof lineCuts>,
+  pictures: readonly PictureRoom[],
+  split: SplitInfo,
+): Cut | undefined {
+  const picture = pictures.findLast(({ ownTop }) => ownTop !== undefined)
+  if (!picture || picture.at >= node.content.size) return
+  const { at, bottom } = picture
+  const last = lines.length - leastLines(node)
+  const cut = [...cuts, ...beside].find(({ index, before }) => index === last && before > bottom - 1)
+  // Words before a picture may stand under the line where it begins.
+  if (cut) return { ...cut, pos: () => Math.max(cut.pos(), at + 1), partsLine: true }
+  return { index: 1, before: bottom, after: bottom, repeat: 0, pos: () => at + 1, partsLine: true, split }
+}
+
 /** `isTall` allows cuts that no block should have that fits a page. */
 export function textCuts(block: Block, isTall = false): CutInfo | null {
   const { node, element, zoom } = block
   const least = leastLines(node)
-  const { cuts: between, lines } = lineCuts(block, node, 0, element)
+  const found = lineCuts(block, node, 0, element)
+  const { cuts: between, lines } = found
   const pictures = isTall ? picturesIn(block) : []
   // Beside narrower ones stand lines of their own, between which pages end, unless those lines are too few for that.
   const isWide = ({ picture }: PictureRoom) => picture.offsetWidth > element.clientWidth * 0.9
@@ -349,7 +372,7 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
       .sort((a, b) => a.before - b.before)
       .map(cut => ({ ...cut, index: piecesAbove(cut) })),
   ]
-  if (!cuts.length) return null
+  if (!cuts.length && !pictures.length) return null
   const split: SplitInfo = {
     kind: 'text',
     offset: offsetOf(block, element),
@@ -358,6 +381,8 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
     justified: isJustified(element),
   }
   const short = { ...split, justified: false }
+  const lastLines = lastLinesCut(block, found, pictures, short)
+  if (!cuts.length && !lastLines) return null
   return {
     height: ownHeight(element, zoom),
     hang: block.hang,
@@ -367,6 +392,7 @@ export function textCuts(block: Block, isTall = false): CutInfo | null {
     minNext: least,
     minLast: least,
     split,
+    lastLines,
   }
 }
 
@@ -631,7 +657,7 @@ export function cutsOfTall(block: Block, notes: readonly MeasuredNote[]): CutInf
       : node.type.name === 'paragraph'
         ? textCuts(block, true)
         : anyOf(clearOfPictures(block, cutsInside(block, node, 0, element)))
-  if (!info?.cuts.length) return null
+  if (!info?.cuts.length && !info?.lastLines) return null
   return {
     ...info,
     height: ownHeight(element, zoom),

@@ -106,6 +106,8 @@ export interface CutInfo {
   /** The block is higher than a page: rather break these rules than run over. */
   always?: boolean
   notes?: readonly NoteAt[]
+  /** Before the last lines of a text with pictures, which stand beside those or under them. */
+  lastLines?: Cut
 }
 
 export interface MeasuredNote {

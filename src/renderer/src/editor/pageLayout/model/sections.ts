@@ -425,6 +425,7 @@ class Flow {
   private judged = 0 // the pages before it have their pictures above their notes
   private endFill = 0
   private last: FlowItem | undefined // of the document
+  private lastText: FlowItem | undefined // nothing but empty paragraphs may follow
   private isLastOver = false // and it reaches into the bottom margin
   private stayed = 0 // the last page whose text stays beside pictures though its notes do not
   /** The last page of the text, when it leaves nothing but notes to the next one. */
@@ -443,6 +444,7 @@ class Flow {
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
     this.last = items.at(-1)
+    this.lastText = items.findLast(({ node }) => node.content.size > 0)
     const end = () => {
       this.placeFloats()
       const free = this.options.contentH - this.y
@@ -869,6 +871,7 @@ class Flow {
     for (const { id, height } of notes) {
       const above = this.noteHeight() || NOTE_RULE
       const isCut = noteLines && above + height > most + ROUNDING
+      if (isCut) this.stayed = this.page
       const shown = isCut ? this.cutter.cut(id, noteLines(id), this.page, most - above) : height
       if (!isCut) this.cutter.begin(id, this.page)
       if (!shown) continue
@@ -1108,6 +1111,11 @@ class Flow {
         return
       }
     }
+    const plan = this.endWithNotes(item)
+    if (plan) {
+      this.layParts(item, item.cutsOfTall()!, plan, undefined, this.owedRoom())
+      return
+    }
     this.y += item.height
     this.place(item)
     this.closeStrips(item)
@@ -1116,6 +1124,24 @@ class Flow {
     this.lowerRoom(item)
     if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
+  }
+
+  /**
+   * Where a picture leaves the last text no room for its notes, which would have the next page for themselves: the last
+   * lines go on there with them.
+   */
+  private endWithNotes(item: FlowItem): SplitPlan | null {
+    if (this.page !== this.noted || item.pos !== this.lastText?.pos || !item.notes.length) return null
+    const ids = notesFrom(item, item.from ?? 0)
+    const notes = item.notes.filter(({ id }) => ids.includes(id))
+    const room = this.options.contentH - this.noteHeight() - this.y
+    const end = this.picturesEnd(item, this.y) - this.y
+    if (!notes.length || end + noteRoom(notes, this.noteHeight() > 0) <= room + ROUNDING) return null
+    const cut = item.cutsOfTall()?.lastLines
+    const at = cut?.pos() ?? -1
+    if (!cut || at < 0 || cut.before > room + ROUNDING) return null
+    const free = room - cut.before - this.owedRoom()
+    return { parts: [{ cut, at, free, notes: ids }], rest: 0, restNotes: [] }
   }
 
   /** The empty paragraph that ends a document after a picture has no page to itself, unless something is written in it. */
@@ -1428,7 +1454,8 @@ class Flow {
     }
     this.y = rest.gap ?? 0
     const cuts = rest.cutsOfTall()
-    const plan = cuts && this.split(cuts, contentH - this.y - this.owedRoom(), true)
+    const plan =
+      (cuts && this.split(cuts, contentH - this.y - this.owedRoom(), true)) ?? this.endWithNotes(rest)
     const end = plan?.parts[0].at ?? item.node.nodeSize
     this.lean(item.pos + from, item.pos + end, this.startShift(rest))
     if (plan && cuts) {
