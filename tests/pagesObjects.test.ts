@@ -757,17 +757,76 @@ test.each([
   expect(await book.call('json')).toEqual(before)
 })
 
-test('a picture stays on its page where no text begins on the other one', async () => {
-  await show([
-    withPictures(picture({ posX: 100, posY: 300, wrapType: 'square' })),
-    table(90, 2, r => `row ${r}`),
-  ])
+const withCaption = (): NodeJson => ({
+  type: 'textBox',
+  attrs: { fill: 'transparent', border: 'transparent', width: 226, float: 'left' },
+  content: [
+    { type: 'paragraph', content: [picture({})] },
+    { type: 'paragraph', attrs: { caption: 'شكل' }, content: text('caption') },
+  ],
+})
+
+test.each([
+  ['square', withPictures(picture({ posX: 120, posY: 300, wrapType: 'square' }))],
+  ['in front', withPictures(picture({ posX: 120, posY: 300, wrapType: 'front' }))],
+  ['beside the text', withPictures(picture({ wrapType: 'square', wrap: 'left' }))],
+  ['with its caption', withCaption()],
+])('a picture that is held while the wheel turns stands where it is let go: %s', async (name, held) => {
+  const lines = manyLines(120, 45)
+  await show([...lines.slice(0, 61), held, ...lines.slice(61)])
+  await tool('selectObject', (await pictures())[0].pos) // a page that was never written in scrolls to its caret
+  const before = await book.call('json')
+  const { page: tab } = book.source
+  const frame = tab.locator('[data-node="image"], [data-resize-container]').first()
+  const topOf = async () => (await frame.boundingBox())!.y
+  const scrolled = () => tab.evaluate(() => window.scrollY)
+  await tab.addStyleTag({ content: 'html, body { overflow-anchor: none }' }) // like the program's own view
+  for (const way of [-900, -2200, 1300]) {
+    await frame.evaluate(element => element.scrollIntoView({ block: 'center' }))
+    const [from, box] = [await scrolled(), (await frame.boundingBox())!]
+    await tab.mouse.move(box.x + 30, box.y + 30)
+    await tab.mouse.down()
+    await tab.mouse.wheel(0, way)
+    await expect.poll(scrolled).toBe(from + way)
+    await expect.poll(topOf).toBeCloseTo(box.y, 0)
+    const tops = await tab
+      .locator('.pw-header')
+      .evaluateAll(all => all.map(one => one.getBoundingClientRect().top))
+    await tab.mouse.up()
+    await book.call('settled')
+    const [{ page }] = await pictures()
+    expect(page, `${way}`).toBe(tops.filter(top => top < box.y + box.height / 2).length)
+    // Between the paragraphs, it stands at the nearest one.
+    expect(Math.abs((await topOf()) - box.y)).toBeLessThan(name === 'with its caption' ? 120 : 2)
+    expect(await scrolled()).toBe(from + way)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    await book.call('run', 'undo')
+    await book.call('settled')
+    expect(await book.call('json')).toEqual(before)
+  }
+})
+
+test.each([
+  ['a placed one', withPictures(picture({ posX: 100, posY: 300, wrapType: 'square' }))],
+  ['one with its caption', withCaption()],
+])('a picture stays as it was where no text begins on the other page: %s', async (_name, held) => {
+  await show([held, table(90, 2, r => `row ${r}`)])
+  const before = await book.call('json')
   await book.call('zoom', 0.3)
-  await dragToPage(0, 2, [300, 200], 0.3)
+  await dragToPage(0, 2, [400, 200], 0.3)
   await book.call('zoom', 1)
-  const [{ page, x, y }] = await pictures()
-  expect([page, Math.abs(x - 300) < 4]).toEqual([1, true])
-  expect(y).toBe(1123 - 96 - 100) // between the margins
+  expect(await book.call('json')).toEqual(before)
+})
+
+test('a picture stays on its page where its text moves to the one before', async () => {
+  const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
+  const placed = picture({ posX: 96, posY: 850, width: 400, wrapType: 'square' })
+  const content = [placed, ...text('words '.repeat(120))]
+  await show([...lines(26), { type: 'paragraph', attrs: { keepLines: true }, content }, ...lines(20)])
+  expect((await pictures())[0].page).toBe(2)
+  await dragToPage(0, 2, [96, 300])
+  expect((await pictures())[0]).toMatchObject({ page: 2, x: 96, y: 300 })
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
 test('a drag takes a picture beside the text to another place in it, with its caption', async () => {

@@ -134,18 +134,21 @@ export function placeBetween(
   y: number,
   x?: number,
 ): number | undefined {
-  const frame = editor.view.nodeDOM(editor.state.selection.from)
+  const { view, state } = editor
+  const frame = view.nodeDOM(isBoxed ? from : state.selection.from)
   const own = frame instanceof HTMLElement ? frame.getBoundingClientRect().height : 0
+  const foot = view.dom.querySelectorAll('.pw-footer')[page - 1]?.getBoundingClientRect().top
   let nearest: number | undefined
   let least = Number.POSITIVE_INFINITY
-  editor.state.doc.forEach((_block, pos) => {
+  state.doc.forEach((_block, pos) => {
     if ((pos >= from && pos < to) || pageAt(editor, pos) !== page) return
-    const element = editor.view.nodeDOM(pos)
+    const element = view.nodeDOM(pos)
     if (!(element instanceof HTMLElement)) return
     // Side by side, a block that goes on on the next page has a box on each.
     const { top, left, right } = element.getClientRects()[0] ?? element.getBoundingClientRect()
     // What stood under its lines moves up when they go.
     const height = isBoxed || pos < from ? 0 : own
+    if (top - height + own > foot) return // it would go on to the next page
     const aside = x === undefined ? 0 : Math.max(0, left - x, x - right)
     const distance = Math.abs(top - height - y) + aside
     if (distance >= least) return

@@ -1,12 +1,12 @@
 // Dragging a picture that has left its line to another spot, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
-import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { seenSize } from '../../pictures'
 import { findPosition, keepPosition, pageAt } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
 import { captionedAt } from './captionBox'
-import { moveToPage } from './otherPage'
+import { placeOnPage } from './otherPage'
 import { dropCaptioned, pageRect, paperUnder, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
@@ -25,7 +25,7 @@ interface Grip {
 /** A picture in one box with its caption: both are dragged. */
 function boxedGrip({ view }: Editor, target: Element): Grip | null {
   const box = target.closest<HTMLElement>('.text-box')
-  const picture = box && target.closest('img')
+  const picture = box && target.closest('[data-node="image"], [data-resize-container]')?.querySelector('img')
   if (!picture) return null
   const near = view.posAtDOM(picture, 0, -1)
   const pos = [near, near - 1].find(at => at >= 0 && captionedAt(view.state.doc, at)?.isBoxed)
@@ -89,14 +89,7 @@ function follow(
   const corner = view.dom.getBoundingClientRect()
   /** As it was last seen: once the button is let go, the editor selects the picture and may scroll. */
   let shift = { x: 0, y: 0 }
-  /** The wheel may bring another page under the pointer meanwhile. */
-  const shiftOf = ({ clientX, clientY }: MouseEvent) => {
-    const now = view.dom.getBoundingClientRect()
-    return {
-      x: (clientX - press.clientX + corner.left - now.left) / zoom,
-      y: (clientY - press.clientY + corner.top - now.top) / zoom,
-    }
-  }
+  let pointer = press
   /** Where it was dropped, in px from the corner of the page there. */
   const spotAt = (dropped: DOMRect) => {
     const { page, paper } = paperUnder(view, dropped)
@@ -107,24 +100,37 @@ function follow(
     const posY = top + shift.y + (before.top - paper.top) / zoom
     return { page, posX: Math.round(posX), posY: Math.round(posY) }
   }
+  /** Keeps the picture under the pointer, also while the page scrolls under both of them. */
+  const hold = () => {
+    if (!isDragged) return
+    const now = view.dom.getBoundingClientRect()
+    shift = {
+      x: (pointer.clientX - press.clientX + corner.left - now.left) / zoom,
+      y: (pointer.clientY - press.clientY + corner.top - now.top) / zoom,
+    }
+    shown?.cancel()
+    shown = frame.animate({ translate: [`${shift.x}px ${shift.y}px`] }, { duration: 0, fill: 'forwards' })
+  }
   const move = (event: MouseEvent) => {
     if (!event.buttons) {
       release() // let go outside the window
       return
     }
+    pointer = event
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
     isDragged ||= distance >= THRESHOLD
-    if (!isDragged) return
-    shift = shiftOf(event)
-    shown?.cancel()
-    shown = frame.animate({ translate: [`${shift.x}px ${shift.y}px`] }, { duration: 0, fill: 'forwards' })
+    hold()
   }
+  /** The wheel drags by itself; other scrolling may be none of the writer's. */
+  const turn = () => {
+    isDragged = true
+  }
+  const ended = new AbortController()
   const release = () => {
-    window.removeEventListener('mousemove', move)
-    window.removeEventListener('mouseup', release)
+    ended.abort()
     const dropped = frame.getBoundingClientRect()
     shown?.cancel()
-    if (!isDragged || view.isDestroyed || !frame.isConnected) return
+    if (!(shift.x || shift.y) || view.isDestroyed || !frame.isConnected) return
     const at = findPosition(view.state, kept)
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
@@ -133,18 +139,15 @@ function follow(
       dropCaptioned(editor, dropped)
       return
     }
-    const { attrs, marks } = node
+    const { attrs } = node
     const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY }
-    const ownPage = pageAt(editor, view.state.doc.resolve(at).before())
-    if (page !== ownPage) {
-      moveToPage(editor, at, page, placed, { w: dropped.width / zoom, h: dropped.height / zoom })
-      return
-    }
-    const tr = view.state.tr.setNodeMarkup(at, undefined, placed, marks)
-    view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
+    placeOnPage(editor, at, page, placed, dropped.width / zoom)
   }
-  window.addEventListener('mousemove', move)
-  window.addEventListener('mouseup', release)
+  const { signal } = ended
+  window.addEventListener('mousemove', move, { signal })
+  window.addEventListener('mouseup', release, { signal })
+  window.addEventListener('wheel', turn, { signal, passive: true })
+  window.addEventListener('scroll', hold, { signal, capture: true })
 }

@@ -1,12 +1,11 @@
-// A placed picture that is dropped on another page: it stands on the page of its block, so it moves into one that begins there.
+// A placed picture that is dropped on a page: it stands on the page of its block, so it moves into one that begins there.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
 import { pageAt, pagesOf } from '../../positions'
 import { TRACK_SKIP } from '../../review/skip'
 import { asOneStep } from '../../undo/steps'
-import { px, zoomOf } from '../measure/elements'
+import { zoomOf } from '../measure/elements'
 import { followMoved } from './picks'
 
 type Attrs = Record<string, any>
@@ -75,41 +74,30 @@ function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: A
   return editor.state.doc === doc ? null : to
 }
 
-/** What would hang over the upper or lower edge of its paper stands between the margins. */
-function heightOnPaper({ dom }: EditorView, posY: number, height: number): number {
-  const style = getComputedStyle(dom)
-  const [paper, text] = ['--sheet-height', '--text-height'].map(name => px(style.getPropertyValue(name)))
-  const first = dom.querySelector<HTMLElement>('.pw-header')?.offsetHeight ?? 0
-  const most = paper - height
-  if (posY >= 0 && posY <= most) return posY
-  return Math.round(Math.max(0, Math.min(most, posY < 0 ? first : Math.max(first, first + text - height))))
-}
-
 /**
- * Moves a picture to a spot on another page. Where no block keeps it there, it stays on its own, as near as it can be.
+ * Gives a picture a spot on a page. Its own block keeps it where that begins there and stays there; where none does, the
+ * picture is left as it was.
  */
-export function moveToPage(
+export function placeOnPage(
   editor: Editor,
   from: number,
   page: number,
   attrs: Attrs,
-  { w, h }: { w: number; h: number },
+  width: number, // page px, as it is seen
 ): void {
-  const { view, state } = editor
-  const $from = state.doc.resolve(from)
+  const $from = editor.state.doc.resolve(from)
+  const before = $from.nodeAfter!.attrs
   const origin: Place = { block: $from.index(0), offset: $from.parentOffset }
-  const isBefore = page < pageAt(editor, $from.before())
-  const placed = { ...attrs, posY: heightOnPaper(view, attrs.posY, h) }
-  const stayed = { ...attrs, posY: heightOnPaper(view, isBefore ? -1 : Number.POSITIVE_INFINITY, h) }
-  const edge = { x: attrs.posX + w / 2, y: placed.posY }
+  const isOwnPage = page === pageAt(editor, $from.before())
+  const edge = { x: attrs.posX + width / 2, y: attrs.posY }
   const tried = new Set<number>()
   asOneStep(editor, () => {
     let at = from
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const block = holderOn(editor, page, edge, tried)
+      const block = isOwnPage && !tries ? origin.block : holderOn(editor, page, edge, tried)
       if (block === undefined) break
       tried.add(block)
-      const moved = moveInto(editor, at, { block, offset: 0 }, placed)
+      const moved = moveInto(editor, at, block === origin.block ? origin : { block, offset: 0 }, attrs)
       if (moved === null) return
       at = moved
       pagesOf(editor)?.measure()
@@ -120,6 +108,6 @@ export function moveToPage(
       )
       pagesOf(editor)?.measure()
     }
-    moveInto(editor, at, origin, stayed)
+    if (tried.size) moveInto(editor, at, origin, before)
   })
 }

@@ -188,7 +188,9 @@ export function dropCaptioned(editor: Editor, dropped: DOMRect): void {
   const { page, paper } = paperUnder(view, dropped)
   const middle = dropped.left + dropped.width / 2
   const side = middle < (paper.left + paper.right) / 2 ? 'left' : 'right'
-  const moved = moveCaptioned(editor, side, placeBetween(editor, found, page, dropped.top, middle))
+  const at = placeBetween(editor, found, page, dropped.top, middle)
+  if (at === undefined && page !== pageAt(editor, found.from)) return // no block begins there
+  const moved = moveCaptioned(editor, side, at)
   if (moved) view.dispatch(moved)
 }
 
