@@ -64,12 +64,17 @@ function holderOn(
 /** Answers where the picture stands then; null when the document may not be changed there. */
 function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: Attrs): number | null {
   const { doc, tr } = editor.state
-  const { type, marks } = doc.nodeAt(at)!
-  tr.delete(at, at + 1)
-  const to = startOf(tr.doc, block) + 1 + offset
-  tr.insert(to, type.create(attrs, null, marks))
-  // Like any other change of its spot, this is none of the text.
-  followMoved(tr, at, to).setMeta(TRACK_SKIP, true)
+  const $at = doc.resolve(at)
+  const { type, marks } = $at.nodeAfter!
+  let to = at
+  if ($at.index(0) === block && $at.parentOffset === offset) tr.setNodeMarkup(at, undefined, attrs, marks)
+  else {
+    tr.delete(at, at + 1)
+    to = startOf(tr.doc, block) + 1 + offset
+    tr.insert(to, type.create(attrs, null, marks))
+    // Like any other change of its spot, this is none of the text.
+    followMoved(tr, at, to).setMeta(TRACK_SKIP, true)
+  }
   editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, to)))
   return editor.state.doc === doc ? null : to
 }
