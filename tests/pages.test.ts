@@ -916,6 +916,31 @@ test.each([
 })
 
 test.each([
+  ['in Arabic', 'كلمة', 2],
+  ['in English', 'word', 2],
+  ['in three columns', 'word', 3],
+])('a picture dropped onto a table leaves its rows on the page, %s', async (_name, word, count) => {
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  const columns = { ...TWO_COLUMNS, count, spacing: 30 }
+  // Above and under the table's first rows, and on its last ones; in the first column, between two, and in the last.
+  for (const posY of [400, 560, 800]) {
+    for (const posX of [110, 320, 560]) {
+      const attrs = { src, width: 120, height: 160, posX, posY, wrapType: 'square', z: 1 }
+      const held = { type: 'paragraph', content: [{ type: 'image', attrs }, ...text(words(60, word))] }
+      const heading = { type: 'heading', attrs: { level: 2 }, content: text('HEADING') }
+      const rows = table(34, 2, (r, c) => (c ? words(3 + (r % 4), word) : `w${r}x`))
+      const { pages } = await openContent([held, heading, rows, ...filler.slice(4)], { columns })
+      const place = `${posX}, ${posY}`
+      expect(await book.call('judge'), place).toMatchObject({ faults: [] })
+      const sheets = await book.print()
+      expect(sheets, place).toHaveLength(pages)
+      expect(sheets[0], place).toContain('HEADING')
+      expect(sheets[0].match(/w\d+x/g)?.length, place).toBeGreaterThan(12)
+    }
+  }
+})
+
+test.each([
   ['of one width', TWO_COLUMNS],
   ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],
 ])('the caret finds its way through a paragraph in columns %s', async (_name, columns) => {

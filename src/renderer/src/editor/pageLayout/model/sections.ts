@@ -50,6 +50,7 @@ const FEW_LINES = 50 // px of a long note, too little for a page
 const MOST_OVER = 40 // px of a line that finds no room on any page
 const MOST_BESIDE = 0.25 // of a page, that may stay empty beside pictures for the sake of a note
 const MAY_BE_TALL = 0.25 // of a page: a lower block is not higher than one in any column
+const LEAST_ROWS = 2 // of a table above a picture: one may be a header
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 export interface FlowSection {
@@ -96,12 +97,19 @@ interface PackedColumn {
   column?: number
   /** How far down that block ends. */
   firstEnd?: number
+  /** How much lower than under the block above it the one at `to` begins: placed pictures stand between them. */
+  lower?: number
 }
 
 export interface ColumnPack {
   end: number // first item that found no place
   columns: PackedColumn[]
   rest?: Cut // the first part of that item stands in the last column
+  /**
+   * A table whose rows stand above and under placed pictures of its column: where it begins and ends on this page, and how
+   * far down the page begins with it.
+   */
+  parted?: { at: number; y: number; end?: number; lead: number }
 }
 
 /** What stands in the first column already: the end of a block that began on the page before. */
@@ -1529,7 +1537,8 @@ class Flow {
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.hang || item.pictures?.length
       if (item.notes.length && (isTooLong || (isLast && !item.spread))) return null
-      if (isWhole || (isLast && this.holders.get(this.page + 1)?.length)) return null
+      const mayGoOn = isEven && item.node.type.name === 'table' // beside the pictures of the next page
+      if (isWhole || (isLast && !mayGoOn && this.holders.get(this.page + 1)?.length)) return null
       if (item.node.type.name === 'paragraph') {
         if (isEven) return item.columnCuts()
         const hasTurned = begun.cut !== undefined && item.pos === items[done].pos
@@ -1658,6 +1667,7 @@ class Flow {
       }
       isTooLong = false
       const flowHeight = this.layColumns(items, filled, boxes, top, begun, inColumn)
+      this.raise(items, filled, top)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
       const last: FlowItem | undefined = items[filled.end - 1]
@@ -1926,10 +1936,61 @@ class Flow {
     return cutWithin(cutsOf(item, isLast), undefined, Math.min(limit, end) - y)
   }
 
+  /** Whether placed pictures take no room from what stands on the page before a table. */
+  private isClearAbove(
+    boxes: readonly ColumnBox[],
+    columns: readonly PackedColumn[],
+    column: ColumnBox,
+    top: number,
+    height: number,
+  ): boolean {
+    if (this.room?.after || this.room?.inset) return false
+    const isClear = (box: ColumnBox, end: number) => this.freeUntil(box, 0) >= end
+    return (
+      isClear({ x: 0, w: this.options.textW }, top) &&
+      isClear(column, top + height) &&
+      columns.every(({ column, height }) => isClear(boxes[column!], top + height))
+    )
+  }
+
+  /**
+   * Where a table begins that placed pictures leave no room for all of its rows, `y` under the top of its columns or lower,
+   * and where it is cut above the next picture. It can go on under that one if those above it need no floats.
+   */
+  private partAround(
+    column: ColumnBox,
+    top: number,
+    y: number,
+    limit: number,
+    cuts: CutInfo | null,
+    isClear: () => boolean,
+  ): { y: number; cut: Cut; isOpen: boolean } | undefined {
+    if (!cuts || this.freeUntil(column, top + y) === Number.POSITIVE_INFINITY) return
+    const info = { ...cuts, minFirst: Math.max(LEAST_ROWS, cuts.minFirst) }
+    for (const { from, to } of this.spacesIn(column, top + y)) {
+      const isOpen = to === Number.POSITIVE_INFINITY
+      const cut = cutWithin(info, undefined, Math.min(limit, to - top) - (from - top))
+      if (cut && (isOpen || isClear())) return { y: from - top, cut, isOpen }
+    }
+  }
+
+  /** The floats of a page follow such a table, or are left out where that fills the page. */
+  private raise(items: readonly FlowItem[], { parted }: ColumnPack, top: number): void {
+    if (!parted) return
+    const { at, y, end } = parted
+    const { pos, node, mb } = items[at]
+    const lead = this.room?.begun?.lead ?? parted.lead
+    const begun = { lead, pos: pos + node.nodeSize, y: top + Math.max(y, end ?? 0), margin: mb }
+    if (end !== undefined) this.room = { stretches: this.stretches(), begun }
+    else this.room = { stretches: [], ...(lead && { begun }) }
+    this.rooms.set(this.page, this.room)
+  }
+
   /** What the beginning of a block needs in a column. */
   private leastAround(shown: FlowItem, column: ColumnBox, top: number, cutsOf: ColumnCuts): CutInfo | null {
     if (isList(shown.node)) return this.cutsAround(shown, shown, false)
-    return this.freeUntil(column, top) < Number.POSITIVE_INFINITY ? null : cutsOf(shown, false)
+    const isTable = shown.node.type.name === 'table' && !shown.notes.length
+    return isTable || this.freeUntil(column, top) === Number.POSITIVE_INFINITY ? cutsOf(shown, false) : null
   }
 
   /** Whether placed pictures leave a block too little height in every column. */
@@ -2062,41 +2123,55 @@ class Flow {
     limit: number,
     cutsOf?: ColumnCuts, // without it every block moves whole
     begun?: Rest,
+    tablesFrom = 0, // the column: those before it hold no beginning of a table
   ): ColumnPack {
     const columns: PackedColumn[] = []
     let next = start
     let rest = begun?.from
     // Where the block began that stands between pictures.
     let apart: { column: ColumnBox; y: number } | undefined = begun && { column: boxes[0], y: 0 }
+    let parted: ColumnPack['parted']
     const isBegun = () => begun !== undefined && next === start
     const whole = () =>
       isBegun() ? { end: start, columns: [] } : this.packWhole(items, start, boxes, top, limit, begun)
+    /** A table that finds no place for its rest may find one from the next column on. */
+    const later = ({ column }: { column: ColumnBox }) => {
+      const from = boxes.indexOf(column) + 1
+      return !isBegun() && items[next].node.type.name === 'table' && from < boxes.length
+        ? this.packAround(items, start, boxes, top, limit, cutsOf, begun, from)
+        : whole()
+    }
     for (const [c, column] of boxes.entries()) {
       if (next === items.length) break
-      const from = next
+      let from = next
       const isLast = c + 1 === boxes.length
       let height = 0
       let begin: number | undefined
       let shown: PackedColumn['shown']
       let firstEnd: number | undefined
-      if (rest && apart) {
+      /** What is left of a block, in the places of the column from a height on. Answers whether it ends there. */
+      const goOn = (under: number): boolean => {
         const item = items[next]
-        let isDone = false
         for (const { from: y, to } of this.placesIn(column, top, limit)) {
+          if (y < under) continue
           begin = y
           height = begin + heightAfter(item, rest)
-          isDone = height <= to + ROUNDING
-          if (isDone) break
+          if (height <= to + ROUNDING) return true
           const found = cutWithin((begun?.cutsOf ?? cutsOf)!(item, false), rest, to - begin)
           if (!found) continue
           height = begin + found.before - startOf(rest)
-          columns.push({ from, to: from, height, cut: found, begin, column: c })
+          columns.push({ from: next, to: next, height, cut: found, begin, column: c })
           rest = found
         }
-        if (!isDone && isLast && item.notes.length) return whole()
+        return false
+      }
+      if (rest && apart) {
+        const isDone = goOn(0)
+        if (!isDone && isLast && items[next].notes.length) return whole()
         if (!isDone) continue
         // The block reaches down to there, also where it began.
-        if (!isBegun() && this.freeUntil(apart.column, top + apart.y) < top + height) return whole()
+        if (parted?.at === next) parted.end = height
+        else if (!isBegun() && this.freeUntil(apart.column, top + apart.y) < top + height) return later(apart)
         if (isBegun()) firstEnd = height
         rest = undefined
         apart = undefined
@@ -2106,6 +2181,7 @@ class Flow {
         shown = this.layColumn(items[from], column, top, rest)
       }
       let endsPage = false
+      let isOver = false // with the rest of a table that goes on in the next column
       const above: number[] = []
       for (; next < items.length; next++) {
         const raw = items[next]
@@ -2125,7 +2201,34 @@ class Flow {
           }
           if (rest) return whole()
           const y = next > from ? height + Math.max(items[next - 1].mb, raw.mt) : 0
-          const turn = cutsOf && this.cutApart(raw, column, top, y, limit, cutsOf, isLast)
+          const under = height
+          const isClear = () => !parted && this.isClearAbove(boxes, columns, column, top, under)
+          const isTable = raw.node.type.name === 'table'
+          const mayBegin = cutsOf && !(isTable && c < tablesFrom)
+          const mayPart = mayBegin && isTable && !raw.notes.length
+          const first = mayPart && this.partAround(column, top, y, limit, cutsOf(raw, isLast), isClear)
+          if (first) {
+            height = first.y + first.cut.before
+            const lead = next === start && !top ? first.y : 0
+            const piece = { from, to: next, height, cut: first.cut, shown, begin }
+            columns.push({ ...piece, isApart: true, column: c, lower: first.y - y })
+            rest = first.cut
+            apart = { column, y: first.y }
+            from = next
+            if (first.isOpen && !lead) {
+              isOver = true
+              break
+            }
+            parted = { at: next, y: first.y, lead }
+            isOver = !goOn(height)
+            if (isOver) break
+            parted.end = height
+            rest = undefined
+            apart = undefined
+            shown = this.layAfter(items, next + 1, column, top + height)
+            continue
+          }
+          const turn = mayBegin && this.cutApart(raw, column, top, y, limit, cutsOf, isLast)
           if (turn) {
             height = y + turn.before
             rest = turn
@@ -2145,8 +2248,14 @@ class Flow {
           break
         }
       }
+      if (isOver) continue
       // Alone in a column of this width, wherever they stand now.
-      const alone = (item: FlowItem) => this.options.pictures?.inColumn(item, column) ?? item
+      const alone = (item: FlowItem) => {
+        const own = this.options.pictures?.inColumn(item, column) ?? item
+        // Of a table that goes on in other columns, the beginning is enough.
+        const cut = item.node.type.name === 'table' ? item.columnCuts()?.cuts[0] : undefined
+        return cut ? { ...own, height: cut.before } : own
+      }
       const end = next < items.length && !rest ? columnEnd(items, from, next, limit, alone) : next
       if (end < next) height = above[end]
       next = end
@@ -2163,15 +2272,16 @@ class Flow {
       })
       if (endsPage) break
     }
-    if (!rest) return { end: next, columns }
+    if (!rest) return { end: next, columns, parted }
     if (apart) {
+      if (parted && parted.end === undefined) return { end: next, columns, rest, parted }
       const isOpen = this.freeUntil(apart.column, top + apart.y) === Number.POSITIVE_INFINITY
-      return isOpen && !isBegun() ? { end: next, columns, rest } : whole()
+      return isOpen && !isBegun() ? { end: next, columns, rest, parted } : later(apart)
     }
     // The next page holds no pictures, so its items are as high there as anywhere.
     const at = rest.pos()
     const alone = items[next].columnCuts()?.cuts.find(cut => cut.pos() === at)
-    return alone ? { end: next, columns, rest: alone } : whole()
+    return alone ? { end: next, columns, rest: alone, parted } : whole()
   }
 
   /** Where what is left of a block would find no place. Nothing stands in the columns if they are too short for that. */
@@ -2208,7 +2318,7 @@ class Flow {
     let above: number | undefined
     let begins = begun.cut // the column goes on with a block there
     let parts: Part[] = []
-    columns.forEach(({ from, to, height, cut, shown, begin = 0, isApart, column }, c) => {
+    columns.forEach(({ from, to, height, cut, shown, begin = 0, isApart, column, lower = 0 }, c) => {
       const box = boxes[column ?? c]
       const last = cut ? to : to - 1
       let y = c ? 0 : begun.height
@@ -2230,12 +2340,17 @@ class Flow {
           if (i < to && isJoined && c) this.joinParts(item, parts, Math.max(0, y - this.origin.y))
           continue
         }
+        const isBetween = isApart && i === to
+        const under = isBetween ? lower : 0
         if (i === from && above !== undefined) {
           const prevMargin = (i ? items[i - 1].mb : begun.margin) + this.drop
-          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
+          this.jumps.push({ pos: item.pos, back: above - under, prevMargin, nextMargin: item.mt })
+        } else if (under && (top || i > from)) {
+          const margin = i > from ? items[i - 1].mb : this.prevMargin
+          const height = under + Math.max(margin, item.mt)
+          this.gaps.push({ pos: item.pos, height, prevMargin: margin + this.drop, nextMargin: item.mt })
         } else if (this.drop) this.rises.push({ pos: item.pos, height: this.drop })
         this.drop = 0
-        const isBetween = isApart && i === to
         const standing = (isBetween ? undefined : shown?.(item)) ?? item
         this.place(standing, box)
         // The rows of a table stand clear of pictures by themselves.
@@ -2243,6 +2358,7 @@ class Flow {
         this.closeStrips(standing)
         if (shown && !isBetween) y += standing.gap ?? 0
         else if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
+        y += under
         this.origin = { ...box, shift: this.options.shift(this.page), y }
         y += standing.height
       }

@@ -206,8 +206,8 @@ const LEAST_END = 60 // px: no page's end finds room in less
 function raisedFloats(pass: Pass): Decoration[] {
   const { flow, box } = pass
   const marginsOf = floatMargins(pass)
-  return [...flow.rooms].flatMap(([page, { begun }]) => {
-    if (!begun) return []
+  return [...flow.rooms].flatMap(([page, { begun, stretches: taken }]) => {
+    if (!begun || !taken.length) return []
     const { pos, y, margin } = begun
     const stretches = aboveNotes(flow, box, page)
     const [left, right] = marginsOf(page)
