@@ -581,6 +581,44 @@ test.each([
   },
 )
 
+/** Two groups of rows, each beside a merged cell; into the first one paragraphs are typed. */
+const materials = (word: string, typed: number, repeatHeader = false): NodeJson => ({
+  type: 'table',
+  content: Array.from({ length: 13 }, (_, r) => {
+    const cells = [cell([paragraph(`w${r}x`)]), cell([paragraph(words(1 + (r % 4), word))])]
+    if (!r)
+      return { type: 'tableRow', attrs: { repeatHeader }, content: [cell([paragraph('HEAD')]), ...cells] }
+    const more = Array.from({ length: r === 1 ? typed : 0 }, (_, i) => paragraph(`t${i}x ${words(11, word)}`))
+    const merged = { ...cell([paragraph('group'), ...more]), attrs: { rowspan: 6 } }
+    return { type: 'tableRow', content: r % 6 === 1 ? [merged, ...cells] : cells }
+  }),
+})
+
+test.each<[string, number, number, boolean, string, number]>([
+  ['most of a column', 2, 6, false, 'كلمة', 1],
+  ['higher than a column', 2, 16, false, 'كلمة', 3],
+  ['in English, with a header row that stands again', 2, 20, true, 'word', 6],
+  ['in one column', 1, 45, false, 'كلمة', 4],
+])('rows beside a merged cell with much text: %s', async (_name, count, typed, hasHead, word, most) => {
+  const layout = { columns: { ...TWO_COLUMNS, count } }
+  const noted = { type: 'paragraph', content: [...text(words(9, word)), note('n', 'NOTE')] }
+  const { pages } = await openContent([noted, materials(word, typed, hasHead), paragraph('END')], layout)
+  expect(pages).toBeLessThanOrEqual(most)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(pages)
+  expect(sheets.join('').match(/t\d+x/g)).toHaveLength(typed)
+
+  await book.source.page.locator('.doc-content td p', { hasText: 't2x' }).click()
+  await book.source.page.keyboard.type(words(30, 'typed'))
+  await book.source.page.keyboard.press('Enter')
+  await book.call('settled')
+  const edited = await book.call('judge')
+  expect(edited).toMatchObject({ faults: [] })
+  await book.open({ content: await book.call('json'), layout })
+  expect(await book.call('judge')).toEqual(edited)
+})
+
 test.each([
   ['no word broken where all find room', 'rtl', [60, 300, 80], '1,250.00', 0],
   ['long words broken where they find none', 'ltr', [72, 72, 72, 72, 72, 72], '1,250.00', 1],

@@ -6,11 +6,11 @@ import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
 import { fitLook } from '../model/fitted'
 import type { ColumnRows, CutEdge, CutHead, FlowBreak, Lean, RowSplit, SplitInfo } from '../model/flow'
-import { classOfTable, ROW_LED, stylesOfRows } from '../model/rowsApart'
+import { classOfTable, HELD_ROW, ROW_LED, stylesOfRows } from '../model/rowsApart'
 import { holdsPlaced, isPlaced } from '../model/spots'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
-import { type Drawn, gapBand, Sheets, stacked } from './sheets'
+import { type Drawn, gapBand, SHEET_GAP, Sheets, stacked } from './sheets'
 
 /** A page's end inside a node that draws its own lines: put there by hand once the node is on screen. */
 export interface DrawnTurn {
@@ -70,6 +70,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
 
   let page = 1
   const cutTables = new Set<number>()
+  const heldRows = new Map<number, { height: number; gaps: number }>()
   const boxPages = pagesWithBoxes(pass)
   const leaning = leaningParts(doc, flow.leans)
   const leftAt = (at: number) => leaning.nodes.find(({ pos }) => pos === at)?.left ?? 0
@@ -90,6 +91,18 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       cutTables.add($pos.before($pos.depth))
     } else if (split.kind === 'cells') {
       decorations.push(...cellTurns(pass, sheets, end, split, page, nextFill))
+      if (split.held) {
+        const start = pos - split.cells[0].pos
+        const { heights, cut, longer } = split.held
+        for (const [at, height] of heights) {
+          const row = heldRows.get(start + at) ?? { height, gaps: 0 }
+          if (at === cut) {
+            row.height += longer + sheets.heightOfTurn(page, fill, nextFill) + (split.head?.height ?? 0)
+            row.gaps += SHEET_GAP
+          }
+          heldRows.set(start + at, row)
+        }
+      }
     } else {
       const content = sheets.turn(page, fill, nextFill)
       const key = [split.kind, shared, split.offset, JSON.stringify(split.ground), content.key].join('|')
@@ -234,6 +247,10 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   const look = hasShifts ? 'pw-split-table pw-leaning' : 'pw-split-table'
   for (const pos of cutTables)
     decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: look }))
+  for (const [pos, { height, gaps }] of heldRows) {
+    const style = `--row-height: ${height}px; --row-gaps: ${gaps}px`
+    decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { style, class: HELD_ROW }))
+  }
   for (const [pos, rows] of tablesApart) decorations.push(...rowsApart(doc, pos, rows, rowLefts))
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 

@@ -142,6 +142,13 @@ export class Sheets {
     ])
   }
 
+  /** Of `room`, on paper; on screen there is the gap between the sheets, too. */
+  heightOfTurn(page: number, fill: number, nextFill: number): number {
+    const { box, flow } = this.pass
+    const empty = fill - this.topShare(page, fill) + (flow.noteHeights.get(page) ?? 0)
+    return empty + box.bottom + box.top + this.topShare(page + 1, nextFill)
+  }
+
   /** Between two sections, to begin the next one on an odd or even page: without header and footer. */
   private blankPage(page: number): Drawn[] {
     const { contentH, top, bottom } = this.pass.box

@@ -24,6 +24,7 @@ import {
   blockElements,
   COLUMN_TURN,
   edgeMargin,
+  hasHeldRows,
   hasRowsApart,
   hasSeveralWidths,
   hasTurns,
@@ -197,7 +198,7 @@ export class BlockMeasures {
   private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
     if (holdsPlaced(node) || element.querySelector(PLACED)) return false
     if (element.style.contain || hasSeveralWidths(element) || hasRowsApart(element)) return false
-    if (hasStrips(element) || hasSeveral(element)) return false
+    if (hasStrips(element) || hasSeveral(element) || hasHeldRows(element)) return false
     return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
   }
 

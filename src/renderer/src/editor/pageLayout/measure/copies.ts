@@ -3,7 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { TakenLines } from '../model/flow'
-import { ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
+import { HELD_ROW, ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 import { setFit } from './elements'
@@ -100,6 +100,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     copy.style.aspectRatio = `${offsetWidth} / ${offsetHeight}`
   }
   element.classList.remove('ProseMirror-selectednode', ROWS_APART, ROWS_TOGETHER)
+  for (const row of element.querySelectorAll(`.${HELD_ROW}`)) row.classList.remove(HELD_ROW)
   openStrips(element)
   if (element.style.contain) standTogether(element)
   if (element.dataset.placed) element.style.display = ''

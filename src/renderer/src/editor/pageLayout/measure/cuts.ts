@@ -51,6 +51,7 @@ function textElement(block: Block, node: PmNode, at: number): HTMLElement | null
 }
 
 const WIDOW_LINES = 2
+const MOST_PADDING = 30 // px: text further down in its cell does not stand at its top
 const SHARED_LINE = 1 // px: between two rows of a table in columns
 
 const leastLines = ({ attrs }: PmNode) => (attrs.noWidow ? 1 : WIDOW_LINES)
@@ -850,7 +851,9 @@ function tableCuts(block: Block, node: PmNode, at: number, element: Element): Cu
     let end = r + 1 // of the rows that merged cells hold together
     while (end < boxes.length && held.has(end)) end++
     if (heightOf(boxes[end - 1].bottom) - top + (r < headers ? 0 : repeat) <= block.contentH) return
-    const through = cutsThrough(block, node.children.slice(r, end), start, headOf(found.table, split))
+    const rows = node.children.slice(r, end)
+    const heights = boxes.slice(r, end).map(({ height }) => height / block.zoom)
+    const through = cutsThrough(block, rows, start, headOf(found.table, split), heights)
     cuts.push(...through.filter(({ before }) => before > underHead))
   })
   return cuts
@@ -901,11 +904,23 @@ function edgeOf(block: Block, at: number): CutEdge {
 
 const quarters = (height: number) => Math.round(height * 4) / 4
 
-/** Through one row, or through and between rows that merged cells hold together; the first stands at `start`. */
-function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?: CutHead): Cut[] {
+/**
+ * Through one row, or through and between rows that merged cells hold together, whose heights are given then; the first
+ * stands at `start`.
+ */
+function cutsThrough(
+  block: Block,
+  rows: readonly PmNode[],
+  start: number,
+  head?: CutHead,
+  rowHeights: readonly number[] = [],
+): Cut[] {
+  const isHeld = rowHeights.length > 1
+  const heights = new Map<number, number>()
   let at = start
-  const byRow = rows.map(row => {
+  const byRow = rows.map((row, r) => {
     const cells: CellCuts[] = []
+    if (isHeld) heights.set(at, rowHeights[r])
     row.forEach((cell, offset) => {
       cells.push(cellCuts(block, cell, at + 1 + offset))
     })
@@ -915,21 +930,27 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
   const cells = byRow.flat()
   const edge = cells[0] && edgeOf(block, cells[0].id)
   const rowTops = byRow.slice(1).flatMap(row => row[0]?.top ?? [])
-  // Lines of a merged cell run past rows that fit a page, and those end their page whole.
+  // Lines of a merged cell run past low rows, and those end their page whole.
   const bottoms = [...rowTops, Math.max(...cells.map(({ end }) => end))]
   const isInTallRow = (height: number) => {
     const r = bottoms.findIndex(bottom => bottom > height)
-    return rows.length === 1 || bottoms[r] - (rowTops[r - 1] ?? cells[0].top) > block.contentH / 2
+    return rows.length === 1 || bottoms[r] - (rowTops[r - 1] ?? cells[0].top) > block.contentH / 4
   }
   const lines = cells.flatMap(({ cuts }) => cuts.map(cut => cut.before)).filter(isInTallRow)
-  const heights = [...new Set([...lines, ...rowTops].map(quarters))].sort((a, b) => a - b)
+  const places = [...new Set([...lines, ...rowTops].map(quarters))].sort((a, b) => a - b)
   // A cell has no cut above its first line or picture, which would hang between the pages.
   const isInFirstLine = (height: number) =>
-    cells.some(({ begin, end, cuts }) => {
+    cells.some(({ top, begin, end, cuts }) => {
       const bottom = cuts[0]?.before ?? end
-      return begin < height - 1 && bottom > height + 1 && bottom - begin < block.contentH / 2
+      const isUnderTop = begin - top < MOST_PADDING ? quarters(top) < height : begin < height - 1
+      return isUnderTop && bottom > height + 1 && bottom - begin < block.contentH / 2
     })
-  return heights.flatMap((height): Cut[] => {
+  /** The row that a height goes through, or that begins there. */
+  const rowAt = (height: number) => {
+    const r = byRow.findLastIndex(row => row[0] && quarters(row[0].top) <= height)
+    return [...heights.keys()][Math.max(0, r)]
+  }
+  return places.flatMap((height): Cut[] => {
     if (isInFirstLine(height)) return []
     const starting = cells
       .filter(({ top }) => quarters(top) === height)
@@ -939,13 +960,14 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
       const cut = cell.cuts.findLast(({ before }) => before <= height + 0.5)
       return cut ? [{ ...cell, cut }] : []
     })
-    const going = [...starting, ...crossing]
+    // The first shows the page's end: so those of later pages come after it.
+    const going = [...starting, ...crossing].sort((a, b) => a.id - b.id)
     if (!going.length) return []
-    const slack = starting.length ? 0 : Math.max(...going.map(({ cut }) => height - cut.after))
+    const slack = Math.max(0, ...going.map(({ cut }) => height - cut.after))
     const end = Math.max(...cells.map(cell => cell.end))
     const rest = Math.max(...going.map(({ cut, end }) => end - cut.after))
     const rise = end - (height - slack) - rest
-    const places = remembered(block.view, () => {
+    const pos = remembered(block.view, () => {
       split.cells = going.map(
         ({ cut, id }): CellCut => ({
           cell: id,
@@ -967,6 +989,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
       edge,
       head,
       cells: [] as CellCut[],
+      held: isHeld ? { heights, cut: rowAt(height), longer: slack } : undefined,
     }
     return [
       {
@@ -974,7 +997,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
         before: height,
         after: height - slack,
         repeat: head?.height ?? 0,
-        pos: places,
+        pos,
         split,
         ...(rows.length === 1 && rise > 0 && { under: { end, rise } }),
       },

@@ -1,7 +1,7 @@
 // What measuring reads of elements: zoom, margins that reach through nested blocks, and page ends inside a block.
 import type { EditorView } from '@tiptap/pm/view'
 import { BREAKING, FITTED, fitLook, type TableFit } from '../model/fitted'
-import { ROWS_APART } from '../model/rowsApart'
+import { HELD_ROW, ROWS_APART } from '../model/rowsApart'
 
 /** Every element that shows a page's end inside a block carries this class. */
 export const TURN = 'pw-turn'
@@ -16,6 +16,9 @@ export const hasSeveralWidths = (element: Element) =>
 
 /** Of a table that goes on in the next column. */
 export const hasRowsApart = (element: Element) => element.classList.contains(ROWS_APART)
+
+/** Of a table with merged cells, inside which pages end. */
+export const hasHeldRows = (element: Element) => element.getElementsByClassName(HELD_ROW).length > 0
 
 /** Without one its tables are no wider than its column. */
 export function setFit(element: HTMLElement, fit?: TableFit): void {

@@ -26,7 +26,8 @@ export type SplitInfo = {
   | { kind: 'block'; margins: { above: number; below: number }; rows?: ColumnRows } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
-  | { kind: 'cells'; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead } // through a row; the first cell holds the page's end
+  // Through a row; the first cell holds the page's end.
+  | { kind: 'cells'; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead; held?: HeldRows }
 )
 
 export type RowSplit = Extract<SplitInfo, { kind: 'row' }>
@@ -44,6 +45,16 @@ export interface ColumnRows {
 /** The line that closes a cut row on both pages; `border` is as in CSS. */
 export interface CutEdge extends Ground {
   border: string
+}
+
+/**
+ * Rows that merged cells hold together. Where a cell needs more than they do, the browser shares that out among them anew
+ * for every page's end inside, so they keep their heights.
+ */
+export interface HeldRows {
+  heights: ReadonlyMap<number, number> // by position, counted from the block
+  cut: number // the row in which the page ends
+  longer: number // how much that one gains, besides what stands between the pages
 }
 
 /** The header rows above the rest of a cut row or table, as a table of their own. */

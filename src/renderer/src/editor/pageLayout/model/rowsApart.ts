@@ -11,6 +11,9 @@ export const ROWS_TOGETHER = 'pw-rows-together'
 /** Of such a row in any but the first column, which begins as far to the side as its style says. */
 export const ROW_LED = 'pw-led'
 
+/** Of a row that merged cells hold to others, where a page ends inside them: it is as high as its style says. */
+export const HELD_ROW = 'pw-held-row'
+
 /** That the style sheet knows in such a table. */
 export const MOST_TABLE_COLUMNS = 16
 

@@ -45,6 +45,7 @@ const LEAST_COLUMN = 40 // px: less room does not start columns
 const BALANCE_STEPS = 14
 const NOTE_STEPS = 10
 const MOST_OF_COLUMN = 0.75 // that one item of a list may fill
+const MOST_ABOVE_TALL = 0.5 // of a column, for text above a block that no other one takes
 const ROUNDING = 0.05 // px: heights read at another zoom differ by less
 const FEW_LINES = 50 // px of a long note, too little for a page
 const MOST_OVER = 40 // px of a line that finds no room on any page
@@ -1554,7 +1555,11 @@ class Flow {
       if (inColumn && item.node.type.name === 'table') return null
       // No column may come that is too short for one of its items, even over footnotes.
       const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
-      return cuts && highestPiece(cuts) <= contentH * MOST_OF_COLUMN ? item.columnCuts() : null
+      if (!cuts) return null
+      // Rows that merged cells hold together may fill one.
+      const isHeld = item.node.type.name === 'table' && !item.notes.length
+      const most = isHeld ? contentH - cuts.cuts[0].repeat : contentH * MOST_OF_COLUMN
+      return highestPiece(cuts) <= most ? item.columnCuts() : null
     }
     // Higher than a page, and no other column takes what is left of it: headings stand right above it, in the first one.
     const isTallAlone = (item: FlowItem) => this.isTall(item) && !cutsOf(item, false)
@@ -1562,6 +1567,21 @@ class Flow {
       keepsNext(items[at - 1]) &&
       items[at].height > contentH * MAY_BE_TALL &&
       isTallAlone(inColumn?.(items[at], 0) ?? items[at])
+    /** The first such block, if the text from `start` on is short and leaves it room in the same column. */
+    const tallUnder = (start: number, top: number): number => {
+      let end = top
+      for (let i = start; i < items.length && end <= contentH * MOST_ABOVE_TALL; i++) {
+        const item = inColumn?.(items[i], 0) ?? items[i]
+        const endsPage = isBreak(item) || (i > start && item.node.attrs.pageBreakBefore)
+        const isElsewhere = item.floating || pictures?.boxes.has(item.pos) || this.bringsBack(item.notes)
+        if (endsPage || isElsewhere) return start
+        if (i > start) end += Math.max(items[i - 1].mb, item.mt)
+        if (i > start && isTallAlone(item))
+          return end + this.beginning(item) + this.noteHeight() <= contentH ? i : start
+        end += item.height + item.hang + this.roomFor(item.notes)
+      }
+      return start
+    }
     let done = 0
     let begun: Begun = NOTHING
     let wholeOn = 0 // the page whose placed pictures leave no room for blocks that are cut
@@ -1607,8 +1627,9 @@ class Flow {
         continue
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
-      const under = isBegun || shown ? done : heldEnd(items, done)
-      const hasHeads = under > done && isUnderHeading(under)
+      const tallAt = isBegun || shown ? done : tallUnder(done, top)
+      const under = isBegun || shown || tallAt > done ? tallAt : heldEnd(items, done)
+      const hasHeads = tallAt > done || (under > done && isUnderHeading(under))
       const end = hasHeads
         ? under
         : this.endOfPage(items, done, isBegun, begun.cut !== undefined, isUnderHeading)
