@@ -61,7 +61,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
       const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : null)
       return {
         pos: i * 100,
-        node: { type: { name: type }, attrs, nodeSize: 100 } as unknown as PmNode,
+        node: { type: { name: type }, attrs, nodeSize: 100, content: { size: 98 } } as unknown as PmNode,
         height: h,
         hang,
         pictures,
