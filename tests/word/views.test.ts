@@ -387,3 +387,38 @@ test('two windows side by side scroll together', async () => {
   await poll(() => share(page, 0.3).then(() => share(beside))).toBe(0.3)
   await poll(() => share(beside, 0.6).then(() => share(page))).toBe(0.6)
 })
+
+test('a picture that is dragged out of selected text to the white foot of its page goes there alone', async () => {
+  const picture = { type: 'image', attrs: { src: DOT, width: 240, height: 160, wrapType: 'topBottom' } }
+  const heading: NodeJson = {
+    type: 'heading',
+    attrs: { level: 1 },
+    content: [{ type: 'text', text: 'عنوان' }],
+  }
+  const alone = { type: 'paragraph', content: [picture] }
+  await open('صورة وحدها', [
+    heading,
+    alone,
+    paragraph('أول'),
+    paragraph('ثان'),
+    { type: 'pageBreak' },
+    paragraph('بعد'),
+  ])
+  const blocks = () =>
+    texts().evaluate(element => {
+      const { state } = (element as unknown as { editor: Editor }).editor
+      return state.doc.children.map(block => block.textContent + (block.childCount ? '' : '-'))
+    })
+  const image = texts().locator('img[src^="data:"]')
+  const before = await blocks()
+  await texts().getByText('ثان').click()
+  await page.keyboard.press('Control+a')
+  const box = (await image.boundingBox())!
+  const last = (await texts().getByText('ثان').boundingBox())!
+  const x = box.x + box.width / 2
+  await drag([x, box.y + 20], [x, last.y + 150])
+  await poll(blocks).toEqual(['عنوان', 'أول', 'ثان', '', '-', 'بعد'])
+  await page.keyboard.press('Control+z')
+  await poll(blocks).toEqual(before)
+  await poll(async () => (await image.boundingBox())?.y).toBeCloseTo(box.y, 0)
+})

@@ -8,7 +8,7 @@ import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { jumpToBookmark } from '../insert'
-import { type DocLayout, goUnderLine, pageExtensions } from '../pageLayout'
+import { type DocLayout, dropInText, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
 import { isPasted } from '../review/replacement'
 import { watchThreads } from '../review/threadMerging'
@@ -97,7 +97,7 @@ export function openEditor(request: EditorRequest): Editor {
         cut: ownStep,
         paste: ownStep,
         drop() {
-          queueMicrotask(() => goUnderLine(editor)) // once it stands there
+          queueMicrotask(dropInText(editor))
           return ownStep()
         },
         mousedown: (_view, event) => stepFrom(event),

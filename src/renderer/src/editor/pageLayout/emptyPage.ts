@@ -5,6 +5,10 @@ import type { EditorView } from '@tiptap/pm/view'
 const EMPTY = '.pw-fill, .pw-header, .pw-footer, .pw-slot, .pw-slot > span, .pw-ground'
 /** What stands above the text of its page. */
 const ABOVE = '.pw-header, .pw-share'
+const BREAKS = new Set<string | undefined>(['pageBreak', 'sectionBreak'])
+
+type Place = ReturnType<EditorView['posAtCoords']>
+type Point = Parameters<EditorView['posAtCoords']>[0]
 
 /** Page widgets keep their events from the editor, so this listens by itself. Gives the function that ends it. */
 export function watchEmptyPage(view: EditorView): () => void {
@@ -20,7 +24,19 @@ export function watchEmptyPage(view: EditorView): () => void {
     dragFrom(view, anchor)
   }
   view.dom.addEventListener('mousedown', onPress)
+  const { posAtCoords } = view
+  view.posAtCoords = point => placeAtFoot(view, point) ?? posAtCoords.call(view, point)
   return () => view.dom.removeEventListener('mousedown', onPress)
+}
+
+/** What is dropped under the last block of a page comes behind that block, and not behind the break that ends the page. */
+function placeAtFoot(view: EditorView, { left, top }: Point): Place {
+  const empty = document.elementFromPoint(left, top)
+  const widget = empty?.matches(EMPTY) && !empty.closest(ABOVE) && empty.closest('.ProseMirror-widget')
+  if (!widget || !view.dom.contains(widget)) return null
+  let $pos = view.state.doc.resolve(view.posAtDOM(widget, 0))
+  while (BREAKS.has($pos.nodeBefore?.type.name)) $pos = $pos.doc.resolve($pos.pos - 1)
+  return $pos.depth ? null : { pos: $pos.pos, inside: -1, affinity: 0 }
 }
 
 function select(view: EditorView, anchor: number, head: number): void {

@@ -1,5 +1,5 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
-import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
+import { type CommandProps, type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { layoutOf } from '../references/context'
@@ -40,6 +40,22 @@ function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => bo
     })
   }
   return found
+}
+
+/** From the empty last item of a list, Enter leads on: to the empty line that every list at the text's end has under it. */
+function leadsToLastLine({ empty, $from }: Selection): boolean {
+  const text = $from.doc
+  const isLastItem = $from.depth === 3 && $from.indexAfter(1) === $from.node(1).childCount
+  const isEmptyItem = !$from.parent.childCount && $from.node(2).childCount === 1
+  const isLastList = $from.index(0) === text.childCount - 2
+  return empty && isLastItem && isEmptyItem && isLastList && text.lastChild!.eq($from.parent.type.create())
+}
+
+function goToLastLine({ tr, commands }: CommandProps): boolean {
+  const isLifted = commands.liftEmptyBlock()
+  const { size } = tr.doc.content
+  if (isLifted) tr.delete(size - tr.doc.lastChild!.nodeSize, size)
+  return isLifted
 }
 
 /** The innermost list around each selected paragraph, as an outer one keeps its own numbers; or the outermost. */
@@ -178,6 +194,7 @@ export const ParagraphFormat = Extension.create({
         return done
       },
       splitListItem: (item, attributes) => props => {
+        if (leadsToLastLine(props.tr.selection)) return !props.dispatch || goToLastLine(props)
         const isAtStart = props.tr.selection.$from.parentOffset === 0
         const done = frameworkCommands.splitListItem(item, attributes)(props)
         if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)

@@ -53,6 +53,20 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('Enter leads from a last list to one line, which keeps its look', () => {
+  const item = (text: string): NodeJson => ({
+    type: 'listItem',
+    content: [p(text, { textAlign: 'center' })],
+  })
+  const editor = open({ type: 'bulletList', content: [item('one'), item('')] }, p())
+  editor.commands.setTextSelection(10)
+  press(editor, 'Enter')
+  editor.commands.insertContent('on')
+  const { children } = editor.state.doc
+  expect(children.map(block => block.textContent)).toEqual(['one', 'on'])
+  expect(children[1].attrs.textAlign).toBe('center')
+})
+
 test('a live date alone in a line runs like its language, on screen and in files', () => {
   const content: NodeJson[] = ['en-long', 'iso', 'ar-long', 'time'].map(format => ({
     type: 'paragraph',

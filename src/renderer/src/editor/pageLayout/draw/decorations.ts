@@ -36,14 +36,16 @@ const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + w
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other
 
-/** Events in a widget are no business of the editor, which reads neither its text nor a selection in it. */
+const DROPPING = ['dragenter', 'dragover', 'drop'] // also on the white foot of a page
+
+/** Other events in a widget are no business of the editor, which reads neither its text nor a selection in it. */
 function widget(pos: number, key: string, draw: () => HTMLElement, options: WidgetOptions = {}): Decoration {
   return Decoration.widget(pos, draw, {
     side: -1,
     ...options,
     key,
     ignoreSelection: true,
-    stopEvent: () => true,
+    stopEvent: ({ type }) => !DROPPING.includes(type),
   })
 }
 

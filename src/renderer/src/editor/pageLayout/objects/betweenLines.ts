@@ -1,12 +1,46 @@
-// A picture that stands alone between two lines: where it comes among words, their line goes on above it.
+// Dragging a picture through the text to another line. One that stands alone between two lines leaves no line cut there.
 import type { Editor } from '@tiptap/core'
-import { NodeSelection } from '@tiptap/pm/state'
+import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPositioned } from '../model/spots'
 
+/** A picture pressed within selected text is dragged alone, and not with all that is selected. */
+export function takeAlone(view: EditorView, target: Element): void {
+  const { selection, doc, tr } = view.state
+  const frame = target.closest('[data-node="image"], [data-resize-container]')
+  if (selection.empty || selection instanceof NodeSelection || !frame) return
+  const after = view.posAtDOM(frame, 0, -1)
+  const at = [after, after - 1].find(pos => pos >= 0 && doc.nodeAt(pos)?.type.name === 'image')
+  if (at !== undefined) view.dispatch(tr.setSelection(NodeSelection.create(doc, at)))
+}
+
+/** To be called when a picture is let go; what it gives, once the picture stands in its new place. */
+export function dropInText(editor: Editor): () => void {
+  const { $from, node } = editor.state.selection as NodeSelection
+  const isAlone = node?.type.name === 'image' && $from.depth === 1 && $from.parent.childCount === 1
+  let line = isAlone ? $from.before() : null
+  const follow = ({ transaction }: { transaction: Transaction }) => {
+    line = line === null ? null : transaction.mapping.map(line)
+  }
+  editor.on('transaction', follow)
+  return () => {
+    if (!editor.isDestroyed) {
+      goUnderLine(editor)
+      closeLine(editor, line)
+    }
+    editor.off('transaction', follow)
+  }
+}
+
+/** The paragraph that held nothing but the picture goes with it. */
+function closeLine({ view }: Editor, pos: number | null): void {
+  const { doc, tr } = view.state
+  const line = pos === null ? null : doc.nodeAt(pos)
+  if (line?.isTextblock && !line.childCount) view.dispatch(tr.delete(pos!, pos! + line.nodeSize))
+}
+
 /** Takes the selected picture from the middle of a line to its end. */
 export function goUnderLine({ view }: Editor): void {
-  if (view.isDestroyed) return
   const { selection, doc, tr } = view.state
   const picture = selection instanceof NodeSelection ? selection.node : null
   if (picture?.type.name !== 'image' || picture.attrs.wrapType !== 'topBottom') return

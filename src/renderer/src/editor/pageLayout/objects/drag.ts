@@ -5,6 +5,7 @@ import { seenSize } from '../../pictures'
 import { findPosition, keepPosition, pageAt } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
+import { takeAlone } from './betweenLines'
 import { captionedAt } from './captionBox'
 import { placeOnPage } from './otherPage'
 import { dropCaptioned, pageRect, paperUnder, spotOf, wrapOf } from './place'
@@ -66,8 +67,10 @@ export const objectDrag = (editor: Editor) =>
         mousedown(view, event) {
           const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
-          const grip = isPlain && !onHandle && view.editable ? gripOf(editor, event) : null
+          if (!isPlain || onHandle || !view.editable) return false
+          const grip = gripOf(editor, event)
           if (grip) follow(editor, grip, event)
+          else if (!event.shiftKey) takeAlone(view, event.target as Element)
           return false // the editor still selects the picture
         },
       },

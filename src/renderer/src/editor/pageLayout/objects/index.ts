@@ -5,7 +5,7 @@ import { objectKeys } from './keys'
 import { objectPicks } from './picks'
 
 export { isPositioned } from '../model/spots'
-export { goUnderLine } from './betweenLines'
+export { dropInText, goUnderLine } from './betweenLines'
 export { captionBox } from './captionBox'
 export { groupObjects, ungroupObject } from './group'
 export { pickedPositions } from './picks'
