@@ -44,11 +44,12 @@ function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => bo
 
 /** From the empty last item of a list, Enter leads on: to the empty line that every list at the text's end has under it. */
 function leadsToLastLine({ empty, $from }: Selection): boolean {
+  if (!empty || $from.depth !== 3) return false
   const text = $from.doc
-  const isLastItem = $from.depth === 3 && $from.indexAfter(1) === $from.node(1).childCount
+  const isLastItem = $from.indexAfter(1) === $from.node(1).childCount
   const isEmptyItem = !$from.parent.childCount && $from.node(2).childCount === 1
   const isLastList = $from.index(0) === text.childCount - 2
-  return empty && isLastItem && isEmptyItem && isLastList && text.lastChild!.eq($from.parent.type.create())
+  return isLastItem && isEmptyItem && isLastList && text.lastChild!.eq($from.parent.type.create())
 }
 
 function goToLastLine({ tr, commands }: CommandProps): boolean {

@@ -67,6 +67,15 @@ test('Enter leads from a last list to one line, which keeps its look', () => {
   expect(children[1].attrs.textAlign).toBe('center')
 })
 
+test('Enter in an empty line makes another', () => {
+  const editor = open(p('one'), p())
+  editor.commands.setTextSelection(6)
+  press(editor, 'Enter')
+  press(editor, 'Enter')
+  editor.commands.insertContent('on')
+  expect(editor.state.doc.children.map(block => block.textContent)).toEqual(['one', '', '', 'on'])
+})
+
 test('a live date alone in a line runs like its language, on screen and in files', () => {
   const content: NodeJson[] = ['en-long', 'iso', 'ar-long', 'time'].map(format => ({
     type: 'paragraph',
