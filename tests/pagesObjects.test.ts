@@ -675,6 +675,25 @@ test('a drag moves a picture by as much as the pointer', async () => {
   expect((await pictures())[0].attrs.posX).toBe(24 - box.width) // it can still be taken hold of
 })
 
+test('the page and the caret hold still under a dragged picture whose paragraph is out of sight', async () => {
+  const held = withPictures(picture({ posX: 200, posY: 900, wrapType: 'square' }), ...text('first'))
+  await show([held, ...manyLines(60, 30)])
+  await book.call('select', 3)
+  const { page: tab } = book.source
+  const scrolled = () => tab.evaluate(() => window.scrollY)
+  await tab.locator('[data-object-placed]').evaluate(element => element.scrollIntoView({ block: 'start' }))
+  const [from, box] = [await scrolled(), (await tab.locator('[data-object-placed]').boundingBox())!]
+  expect(from).toBeGreaterThan(600)
+  await tab.mouse.move(box.x + 20, box.y + 20)
+  await tab.mouse.down()
+  await tab.mouse.move(box.x + 20, box.y + 50)
+  await tab.mouse.move(box.x + 20, box.y + 80, { steps: 10 })
+  expect(await scrolled()).toBe(from)
+  expect(await book.call('state')).toMatchObject({ from: 3, to: 3 })
+  await tab.mouse.up()
+  expect((await pictures())[0].attrs).toMatchObject({ posX: 200, posY: 960 })
+})
+
 test.each([
   ['ltr', 'word '],
   ['rtl', 'كلمة '],

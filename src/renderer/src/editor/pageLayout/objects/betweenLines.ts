@@ -4,14 +4,15 @@ import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPositioned } from '../model/spots'
 
-/** A picture pressed within selected text is dragged alone, and not with all that is selected. */
+/** A picture that is pressed is dragged alone, and not with the text that is selected around it. */
 export function takeAlone(view: EditorView, target: Element): void {
   const { selection, doc, tr } = view.state
   const frame = target.closest('[data-node="image"], [data-resize-container]')
-  if (selection.empty || selection instanceof NodeSelection || !frame) return
+  if (!frame) return
   const after = view.posAtDOM(frame, 0, -1)
   const at = [after, after - 1].find(pos => pos >= 0 && doc.nodeAt(pos)?.type.name === 'image')
-  if (at !== undefined) view.dispatch(tr.setSelection(NodeSelection.create(doc, at)))
+  const isTaken = selection instanceof NodeSelection && selection.from === at
+  if (at !== undefined && !isTaken) view.dispatch(tr.setSelection(NodeSelection.create(doc, at)))
 }
 
 /** To be called when a picture is let go; what it gives, once the picture stands in its new place. */

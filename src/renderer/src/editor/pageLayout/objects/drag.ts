@@ -122,6 +122,7 @@ function follow(
     pointer = event
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
     isDragged ||= distance >= THRESHOLD
+    if (isDragged) event.stopPropagation() // the editor would select text, and scroll to where that begins
     hold()
   }
   /** The wheel drags by itself; other scrolling may be none of the writer's. */
@@ -149,7 +150,7 @@ function follow(
     placeOnPage(editor, at, page, placed, dropped.width / zoom)
   }
   const { signal } = ended
-  window.addEventListener('mousemove', move, { signal })
+  window.addEventListener('mousemove', move, { signal, capture: true })
   window.addEventListener('mouseup', release, { signal })
   window.addEventListener('wheel', turn, { signal, passive: true })
   window.addEventListener('scroll', hold, { signal, capture: true })
