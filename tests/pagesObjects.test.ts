@@ -108,6 +108,26 @@ test('a page ends right above or below a picture that stands between lines', asy
   }
 })
 
+test.each(['word ', 'كلمة '])(
+  'a page that begins with a picture between lines is as high as its paper beside a placed picture: %s',
+  async word => {
+    const words = text(word.repeat(90))
+    const alone = picture({ height: 300, wrapType: 'topBottom' })
+    const placed = picture({ posX: 430, posY: 250, height: 260, wrapType: 'square' })
+    await show([
+      ...Array.from({ length: 24 }, () => paragraph('a line')),
+      { type: 'paragraph', content: [...words, alone, ...words] },
+      { type: 'paragraph', content: [placed, ...words] },
+      ...Array.from({ length: 30 }, () => paragraph('a line')),
+    ])
+    expect(await pictures()).toMatchObject([
+      { page: 2, y: 104 },
+      { page: 2, y: 250 },
+    ])
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  },
+)
+
 test('large pictures of one paragraph that fit no page together have one each', async () => {
   const large = (look: object) => picture({ width: 560, height: 480, ...look })
   const square = { wrapType: 'square', wrap: 'left' }

@@ -223,6 +223,8 @@ export class Surroundings {
             floats.className = 'pw-floats'
             floats.append(...floatsOf(room.stretches, textW, -before, -after, 'inText'))
             block.element.prepend(floats)
+            // A picture that stands alone there keeps its margin, as it does under the page's end.
+            if (block.element.querySelector('.img-wrap-block')) block.element.style.paddingTop = '0.02px'
           }
         }
         if (column) standInColumn(block.element, entry.item, column, textW)
