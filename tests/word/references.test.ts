@@ -153,6 +153,40 @@ test('the tables of a thesis numbered from 5 name the printed pages after a chap
   expect(read).toContain('Muqaddimah')
 })
 
+test('the view stays with what was put in, and with the caret, while the contents above grow and shrink', async () => {
+  const heading = { type: 'heading', attrs: { level: 2 }, content: text('Chapter') }
+  // The last few stand on a second page, whose empty rest is higher than the view.
+  const lines = Array.from({ length: 37 }, (_, index) => paragraph(`Line ${index}`))
+  await open('طويل', [{ type: 'tableOfContents' }, heading, ...lines])
+  const isInSight = (selector: string) =>
+    surface().evaluate((element, selector) => {
+      const { top, bottom } = [...element.querySelectorAll(selector)].at(-1)!.getBoundingClientRect()
+      const view = element.closest('.workspace')!.getBoundingClientRect()
+      return top >= view.top && bottom <= view.bottom
+    }, selector)
+  const entries = () => page.locator('.toc-row').count()
+
+  await tabOf('مراجع').click()
+  await caretAfter()
+  await press('قائمة المراجع', 'المراجع')
+  await poll(entries).toBe(2)
+  await poll(() => isInSight(':scope > h1')).toBe(true)
+  await page.keyboard.press('Control+Z')
+  await poll(entries).toBe(1)
+
+  await surface().evaluate(element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const to = editor.state.doc.content.size - 1
+    editor.chain().setTextSelection({ from: 2, to }).scrollIntoView().run()
+  })
+  await page.keyboard.press('Control+Alt+1')
+  await poll(entries).toBe(1 + lines.length)
+  await poll(() => isInSight(':scope > h1')).toBe(true)
+  await page.keyboard.press('Control+Z')
+  await poll(entries).toBe(1)
+  await poll(() => isInSight(':scope > p')).toBe(true)
+})
+
 test.each(['footnote', 'endnote'])('one %s of two pages is printed whole, above every footer', async kind => {
   const words = Array.from({ length: 1900 }, (_, index) => `w${index}`)
   const first = { type: 'paragraph', content: [...text('Text'), note('long', words.join(' '), kind)] }

@@ -1,5 +1,6 @@
 // The view follows the caret also where the framework leaves off: while the keyboard is in another field, such as that
-// of the find bar, and when pages that are laid out afterwards move the caret's line.
+// of the find bar, and when pages that are laid out afterwards move the caret's line. So it does with a block that was
+// put in elsewhere.
 import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 
@@ -16,34 +17,66 @@ function overhang(start: number, end: number, low: number, high: number, margin:
   return start < low + SCROLL_THRESHOLD && end - start < high - low - 2 * margin ? start - low - margin : 0
 }
 
+/** What was found or put in is read with the lines around it. */
+const readingMargin = ({ clientHeight }: HTMLElement) => Math.max(SCROLL_THRESHOLD, clientHeight / 3)
+
 function showCaret(view: EditorView, scroller: HTMLElement): void {
   const caret = view.coordsAtPos(view.state.selection.head, -1)
   if (caret.top === caret.bottom) return // not drawn
   const box = scroller.getBoundingClientRect()
   const left = box.left + scroller.clientLeft
-  // What was found is read with the lines around it.
-  const margin = view.hasFocus() ? SCROLL_MARGIN : Math.max(SCROLL_THRESHOLD, scroller.clientHeight / 3)
+  const margin = view.hasFocus() ? SCROLL_MARGIN : readingMargin(scroller)
   scroller.scrollBy(
     overhang(caret.left, caret.right, left, left + scroller.clientWidth, SCROLL_MARGIN),
     overhang(caret.top, caret.bottom, box.top, box.top + scroller.clientHeight, margin),
   )
 }
 
+function showTop(block: HTMLElement, scroller: HTMLElement): void {
+  const { top, bottom } = block.getBoundingClientRect()
+  const box = scroller.getBoundingClientRect()
+  scroller.scrollBy(
+    0,
+    overhang(top, bottom, box.top, box.top + scroller.clientHeight, readingMargin(scroller)),
+  )
+}
+
+const blockFollowers = new WeakMap<Editor, (block: HTMLElement) => void>()
+
+/** Shows a block while the caret stays where it is, and follows it until the caret moves. */
+export const followBlock = (editor: Editor, block: HTMLElement): void => blockFollowers.get(editor)?.(block)
+
 /** Gives the function to call after every pass over the pages. */
 export function followCaret(editor: Editor): () => void {
-  /** Where the view stood when the caret was last asked for. Whoever scrolls on from there is left alone. */
+  /** Where the view stood when the caret or the block was last shown. Whoever scrolls on from there is left alone. */
   let shownAt: number | null = null
+  /** In place of the caret. */
+  let block: HTMLElement | null = null
+  const show = (scroller: HTMLElement) => {
+    if (!block) showCaret(editor.view, scroller)
+    else if (block.isConnected) showTop(block, scroller)
+    shownAt = scroller.scrollTop
+  }
+  blockFollowers.set(editor, shown => {
+    const scroller = !editor.isDestroyed && scrollerOf(editor.view)
+    if (!scroller) return
+    block = shown
+    show(scroller)
+  })
   editor.on('transaction', ({ transaction }) => {
     const scroller = transaction.scrolledIntoView && scrollerOf(editor.view)
     if (scroller) {
+      block = null
       if (!editor.view.hasFocus()) showCaret(editor.view, scroller)
       shownAt = scroller.scrollTop
     } else if (transaction.selectionSet) shownAt = null
   })
   return () => {
-    const scroller = shownAt !== null && !editor.isDestroyed && scrollerOf(editor.view)
-    if (!scroller || scroller.scrollTop !== shownAt) return
-    showCaret(editor.view, scroller)
-    shownAt = scroller.scrollTop
+    if (shownAt === null || editor.isDestroyed) return
+    const scroller = scrollerOf(editor.view)
+    if (!scroller) return
+    // Where pages have gone, the browser has moved the view up to the new end.
+    const end = scroller.scrollHeight - scroller.clientHeight
+    if (Math.abs(scroller.scrollTop - Math.min(shownAt, end)) < 1) show(scroller)
   }
 }

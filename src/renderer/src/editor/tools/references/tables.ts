@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
+import { followBlock } from '../../live/followCaret'
 import { cleanColumns, ONE_COLUMN } from '../../pageLayout'
 import { pagesOf } from '../../positions'
 import {
@@ -84,7 +85,7 @@ export function insertRows(context: EditorContext, spec: GeneratedTableSpec): vo
     editor.view.focus()
     const first = editor.view.nodeDOM(place)
     // Once the pages have moved what follows.
-    if (first instanceof HTMLElement) requestAnimationFrame(() => first.scrollIntoView({ block: 'nearest' }))
+    if (first instanceof HTMLElement) requestAnimationFrame(() => followBlock(editor, first))
   })
 }
 
