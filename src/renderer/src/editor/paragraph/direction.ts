@@ -2,6 +2,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Mapping, StepMap } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { ARABIC, lettersOf } from './paragraphView'
 import { dateSide, HOME_SIDE, isContainer, isParagraph, letteredSide, ownSide, type Side } from './sides'
@@ -134,16 +135,22 @@ function directionDecorations(doc: PmNode): DecorationSet {
   return DecorationSet.create(doc, decorations)
 }
 
-/** Typing in one block: its looks stay, and those of all others only move. */
-function keepsLooks({ before, doc }: Transaction): boolean {
-  if (before.childCount !== doc.childCount) return false
+/** After a change in one block that keeps its looks: those of all others only move. Null when looks must be made anew. */
+function moveLooks(set: DecorationSet, { before, doc }: Transaction): DecorationSet | null {
+  if (before.childCount !== doc.childCount) return null
   let first = 0
-  while (first < doc.childCount && before.child(first) === doc.child(first)) first++
-  if (first === doc.childCount) return true
-  for (let i = first + 1; i < doc.childCount; i++) if (before.child(i) !== doc.child(i)) return false
+  let start = 0
+  while (first < doc.childCount && before.child(first) === doc.child(first)) {
+    start += doc.child(first).nodeSize
+    first++
+  }
+  if (first === doc.childCount) return set
+  for (let i = first + 1; i < doc.childCount; i++) if (before.child(i) !== doc.child(i)) return null
   const [was, is] = [before.child(first), doc.child(first)]
   const isPlain = (block: PmNode) => block.isTextblock && !looksOf(block).looks.length
-  return isPlain(was) && isPlain(is) && looksOf(was).last === looksOf(is).last
+  if (!isPlain(was) || !isPlain(is) || looksOf(was).last !== looksOf(is).last) return null
+  // Not through the steps: an undo or a new alignment replaces the whole block, and its look would go with it.
+  return set.map(new Mapping([new StepMap([start + 1, was.content.size, is.content.size])]), doc)
 }
 
 const key = new PluginKey<DecorationSet>('direction')
@@ -157,7 +164,7 @@ export const TextDirection = Extension.create({
         init: (_config, state) => directionDecorations(state.doc),
         apply: (tr, set) => {
           if (!tr.docChanged) return set
-          return keepsLooks(tr) ? set.map(tr.mapping, tr.doc) : directionDecorations(tr.doc)
+          return moveLooks(set, tr) ?? directionDecorations(tr.doc)
         },
       },
       props: { decorations: state => key.getState(state) },

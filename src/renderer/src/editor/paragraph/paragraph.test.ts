@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import type { Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { setReferenceContext } from '../references'
-import type { NodeJson } from '../schema'
-import { openEditor } from '../testing/clients'
+import { documentSchema, type NodeJson } from '../schema'
+import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
 import { collectHeadings, letteredSide, withDirections } from '.'
 
@@ -74,6 +75,32 @@ test('Enter in an empty line makes another', () => {
   press(editor, 'Enter')
   editor.commands.insertContent('on')
   expect(editor.state.doc.children.map(block => block.textContent)).toEqual(['one', '', '', 'on'])
+})
+
+test('a paragraph above a list keeps room for its bullets, whoever changes it', () => {
+  const bullets: NodeJson = { type: 'bulletList', content: [{ type: 'listItem', content: [p('one')] }] }
+  const content = [p('first'), p('plan'), bullets, p('last')]
+  const start = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['here', 'there'].map(name => openClient(name, start))
+  const [here, there] = clients
+  const shown = () => clients.map(({ editor }) => editor.view.dom.children[1].getAttribute('data-above-list'))
+  const steps: [string, () => unknown][] = [
+    ['centre', () => here.editor.chain().setTextSelection(9).setTextAlign('center').run()],
+    ['type', () => here.editor.commands.insertContent('x')],
+    ['undo', () => here.editor.commands.undo()],
+    ['redo', () => here.editor.commands.redo()],
+    ['type elsewhere', () => there.editor.commands.insertContentAt(9, 'y')],
+  ]
+  for (const [name, step] of steps) {
+    const before = here.editor.getHTML()
+    step()
+    merge(clients)
+    expect(here.editor.getHTML(), name).not.toBe(before)
+    expect(shown(), name).toEqual(['ltr', 'ltr'])
+  }
+  for (const client of clients) client.close()
 })
 
 test('a live date alone in a line runs like its language, on screen and in files', () => {
