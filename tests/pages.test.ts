@@ -979,6 +979,37 @@ test.each([
 })
 
 test.each([
+  ['in Arabic', 'كلمة'],
+  ['in English', 'word'],
+])('in one column, a table goes on under a picture dropped onto it, %s', async (_name, word) => {
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  // How many rows there are, and how many of them at least stand on the first page.
+  for (const [posY, count, least] of [
+    [400, 8, 8],
+    [500, 60, 20],
+    [850, 60, 20],
+  ]) {
+    const attrs = { src, width: 200, height: 120, posX: 300, posY, wrapType: 'square', z: 1 }
+    const held = { type: 'paragraph', content: [{ type: 'image', attrs }, ...text(words(60, word))] }
+    const heading = { type: 'heading', attrs: { level: 2 }, content: text('HEADING') }
+    const rows = table(count, 3, (r, c) => (c ? words(2, word) : `w${r}x`))
+    const { pages } = await openContent([held, heading, rows, ...filler.slice(4)])
+    expect(await book.call('judge'), `${posY}`).toMatchObject({ faults: [] })
+    const [headingEnd, pictureTop, ...ends] = await book.source.page.evaluate(() => {
+      const boxOf = (selector: string) => document.querySelector(selector)!.getBoundingClientRect()
+      const rows = [...document.querySelectorAll('.doc-content tr:has(> td)')]
+      const ends = rows.map(row => row.getBoundingClientRect().bottom)
+      return [boxOf('.doc-content h2').bottom, boxOf('[data-object-placed]').top, ...ends]
+    })
+    expect(ends[0] - headingEnd, `${posY}`).toBeLessThan(70)
+    expect(pictureTop - ends.findLast(end => end < pictureTop)!, `${posY}`).toBeLessThan(70)
+    const sheets = await book.print()
+    expect(sheets, `${posY}`).toHaveLength(pages)
+    expect(sheets[0].match(/w\d+x/g)?.length, `${posY}`).toBeGreaterThanOrEqual(least)
+  }
+})
+
+test.each([
   ['of one width', TWO_COLUMNS],
   ['of different widths', { ...TWO_COLUMNS, equal: false, widths: [177, 377], spacings: [48] }],
 ])('the caret finds its way through a paragraph in columns %s', async (_name, columns) => {

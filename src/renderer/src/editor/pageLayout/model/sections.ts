@@ -1,6 +1,13 @@
 // Sections and columns: which page and which column every block of a document goes to.
 import { lowest, type StandingPicture, standBeside } from './beside'
-import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry, LEAST_BLOCK } from './columns'
+import {
+  type ColumnBox,
+  type ColumnSettings,
+  cleanColumns,
+  columnGeometry,
+  LEAST_BLOCK,
+  ONE_COLUMN,
+} from './columns'
 import {
   type CellCut,
   type ColumnJump,
@@ -188,6 +195,8 @@ interface Space {
 }
 
 const NOTHING: Begun = { height: 0, margin: 0 }
+
+const isTable = ({ node }: FlowItem) => node.type.name === 'table'
 
 const isBreak = ({ node, hidden }: FlowItem) =>
   !hidden && (node.type.name === 'columnBreak' || node.type.name === 'pageBreak')
@@ -1079,6 +1088,7 @@ class Flow {
       this.isLastOver ||
       (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
     const isFull = !this.first && this.y > 0 && (!fits || (!isHeld(items, at) && this.bringsBack(item.notes)))
+    if (!isForced && this.layAroundPlaced(items[at], item)) return
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
@@ -1104,6 +1114,7 @@ class Flow {
       }
       this.newPage(float ? { pos: float.pos, mt: 0 } : item, contentH - this.y, this.prevMargin)
       item = this.shown(items[at])
+      if (this.layAroundPlaced(items[at], item)) return
       this.y = item.gap ?? (float ? item.mt : 0)
     } else if (!isFlat) {
       this.y += gap
@@ -1222,6 +1233,8 @@ class Flow {
         : this.around
       const isAbove = !boxes.length && this.endsAbovePlaced(follower, end + used + gap)
       const next = isAbove ? follower : (around?.(follower) ?? follower)
+      const nextEnd = end + used + (next.gap ?? gap) + next.height
+      if (!boxes.length && this.hasRowsAbovePlaced(follower, end + used + gap, nextEnd)) return true
       used += next.gap ?? gap
       const whole = next.height + next.hang + this.roomFor(next.notes)
       const top = end + used
@@ -1538,7 +1551,7 @@ class Flow {
       // Lines that go on in the next column would run around the pictures again.
       const isWhole = keepsNext(item) || item.hang || item.pictures?.length
       if (item.notes.length && (isTooLong || (isLast && !item.spread))) return null
-      const mayGoOn = isEven && item.node.type.name === 'table' // beside the pictures of the next page
+      const mayGoOn = isEven && isTable(item) // beside the pictures of the next page
       if (isWhole || (isLast && !mayGoOn && this.holders.get(this.page + 1)?.length)) return null
       if (item.node.type.name === 'paragraph') {
         if (isEven) return item.columnCuts()
@@ -1552,12 +1565,12 @@ class Flow {
         return { ...info, cuts: info.cuts.filter(fits) }
       }
       // Its rows would be others in every column.
-      if (inColumn && item.node.type.name === 'table') return null
+      if (inColumn && isTable(item)) return null
       // No column may come that is too short for one of its items, even over footnotes.
       const cuts = inColumn?.(item, narrowest).columnCuts() ?? item.columnCuts()
       if (!cuts) return null
       // Rows that merged cells hold together may fill one.
-      const isHeld = item.node.type.name === 'table' && !item.notes.length
+      const isHeld = isTable(item) && !item.notes.length
       const most = isHeld ? contentH - cuts.cuts[0].repeat : contentH * MOST_OF_COLUMN
       return highestPiece(cuts) <= most ? item.columnCuts() : null
     }
@@ -1604,7 +1617,9 @@ class Flow {
       // Between pictures, a block that is cut needs the same lines in every column.
       const cutsBeside: ColumnCuts | undefined =
         wholeOn === this.page ? undefined : isEven ? cutsOf : () => null
-      const isOver = around !== undefined && this.fitsNoColumn(lead, boxes, top, cutsBeside)
+      // A table alone on the whole width (`layAroundPlaced`) is known to have room.
+      const mayBeOver = around !== undefined && (boxes.length > 1 || !cutsBeside)
+      const isOver = mayBeOver && this.fitsNoColumn(lead, boxes, top, cutsBeside)
       const isStuck = isOver && !this.isTall(around)
       const isTall = around ? isOver : !isBegun && isTallAlone(lead)
       const heldHeight = () =>
@@ -1938,6 +1953,28 @@ class Flow {
     return from > y ? y : to
   }
 
+  /** Whether a table that begins at `top` and would end at `end`, under a placed picture, has rows above that. */
+  private hasRowsAbovePlaced(item: FlowItem, top: number, end: number): boolean {
+    if (!isTable(item) || item.notes.length || end <= top + item.height + ROUNDING) return false
+    const { contentH, textW } = this.options
+    // In a column it would be made narrower.
+    if (this.floatsEnd > top || item.fitIn?.(textW - item.baseLeft - item.baseRight)) return false
+    const column = { x: 0, w: textW }
+    const cuts = item.columnCuts()
+    if (!cuts || highestPiece(cuts) > contentH - cuts.cuts[0].repeat) return false
+    const isClear = () => this.isClearAbove([], [], column, top, 0)
+    const first = this.partAround(column, top, 0, contentH - this.noteHeight() - top, cuts, isClear)
+    return first !== undefined && !first.isOpen
+  }
+
+  /** Such a table goes on under the picture as it would in a column. */
+  private layAroundPlaced(item: FlowItem, { gap = 0, height }: FlowItem): boolean {
+    if (this.floats.length || (this.first && this.y)) return false
+    if (!this.hasRowsAbovePlaced(item, this.topFor(item.mt), this.y + gap + height)) return false
+    this.columns({ items: [item], columns: ONE_COLUMN })
+    return true
+  }
+
   /**
    * Where a paragraph or table that begins `y` under the top of its columns goes on in the next one. Only between placed
    * pictures are its lines the same there.
@@ -2010,8 +2047,8 @@ class Flow {
   /** What the beginning of a block needs in a column. */
   private leastAround(shown: FlowItem, column: ColumnBox, top: number, cutsOf: ColumnCuts): CutInfo | null {
     if (isList(shown.node)) return this.cutsAround(shown, shown, false)
-    const isTable = shown.node.type.name === 'table' && !shown.notes.length
-    return isTable || this.freeUntil(column, top) === Number.POSITIVE_INFINITY ? cutsOf(shown, false) : null
+    const mayPart = isTable(shown) && !shown.notes.length
+    return mayPart || this.freeUntil(column, top) === Number.POSITIVE_INFINITY ? cutsOf(shown, false) : null
   }
 
   /** Whether placed pictures leave a block too little height in every column. */
@@ -2080,7 +2117,7 @@ class Flow {
       // Fewer blocks bring fewer notes: the first answer that fits stands.
       if (room <= reserved) {
         this.addNotes(notes)
-        return isBalanced && filled.end === items.length
+        return isBalanced && boxes.length > 1 && filled.end === items.length
           ? this.balanceAround(items, start, boxes, top, filled, cutsOf, begun)
           : filled
       }
@@ -2158,7 +2195,7 @@ class Flow {
     /** A table that finds no place for its rest may find one from the next column on. */
     const later = ({ column }: { column: ColumnBox }) => {
       const from = boxes.indexOf(column) + 1
-      return !isBegun() && items[next].node.type.name === 'table' && from < boxes.length
+      return !isBegun() && isTable(items[next]) && from < boxes.length
         ? this.packAround(items, start, boxes, top, limit, cutsOf, begun, from)
         : whole()
     }
@@ -2212,7 +2249,9 @@ class Flow {
         if (endsPage) break
         const gap = rest ? 0 : (item.gap ?? 0)
         const bottom = height + gap + item.height
-        if (bottom + item.hang > limit + ROUNDING) {
+        // A table alone on its page's whole width stands above and under pictures, even if it fits under them.
+        const isUnderPlaced = boxes.length === 1 && isTable(raw) && gap + item.height > raw.height + ROUNDING
+        if (bottom + item.hang > limit + ROUNDING || isUnderPlaced) {
           const cuts = cutsOf ? this.cutsAround(item, raw, isLast, rest !== undefined) : null
           const cut = cutWithin(cuts, undefined, limit - height - gap)
           if (cut) {
@@ -2224,9 +2263,8 @@ class Flow {
           const y = next > from ? height + Math.max(items[next - 1].mb, raw.mt) : 0
           const under = height
           const isClear = () => !parted && this.isClearAbove(boxes, columns, column, top, under)
-          const isTable = raw.node.type.name === 'table'
-          const mayBegin = cutsOf && !(isTable && c < tablesFrom)
-          const mayPart = mayBegin && isTable && !raw.notes.length
+          const mayBegin = cutsOf && !(isTable(raw) && c < tablesFrom)
+          const mayPart = mayBegin && isTable(raw) && !raw.notes.length
           const first = mayPart && this.partAround(column, top, y, limit, cutsOf(raw, isLast), isClear)
           if (first) {
             height = first.y + first.cut.before
@@ -2274,7 +2312,7 @@ class Flow {
       const alone = (item: FlowItem) => {
         const own = this.options.pictures?.inColumn(item, column) ?? item
         // Of a table that goes on in other columns, the beginning is enough.
-        const cut = item.node.type.name === 'table' ? item.columnCuts()?.cuts[0] : undefined
+        const cut = isTable(item) ? item.columnCuts()?.cuts[0] : undefined
         return cut ? { ...own, height: cut.before } : own
       }
       const end = next < items.length && !rest ? columnEnd(items, from, next, limit, alone) : next

@@ -40,7 +40,7 @@ export function seenSpots({ view, state }: Editor): (SeenSpot | null)[] {
 
 const ROUNDING = 2 // px
 
-/** Whether a placed picture takes a table from its place to one under it. */
+/** Whether a placed picture takes a table, or its last rows, from their place to one under it. */
 function movesTable(view: EditorView, frame: HTMLElement): boolean {
   const picture = frame.getBoundingClientRect()
   return [...view.dom.querySelectorAll(':scope > .tableWrapper')].some(block => {
@@ -48,7 +48,8 @@ function movesTable(view: EditorView, frame: HTMLElement): boolean {
     if (!table || table.left >= picture.right || table.right <= picture.left) return false
     const { top } = block.getBoundingClientRect()
     const most = picture.bottom - ROUNDING * zoomOf(view)
-    return top < most && table.top >= most && top + table.height > picture.top
+    const isAround = table.top < picture.top && table.bottom > picture.bottom
+    return isAround || (top < most && table.top >= most && top + table.height > picture.top)
   })
 }
 
