@@ -459,6 +459,15 @@ test('a list in columns begins under its heading where the columns have room for
   expect(pages).toBe(1)
 })
 
+test('a heading goes to the next page with a long list in columns whose first item has no room under it', async () => {
+  const end = { type: 'sectionBreak', attrs: { kind: 'continuous', columns: JSON.stringify({ count: 1 }) } }
+  const list = blockOf('a list', Array(14).fill(words(60, 'word')))
+  const above = { ...paragraph('above'), attrs: { spaceBefore: 730 } }
+  const heading = { type: 'heading', content: text('HEADING') }
+  const { starts } = await openContent([above, heading, end, list], { columns: TWO_COLUMNS })
+  expect(starts[1]).toMatch(/^HEADING/)
+})
+
 test('a list goes on in columns of different widths, and from there on the next page', async () => {
   const columns = { count: 2, equal: false, widths: [177, 377], spacings: [48] }
   const items = Array.from({ length: 90 }, (_, i) => `w${i}x ${words(5 + (i % 9), 'word')}`)

@@ -313,6 +313,19 @@ describe('columns', () => {
     expect([result.placed.map(({ left }) => left), pagesOf(result)]).toEqual([lefts, pages])
   })
 
+  const one = { type: 'sectionBreak', attrs: { kind: 'continuous' } }
+  test.each<[string, Block[], number[]]>([
+    ['under a section without text', [{ h: 900 }, heading, one, one, { h: 90 }], [1, 2, 2, 2, 2]],
+    ['under a heading in columns', [{ h: 850 }, heading, one, heading, { h: 90 }], [1, 2, 2, 2, 2]],
+    [
+      'under a heading of its own section',
+      [{ h: 850 }, heading, one, heading, one, { h: 90 }],
+      [1, 2, 2, 2, 2, 2],
+    ],
+  ])('a heading above them stays with their text %s', (_name, blocks, pages) => {
+    expect(pagesOf(flow(blocks, { lastColumns: { ...ONE_COLUMN, count: 2 } }))).toEqual(pages)
+  })
+
   test('a paragraph goes on in the next column, and columns end at one height', () => {
     const two = { ...ONE_COLUMN, count: 2 }
     const { pages, turns, leans } = flow([{ h: 1000, lines: 50 }], { lastColumns: two })

@@ -218,11 +218,22 @@ function isHeld(items: readonly FlowItem[], at: number): boolean {
   return above >= 0 && keepsNext(items[above])
 }
 
-/** Down to the first block that floats beside no other, as it may be cut there. */
-const beginningOf = ({ items, columns }: FlowSection): FlowItem[] =>
-  items
-    .slice(0, blockAfter(items, -1) + 1)
-    .map(item => (columns.count > 1 ? { ...item, cuts: item.columnCuts } : item))
+/**
+ * What the end of a section stays with if it is a heading: the text under it in the next ones, down to the first block that
+ * stays with no other. In columns a block is cut as there, be it higher than a page.
+ */
+function textUnder(sections: readonly FlowSection[], at: number): FlowItem[] {
+  const under: FlowItem[] = []
+  for (let i = at; sections[i].nextStart === 'continuous'; i++) {
+    const { items, columns } = sections[i + 1]
+    for (const item of items) {
+      const cutsOfTall = () => item.columnCuts() ?? item.cutsOfTall()
+      under.push(columns.count > 1 ? { ...item, cuts: item.columnCuts, cutsOfTall } : item)
+      if (!item.floating && !keepsNext(item)) return under
+    }
+  }
+  return under
+}
 
 /** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
 function columnEnd(
@@ -517,7 +528,7 @@ class Flow {
         for (const pos of steps.at(-1)!.holders) this.columnsAt.set(pos, this.boxesOf(section))
       } else {
         // A heading also stays with text that stands in other columns.
-        const run = nextStart === 'continuous' ? [...items, ...beginningOf(sections[i + 1])] : items
+        const run = [...items, ...textUnder(sections, i)]
         items.forEach((item, at) => {
           add([item], () => {
             if (!at) this.closeColumns(item)
