@@ -347,6 +347,24 @@ test.each([
   expect(await sheets(), label).toEqual(['START', word.trim().repeat(count), 'ENDbelow'])
 })
 
+test('a list or table that fills the last page leaves no blank sheet for the empty paragraph after it', async () => {
+  const listOf = (count: number): NodeJson => ({
+    type: 'bulletList',
+    content: Array.from({ length: count }, () => ({ type: 'listItem', content: [paragraph('item')] })),
+  })
+  const pagesOf = async (...content: NodeJson[]) => {
+    await show([paragraph('START'), ...content])
+    return ((await book.call('facts')) as { pages: number }).pages
+  }
+  for (const fill of [listOf, (count: number) => table(count, 2, () => 'cell')]) {
+    let count = 34
+    while ((await pagesOf(fill(count), paragraph('END'))) === 1) count++
+    expect(await pagesOf(fill(count), { type: 'paragraph' })).toBe(1)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    expect(await book.print()).toHaveLength(1)
+  }
+})
+
 test('an empty paragraph after a picture that fills the page gets a sheet once it is written in', async () => {
   const photo = picture({ width: 400, height: 920 })
   await show([paragraph('START'), { type: 'paragraph', content: [photo] }, { type: 'paragraph' }])
@@ -893,6 +911,27 @@ test('a drag takes a picture beside the text to another place in it, with its ca
   expect(content[at + 1].content![0].text).toMatch(/^6 /)
   expect(content[at].content).toMatchObject([{ content: [{ type: 'image' }] }, caption])
   expect(content[at].attrs!.float).toBe(toSide < 0 ? 'left' : 'right')
+})
+
+test('a picture whose margin alone reached the next paragraph leaves its page full when it is dragged away', async () => {
+  const below = Array.from({ length: 40 }, () => paragraph('below '.repeat(60)))
+  const open = (height: number, count: number) => {
+    const photo = picture({ width: 300, height, wrapType: 'square', wrap: 'left' })
+    const first = { type: 'paragraph', content: [photo, ...text('beside '.repeat(32))] }
+    return show([first, paragraph('words '.repeat(count)), ...below])
+  }
+  await open(60, 60)
+  const room = await book.source.page.evaluate(() => {
+    const [first, next] = document.querySelectorAll('.ProseMirror > p')
+    const { top } = first.querySelector('.img-wrap-left')!.getBoundingClientRect()
+    return next.getBoundingClientRect().top - top
+  })
+  for (let count = 60; count < 66; count += 2) {
+    await open(room - 2, count)
+    await dragToPage(0, 1, [200, 800])
+    await dragToPage(0, 2, [260, 96])
+    expect(await book.call('judge'), `${count}`).toMatchObject({ faults: [] })
+  }
 })
 
 test('ten pages hold their sheets while five pictures are dragged about', async () => {

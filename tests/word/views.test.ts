@@ -422,3 +422,11 @@ test('a picture that is dragged out of selected text to the white foot of its pa
   await poll(blocks).toEqual(before)
   await poll(async () => (await image.boundingBox())?.y).toBeCloseTo(box.y, 0)
 })
+
+test('whoever types at once in a long document keeps the contents with which it begins', async () => {
+  const { content = [] } = sampleDocument({ blocks: 300 })
+  await open('محتويات', [{ type: 'tableOfContents' }, paragraph('أول'), ...content])
+  await page.keyboard.insertText('س')
+  await poll(() => texts().locator('p').first().textContent()).toBe('سأول')
+  expect(await texts().locator('.toc').count()).toBe(1)
+})

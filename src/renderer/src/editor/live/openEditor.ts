@@ -145,8 +145,10 @@ export function openEditor(request: EditorRequest): Editor {
   // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.
   const { state, view } = editor
   const isWhole = !request.atStart && view.dom.lastElementChild?.checkVisibility()
-  const caret = isWhole ? Selection.atEnd(state.doc) : Selection.atStart(state.doc)
-  view.dispatch(state.tr.setSelection(caret).scrollIntoView())
+  // Behind a table of contents, which the first letter would replace if it were selected.
+  const start = Selection.findFrom(state.doc.resolve(0), 1, true) ?? Selection.atStart(state.doc)
+  view.dispatch(state.tr.setSelection(isWhole ? Selection.atEnd(state.doc) : start))
+  if (isWhole) view.dispatch(view.state.tr.scrollIntoView())
   view.focus()
   return editor
 }

@@ -187,11 +187,16 @@ export class BlockMeasures {
 
   /** Tells of a block whether it stands beside pictures that are not its own, so that neither are its lines. */
   private standsBeside(floats: readonly Element[]): (block: Element) => boolean {
-    const boxes = floats.map(float => ({ float, box: float.getBoundingClientRect() }))
+    const zoom = floats.length ? zoomOf(this.view) : 1
+    const boxes = floats.map(float => {
+      const { top, bottom } = float.getBoundingClientRect()
+      const { marginTop, marginBottom } = getComputedStyle(float)
+      return { float, top: top - px(marginTop) * zoom, bottom: bottom + px(marginBottom) * zoom }
+    })
     return block => {
       if (!boxes.length) return false
       const { top, bottom } = block.getBoundingClientRect()
-      return boxes.some(({ float, box }) => box.top < bottom && box.bottom > top && !block.contains(float))
+      return boxes.some(box => box.top < bottom && box.bottom > top && !block.contains(box.float))
     }
   }
 

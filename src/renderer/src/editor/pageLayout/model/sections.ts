@@ -1175,14 +1175,14 @@ class Flow {
     return { parts: [{ cut, at, free, notes: ids }], rest: 0, restNotes: [] }
   }
 
-  /** The empty paragraph that ends a document after a picture has no page to itself, unless something is written in it. */
+  /** The empty paragraph that ends a document after a picture, list or table has no page to itself until it is written in. */
   private mayEndOver(items: readonly FlowItem[], at: number, free: number): boolean {
     const { node } = items[at]
     const above = items[at - 1]?.node
+    const isPicture = above?.lastChild?.type.name === 'image' && !above.textContent.trim()
     return (
       items[at] === this.last &&
-      above?.lastChild?.type.name === 'image' &&
-      !above.textContent.trim() &&
+      (isPicture || (above !== undefined && (isList(above) || above.type.name === 'table'))) &&
       node.type.name === 'paragraph' &&
       !node.content.size &&
       free > -MOST_OVER &&
