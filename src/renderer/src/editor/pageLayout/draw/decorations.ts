@@ -37,6 +37,7 @@ const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + w
 const BOX_GAP = 16 // px between text boxes that stand beside each other
 
 const DROPPING = ['dragenter', 'dragover', 'drop'] // also on the white foot of a page
+const DIVIDED = 'table, ul, ol' // but no row or item begins where one goes on on the next page
 
 /** Other events in a widget are no business of the editor, which reads neither its text nor a selection in it. */
 function widget(pos: number, key: string, draw: () => HTMLElement, options: WidgetOptions = {}): Decoration {
@@ -45,7 +46,8 @@ function widget(pos: number, key: string, draw: () => HTMLElement, options: Widg
     ...options,
     key,
     ignoreSelection: true,
-    stopEvent: ({ type }) => !DROPPING.includes(type),
+    stopEvent: ({ type, target }) =>
+      !DROPPING.includes(type) || (target as Element).closest(DIVIDED) !== null,
   })
 }
 
