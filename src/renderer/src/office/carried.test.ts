@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, writeArchive } from './archive'
+import { packAsRead } from './asRead'
 import {
   carriedEntries,
   carriedIn,
@@ -61,7 +62,12 @@ test('a part goes back with all that it leads to, and each further save is the s
 
 test('they are kept in the document and in its own kind of file', () => {
   const { parts } = gatherParts(openArchive(letter()), ['word/header1.xml'])!
-  const carried = { parts, anchors: { header: 'word/header1.xml' } }
+  const carried = {
+    parts,
+    anchors: { header: 'word/header1.xml' },
+    original: letter(),
+    asRead: packAsRead({ words: 'كما جاء' }),
+  }
   const ydoc = new Y.Doc()
   expect(carriedIn(ydoc)).toBeUndefined()
   plantCarried(ydoc, carried)

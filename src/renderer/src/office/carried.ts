@@ -28,9 +28,11 @@ export interface Carried {
   anchors: unknown
   /** The whole file as it came, but for what nobody may open unasked: what was not changed is written as it was. */
   original?: Uint8Array
+  /** What the reader made of it, packed by `packAsRead`: saving compares today's document with this. */
+  asRead?: Uint8Array
 }
 
-export type CarriedWhole = Required<Omit<Carried, 'anchors'>>
+export type CarriedWhole = Required<Pick<Carried, 'parts' | 'original'>>
 
 /** The folder of carried parts in a written file: no name of ours can meet one of theirs. */
 const FOLDER = 'carried/'
@@ -252,29 +254,42 @@ const isHarmless = (kind: string, target: string) =>
 const MAP = 'carried'
 
 /** Written once, with the first content: a later edit does not send it again. */
-export function plantCarried(ydoc: Y.Doc, { parts, anchors, original }: Carried): void {
+export function plantCarried(ydoc: Y.Doc, { parts, anchors, original, asRead }: Carried): void {
   const map = ydoc.getMap(MAP)
   map.set('parts', parts)
   map.set('anchors', anchors)
   if (original) map.set('original', original)
+  if (asRead) map.set('asRead', asRead)
 }
 
 export function carriedIn(ydoc: Y.Doc): Carried | undefined {
   const map = ydoc.getMap(MAP)
-  return cleanCarried(map.get('parts'), map.get('anchors'), map.get('original'))
+  return cleanCarried({
+    parts: map.get('parts'),
+    anchors: map.get('anchors'),
+    original: map.get('original'),
+    asRead: map.get('asRead'),
+  })
 }
 
 const isPack = (bytes: unknown): bytes is Uint8Array =>
   bytes instanceof Uint8Array && bytes.length <= MOST_BYTES
 
-function cleanCarried(parts: unknown, anchors: unknown, original: unknown): Carried | undefined {
-  return isPack(parts) ? { parts, anchors, ...(isPack(original) && { original }) } : undefined
+function cleanCarried({
+  parts,
+  anchors,
+  original,
+  asRead,
+}: Record<keyof Carried, unknown>): Carried | undefined {
+  if (!isPack(parts)) return undefined
+  return { parts, anchors, ...(isPack(original) && { original }), ...(isPack(asRead) && { asRead }) }
 }
 
 const ENTRIES = {
   parts: 'carried/parts.zip',
   anchors: 'carried/anchors.json',
   original: 'carried/original.zip',
+  asRead: 'carried/asRead.zip',
 }
 
 /** For the apps' own kinds of files. */
@@ -283,18 +298,22 @@ export const carriedEntries = (carried: Carried | undefined): ArchiveEntry[] =>
     ? [
         { name: ENTRIES.parts, content: carried.parts, stored: true },
         { name: ENTRIES.anchors, content: JSON.stringify(carried.anchors ?? null) },
-        ...(carried.original ? [{ name: ENTRIES.original, content: carried.original, stored: true }] : []),
+        ...(['original', 'asRead'] as const).flatMap(each => {
+          const content = carried[each]
+          return content ? [{ name: ENTRIES[each], content, stored: true }] : []
+        }),
       ]
     : []
 
 export function readCarriedEntries(archive: Archive): Carried | undefined {
   if (!archive.has(ENTRIES.parts)) return undefined
   try {
-    return cleanCarried(
-      archive.bytes(ENTRIES.parts),
-      JSON.parse(archive.text(ENTRIES.anchors) ?? 'null'),
-      archive.bytes(ENTRIES.original),
-    )
+    return cleanCarried({
+      parts: archive.bytes(ENTRIES.parts),
+      anchors: JSON.parse(archive.text(ENTRIES.anchors) ?? 'null'),
+      original: archive.bytes(ENTRIES.original),
+      asRead: archive.bytes(ENTRIES.asRead),
+    })
   } catch (error) {
     console.warn('[carried]', error)
     return undefined

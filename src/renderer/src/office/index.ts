@@ -2,6 +2,7 @@
 
 export * from '../../../common/textDecoding'
 export * from './archive'
+export * from './asRead'
 export * from './base64'
 export * from './carried'
 export * from './charts'
@@ -11,3 +12,4 @@ export * from './package'
 export * from './pictureSize'
 export * from './xml'
 export * from './xmlReading'
+export * from './xmlSpans'

@@ -1,5 +1,7 @@
 // A paragraph of the file whose text was changed here: what stayed keeps its runs, what was typed gets the look of the
 // text beside it.
+
+import { matches } from '../../../../../../common/matches'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
@@ -10,7 +12,6 @@ import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
 import type { Comparison } from './compare'
 import { changedLook, elementsFrom, ownLook, without } from './looks'
-import { matches } from './matches'
 import type { OwnBlocks } from './own'
 import { withoutBinding } from './places'
 

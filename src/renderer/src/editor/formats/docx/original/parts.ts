@@ -1,5 +1,5 @@
 // Parts of the file with what was changed in them: the elements that stay are written letter for letter as they were.
-import { elementsIn, escapeXml, tag, XML_HEAD, type XmlElement } from '../../../../office'
+import { elementsIn, escapeXml, spansOf, tag, XML_HEAD, type XmlElement } from '../../../../office'
 import type { WordFile } from '../read'
 import { NAMESPACES } from '../write/context'
 
@@ -41,29 +41,15 @@ function withNamespaces(given: XmlElement['attributes'], prefixes: ReadonlySet<s
   return attributes
 }
 
-const TAGS =
-  /<!--[\s\S]*?-->|<!\[CDATA\[[\s\S]*?\]\]>|<[?!][^>]*>|<[^<>"']*(?:"[^"]*"[^<>"']*|'[^']*'[^<>"']*)*>/g
-
 /** What each element was read from, but for those that stand on namespaces of an element around them. */
 function textsIn(source: string, root: XmlElement) {
   const texts = new Map<XmlElement, string>()
-  const tags = source.matchAll(TAGS)
-  const next = (name: string): { text: string; start: number; end: number } => {
-    const { 0: text, index } = tags.next().value!
-    if (/^<[!?]/.test(text)) return next(name)
-    if (!text.startsWith(name, 1)) throw new Error(`${text} in the place of ${name}`)
-    return { text, start: index, end: index + text.length }
+  const spans = spansOf(source, root)
+  const read = (element: XmlElement) => {
+    const { start, end, from } = spans.get(element)!
+    texts.set(element, source.slice(start, end))
+    if (element === root || !source.slice(start, from).includes(' xmlns:')) elementsIn(element).forEach(read)
   }
-  const read = (element: XmlElement, isBound: boolean) => {
-    const { text, start, end } = next(element.name)
-    const isWhole = text.endsWith('/>')
-    if (!isWhole) {
-      const areBound = isBound || (element !== root && text.includes(' xmlns:'))
-      for (const child of elementsIn(element)) read(child, areBound)
-    }
-    const place = { start, end: isWhole ? end : next(`/${element.name}`).end }
-    if (!isBound) texts.set(element, source.slice(place.start, place.end))
-    return place
-  }
-  return { texts, ...read(root, false) }
+  read(root)
+  return { texts, ...spans.get(root)! }
 }

@@ -1,0 +1,84 @@
+// What the reader made of a file when it was opened. It is kept beside the package that came, and saving compares the
+// document of today with it, never with a new reading: whatever the reader learns later is no change by the user.
+import { openArchive, signOf, writeArchive } from './archive'
+import { readDataUrl } from './base64'
+
+const ENTRY = 'read.json'
+const MOST_UNPACKED = 2 ** 28
+/** Longer texts are written once, however often they stand in the record. */
+const SHORT = 40
+/** Before the number of a long text, and before a short one that begins in the same way. */
+const [TEXT, ESCAPED] = ['\u0001', '\u0002']
+
+const signs = new Map<string, string>()
+
+/** A picture's or recording's address by its contents: a short sign in place of megabytes. */
+export function signedAddress(address: string): string {
+  if (!address.startsWith('data:')) return address
+  let sign = signs.get(address)
+  if (!sign) {
+    if (signs.size > 500) signs.clear()
+    sign = `#${signOf(readDataUrl(address)?.bytes ?? new Uint8Array())}`
+    signs.set(address, sign)
+  }
+  return sign
+}
+
+/** The record as it is kept: plain JSON with signs for what it embeds. Bring today's into this form to compare them. */
+export function withSigns<T>(record: T): T {
+  const visit = (value: unknown): unknown => {
+    if (typeof value === 'string') return signedAddress(value)
+    if (Array.isArray(value)) return value.map(visit)
+    if (!value || typeof value !== 'object') return value
+    return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, visit(one)]))
+  }
+  return visit(record) as T
+}
+
+export function packAsRead(record: unknown): Uint8Array {
+  const numbers = new Map<string, number>()
+  const json = JSON.stringify(record, (_name, value) => {
+    if (typeof value !== 'string') return value
+    const text = signedAddress(value)
+    if (text.length <= SHORT) return text[0] === TEXT || text[0] === ESCAPED ? ESCAPED + text : text
+    const number = numbers.get(text) ?? numbers.size
+    numbers.set(text, number)
+    return TEXT + number
+  })
+  return writeArchive([{ name: ENTRY, content: JSON.stringify([[...numbers.keys()], json ?? 'null']) }])
+}
+
+/** Undefined for a damaged record; plain JSON otherwise, which each app takes as its own reader made it. */
+export function openAsRead(packed: Uint8Array): unknown {
+  try {
+    const [texts, json] = JSON.parse(openArchive(packed, MOST_UNPACKED).text(ENTRY) ?? '')
+    return JSON.parse(json, (_name, value) => {
+      if (typeof value !== 'string') return value
+      if (value[0] === TEXT) return texts[Number(value.slice(1))]
+      return value[0] === ESCAPED ? value.slice(1) : value
+    })
+  } catch (error) {
+    console.warn('[as read]', error)
+    return undefined
+  }
+}
+
+/** The same for equal records, whatever the order of their fields; missing and undefined fields are one. */
+export function keyOf(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(keyOf).join()}]`
+  if (!value || typeof value !== 'object') return JSON.stringify(value) ?? 'null'
+  const fields = Object.entries(value).filter(([, one]) => one !== undefined)
+  const sorted = fields.sort(([a], [b]) => (a < b ? -1 : 1))
+  return `{${sorted.map(([name, one]) => `${JSON.stringify(name)}:${keyOf(one)}`).join()}}`
+}
+
+/** Whether two records have the same contents, by the same rule, without writing them out. */
+export function isSameRecord(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return false
+  if (Array.isArray(a) !== Array.isArray(b)) return false
+  const [first, second] = [a, b] as Record<string, unknown>[]
+  const names = new Set([...Object.keys(first), ...Object.keys(second)])
+  for (const name of names) if (!isSameRecord(first[name], second[name])) return false
+  return true
+}
