@@ -2,16 +2,17 @@
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { UUID_RE } from '../../src/common/apps'
-import type { AccountUser } from '../../src/common/session'
+import type { AccountUser, AuthResult } from '../../src/common/session'
 import type { DocEntry, VersionEntry } from '../../src/common/sync'
 import { readJson, sendJson } from './answers'
+import { cleanEmail, LONGEST_EMAIL } from './auth'
 import type { DocRow, ServerDb } from './db'
 import type { Documents } from './documents'
 import { FEEDBACK_PER_HOUR, feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
 import { HttpError } from './httpError'
 import type { Sockets } from './sockets'
 import type { Store } from './store'
-import { clientIp, createThrottle } from './throttle'
+import { ADDRESS_MAX_ATTEMPTS, clientIp, createThrottle, LOGIN_MAX_ATTEMPTS } from './throttle'
 
 const HOUR_MS = 3_600_000
 const LONGEST_LABEL = 100
@@ -32,6 +33,7 @@ export interface ApiNeeds {
   documents: Documents
   sockets: Sockets
   trustProxy: boolean
+  hasAccounts: boolean
 }
 
 /** `path`: the segments after "api". */
@@ -44,8 +46,25 @@ export function createApi({
   documents,
   sockets,
   trustProxy,
+  hasAccounts,
 }: ApiNeeds): Api {
-  const throttled = createThrottle()
+  const ofAccount = createThrottle(LOGIN_MAX_ATTEMPTS)
+  const ofAddress = createThrottle(ADDRESS_MAX_ATTEMPTS)
+
+  async function signIn(request: IncomingMessage, route: 'register' | 'login'): Promise<AuthResult> {
+    const tooMany = () => new HttpError(429, 'too_many_attempts')
+    const address = clientIp(request, trustProxy)
+    const takeBack = ofAddress(address)
+    if (!takeBack) throw tooMany()
+    const fields = await readJson(request)
+    if (route === 'register') return store.register(fields)
+    const takeBackToo = ofAccount(`${address} ${cleanEmail(fields.email).slice(0, LONGEST_EMAIL)}`)
+    if (!takeBackToo) throw tooMany()
+    const result = await store.login(fields)
+    takeBack()
+    takeBackToo()
+    return result
+  }
 
   async function feedback(request: IncomingMessage, user: AccountUser): Promise<unknown> {
     if (request.method === 'GET') return { items: q.myFeedback.all(user.id).map(feedbackJson) }
@@ -107,11 +126,8 @@ export function createApi({
 
   async function answer(request: IncomingMessage, path: string[]): Promise<unknown> {
     const route = path.join('/')
-    if (request.method === 'POST' && (route === 'register' || route === 'login')) {
-      if (throttled(clientIp(request, trustProxy))) throw new HttpError(429, 'too_many_attempts')
-      const fields = await readJson(request)
-      return route === 'register' ? store.register(fields) : store.login(fields)
-    }
+    if (hasAccounts && request.method === 'POST' && (route === 'register' || route === 'login'))
+      return signIn(request, route)
     const token = (request.headers.authorization ?? '').replace(/^Bearer /, '')
     const user = userForToken(token)
     if (!user) throw new HttpError(401, 'unauthorized')

@@ -17,7 +17,7 @@ const SCRYPT_LEN = 64
 const SALT_LEN = 16
 const SHORTEST_PASSWORD = 8
 const LONGEST_PASSWORD = 256
-const LONGEST_EMAIL = 254
+export const LONGEST_EMAIL = 254
 const LONGEST_NAME = 100
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
@@ -33,7 +33,7 @@ const hashPassword = (password: string, salt: Buffer): Promise<Buffer> =>
   derive(password.normalize('NFKC'), salt, SCRYPT_LEN, { N: 16384, r: 8, p: 1 })
 
 const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
-const cleanEmail = (value: unknown): string => text(value).trim().toLowerCase()
+export const cleanEmail = (value: unknown): string => text(value).trim().toLowerCase()
 
 /** The fields of a sign-in form, as they came in. */
 export type Fields = Partial<Record<'email' | 'password' | 'name', unknown>>

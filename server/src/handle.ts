@@ -9,6 +9,8 @@ export interface ServerOptions {
   updatesDir?: string
   /** Take the client's address from the proxy's headers. */
   trustProxy?: boolean
+  /** Whether people may register and sign in, which is so by default. Without, only `localSession` leads in. */
+  hasAccounts?: boolean
   saveDelayMs?: number
   versionIntervalMs?: number
   /** The folder of the built thread entries (see workers.ts), default: that of the running file. Null: no threads. */

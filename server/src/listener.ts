@@ -20,7 +20,7 @@ import type { StoreSide } from './store'
 
 export interface ListenerStart {
   path: string
-  options: Pick<ServerOptions, 'updatesDir' | 'trustProxy'> & { publicDir: string }
+  options: Pick<ServerOptions, 'updatesDir' | 'trustProxy' | 'hasAccounts'> & { publicDir: string }
   host: MessagePort
   store: MessagePort
   documents: MessagePort
@@ -40,9 +40,9 @@ function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>
     await store.ready()
     const reader = openReader(path)
     const { userForToken } = createAuth(reader)
-    const { updatesDir, publicDir, trustProxy = false } = options
+    const { updatesDir, publicDir, trustProxy = false, hasAccounts = true } = options
     const sockets = createSockets({ server, reader, userForToken, rooms, store, documents })
-    const api = createApi({ reader, userForToken, store, documents, sockets, trustProxy })
+    const api = createApi({ reader, userForToken, store, documents, sockets, trustProxy, hasAccounts })
     const downloads = updatesDir ? createDownloads(updatesDir, publicDir) : null
 
     async function route(request: IncomingMessage, response: ServerResponse): Promise<void> {

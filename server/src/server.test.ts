@@ -128,10 +128,28 @@ describe('accounts', () => {
     expect((await call('GET', '/api/me', token)).status).toBe(401)
   })
 
-  test('an address that writes others before its own still has twenty attempts', async () => {
-    const attempt = () => call('POST', '/api/login', '', {}, proxied('192.0.2.1'))
-    for (let i = 0; i < 20; i++) expect((await attempt()).status).toBe(401)
-    expect((await attempt()).body.error).toBe('too_many_attempts')
+  test('behind one address, twenty wrong passwords shut one account and nobody else', async () => {
+    const [pupil, classmate] = [await person(), await person()]
+    const attempt = ({ user }: typeof pupil, password: string) =>
+      call('POST', '/api/login', '', { email: user.email, password }, proxied('192.0.2.1'))
+    for (let i = 0; i < 25; i++) expect((await attempt(classmate, 'long enough')).status).toBe(200)
+    const wrong = await Promise.all(Array.from({ length: 25 }, () => attempt(pupil, 'wrong')))
+    expect(wrong.map(({ status }) => status).sort()).toEqual([...Array(20).fill(401), ...Array(5).fill(429)])
+    expect((await attempt(pupil, 'long enough')).body.error).toBe('too_many_attempts')
+    expect((await attempt(classmate, 'long enough')).status).toBe(200)
+  })
+
+  test('a server without accounts has only the one of its computer', async () => {
+    const own = await createApp(join(folder, 'own.db'), { workersDir: null, hasAccounts: false })
+    const address = `http://127.0.0.1:${await own.listen(0, '127.0.0.1')}/api`
+    const { token } = await own.localSession()
+    const ask = (path: string, init?: RequestInit) =>
+      fetch(address + path, { ...init, headers: { Authorization: `Bearer ${token}` } })
+    const fields = JSON.stringify({ email: 'a@b.co', password: 'long enough' })
+    for (const path of ['/register', '/login'])
+      expect((await ask(path, { method: 'POST', body: fields })).status).toBe(404)
+    expect((await ask('/me')).status).toBe(200)
+    await own.close()
   })
 
   test('the local account is one account with a fresh session each time', async () => {

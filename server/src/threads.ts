@@ -19,7 +19,7 @@ export interface Run extends ServerHandle {
 /** Opens the database at `path`, or makes it. Fails when that cannot be done. */
 export async function startThreads(path: string, options: ServerOptions): Promise<Run> {
   const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
-  const { updatesDir, trustProxy, saveDelayMs, versionIntervalMs } = options
+  const { updatesDir, trustProxy, hasAccounts, saveDelayMs, versionIntervalMs } = options
   // Loaded only where they run in this thread: Yjs and SQLite weigh on whoever starts the others.
   const own = workersDir
     ? null
@@ -36,7 +36,7 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   }
   const rooms: ListenerStart = {
     path,
-    options: { updatesDir, trustProxy, publicDir },
+    options: { updatesDir, trustProxy, hasAccounts, publicDir },
     host: outside.port2,
     store: roomsStore.port1,
     documents: roomsDocuments.port1,

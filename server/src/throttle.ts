@@ -1,21 +1,29 @@
-// Throttle: how often one address may try to sign in.
+// Throttle: how many sign-ins may fail. A right password counts for nothing: a school or an office has one address.
 
 import type { IncomingMessage } from 'node:http'
 
 export const LOGIN_WINDOW_MS = 900_000
+/** Failed attempts at one account from one address. */
 export const LOGIN_MAX_ATTEMPTS = 20
+/** Failed attempts and registrations from one address, whatever the account: each costs the server a hash. */
+export const ADDRESS_MAX_ATTEMPTS = 500
 
-/** Answers true for an attempt that is one too many. */
-export function createThrottle(): (address: string) => boolean {
-  const loginAttempts = new Map<string, { start: number; count: number }>()
-  return address => {
+/** Answers with a way to take the attempt back, or null for one that is one too many. */
+export type Throttle = (key: string) => (() => void) | null
+
+export function createThrottle(most: number): Throttle {
+  const attempts = new Map<string, { start: number; count: number }>()
+  return key => {
     const now = Date.now()
-    const entry = loginAttempts.get(address)
-    if (entry && now - entry.start <= LOGIN_WINDOW_MS) return ++entry.count > LOGIN_MAX_ATTEMPTS
-    for (const [other, { start }] of loginAttempts)
-      if (now - start > LOGIN_WINDOW_MS) loginAttempts.delete(other)
-    loginAttempts.set(address, { start: now, count: 1 })
-    return false
+    let entry = attempts.get(key)
+    if (!entry || now - entry.start > LOGIN_WINDOW_MS) {
+      for (const [other, { start }] of attempts) if (now - start > LOGIN_WINDOW_MS) attempts.delete(other)
+      entry = { start: now, count: 0 }
+      attempts.set(key, entry)
+    }
+    if (entry.count >= most) return null
+    entry.count++ // at once: others may come while this one is being checked
+    return () => entry.count--
   }
 }
 

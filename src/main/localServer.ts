@@ -31,7 +31,7 @@ export async function startLocalServer(folder: string): Promise<LocalServer> {
     const socket = threadSocket('server')
     const port = await holdPort(serverPort(), socket)
     const { createApp } = await import('../../server/src/app')
-    handle = await createApp(join(folder, 'server', 'quorvel.db'))
+    handle = await createApp(join(folder, 'server', 'quorvel.db'), { hasAccounts: false })
     await handle.listenAt(socket)
     return { handle, port }
   } catch (error) {
