@@ -199,10 +199,10 @@ export function createDocuments(
       const doc = live(docId)
       const taken = doc.replica.take(bytes)
       if (!taken) return null
-      const { change, freed, isWaiting } = taken
+      const { changes, freed, isWaiting } = taken
       // Parts that wait for others change nothing yet, but they must be kept as well.
-      if (change || isWaiting) changed(doc, bytes)
-      return { toOthers: change ? [change] : [], toAll: freed }
+      if (changes.length || isWaiting) changed(doc, bytes)
+      return { toOthers: changes, toAll: freed }
     },
 
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */

@@ -13,7 +13,7 @@ interface Waiting {
 
 export interface Taken {
   /** What the update changed, if anything. */
-  change?: Uint8Array
+  changes: Uint8Array[]
   /** What earlier updates changed that had waited for this one. */
   freed: Uint8Array[]
   isWaiting: boolean
@@ -57,8 +57,7 @@ export class Replica {
     if (!own) return null
     const freed: Uint8Array[] = []
     for (let next = this.#nextDue(); next; next = this.#nextDue()) {
-      const change = this.#apply(next.bytes)?.change
-      if (change) freed.push(change)
+      freed.push(...(this.#apply(next.bytes)?.changes ?? []))
     }
     return { ...own, freed }
   }
@@ -92,17 +91,15 @@ export class Replica {
   }
 
   #apply(bytes: Uint8Array): Omit<Taken, 'freed'> | null {
-    let change: Uint8Array | undefined
-    const onUpdate = (update: Uint8Array) => {
-      change = update
-    }
+    const changes: Uint8Array[] = []
+    const onUpdate = (update: Uint8Array) => void changes.push(update)
     this.#ydoc.on('update', onUpdate)
     try {
       Y.applyUpdate(this.#ydoc, bytes)
       this.#ydoc.off('update', onUpdate)
       const isWaiting = this.#setAside(this.#ydoc)
-      if (change) this.#journal.push(change)
-      return { change, isWaiting }
+      this.#journal.push(...changes)
+      return { changes, isWaiting }
     } catch (error) {
       console.error('[documents] an update does not fit:', error instanceof Error ? error.message : error)
       this.#built = null
@@ -143,6 +140,11 @@ export class Replica {
 
   #rebuild(): Y.Doc {
     const ydoc = new Y.Doc()
+    // Behind a change from elsewhere, Yjs tidies the marks of a text. Each device does that for all; what this copy deleted
+    // by itself, the sender of the change would never hear of.
+    ydoc.on('beforeObserverCalls', change => {
+      change.local = true
+    })
     const state = this.#stored()
     if (state) Y.applyUpdate(ydoc, state)
     this.#setAside(ydoc)
