@@ -289,9 +289,9 @@ function compileReference(text: string, kind: string, from: Origin): Expr {
   const reference = parseA1Ref(text) as any
   if (!reference?.range) return named
   const context: string[] = reference.context ?? []
-  // A part in front of the sheet names another workbook, which is not read here.
-  if (context.length > 1) return { type: 'value', value: ERR.ref }
-  const sheet = context.length ? context[0].split(':') : null
+  // A part in front of the sheet names another workbook: the file may hold some of its values.
+  const isOutside = context.length > 1
+  const sheet = isOutside ? [`[${context[0]}]${context[1]}`] : context.length ? context[0].split(':') : null
   const { range } = reference
   const bound = (at: number | null | undefined, fixed: boolean, own: number): Bound => {
     if (from === FIXED || fixed || at === null || at === undefined) return { at: at ?? 0, fixed: true }

@@ -1,15 +1,18 @@
 // Names: what the words of a formula stand for, looked up once while names, tables and sheets stay as they are.
 
+import * as Y from 'yjs'
+import { loadBookData } from '../model/bookData'
 import { findName, namesOf } from '../model/names'
-import type { CellRange, NameDef, TableDef } from '../model/records'
+import type { BookSheetData, CellRange, NameDef, TableDef } from '../model/records'
 import { dataRows, structuredRange } from '../model/tables'
-import type { Sheet, Workbook } from '../model/workbook'
+import { type Sheet, Workbook } from '../model/workbook'
 import type { Ref } from './values'
 
 type FoundName = (NameDef & { key: string; name: string }) | null
 
 export class Names {
   private readonly book: Workbook
+  private linked: { sheets: readonly BookSheetData[]; book: Workbook } | null = null
   private readonly sheets = new Map<string, Sheet | null>()
   private readonly names = new Map<string, FoundName>()
   private readonly columns = new Map<string, { sheet: Sheet; range: CellRange } | null>()
@@ -36,10 +39,21 @@ export class Names {
   sheet(name: string): Sheet | null {
     let sheet = this.sheets.get(name)
     if (sheet === undefined) {
-      sheet = this.book.sheetByName(name)
+      sheet = name.startsWith('[') ? this.outside(name) : this.book.sheetByName(name)
       this.sheets.set(name, sheet)
     }
     return sheet
+  }
+
+  /** A sheet of another workbook, with the values that the file holds of it. */
+  private outside(name: string): Sheet | null {
+    const sheets = this.book.prop('links')
+    if (!sheets?.length) return null
+    if (this.linked?.sheets !== sheets) {
+      this.linked = { sheets, book: new Workbook(new Y.Doc()) }
+      loadBookData(this.linked.book, { sheets })
+    }
+    return this.linked.book.sheetByName(name)
   }
 
   defined(name: string, sheetId: string): FoundName {

@@ -278,6 +278,7 @@ const PROPS: Readonly<Record<(typeof BOOK_PROPS)[number], Test>> = {
   macros: isRecord,
   scripts: isRecord,
   docProps: isRecord,
+  links: isList,
   sensitivity: value => cleanSensitivity(value) !== undefined,
 }
 
@@ -292,6 +293,7 @@ function cleanProps(value: unknown): BookProps | undefined {
   if (props.customViews) props.customViews = cleanCustomViews(props.customViews)
   if (props.macros) props.macros = cleanMacros(props.macros)
   if (props.scripts) props.scripts = cleanScripts(props.scripts)
+  if (props.links) props.links = (props.links as unknown[]).map(cleanSheet)
   if (props.names)
     props.names = cleanMap(
       props.names,

@@ -1,6 +1,6 @@
 // Formula forms: files tell formulas that work with one value at a time from those that work with many.
 
-import { type Token, tokenize } from '@borgar/fx'
+import { parseA1Ref, type Token, tokenize } from '@borgar/fx'
 import { readable } from '../calc/formula'
 import type { WrittenCell } from './snapshot'
 import type { Intersections } from './xlsx/intersections'
@@ -19,16 +19,24 @@ export interface FormulaForm {
   isArray: boolean
 }
 
+/** Whether it reads another workbook, such as "[1]Rates!B2": only the file that came says which one that is. */
+export const readsOtherBook = (formula: string): boolean =>
+  formula.includes(']') &&
+  formula.includes('!') &&
+  tokensOf(formula).some(({ value }) => value.includes(']') && !!parseA1Ref(value)?.context?.length)
+
 /** They have a meaning in this program alone. */
 const OWN_CALLS = /^=\s*TABLE\s*\(|\bFIELDVALUE\s*\(/i
 
-/** The form that reading turns into the same formula again. Null for one that no file can hold. */
+/** The form that reading turns into the same formula again. Null for one that no file, or not this one, can hold. */
 export function formOf(
   { f = '', spill, value }: WrittenCell,
   intersections: Intersections,
+  hasLinks = false,
 ): FormulaForm | null {
   const text = readable(f)
-  const marked = OWN_CALLS.test(text) ? null : intersections.mark(text)
+  const isLost = OWN_CALLS.test(text) || (!hasLinks && readsOtherBook(text))
+  const marked = isLost ? null : intersections.mark(text)
   if (marked === null) return null
   const isBlocked = typeof value === 'object' && value?.message === '#SPILL!'
   // What LET and LAMBDA hold is not looked into, and other programs would take one cell of each range there.

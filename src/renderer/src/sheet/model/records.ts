@@ -705,6 +705,8 @@ export interface BookProps {
   macros?: Record<string, SheetMacro>
   scripts?: Record<string, SavedScript>
   docProps?: WorkbookDocProps
+  /** What the file holds of other workbooks: sheets named "[1]Rates", with values alone. */
+  links?: BookSheetData[]
   /** The sensitivity label; its readers clean it with `cleanSensitivity`. */
   sensitivity?: unknown
 }
@@ -720,6 +722,7 @@ export const BOOK_PROPS = [
   'macros',
   'scripts',
   'docProps',
+  'links',
   'sensitivity',
 ] as const satisfies readonly (keyof BookProps)[]
 

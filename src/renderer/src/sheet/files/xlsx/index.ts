@@ -16,6 +16,7 @@ import { carryParts } from './carried'
 import { chartTheme } from './chartColors'
 import { colorReader, namedColors } from './colors'
 import { DrawingReader } from './drawing'
+import { readLinkedBooks } from './linkedBooks'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
@@ -53,7 +54,8 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
   if (!main || workbook?.local !== 'workbook') throw new FileError('not a spreadsheet')
 
   const names = readNames(workbook)
-  const context = { ...contextOf(parts, main, workbook, names, warn), valuesOnly }
+  const links = valuesOnly ? [] : readLinkedBooks(parts, main, workbook)
+  const context = { ...contextOf(parts, main, workbook, names, warn, links), valuesOnly }
   const theme = chartTheme(themePart(parts, main))
   const { accents } = schemesOf(theme ?? DEFAULT_THEME).colors
   const { sheets, places, drawings } = readSheets(parts, main, workbook, context, names, accents)
@@ -73,6 +75,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
   )
   const defined = definedNames(names, tab => places.get(tab))
   const props: BookProps = {
+    ...(links.length && { links }),
     ...(theme && { theme }),
     ...(Object.keys(defined).length && { names: defined }),
     ...(protectBook && { protectBook }),
@@ -142,6 +145,7 @@ function contextOf(
   workbook: XmlElement,
   names: readonly FileName[],
   warn: Warn,
+  links: readonly BookSheetData[],
 ): Omit<SheetContext, 'valuesOnly'> {
   const stylesPart = parts.tree(parts.partOf(main, 'styles', 'xl/styles.xml'))
   const color = colorReader(themePart(parts, main), stylesPart)
@@ -149,7 +153,7 @@ function contextOf(
   const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
   const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')
 
-  const lack = lackOf(names)
+  const lack = lackOf(names, links)
   return {
     parts,
     styles,

@@ -433,3 +433,31 @@ test('parts are found in any letter case', async () => {
   })
   expect(sheet.cells).toEqual({ '0,0': { v: 'قلم' } })
 })
+
+test('formulas with links to other workbooks calculate with the values that the file holds of them', async () => {
+  const file = {
+    sheet: data(
+      '<row r="1"><c r="A1"><v>300</v></c><c r="B1"><f>A1*[1]Rates!$B$2</f><v>280.8</v></c>',
+      '<c r="C1"><f>A1*[1]Fees!$B$2</f><v>7</v></c><c r="D1"><f>[1]Rates!Rate</f><v>8</v></c></row>',
+    ),
+    workbook: '<externalReferences><externalReference r:id="x"/></externalReferences>',
+    more: {
+      'xl/_rels/workbook.xml.rels': rels(
+        rel('s1', 'worksheet', 'worksheets/sheet1.xml'),
+        rel('x', 'externalLink', 'externalLinks/externalLink1.xml'),
+      ),
+      'xl/externalLinks/externalLink1.xml':
+        '<externalLink><externalBook><sheetNames><sheetName val="Rates"/><sheetName val="Fees"/></sheetNames>' +
+        '<sheetDataSet><sheetData sheetId="0"><row r="2"><cell r="B2"><v>1.17</v></cell></row></sheetData>' +
+        '</sheetDataSet></externalBook></externalLink>',
+    },
+  }
+  const { book, warnings } = await readXlsx(fileOf(file))
+  expect(book.sheets[0].cells).toMatchObject({
+    '0,1': { f: '=A1*[1]Rates!$B$2' },
+    '0,2': { v: 7 },
+    '0,3': { v: 8 },
+  })
+  expect(warnings).toEqual([WARNINGS.otherBooks])
+  expect(await resultsOf(file, 'B1', 'C1')).toEqual([351, 7])
+})

@@ -6,7 +6,7 @@ import { type Expr, expressionOf, parseFormula, readable } from '../../../calc/f
 import { FIELD } from '../../../calc/interpreter'
 import { isError } from '../../../calc/values'
 import { inRange } from '../../../model/address'
-import { type FormulaForm, formOf, isNamed, tokensOf } from '../../formulaForms'
+import { type FormulaForm, formOf, isNamed, readsOtherBook, tokensOf } from '../../formulaForms'
 import type { WrittenCell } from '../../snapshot'
 import type { Intersections } from '../intersections'
 import { type FileTable, titleKey } from './tables'
@@ -26,6 +26,8 @@ export interface FormulaSurroundings {
   /** In small letters: the defined names, and the tables that the file does not hold. */
   defined: ReadonlySet<string>
   missing: ReadonlySet<string>
+  /** The file still has the parts that links to other workbooks need. */
+  hasLinks?: boolean
 }
 
 export class FormulaWriter {
@@ -36,7 +38,7 @@ export class FormulaWriter {
 
   /** Without "=". Null for a formula that the file cannot hold. */
   ofCell(cell: WrittenCell, r: number, c: number, sheetTables: readonly FileTable[]): FormulaForm | null {
-    const form = formOf(cell, this.around.intersections)
+    const form = formOf(cell, this.around.intersections, this.around.hasLinks)
     if (!form) return null
     const { isArray } = form
     const expression = expressionOf(form.text, r, c)
@@ -52,6 +54,7 @@ export class FormulaWriter {
   /** The same for the formula of a name or a rule, with or without its "=". */
   alone(formula: string): string | null {
     const text = readable(formula.startsWith('=') ? formula : `=${formula}`)
+    if (!this.around.hasLinks && readsOtherBook(text)) return null
     return isError(parseFormula(text)) ? null : this.written(text, undefined)
   }
 
