@@ -133,6 +133,21 @@ export function gatherWhole(
   return parts.length > MOST_BYTES ? null : parts
 }
 
+/**
+ * The file itself as the whole package, where nothing in it has to stay behind: packing it once more would only cost
+ * time. Null for any other, and for one that is too large to be carried.
+ */
+export function fileAsWhole(bytes: Uint8Array, archive: Archive): Uint8Array | null {
+  const size = archive.names.reduce((sum, name) => sum + archive.sizeOf(name), 0)
+  if (bytes.length > MOST_BYTES || size > MOST_UNPACKED || archive.has(NOTES)) return null
+  const cut = new Set<string>()
+  for (const name of archive.names) {
+    const [, folder, part] = /^(.*?)_rels\/([^/]*)\.rels$/i.exec(name) ?? []
+    if (folder !== undefined) relationshipsOf(archive, folder + part, undefined, undefined, cut)
+  }
+  return cut.size ? null : bytes
+}
+
 /** The names of the same contents in another archive, by their signs. */
 export const namesBySign = (archive: Archive | null): Map<string, string> =>
   new Map(archive?.names.map(name => [archive.signOf(name), name]))

@@ -132,6 +132,15 @@ const isFileShape: Test = value =>
   isText((value as Plain).part) &&
   ['index', 'above'].every(name => isWithin((value as Plain)[name], MAX_ROWS))
 
+const isSpan: Test = value =>
+  Array.isArray(value) && value.length === 2 && value.every(line => isWithin(line, MAX_ROWS))
+const isFileSheet: Test = value =>
+  isRecord(value) &&
+  isWithin(value.sheet, MAX_ROWS) &&
+  [value.rows, value.cols].every(
+    lines => lines === undefined || (isRecord(lines) && [lines.gone, lines.added].every(listOf(isSpan))),
+  )
+
 /** Macros find sheets and the workbook by such names; others would cost them all. */
 export const CODE_NAME = /^\p{L}[\p{L}\p{M}\d_]{0,30}$/u
 
@@ -161,6 +170,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   style: isRecord,
   codeName: value => typeof value === 'string' && CODE_NAME.test(value),
   fileShapes: listOf(isFileShape),
+  fromFile: isFileSheet,
 }
 
 const isWords: Test = value =>

@@ -283,6 +283,7 @@ describe('XLSX', () => {
     const { book, sheet } = await throughXlsx({ sheets: [{ ...fields, cells, comments }], props })
     expect(sheet).toEqual({
       ...fields,
+      fromFile: { sheet: 0 },
       merges: {},
       cells: { ...cells, '0,0': { ...cells['0,0'], note: 'n\nليلى: why' } },
     })

@@ -526,6 +526,21 @@ export interface FileShape {
   above: number
 }
 
+/** Rows or columns that came or went since the file was opened: the first line and how many, in their order. */
+export interface FileLines {
+  /** By their places in the file. */
+  gone: readonly (readonly [start: number, count: number])[]
+  /** By their places now. */
+  added: readonly (readonly [start: number, count: number])[]
+}
+
+export interface FileSheet {
+  /** Its place among the sheets that were read. */
+  sheet: number
+  rows?: FileLines
+  cols?: FileLines
+}
+
 export interface SheetFields {
   name: string
   color?: Color
@@ -556,6 +571,8 @@ export interface SheetFields {
   codeName?: string
   /** Shapes of an opened file, which are not drawn here. */
   fileShapes?: FileShape[]
+  /** Which sheet of the opened file it is. A copy is none. */
+  fromFile?: FileSheet
 }
 
 export const SHEET_FIELDS = [
@@ -584,6 +601,7 @@ export const SHEET_FIELDS = [
   'style',
   'codeName',
   'fileShapes',
+  'fromFile',
 ] as const satisfies readonly (keyof SheetFields)[]
 
 /** The maps that a stored sheet may lack, with what they hold. */

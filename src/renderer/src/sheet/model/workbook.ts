@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
+import { fileSheetAfter } from './fileLines'
 import { History } from './history'
 import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
@@ -516,7 +517,11 @@ export class Workbook {
     if (!shift.count) return
     // Counting the cells that move takes a walk over the sheet, which is rarely needed.
     if (!this.hasRoom(sheet.cells._map.size)) this.needRoom(countFrom(sheet, shift.axis, shift.at))
-    this.moving(sheet, { kind: 'shift', ...shift }, () => shiftSheet(this, sheet, shift, fixFormula))
+    this.moving(sheet, { kind: 'shift', ...shift }, () => {
+      shiftSheet(this, sheet, shift, fixFormula)
+      const from = sheet.field('fromFile')
+      if (from) sheet.map.set('fromFile', fileSheetAfter(from, shift))
+    })
   }
 
   /**
@@ -611,7 +616,7 @@ function mendMerges(sheet: Sheet): void {
 function copySheet(from: Sheet, to: Sheet): void {
   for (const field of SHEET_FIELDS) {
     const value = from.map.get(field)
-    const isOwn = field === 'name' || field === 'codeName'
+    const isOwn = field === 'name' || field === 'codeName' || field === 'fromFile'
     if (!isOwn && value !== undefined && value !== null) to.map.set(field, copyValue(value))
   }
   for (const part of ['cells', 'rows', 'cols', 'merges'] as const) {

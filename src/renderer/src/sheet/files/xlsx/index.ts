@@ -6,6 +6,7 @@ import {
   attribute,
   childrenNamed,
   openArchive,
+  writeArchive,
   type XmlElement,
 } from '../../../office'
 import { openedByStandardPassword } from '../../../office/standardPassword'
@@ -18,6 +19,7 @@ import { colorReader, namedColors } from './colors'
 import { DrawingReader } from './drawing'
 import { readLinkedBooks } from './linkedBooks'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
+import { keepOriginal } from './original/keeping'
 import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
 import { readBookProtection } from './protection'
@@ -91,11 +93,20 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
     namedColors(themePart(parts, main)),
     sheets,
   )
+  const original = valuesOnly ? null : keepOriginal(bytes, parts.archive, book)
   if (left.macros) warn(WARNINGS.macros)
   const unseen = [...drawings.unseen]
   if (left.shapes) unseen.forEach(warn)
-  return { book, warnings: [...warnings], ...(!left.shapes && { unseen }), ...(carried && { carried }) }
+  return {
+    book,
+    warnings: [...warnings],
+    ...(!left.shapes && { unseen }),
+    ...((carried || original) && { carried: { ...NOTHING_BESIDE, ...carried, ...original } }),
+  }
 }
+
+/** Where the file has neither macros nor shapes that are kept for themselves. */
+const NOTHING_BESIDE = { parts: writeArchive([]), anchors: {} }
 
 function readSheets(
   parts: Parts,
