@@ -35,11 +35,12 @@ export function withSigns<T>(record: T): T {
   return visit(record) as T
 }
 
-export function packAsRead(record: unknown): Uint8Array {
+/** `known` are signed addresses of pictures whose signs the reader has already. */
+export function packAsRead(record: unknown, known: ReadonlyMap<string, string> = new Map()): Uint8Array {
   const numbers = new Map<string, number>()
   const json = JSON.stringify(record, (_name, value) => {
     if (typeof value !== 'string') return value
-    const text = signedAddress(value)
+    const text = known.get(value) ?? signedAddress(value)
     if (text.length <= SHORT) return text[0] === TEXT || text[0] === ESCAPED ? ESCAPED + text : text
     const number = numbers.get(text) ?? numbers.size
     numbers.set(text, number)

@@ -1,7 +1,6 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
-import { NEVER_BARE } from '../../../schema/numberForm'
 import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>
@@ -36,25 +35,30 @@ export interface Line {
   key: string
 }
 
+export const isHolder = ({ type }: NodeJson) => HOLDERS.has(type)
 const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote'])
+
+export const haveSameKeys = (some: readonly Line[], others: readonly Line[]): boolean =>
+  some.length === others.length && some.every(({ key }, i) => key === others[i].key)
+
+/** Tells pictures apart by their addresses. */
+export type SignOf = (address: string) => string
 
 export class Comparison {
   private readonly known = new WeakMap<NodeJson, string>()
   private readonly standards = new Map<string, Attrs>()
 
-  /** The first gives the number of a comment in the file, which others have none of; the second tells pictures apart. */
+  /** The first gives the number of a comment in the file, which others have none of. */
   constructor(
     private readonly commentOf: ReadonlyMap<string, number>,
-    private readonly signOf: (address: string) => string,
+    private readonly signOf: SignOf,
   ) {}
 
   linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson): Line[] {
     return nodes.flatMap(node => {
-      if (!HOLDERS.has(node.type))
-        return [{ node, around, top: top ?? node, key: `${around}>${this.keyOf(node)}` }]
+      if (!isHolder(node)) return [{ node, around, top: top ?? node, key: `${around}>${this.keyOf(node)}` }]
       const { checked, listStyle, bareFrom } = node.attrs ?? {}
-      const stops = bareFrom === NEVER_BARE ? '.' : ''
-      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}${stops}`
+      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}${bareFrom ?? ''}`
       if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own, top ?? node)
       const [first, ...rest] = node.content ?? []
       return [...(first ? this.linesOf([first], own, top) : []), ...this.linesOf(rest, `${own}*`, top)]
@@ -110,20 +114,22 @@ export class Comparison {
   }
 
   private attrsKey(type: string, attrs: Attrs = {}): string {
-    const standards = this.standardsOf(type)
     // A picture that was drawn anew for the file was another one in the document.
     const own: Attrs = attrs.was ?? attrs
     const set = Object.keys(own)
       .sort()
       .flatMap(name => {
-        const value = own[name]
-        if (value === null || value === undefined || value === false || value === '') return []
-        // Documents from before it was read have none.
-        if (name === 'bareFrom' && value !== NEVER_BARE) return []
-        if (OWN[type]?.includes(name) || KEPT_IN[type] === name || standards[name] === value) return []
-        return [`${name}=${this.valueKey(name, value)}`]
+        const key = this.attrKey(type, name, own[name])
+        return key ? [`${name}=${key}`] : []
       })
     return set.length ? `{${set.join(';')}}` : ''
+  }
+
+  /** Empty for what says nothing. */
+  attrKey(type: string, name: string, value: unknown): string {
+    if (value === null || value === undefined || value === false || value === '') return ''
+    if (OWN[type]?.includes(name) || KEPT_IN[type] === name) return ''
+    return this.standardsOf(type)[name] === value ? '' : this.valueKey(name, value)
   }
 
   private valueKey(name: string, value: unknown): string {

@@ -1,7 +1,14 @@
 // Saving into the Word file that a document came from: all that nobody changed goes back as it was.
+//
+// What was changed is told by what the reader made of the file when it was opened (`firstReading.ts`). The file is read
+// again to know which XML each block came from: equal blocks and words keep theirs letter for letter, and so do the
+// package's lists of parts where they still hold. What was changed takes the looks of its neighbours, what the file has
+// none like comes with the styles, lists and notes that it needs, and another design, watermark or page setup goes into
+// its styles, theme, headers and sections.
 import {
   type Archive,
   attribute,
+  type Carried,
   type CarriedWhole,
   elementsIn,
   openWhole,
@@ -30,7 +37,14 @@ import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
-import { withNoteLinks } from './earlierNotes'
+import {
+  type FirstReading,
+  firstReadingOf,
+  isSameReading,
+  onReading,
+  openFirstReading,
+  todaysReading,
+} from './firstReading'
 import { DeeperLevels } from './levels'
 import { withLowPages } from './lowPages'
 import { withRisingNotes } from './noteIds'
@@ -41,14 +55,15 @@ import { withReplaced } from './places'
 import { SetupPatch } from './setup'
 
 type Kind = 'document' | 'template'
+type KeptFile = CarriedWhole & Pick<Carried, 'asRead'>
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
 export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Written> {
-  const { parts, original } = input.carried ?? {}
+  const { parts, original, asRead } = input.carried ?? {}
   if (parts && original) {
     try {
       const doc = withStyleAlignment(withLowPages(input), input.layout.namedStyles ?? [])
-      const patched = await patchedFile({ parts, original }, { ...input, doc }, kind)
+      const patched = await patchedFile({ parts, original, asRead }, { ...input, doc }, kind)
       return { ...patched, isOriginal: true }
     } catch (error) {
       if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
@@ -64,7 +79,7 @@ const withNarrowTables = (input: SaveInput): SaveInput => ({
 })
 
 async function patchedFile(
-  carried: CarriedWhole,
+  carried: KeptFile,
   input: SaveInput,
   kind: Kind,
   newComments: ReadonlySet<string> = new Set(),
@@ -79,20 +94,24 @@ async function patchedFile(
 }
 
 async function patchedOnce(
-  carried: CarriedWhole,
-  given: SaveInput,
+  carried: KeptFile,
+  stored: SaveInput,
   kind: Kind,
   newComments: ReadonlySet<string>,
 ): Promise<Written> {
-  const pictures = new Pictures(given.doc)
+  const pictures = new Pictures(stored.doc)
   const { archive: carriedFile, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const whole = withUsualMain(carriedFile)
-  const sign = signOf(carried.original)
-  const opened = await readOnce(sign, whole, pictures)
+  // The same file may have been opened by several versions of the reader.
+  const sign = [carried.original, carried.asRead].map(bytes => bytes && signOf(bytes)).join()
+  const known = await readOnce(sign, whole, pictures)
+  const opened = known.file
+  known.opening ??= openingOf(carried.asRead, about)
+  const given = onTodaysReading(stored, opened, known.opening, pictures)
   const input = hasSameColumns(opened, given) ? given : withNarrowTables(given)
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
-  const file = designed ? await readOnce(sign + designSign, designed, pictures) : opened
+  const { file } = designed ? await readOnce(sign + designSign, designed, pictures) : known
   const { archive } = file
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
@@ -101,9 +120,8 @@ async function patchedOnce(
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
   const setup = new SetupPatch(file, context)
-  const ids = Array.isArray(about) ? about.map(String) : []
-  const comments = new CommentPatch(file, context, ids, free.first, newComments)
-  const comparison = new Comparison(comments.kept, address => pictures.signOf(address))
+  const comments = new CommentPatch(file, context, known.opening.ids, free.first, newComments)
+  const comparison = new Comparison(comments.kept, pictures.signedAddress)
   const own = new OwnBlocks(file, context, comparison)
   const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
   const patch = new BlockPatch(
@@ -116,7 +134,7 @@ async function patchedOnce(
     file.reading,
     new DeeperLevels(file, context.numbering),
   )
-  const body = patch.holder(file.body, file.content.content, textNow(file, withNoteLinks(file, input.doc)))
+  const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const document = setup.text(
     comments.text(withReplaced(file.document, new Map([[file.body, body]]))),
     input.doc,
@@ -143,16 +161,53 @@ function figuresPart(file: FileWithSources, { figures }: SaveInput): [string, st
   return [changedPart(file, file.nameOf('extended-properties'), withFigures(properties, figures))]
 }
 
-/** The last ones read: whoever saves a long text often is not to wait for its file each time. */
-let recent: { sign: string; file: FileWithSources }[] = []
+interface KnownFile {
+  sign: string
+  file: FileWithSources
+  opening?: Opening
+}
 
-async function readOnce(sign: string, archive: Archive, pictures: Pictures): Promise<FileWithSources> {
+/** What is known of the time when the file was opened. */
+interface Opening {
+  /** Documents from before it was kept have none. */
+  reading?: FirstReading
+  /** Those that its comments got, in their order. */
+  ids: readonly string[]
+  /** Today's reader makes the same of the file. */
+  isAsToday: boolean
+}
+
+function openingOf(asRead: Uint8Array | undefined, about: unknown): Opening {
+  const reading = openFirstReading(asRead)
+  const ids = reading?.comments.map(({ id }) => id) ?? (Array.isArray(about) ? about.map(String) : [])
+  return { reading, ids, isAsToday: false }
+}
+
+/** The last ones read: whoever saves a long text often is not to wait for its file each time. */
+let recent: KnownFile[] = []
+
+async function readOnce(sign: string, archive: Archive, pictures: Pictures): Promise<KnownFile> {
   const known = recent.find(one => one.sign === sign)
-  if (known) return known.file
-  const file = await readWithSources(archive)
+  if (known) return known
+  const read = { sign, file: await readWithSources(archive) }
   // An undone deletion finds its picture in it. A file is read a second time where it has another design.
-  if (!pictures.lacksAny) recent = [{ sign, file }, ...recent].slice(0, 2)
-  return file
+  if (!pictures.lacksAny) recent = [read, ...recent].slice(0, 2)
+  return read
+}
+
+/** The changes that were made here since the file was opened, on what today's reader makes of it. */
+function onTodaysReading(
+  input: SaveInput,
+  file: FileWithSources,
+  opening: Opening,
+  { signedAddress }: Pictures,
+): SaveInput {
+  if (opening.isAsToday) return input
+  const today = todaysReading(file, opening.ids)
+  const first = opening.reading ?? firstReadingOf(today, input)
+  if (first === today) return input
+  opening.isAsToday = first === opening.reading && isSameReading(first, today, signedAddress)
+  return opening.isAsToday ? input : onReading(input, first, today, signedAddress)
 }
 
 /** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */
@@ -210,7 +265,7 @@ function hasSameColumns({ content, layout }: FileWithSources, input: SaveInput):
   return was === is
 }
 
-/** Relationships that the text names where it needs them. The others hold for all of it. */
+/** Relationships that the text names where it needs them: they go with what was deleted. The others hold for all of it. */
 const NAMED =
   `image hyperlink header footer chart oleObject package control aFChunk subDocument printerSettings diagramData
   diagramLayout diagramQuickStyle diagramColors`.split(/\s+/)
@@ -224,13 +279,15 @@ function putBack(
 ): void {
   const typeOf = readContentTypes(archive)
   const found = new Set([PACKAGE_ROOT])
-  const isNamed = (id: string) => xml.includes(`"${id}"`) || xml.includes(`'${id}'`)
+  const names = (text: string, id: string) => text.includes(`"${id}"`) || text.includes(`'${id}'`)
+  const before = archive.text(MAIN_PART)!
+  const isDeleted = (id: string) => names(before, id) && !names(xml, id)
   for (const part of found) {
     if (part && part !== MAIN_PART)
       pack.addPart(part, changed.get(part) ?? archive.bytes(part)!, typeOf(part))
     for (const { id, type, target, external } of relationshipsOf(archive, part)) {
       const kind = type.slice(type.lastIndexOf('/') + 1)
-      if (part === MAIN_PART && NAMED.includes(kind) && !isNamed(id)) continue
+      if (part === MAIN_PART && NAMED.includes(kind) && isDeleted(id)) continue
       pack.relate(part, type, target, { id, external })
       if (!external) found.add(partNamed(part, target)) // the loop comes to it as well
     }

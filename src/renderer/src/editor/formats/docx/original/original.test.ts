@@ -1,95 +1,30 @@
 // Another program's file, opened, changed in one place, and saved: all else is to be as it was.
 import { expect, test } from 'vitest'
-import { openArchive, PACKAGE_ROOT, PackageWriter, writeArchive } from '../../../../office'
+import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../looks'
-import type { CommentThread, TocEntry } from '../../records'
+import {
+  ABOUT,
+  CLAUSE,
+  CONTROL,
+  cell,
+  changed,
+  NAMES,
+  OFFICE,
+  PICTURE,
+  PLAN,
+  p,
+  replace,
+  TABLE,
+  wordFile,
+  words,
+} from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { LIMITS } from '../read/limits'
-import { wordType } from '../write/context'
 import { savedDocx } from '.'
 
-const OFFICE = 'http://schemas.openxmlformats.org'
-const NAMES = `xmlns:w="${OFFICE}/wordprocessingml/2006/main" xmlns:r="${OFFICE}/officeDocument/2006/relationships"`
-const words = (text: string, look = '') =>
-  `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`
-const p = (content: string, settings = '') => `<w:p><w:pPr>${settings}</w:pPr>${content}</w:p>`
-
-const CLAUSE = p(
-  `${words('Rent')}<w:r><w:tab/></w:r>${words('1,200')}`,
-  '<w:pStyle w:val="Clause"/><w:tabs><w:tab w:val="decimal" w:pos="6400"/></w:tabs>',
-)
-const CONTROL = `<w:sdt><w:sdtPr><w:tag w:val="tenant"/></w:sdtPr><w:sdtContent>${p(words('Amira Hassan', '<w:spacing w:val="20"/>'))}</w:sdtContent></w:sdt>`
-const cell = (text: string) =>
-  `<w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/><w:tcMar><w:left w:w="300" w:type="dxa"/></w:tcMar></w:tcPr>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc>`
-const TABLE = `<w:tbl><w:tblPr><w:tblCaption w:val="Costs"/></w:tblPr><w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="3000"/></w:tblGrid><w:tr>${cell('Deposit')}${cell('2,400')}</w:tr></w:tbl>`
-const PLAN = p(
-  '<w:r><w:drawing><inline><extent cx="900000" cy="900000"/><blip r:embed="rIdPlan"/></inline></w:drawing></w:r>',
-)
-/** Too large to be kept twice, and it cannot be packed. */
-const PICTURE = Uint8Array.from(
-  { length: 70_000 },
-  (_, i) => [0x89, 0x50, 0x4e, 0x47][i] ?? Math.sin(i) * 1e6,
-)
-const ABOUT =
-  '<ap:Properties xmlns:ap="about"><ap:Template>Lease</ap:Template><ap:Words>7</ap:Words><ap:Lines>2</ap:Lines></ap:Properties>'
-const SECTION = '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr>'
-
-function wordFile(...blocks: string[]): Uint8Array {
-  const writer = new PackageWriter()
-  writer.relate(PACKAGE_ROOT, 'officeDocument', 'word/document.xml')
-  const part = (name: string, xml: string) => {
-    writer.addXml(`word/${name}.xml`, xml, wordType(name === 'document' ? 'document.main' : name))
-    const id = `rId${name[0].toUpperCase()}${name.slice(1)}`
-    if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`, { id })
-  }
-  writer.addPart('word/plan.png', PICTURE, 'image/png')
-  for (const name of ['document', 'header'])
-    writer.relate(`word/${name}.xml`, 'image', 'plan.png', { id: 'rIdPlan' })
-  writer.addXml('docProps/app.xml', ABOUT, 'extended-properties+xml')
-  writer.relate(PACKAGE_ROOT, 'extended-properties', 'docProps/app.xml')
-  part('header', `<w:hdr ${NAMES}>${PLAN}</w:hdr>`)
-  part('document', `<w:document ${NAMES}><w:body>${blocks.join('')}${SECTION}</w:body></w:document>`)
-  part(
-    'styles',
-    `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>
-    <w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:pPr><w:spacing w:after="77"/></w:pPr></w:style>
-    <w:style w:type="paragraph" w:styleId="TOC1"><w:name w:val="toc 1"/></w:style>
-    <w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`,
-  )
-  return writer.finish()
-}
-
-/** Opens it, changes the document, saves it: the text of the new file. */
-async function changed(
-  file: Uint8Array,
-  change: (doc: DocumentJson) => unknown,
-  layout = {},
-  comments?: CommentThread[],
-  toc: TocEntry[] = [],
-) {
-  const { content, ...parsed } = await readDocx(file)
-  change(content)
-  const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
-  const { bytes, gone } = await savedDocx({
-    ...parsed,
-    ...(comments && { comments }),
-    doc: content,
-    layout: settings,
-    title: '',
-    toc,
-    figures: { pages: 1, words: 8, letters: 40, lettersAndBlanks: 47, paragraphs: 1 },
-  })
-  return { bytes, gone, xml: openArchive(bytes).text('word/document.xml')! }
-}
-
 const asItIs = (doc: DocumentJson) => doc
-
-function replace(node: NodeJson, from: string, to: string): void {
-  if (node.text) node.text = node.text.replace(from, to)
-  for (const child of node.content ?? []) replace(child, from, to)
-}
 
 test('a changed sentence leaves its neighbours as they were', async () => {
   const intro = p(
@@ -262,7 +197,12 @@ test('rows that moved look in the file as they do here, whatever their new place
 })
 
 test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
-  const file = wordFile(PLAN, CLAUSE)
+  const { names, text, bytes } = openArchive(wordFile(PLAN, CLAUSE))
+  const ties = 'word/_rels/document.xml.rels'
+  const withoutHeader = text(ties)!.replace(/<Relationship [^>]*header.xml[^>]*>/, '')
+  const file = writeArchive(
+    names.map(name => ({ name, content: name === ties ? withoutHeader : bytes(name)! })),
+  )
   const saved = async (change: (doc: DocumentJson) => unknown) =>
     openArchive((await changed(file, change)).bytes).bytes('word/plan.png')
   expect(await saved(doc => doc.content.shift())).toBeUndefined()
@@ -623,7 +563,7 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
   expect(now.text('word/_rels/footnotes.xml.rels')).toContain('plan.png')
 })
 
-test('links in notes stay when their words change, and in documents that were opened before links were read', async () => {
+test('links in notes stay when their words change, and go when they are taken away', async () => {
   const link = `<w:hyperlink r:id="rIdAnnex">${words('the annex')}</w:hyperlink>`
   const notes = `<w:footnote w:id="5">${p(`<w:r><w:footnoteRef/></w:r>${words(' See ')}${link}`)}</w:footnote>`
   const archive = openArchive(withPart(wordFile(p(words('Notice') + reference(5))), 'footnotes', notes))
@@ -647,10 +587,7 @@ test('links in notes stay when their words change, and in documents that were op
   }
   const edited = await saved(content => content.replace('See', 'Compare'))
   expect(edited.content).toMatch(new RegExp(`Compare.*the annex.*${address}`))
-  const parts = [' See ', 'the annex'].map(text => ({ type: 'text', text }))
-  const before = JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: parts }] })
-  expect((await saved(() => before)).notes).toContain(link)
-  const unlinked = await saved(() => before.replace('"},{"type":"text","text":"', ''))
+  const unlinked = await saved(content => content.replace(/,"marks":\[.*?\]/, ''))
   expect(unlinked.notes).not.toContain('hyperlink')
 
   expect((await readDocx(fileTo('annex.pdf'))).warnings).toEqual([LIMITS.noteLinks])

@@ -10,7 +10,7 @@ export class Pictures {
 
   constructor(private readonly doc: NodeJson) {}
 
-  signOf(address: string): string {
+  private signOf(address: string): string {
     let sign = this.signs.get(address)
     if (sign === undefined) {
       sign = signOf(readDataUrl(address)?.bytes ?? new Uint8Array())
@@ -18,6 +18,9 @@ export class Pictures {
     }
     return sign
   }
+
+  /** The address that stands for one in readings of the file. */
+  readonly signedAddress = (address: string): string => `#${this.signOf(address)}`
 
   withSign(sign: string): Uint8Array | undefined {
     if (!this.bySign) {

@@ -13,6 +13,7 @@ import {
   openArchive,
   openParts,
   PACKAGE_ROOT,
+  packAsRead,
   parseXml,
   type Relationship,
   readRelationships,
@@ -96,7 +97,8 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   const pages = pagesOf(file, reading, layout)
   const original = reading.isOwn ? null : keptFile(file, reading, threads, pages)
-  const carried = original ? { parts: writeArchive([]), anchors: null, ...pages, original } : pages
+  const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
+  const carried = asRead ? { parts: writeArchive([]), anchors: null, ...pages, original, asRead } : pages
   return {
     content: doc,
     layout,
@@ -108,6 +110,10 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     ...(carried && { carried }),
   }
 }
+
+/** Of the pictures by their addresses, as `packAsRead` has them. */
+const signsOf = ({ archive, pictures }: Reading) =>
+  new Map([...pictures.known].flatMap(([part, { src }]) => (src ? [[src, `#${archive.signOf(part)}`]] : [])))
 
 async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJson> {
   const content = readBlocks(body, reading)
@@ -140,7 +146,7 @@ export async function readAgain(file: FileWithSources, document: XmlElement): Pr
 export async function readWithSources(archive: Archive): Promise<FileWithSources> {
   const file = openFile(archive)
   const sources = new Sources()
-  const { reading, threads } = prepare(file, (_picture, part) => archive.signOf(part))
+  const { reading, threads } = prepare(file, (_picture, part) => `#${archive.signOf(part)}`)
   reading.sources = sources
   const content = await readText(file, reading)
   const layout = sanitizeLayout(layoutOf(file, reading))

@@ -1,0 +1,116 @@
+// Documents that another version of the reader opened: what it did not read, nobody took away.
+import { expect, test } from 'vitest'
+import { openArchive, openAsRead, packAsRead } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import type { NodeJson } from '../../../schema/json'
+import { PICTURE, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
+import { readDocx } from '../read'
+import { savedDocx } from '.'
+
+/** How another version of the reader would have it. */
+type Reader = (node: NodeJson) => NodeJson[]
+const read = (node: NodeJson, as: Reader): NodeJson[] =>
+  as({ ...node, ...(node.content && { content: node.content.flatMap(child => read(child, as)) }) })
+
+/** Opened by that version, changed by the user, and saved by this one. */
+async function saved(
+  file: Uint8Array,
+  as: Reader,
+  change: (content: NodeJson[]) => unknown,
+  isReadingKept = true,
+): Promise<string> {
+  const { content, layout, carried, ...parsed } = await readDocx(file)
+  const reading = openAsRead(carried!.asRead!) as { content: NodeJson }
+  const asRead = packAsRead({ ...reading, content: read(reading.content, as)[0] })
+  const doc = read(content, as)[0] as typeof content
+  change(doc.content)
+  const { bytes, isOriginal } = await savedDocx({
+    ...parsed,
+    ...{ doc, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+    carried: { ...carried!, asRead: isReadingKept ? asRead : undefined },
+  })
+  expect(isOriginal).toBe(true)
+  return openArchive(bytes).text('word/document.xml')!
+}
+
+const without =
+  (...names: string[]): Reader =>
+  ({ attrs, marks, ...node }) => {
+    const kept = (given: object = {}) =>
+      Object.fromEntries(Object.entries(given).filter(([name]) => !names.includes(name)))
+    const others = marks
+      ?.filter(({ type }) => !names.includes(type))
+      .map(mark => ({ ...mark, attrs: kept(mark.attrs) }))
+    return [{ ...node, attrs: kept(attrs), ...(others && { marks: others }) }]
+  }
+
+const FRAME = ['top', 'left', 'bottom', 'right']
+  .map(side => `<w:${side} w:val="double" w:sz="24" w:space="1" w:color="7F0000"/>`)
+  .join('')
+const FRAMED = p(words('Keep the keys safe.'), `<w:pBdr>${FRAME}</w:pBdr><w:jc w:val="center"/>`)
+const SHIFTED = TABLE.replace('<w:tblCaption', '<w:tblInd w:w="900" w:type="dxa"/><w:tblCaption')
+const CAPITALS = p(words('Signed in ') + words('Cairo', '<w:caps/><w:kern w:val="28"/>'))
+const BREAK = p(`${words('First page')}<w:r><w:br w:type="column"/></w:r>${words('second page')}`)
+const FILE = wordFile(FRAMED, SHIFTED, CAPITALS, BREAK, p(words('The rent is due in May.')))
+
+test.each<[string, Reader, boolean]>([
+  ['frames, tables’ indents and capitals', without('borderLine', 'tableIndent', 'letterCase'), true],
+  ['the same in a document that keeps no reading', without('borderLine', 'tableIndent', 'letterCase'), false],
+  ['alignments and frames', without('textAlign', 'border', 'borderLine'), true],
+  ['breaks and tables', node => (/^(columnBreak|table)$/.test(node.type) ? [] : [node]), true],
+  ['lines as headings', node => [node.type === 'paragraph' ? { ...node, type: 'heading' } : node], true],
+  [
+    'lines as items of a list',
+    node =>
+      node.type === 'doc'
+        ? [
+            {
+              ...node,
+              content: [
+                {
+                  type: 'bulletList',
+                  content: node.content!.map(one => ({ type: 'listItem', content: [one] })),
+                },
+              ],
+            },
+          ]
+        : [node],
+    true,
+  ],
+])('a reader that took %s otherwise leaves them in the file', async (_name, as, isReadingKept) => {
+  const xml = await saved(
+    FILE,
+    as,
+    content => replace({ type: 'doc', content }, 'May', 'June'),
+    isReadingKept,
+  )
+  expect(xml).toContain('June')
+  for (const block of [FRAMED, SHIFTED, CAPITALS, BREAK]) expect(xml).toContain(block)
+})
+
+test('what the user changes beside what was not read is changed alone', async () => {
+  const as = without('borderLine', 'letterCase')
+  const xml = await saved(FILE, as, content => {
+    replace(content[0], 'keys', 'doors')
+    content[0].attrs!.textAlign = null
+    replace(content[2], 'Signed', 'Written')
+  })
+  expect(xml).toMatch(/w:val="double" w:sz="24"[^>]*7F0000.*doors/)
+  expect(xml).not.toContain('<w:jc w:val="center"/>')
+  expect(xml).toMatch(/Written.*<w:caps\/><w:kern w:val="28"\/><\/w:rPr><w:t[^>]*>Cairo/)
+})
+
+test('what the user took away is gone', async () => {
+  for (const isReadingKept of [true, false]) {
+    const plain = (content: NodeJson[]) =>
+      Object.assign(content[0].attrs!, { border: null, borderLine: null, textAlign: null })
+    const xml = await saved(FILE, node => [node], plain, isReadingKept)
+    expect(xml).not.toMatch(/w:val="double"|<w:jc w:val="center"/)
+  }
+})
+
+test('pictures are told apart by what they show', async () => {
+  const { carried } = await readDocx(FILE)
+  expect(carried!.asRead!.length).toBeLessThan(PICTURE.length / 10)
+})

@@ -1,0 +1,135 @@
+// What the reader made of the file when it was opened, and the document of today in the terms of today's reader.
+import { isSameRecord, openAsRead, withSigns } from '../../../../office'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { noteContent } from '../../pictures'
+import type { CommentThread, SaveInput } from '../../records'
+import type { FileWithSources } from '../read'
+import { Comparison, haveSameKeys, type SignOf } from './compare'
+import { ThreeWay } from './threeWay'
+
+/** Kept in the document's `asRead`. */
+export interface FirstReading {
+  content: DocumentJson
+  layout: Partial<DocLayout>
+  comments: readonly CommentThread[]
+}
+
+/** Undefined where none was kept, or it is damaged. */
+export function openFirstReading(packed: Uint8Array | undefined): FirstReading | undefined {
+  const { content, layout, comments } = (packed && (openAsRead(packed) as Partial<FirstReading>)) || {}
+  return Array.isArray(content?.content) && layout && Array.isArray(comments)
+    ? { content, layout, comments }
+    : undefined
+}
+
+/** `ids` are those that the comments of the file got when it was opened, in their order. */
+export function todaysReading(
+  { content, layout, comments }: FileWithSources,
+  ids: readonly string[],
+): FirstReading {
+  const idOf = new Map(comments.map(({ id }, i) => [id, ids[i] ?? id]))
+  const visit = <T extends NodeJson>(node: T): T => ({
+    ...node,
+    ...(node.content && { content: node.content.map(visit) }),
+    ...(node.marks && {
+      marks: node.marks.map(mark =>
+        mark.type === 'comment' ? { ...mark, attrs: { id: idOf.get(mark.attrs?.id) } } : mark,
+      ),
+    }),
+  })
+  return {
+    content: comments.length ? visit(content) : content,
+    layout,
+    comments: comments.map(thread => ({ ...thread, id: idOf.get(thread.id)! })),
+  }
+}
+
+export function isSameReading(one: FirstReading, other: FirstReading, signOf: SignOf): boolean {
+  const comparison = new Comparison(new Map(), signOf)
+  const [text, otherText] = [one, other].map(({ content }) => comparison.linesOf(content.content))
+  const rest = ({ layout, comments }: FirstReading) => withSigns([layout, comments.map(written)])
+  return haveSameKeys(text, otherText) && isSameRecord(rest(one), rest(other))
+}
+
+/** Comments without a date of their own get that of the reading. */
+const written = ({ createdAt: _createdAt, replies, ...thread }: CommentThread) => ({
+  ...thread,
+  replies: replies.map(({ author, text }) => ({ author, text })),
+})
+
+/** The document as it would be, had today's reader opened its file. */
+export function onReading(
+  input: SaveInput,
+  was: FirstReading,
+  file: FirstReading,
+  signOf: SignOf,
+): SaveInput {
+  const merge = new ThreeWay(new Comparison(new Map(), signOf))
+  const content = merge.blocks([input.doc.content, was.content.content, file.content.content])
+  const layouts = [input.layout, was.layout, file.layout].map(one => ({ ...DEFAULT_LAYOUT, ...one }))
+  return {
+    ...input,
+    doc: { ...input.doc, content: [...content] },
+    layout: merged(layouts[0], layouts[1], layouts[2]),
+    comments: input.comments?.map(thread => {
+      const [then, read] = [was, file].map(({ comments }) => comments.find(({ id }) => id === thread.id))
+      const isOther = then && read && !isSameRecord(written(then), written(read))
+      return isOther ? merged(thread, then, { ...read, createdAt: then.createdAt }) : thread
+    }),
+  }
+}
+
+/** Field by field: what the readers take for different things, and nobody changed, is as today's has it. */
+function merged<T extends object>(now: T, was: T, file: T): T {
+  const names = [...new Set([...Object.keys(was), ...Object.keys(file)])] as (keyof T)[]
+  const read = names.filter(name => {
+    const [is, then, there] = [now, was, file].map(one => withSigns(one[name] ?? null))
+    return !isSameRecord(then, there) && isSameRecord(is, then)
+  })
+  return { ...now, ...Object.fromEntries(read.map(name => [name, file[name]])) }
+}
+
+/** Readers that kept no reading learned to read these one after another. */
+const LEARNED =
+  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.tableIndent|bulletList\.listStyle|textStyle\.letterCase|note\.\w+)$/
+
+/** For a document without a first reading: what no part of it has as the file does was not read at the time. */
+export function firstReadingOf(file: FirstReading, { doc }: SaveInput): FirstReading {
+  const [there, read] = [doc, file.content].map(content => {
+    const values = new Map<string, string>() // names by what is said
+    visitValues(content, (name, value) => LEARNED.test(name) && values.set(name + value, name))
+    return values
+  })
+  const unread = new Set(read.values())
+  for (const [value, name] of read) if (there.has(value)) unread.delete(name)
+  return unread.size ? { ...file, content: without(file.content, unread) } : file
+}
+
+/** Attributes of nodes and marks by the names of both, and marks in notes. */
+function visitValues(node: NodeJson, found: (name: string, value: string) => void, inNote = false): void {
+  for (const { type, attrs } of [node, ...(node.marks ?? [])]) {
+    for (const [name, value] of Object.entries(attrs ?? {}))
+      if (value !== null && value !== undefined) found(`${type}.${name}`, JSON.stringify(value))
+  }
+  if (inNote) for (const { type } of node.marks ?? []) found(`note.${type}`, '')
+  const note = node.type === 'noteRef' && noteContent(node.attrs?.content)
+  if (note) visitValues(note, found, true)
+  for (const child of node.content ?? []) visitValues(child, found, inNote)
+}
+
+function without<T extends NodeJson>(node: T, names: ReadonlySet<string>, inNote = false): T {
+  const kept = <P extends { type: string; attrs?: Record<string, any> }>(part: P): P => {
+    const own = Object.entries(part.attrs ?? {}).filter(([name]) => !names.has(`${part.type}.${name}`))
+    return part.attrs ? { ...part, attrs: Object.fromEntries(own) } : part
+  }
+  const { marks, content, ...rest }: NodeJson = kept(node)
+  const note = node.type === 'noteRef' && noteContent(node.attrs?.content)
+  if (note) rest.attrs!.content = JSON.stringify(without(note, names, true))
+  const staying = marks?.filter(({ type }) => !inNote || !names.has(`note.${type}`)).map(kept)
+  return {
+    ...rest,
+    ...(content && { content: content.map(child => without(child, names, inNote)) }),
+    ...(staying?.length && { marks: staying }),
+  } as T
+}
