@@ -136,7 +136,9 @@ const logarithm = (radix: number) => (z: Complex) => {
   return complex(re / Math.log(radix), im / Math.log(radix))
 }
 
-const order = (n: number) => (n < 0 ? fail(ERR.num) : n)
+/** The functions go from order to order. */
+const HIGHEST_ORDER = 1_000_000
+const order = (n: number) => (n >= 0 && n <= HIGHEST_ORDER ? n : fail(ERR.num))
 
 export const ENGINEERING: FunctionTable = {
   ...numerals(),

@@ -50,7 +50,7 @@ function interest(
 const principal = (rate: number, period: number, count: number, present: number, future = 0, type = 0) =>
   payment(rate, count, present, future, type) - interest(rate, period, count, present, future, type)
 
-/** More would hold the window, and no loan has as many. */
+/** More would hold the window, and neither a loan nor a machine has as many. */
 const MOST_PERIODS = 1_000_000
 
 const cumulative =
@@ -122,7 +122,7 @@ function modifiedRate(values: readonly number[], borrowed: number, invested: num
 
 function fixedDeclining(cost: number, salvage: number, life: number, period: number, months = 12): number {
   if (cost < 0 || salvage < 0 || life <= 0 || period < 1 || months < 1 || months > 12) return fail(ERR.num)
-  if (period > life + (months < 12 ? 1 : 0)) return fail(ERR.num)
+  if (period > life + (months < 12 ? 1 : 0) || period > MOST_PERIODS) return fail(ERR.num)
   const rate = cost ? roundTo(1 - (salvage / cost) ** (1 / life), 3) : 0
   let lost = (cost * rate * months) / 12
   if (period < 2) return lost
@@ -153,12 +153,11 @@ function vdb(
   staysDeclining: CellValue = false,
 ): number {
   if (cost < 0 || salvage < 0 || life <= 0 || factor <= 0) return fail(ERR.num)
-  if (from < 0 || from > to || to > life) return fail(ERR.num)
+  if (from < 0 || from > to || to > life || to > MOST_PERIODS) return fail(ERR.num)
   const canSwitch = !(staysDeclining === true || toNumber(staysDeclining) === 1)
   let value = cost
   let total = 0
-  // A decline over so many periods has ended below the last digit.
-  for (let i = 0; i < Math.min(Math.ceil(to), 100_000); i++) {
+  for (let i = 0; i < Math.ceil(to); i++) {
     const declining = Math.min(value - salvage, (value * factor) / life)
     const even = (value - salvage) / (life - i)
     const amount = canSwitch && even > declining ? even : declining

@@ -68,6 +68,14 @@ test.each([
 })
 
 test.each([
+  'DB(1000,1,1E12,1E12)',
+  'VDB(1000,1,1E12,0,1E12)',
+  'BESSELJ(1E15,1E9)',
+  'BESSELI(100000,1E15)',
+  'FILTERXML("<a>"&REPT("<b/>",8000)&"</a>","//b[//b[//b]]")',
+])('%s gives up at once', formula => expect(shown(`=${formula}`)).toBe('#NUM!'), 10_000)
+
+test.each([
   ['=XLOOKUP(5,{1,4,6,9},{1,2,3,4},,1,2)', 3],
   ['=XLOOKUP(5,{1,4,6,9},{1,2,3,4},,-1,2)', 2],
   ['=XLOOKUP(5,{9,6,4,1},{1,2,3,4},,1,-2)', 2],

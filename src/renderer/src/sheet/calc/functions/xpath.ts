@@ -3,7 +3,7 @@
 import { SaxesParser } from 'saxes'
 import type { CellValue } from '../../model/records'
 import { fail } from '../define'
-import { compact, type Rows } from '../values'
+import { compact, ERR, type Rows } from '../values'
 
 interface XmlNode {
   kind: 'root' | 'element' | 'attribute' | 'text' | 'comment'
@@ -362,9 +362,18 @@ function walk(
   return context => {
     const nodes = from(context)
     if (!Array.isArray(nodes)) return fail()
-    return inOrder(nodes.flatMap(node => filter(axis(node).filter(test), predicates)))
+    const found = nodes.flatMap(node => {
+      const reached = axis(node)
+      visits += reached.length
+      return visits > MOST_VISITS ? fail(ERR.num) : filter(reached.filter(test), predicates)
+    })
+    return inOrder(found)
   }
 }
+
+/** A predicate within a predicate goes through all nodes for each node: no path may hold the window for minutes. */
+const MOST_VISITS = 1_000_000
+let visits = 0
 
 function filter(nodes: XmlNode[], predicates: readonly Step[]): XmlNode[] {
   return predicates.reduce(
@@ -379,6 +388,7 @@ function filter(nodes: XmlNode[], predicates: readonly Step[]): XmlNode[] {
 
 /** The texts of the nodes that a path selects, one below the other; what reads as a number is one. */
 export function selectXml(xml: string, path: string): CellValue | Rows {
+  visits = 0
   const nodes = new PathParser(path).parse()({ node: read(xml), position: 1, size: 1 })
   if (!Array.isArray(nodes) || !nodes.length) return fail()
   return compact(
