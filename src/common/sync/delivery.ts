@@ -11,12 +11,16 @@ export interface Delivery {
 
 const DELIVERY = Symbol('delivery')
 
+/** Heard on the document before a delivery changes it: what the user did until then comes first. */
+export const BEFORE_DELIVERY = 'beforeDelivery' as 'destroy' // Yjs' types know its own events alone
+
 /** As one transaction, whose observers can ask `deliveryOf`. */
 export function takeDelivery(ydoc: Y.Doc, delivery: Delivery, origin: unknown): void {
   const apply = (change: Y.Transaction) => {
     change.meta.set(DELIVERY, delivery)
     for (const update of delivery.updates) Y.applyUpdate(ydoc, update, origin)
   }
+  ydoc.emit(BEFORE_DELIVERY, [ydoc])
   Y.transact(ydoc, apply, origin, false)
 }
 

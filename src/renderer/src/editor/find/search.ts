@@ -2,7 +2,6 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import {
   blocksInSight,
   makeDecorations,
@@ -13,6 +12,7 @@ import {
   textBlocks,
 } from '../positions'
 import { isDeleted } from '../schema'
+import { asOneStep } from '../undo/steps'
 import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
 import { replacementNodes } from './model/replace'
 
@@ -205,7 +205,7 @@ export function replaceCurrent(editor: Editor, replacement: string): void {
   if (isReplaceable(editor, hit)) {
     const { tr } = editor.state
     replaceOne(editor, tr, hit, replacement, key.getState(editor.state)!.options)
-    asOneStep(editor, tr)
+    asOneStep(editor, () => editor.view.dispatch(tr))
   }
   // The new words may hold the old ones ("cat" in "cats"): the next hit is one behind them.
   const end = hit.to + editor.state.doc.content.size - before
@@ -238,14 +238,6 @@ export function replaceAll(editor: Editor, replacement: string): number {
   // From the last to the first, so that the places of those before stay right.
   for (const hit of hits.toReversed()) replaceOne(editor, tr, hit, replacement, options)
   // Looking for new addresses to link takes longer than all the replacing.
-  asOneStep(editor, tr.setMeta('preventAutolink', true))
+  asOneStep(editor, () => editor.view.dispatch(tr.setMeta('preventAutolink', true)))
   return editor.state.doc === doc ? 0 : hits.length
-}
-
-/** The shared history joins what happens within half a second; a replacement is a step by itself. */
-function asOneStep(editor: Editor, tr: Transaction): void {
-  const history = yUndoPluginKey.getState(editor.state)?.undoManager
-  history?.stopCapturing()
-  editor.view.dispatch(tr)
-  history?.stopCapturing()
 }

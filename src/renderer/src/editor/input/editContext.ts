@@ -62,7 +62,8 @@ export const TextInput = Extension.create<InputOptions, { viaContext: boolean }>
   },
 })
 
-const readCaret = (view: EditorView): void => Reflect.get(view, 'domObserver').flush()
+/** The browser moves its own caret at a key, and tells of it in a later turn. */
+export const readCaret = (view: EditorView): void => Reflect.get(view, 'domObserver').flush()
 
 /** Home and End at once: the framework, still busy with a press, would put the browser's caret back where that was. */
 function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
+import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, merge, openClient } from '../testing/clients'
+import { endStep } from '../undo/history'
 
 const open: Client[] = []
 afterEach(() => {
@@ -84,6 +86,43 @@ test.each<[string, number, (editor: Client['editor']) => unknown, string]>([
   expect(here.editor.getText({ blockSeparator: '|' })).toBe(expected)
 })
 
+test('selected cells stay selected while someone else writes, also in one of them and in a row above', () => {
+  const cell = (value: string): NodeJson => ({ type: 'tableCell', content: [p(text(value))] })
+  const row = (...values: string[]): NodeJson => ({ type: 'tableRow', content: values.map(cell) })
+  const table: NodeJson = { type: 'table', content: [row('a', 'b'), row('c', 'd'), row('e', 'f')] }
+  const [here, there] = openTwo(p(text('one')), table, p(text('two')))
+  const placeOf = ({ editor }: Client, word: string) => {
+    let place = 0
+    editor.state.doc.descendants((node, pos) => void (node.text === word && (place = pos)))
+    return place
+  }
+  here.editor.commands.setCellSelection({
+    anchorCell: placeOf(here, 'c') - 2,
+    headCell: placeOf(here, 'f') - 2,
+  })
+  there.editor.commands.insertContentAt(2, 'x')
+  there.editor.commands.insertContentAt(placeOf(there, 'd'), 'new ')
+  there.editor.chain().setTextSelection(placeOf(there, 'a')).addRowBefore().run()
+  merge([here, there])
+  const { selection } = here.editor.state
+  const selected: string[] = []
+  if (selection instanceof CellSelection)
+    selection.forEachCell(({ textContent }) => selected.push(textContent))
+  expect(selected).toEqual(['c', 'new d', 'e', 'f'])
+})
+
+test('what others write never cuts a sentence into several steps of undo', () => {
+  const [here, there] = openTwo(p(text('one')), p(text('two')))
+  here.editor.commands.setTextSelection(4)
+  for (const letter of ' and more') {
+    here.editor.view.dispatch(here.editor.state.tr.insertText(letter))
+    there.editor.commands.insertContentAt(there.editor.state.doc.content.size - 1, 'x')
+    merge([here, there])
+    here.editor.view.dispatch(here.editor.state.tr.setMeta('their caret', true))
+  }
+  expect(here.undoManager.undoStack).toHaveLength(1)
+})
+
 test('a document stored with an empty container opens mended', () => {
   const ydoc = new Y.Doc()
   const list = new Y.XmlElement('bulletList')
@@ -134,10 +173,10 @@ test('settings and text share one history, which outlives a second editor', () =
   const [here] = openTwo(p(text('a')))
   const settings = here.ydoc.getMap('settings')
   here.editor.commands.insertContentAt(1, 'x')
-  here.undoManager.stopCapturing()
+  endStep(here.undoManager)
   here.ydoc.transact(() => settings.set('pageSize', 'A5'), 'settings')
   here.undoManager.destroy() // as a closing editor does
-  here.undoManager.stopCapturing()
+  endStep(here.undoManager)
   here.editor.commands.insertContentAt(1, 'y')
   const states: unknown[] = []
   for (let i = 0; i < 3; i++) {

@@ -1,7 +1,20 @@
-// The caret stays behind its letter while others write, and stands in text: the binding knows neither for sure.
+// The caret and the selection are this user's alone. While others write they stay with their letters and cells, and no
+// key that moved them is taken back.
 import { Extension } from '@tiptap/core'
-import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
+import type * as Y from 'yjs'
+import { BEFORE_DELIVERY } from '../../../../common/sync'
+import { isComposing, readCaret } from '../input/editContext'
+import { mappingOf } from '../positions'
 
 /** A change from another device; an undo puts the caret where it was by itself. */
 const isFromElsewhere = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
@@ -19,27 +32,47 @@ function keptEnds(state: EditorState): (number | null)[] {
   )
 }
 
+/** The selection of `before` after a change from elsewhere, where the binding does not know it. */
+function followed(before: Selection, change: Transaction, state: EditorState): Selection {
+  const { selection, doc } = state
+  // It keeps objects by themselves, and takes selected cells for text.
+  if (before instanceof NodeSelection) return selection
+  if (!(before instanceof TextSelection)) return before.map(doc, mappingOf(change))
+  const [anchor, head] = keptEnds(state)
+  return TextSelection.between(doc.resolve(anchor ?? selection.anchor), doc.resolve(head ?? selection.head))
+}
+
+/** What the browser has not told yet of the caret, before the page draws it where it was. */
+function takeCaret(view: EditorView): void {
+  if (!view.isDestroyed && !isComposing(view)) readCaret(view)
+}
+
 export const SoundCaret = Extension.create({
   name: 'soundCaret',
+  /** Whatever only draws, such as other people's carets and new pages, has no word about this one. */
+  dispatchTransaction({ transaction, next }) {
+    if (!transaction.docChanged && !transaction.selectionSet) {
+      takeCaret(this.editor.view)
+      const { selection } = this.editor.state
+      if (!selection.eq(transaction.selection)) transaction.setSelection(selection)
+    }
+    next(transaction)
+  },
   addProseMirrorPlugins: () => [
     new Plugin({
+      view(view) {
+        const ydoc: Y.Doc | undefined = ySyncPluginKey.getState(view.state)?.doc
+        const take = () => takeCaret(view)
+        ydoc?.on(BEFORE_DELIVERY, take)
+        return { destroy: () => ydoc?.off(BEFORE_DELIVERY, take) }
+      },
       appendTransaction([change], before, state) {
-        const { selection, tr } = state
-        if (!(selection instanceof TextSelection)) return null
-        let { anchor, head } = selection
-        if (isFromElsewhere(change) && before.selection instanceof TextSelection) {
-          const kept = keptEnds(state)
-          anchor = kept[0] ?? anchor
-          head = kept[1] ?? head
-        }
-        const $head = tr.doc.resolve(head)
+        let selection = isFromElsewhere(change) ? followed(before.selection, change, state) : state.selection
         // The binding puts the caret at the document's start, also where a table or a list begins there.
-        if (!$head.parent.inlineContent)
-          return tr.setSelection(Selection.near($head)).setMeta('addToHistory', false)
-        if (anchor === selection.anchor && head === selection.head) return null
-        return tr
-          .setSelection(TextSelection.between(tr.doc.resolve(anchor), $head))
-          .setMeta('addToHistory', false)
+        if (selection instanceof TextSelection && !selection.$head.parent.inlineContent)
+          selection = Selection.near(selection.$head)
+        if (selection.eq(state.selection)) return null
+        return state.tr.setSelection(selection).setMeta('addToHistory', false)
       },
     }),
   ],

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { afterEach, expect, test } from 'vitest'
 import { jumpToBookmark, setDocMeta, setImageAttrs } from '../insert'
 import { pictureClasses } from '../insert/imageLayout'
 import { angleOf } from '../insert/pictureFrame'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
+import { splitHistory } from '../undo/steps'
 import { referenceText, withFieldValues } from './index'
 
 afterEach(closeEditors)
@@ -46,7 +46,7 @@ test('a reference is live: it follows its bookmark out of the document and back'
   a.commands.insertContentAt(0, [paragraph(crossRef('b', 'text')), paragraph(bookmark('b'), 'target')])
   const shown = () => a.view.dom.querySelector('.cross-ref')?.textContent
   expect(shown()).toBe('target')
-  yUndoPluginKey.getState(a.state)?.undoManager.stopCapturing()
+  splitHistory(a)
   a.commands.deleteRange({ from: 4, to: 5 })
   expect(shown()).toBe('خطأ! المرجع غير موجود')
   a.commands.undo()

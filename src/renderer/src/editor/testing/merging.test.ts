@@ -4,6 +4,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../schema'
+import { endStep } from '../undo/history'
 import { type Client, merge, openClient, randomNumbers } from './clients'
 
 const text = (value: string): NodeJson => ({ type: 'text', text: value })
@@ -109,7 +110,7 @@ test.each([1, 2, 3, 4, 5, 6])('undo takes back only what its own user did (%i)',
       const place = state.doc.resolve(Math.floor(random() * state.doc.content.size))
       view.dispatch(state.tr.setSelection(TextSelection.near(place)))
       ACTS[random() < 0.7 ? 'type' : 'bold'](client, random, client.name.repeat(4))
-      client.undoManager.stopCapturing()
+      endStep(client.undoManager)
     }
     if (random() < 0.3) merge([here, there])
   }

@@ -10,6 +10,11 @@ export interface DocumentUndo {
   close: () => void
 }
 
+/** What is changed from now on is another step. */
+export function endStep(manager: Y.UndoManager): void {
+  manager.lastChange = 0
+}
+
 export function openUndo(
   ydoc: Y.Doc,
   maps: readonly string[] = ['settings', 'sources', 'comments'],
@@ -22,6 +27,10 @@ export function openUndo(
       deleteFilter: item => defaultDeleteFilter(item, defaultProtectedNodes),
     },
   )
+  // The binding ends a step whenever somebody else has written, and would cut one's own sentence into its letters.
+  manager.stopCapturing = () => {
+    if (manager.undoing) endStep(manager)
+  }
   // Yjs can stumble over history that it has already thrown away. That step is skipped; the next one still works.
   for (const direction of ['undo', 'redo'] as const) {
     const go = manager[direction].bind(manager)

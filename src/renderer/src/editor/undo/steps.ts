@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import type { UndoManager } from 'yjs'
+import { endStep } from './history'
 
 const historyOf = (editor: Editor): UndoManager | undefined =>
   editor.isDestroyed ? undefined : yUndoPluginKey.getState(editor.state)?.undoManager
@@ -12,19 +13,22 @@ export const canUndo = (editor: Editor): boolean => !!historyOf(editor)?.undoSta
 export const canRedo = (editor: Editor): boolean => !!historyOf(editor)?.redoStack.length
 
 /** What comes from now on is another step. */
-export const splitHistory = (editor: Editor): void => historyOf(editor)?.stopCapturing()
+export function splitHistory(editor: Editor): void {
+  const history = historyOf(editor)
+  if (history) endStep(history)
+}
 
 /** All that `change` writes, to the text or the settings, is one step, however long it takes. Calls may nest. */
 export function asOneStep<T>(editor: Editor, change: () => T): T {
   const history = historyOf(editor)
   if (!history || history.captureTimeout === Number.POSITIVE_INFINITY) return change()
   const { captureTimeout } = history
-  history.stopCapturing()
+  endStep(history)
   history.captureTimeout = Number.POSITIVE_INFINITY
   try {
     return change()
   } finally {
     history.captureTimeout = captureTimeout
-    history.stopCapturing()
+    endStep(history)
   }
 }

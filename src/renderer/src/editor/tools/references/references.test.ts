@@ -16,6 +16,7 @@ import {
 import type { NodeJson } from '../../schema'
 import { merge, openClient } from '../../testing/clients'
 import { paragraph, words } from '../../testing/editors'
+import { endStep } from '../../undo/history'
 import { controlProperties } from '../developer/properties'
 import { FIGURE, labelField } from './captions'
 import { cite, saveEdited } from './citations'
@@ -130,7 +131,7 @@ test('a corrected file replaces its sources, which undo brings back; RIS is read
     ['c.bib', 'nothing'],
   ]
   const results = files.map(([name, text]) => {
-    undoManager.stopCapturing()
+    endStep(undoManager)
     const { count, replaced } = importSources(ydoc, name, text)
     return [count, replaced]
   })
