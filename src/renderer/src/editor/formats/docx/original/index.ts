@@ -30,7 +30,7 @@ import { sectionsOf } from '../../sections'
 import { withTablesInColumns } from '../../tableLooks'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
-import { MAIN_PART, TextPart, wordType } from '../write/context'
+import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
@@ -123,7 +123,8 @@ async function patchedOnce(
   const comments = new CommentPatch(file, context, known.opening.ids, free.first, newComments)
   const comparison = new Comparison(comments.kept, pictures.signedAddress)
   const own = new OwnBlocks(file, context, comparison)
-  const scope = { context, part: new TextPart(pack, main), comments: comments.ranges }
+  const part = new TextPart(pack, main)
+  const scope = { context, part, page: usualRoom(input), comments: comments.ranges }
   const patch = new BlockPatch(
     file.sources,
     comparison,

@@ -12,7 +12,7 @@ import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from 
 import { marksFor, sameMarks, withAutomaticColor } from './marks'
 import type { ListInfo, ListKind } from './numbering'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
-import { DEEPEST, type OpenTable, type Reading } from './reading'
+import { DEEPEST, inside, type OpenTable, ownText, type Place, type Reading } from './reading'
 import { readColumns } from './sections'
 import type { Unit } from './sources'
 import { baseLook, complexScript } from './styles'
@@ -20,15 +20,11 @@ import { tableNode } from './tables'
 
 type Attrs = Record<string, any>
 
-/** The content of a cell, a box or another container inside the text. */
-export function readInner(container: XmlElement, reading: Reading): NodeJson[] {
-  if (reading.depth >= DEEPEST) return plainParagraphs(container)
-  const { base } = reading
-  reading.depth++
-  const blocks = readBlocks(container, reading)
-  reading.depth--
-  reading.base = base
-  return blocks
+/** The content of a cell, a box or another container inside the text; `place` is what is other in it. */
+export function readInner(container: XmlElement, reading: Reading, place: Partial<Place>): NodeJson[] {
+  const depth = reading.place.depth + 1
+  if (depth > DEEPEST) return plainParagraphs(container)
+  return inside(reading, { ...place, depth }, () => readBlocks(container, reading))
 }
 
 function plainParagraphs(container: XmlElement): NodeJson[] {
@@ -107,18 +103,18 @@ class BlockReader {
     const elements = elementsIn(container)
     let tableEnd = -1
     elements.forEach((element, i) => {
-      if (!this.reading.table && element.local === 'p') tableEnd = this.openTable(elements, i)
+      if (!this.reading.place.table && element.local === 'p') tableEnd = this.openTable(elements, i)
       this.readOne(element, [elements[i - 1], elements[i + 1]])
-      if (i === tableEnd) this.reading.table = null
-      if (!this.reading.table && !this.dropCap) this.unit = null
+      if (i === tableEnd) this.reading.place.table = null
+      if (!this.reading.place.table && !this.dropCap) this.unit = null
     })
   }
 
   private noteSource(element: XmlElement, nodes: readonly NodeJson[]): void {
-    if (!this.reading.sources) return
-    this.unit ??= { elements: [], base: this.reading.base }
+    if (!this.reading.place.sources) return
+    this.unit ??= { elements: [], base: this.reading.place.base }
     this.unit.elements.push(element)
-    this.reading.sources.addUnit(this.unit, nodes)
+    this.reading.place.sources.addUnit(this.unit, nodes)
   }
 
   finish(): NodeJson[] {
@@ -162,7 +158,7 @@ class BlockReader {
   }
 
   private addTable(element: XmlElement): void {
-    const isDeep = this.reading.depth >= DEEPEST
+    const isDeep = this.reading.place.depth >= DEEPEST
     const table = isDeep ? null : tableNode(element, this.reading)
     if (isDeep) this.addBlocks(plainParagraphs(element))
     else if (table) {
@@ -196,7 +192,7 @@ class BlockReader {
   }
 
   private add(paragraph: Paragraph): void {
-    const { table } = this.reading
+    const { table } = this.reading.place
     const { list, role } = paragraph
     let { nodes } = paragraph
     if (table) {
@@ -261,7 +257,7 @@ class BlockReader {
       first.type === 'textBox'
         ? first
         : { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
-    if (this.unit) this.reading.sources?.addUnit(this.unit, [own])
+    if (this.unit) this.reading.place.sources?.addUnit(this.unit, [own])
     switch (role) {
       case 'quote': {
         const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
@@ -404,7 +400,7 @@ class BlockReader {
         if (type === 'begin') depth++
         if (type !== 'end' || --depth) continue
         const gen = table.spec.kind === 'toc' ? '' : JSON.stringify(table.spec)
-        this.reading.table = { ...table, gen, end: mark, isMuted: false }
+        this.reading.place.table = { ...table, gen, end: mark, isMuted: false }
         return i
       }
     }
@@ -557,7 +553,7 @@ function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Rea
   const { bidi } = para
   const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
   if (bidi && run.size !== complexScript(run).size) return null
-  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.base).find(
+  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base).find(
     ({ type }) => type === 'textStyle',
   )
   return emptyLookText(style?.attrs ?? {})
@@ -574,7 +570,7 @@ function lookOfNumber(
   reading: Reading,
 ): string | null {
   const run = layOver(layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme)), look)
-  return numberLookText(marksFor(withAutomaticColor(run, para, reading), !!para.bidi, reading.base))
+  return numberLookText(marksFor(withAutomaticColor(run, para, reading), !!para.bidi, reading.place.base))
 }
 
 function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
@@ -582,7 +578,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const { styles } = reading
   const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
   const style = styles.resolve(styleId)
-  const { cell } = reading
+  const { cell } = reading.place
   const para = layOver(
     layOver(layOver({ ...styles.docPara }, cell?.para ?? {}), style.para),
     readParaProps(pPr),
@@ -600,8 +596,8 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const hasOwnLook =
     namedStyle ||
     (reading.isOwn && OWN_STYLES.includes(name)) ||
-    (reading.inNote && NOTE_STYLES.includes(name))
-  reading.base = level
+    (reading.place.inNote && NOTE_STYLES.includes(name))
+  reading.place.base = level
     ? reading.headings.bases[level - 1]
     : hasOwnLook
       ? baseLook(styles, styleId, reading.mostlyRtl)
@@ -609,7 +605,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
 
   const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para)
-  const section = reading.depth ? undefined : child(pPr, 'sectPr')
+  const section = reading.place.depth ? undefined : child(pPr, 'sectPr')
   const isEmptyPart = ({ before, content }: Part) => !before && !content.length
   const isNothing = parts.every(isEmptyPart) && !boxes.length && !section
   if (
@@ -619,7 +615,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   )
     return { nodes: [], indent: 0 }
   const isNumbered = para.numId !== undefined && para.numId !== '0'
-  const place = isNumbered ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
+  const place = isNumbered ? reading.place.lists.next(para.numId!, para.ilvl, styleId) : undefined
   // A level may show nothing before its text.
   if (place && !reading.isOwn) {
     if (para.isIndentOfList) para.indent = place.para.indent ?? para.indent
@@ -634,7 +630,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = list && !level && !child(child(neighbours[1], 'pPr'), 'numPr')
-  if (endsList && !reading.isOwn && para.after === 0 && reading.base.after) attrs.spaceAfter = 0
+  if (endsList && !reading.isOwn && para.after === 0 && reading.place.base.after) attrs.spaceAfter = 0
   if (namedStyle && attrs.shading === style.para.shading) delete attrs.shading
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
@@ -655,7 +651,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
       ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
-      ...(i === 0 && para.pageBreakBefore && !reading.depth && { pageBreakBefore: true }),
+      ...(i === 0 && para.pageBreakBefore && !reading.place.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
     }
     nodes.push({
@@ -666,19 +662,19 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   })
   const first = nodes[0]
   const caption = first?.content?.find(node => node.type === 'seqField')?.attrs?.label
-  if (caption && !reading.table) first.attrs = { ...first.attrs, caption }
+  if (caption && !reading.place.table) first.attrs = { ...first.attrs, caption }
   const frame = frameOf(pPr)
   if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
 
   const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
   for (const { content, attrs, isDark } of boxes) {
-    const { lists, isOnDark } = reading
-    reading.lists = reading.sideLists
-    reading.isOnDark = isDark ?? isOnDark
-    const blocks = readInner(content, reading)
-    Object.assign(reading, { lists, isOnDark })
+    const blocks = readInner(content, reading, {
+      ...ownText(reading, reading.sideLists),
+      cellWidth: reading.place.cellWidth,
+      isOnDark: isDark ?? reading.place.isOnDark,
+    })
     const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
-    reading.sources?.holders.set(box, content)
+    reading.place.sources?.holders.set(box, content)
     texts.push(box)
   }
   const role = ROLE_NAMES.get(name)
@@ -698,7 +694,7 @@ const styleOf = (p: Element) => valueIn(child(p, 'pPr'), 'pStyle')
 const hasTab = (content: readonly NodeJson[]) => content.some(({ text }) => text?.includes('\t'))
 
 /** Lines of an exact height are as high as that for the largest letters. */
-const largestSize = (parts: readonly Part[], { base }: Reading) =>
+const largestSize = (parts: readonly Part[], { place: { base } }: Reading) =>
   Math.max(
     base.size,
     ...parts.flatMap(({ content }) =>
@@ -738,7 +734,7 @@ const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
 
 function paragraphAttrs(
   para: ParaProps,
-  { base, inBand, inNote, isOwn }: Reading,
+  { place: { base, inNote }, inBand, isOwn }: Reading,
   isHeading: boolean,
   isItem: boolean,
   largest: number, // points, of its letters

@@ -27,7 +27,7 @@ import { CarriedStyles } from './carriedStyles'
 import { child, type Element, isOn } from './elements'
 import { ListCounter } from './numbering'
 import { PointComments } from './pointComments'
-import type { Reading } from './reading'
+import { ownText, type Reading } from './reading'
 
 export interface PageFile {
   archive: Archive
@@ -156,20 +156,18 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
   const limits: Reading['limits'] = new Set()
   const blocks = readBlocks(root, {
     ...reading,
-    relationships: readRelationships(reading.archive, part),
     pictures: { known: new Map(), size: 0, addressOf: (_picture, name) => nameBefore(name) },
-    lists: new ListCounter(new Map()),
     pointComments: new PointComments(),
     activeComments: new Set(),
     exceptions: new Set(),
     bookmarks: [],
-    base: reading.normalBase,
     inBand: true,
-    inNote: true,
-    table: null,
-    cell: null,
-    isOnDark: false,
-    depth: 1,
+    place: {
+      ...ownText(reading, new ListCounter(new Map())),
+      relationships: readRelationships(reading.archive, part),
+      inNote: true,
+      depth: 1,
+    },
     sections: [],
     skipped,
     limits,

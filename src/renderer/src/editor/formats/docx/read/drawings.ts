@@ -204,7 +204,7 @@ const PLAIN_NAME = /^(صورة|(Picture|Image)\s*\d*)$/i
 export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
   // A picture may be there twice: in a form that few programs know, and in one for all others.
   const src = allNamed(drawing, 'blip')
-    .map(blip => addressOf(reading.relationships.get(attribute(blip, 'embed'))?.target, reading))
+    .map(blip => addressOf(reading.place.relationships.get(attribute(blip, 'embed'))?.target, reading))
     .find(address => address)
   if (!src) return null
   const attrs: Attrs = { src }
@@ -236,7 +236,7 @@ export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | nul
 /** A picture of the older kind, also the one that an embedded object shows. */
 function oldPicture(form: Element, reading: Reading): NodeJson | null {
   const shape = allNamed(form, 'shape', 'rect').find(one => child(one, 'imagedata'))
-  const part = reading.relationships.get(attribute(child(shape, 'imagedata'), 'id'))?.target
+  const part = reading.place.relationships.get(attribute(child(shape, 'imagedata'), 'id'))?.target
   const src = addressOf(part, reading)
   if (!src) return null
   const side = (name: string) => {

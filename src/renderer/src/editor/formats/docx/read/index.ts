@@ -51,7 +51,7 @@ import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
 import { PointComments } from './pointComments'
 import { readThemeFonts } from './properties'
-import type { NotePart, PictureAddress, Reading } from './reading'
+import { type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
 import { Sources } from './sources'
@@ -147,7 +147,7 @@ export async function readWithSources(archive: Archive): Promise<FileWithSources
   const file = openFile(archive)
   const sources = new Sources()
   const { reading, threads } = prepare(file, (_picture, part) => `#${archive.signOf(part)}`)
-  reading.sources = sources
+  reading.place.sources = sources
   const content = await readText(file, reading)
   const layout = sanitizeLayout(layoutOf(file, reading))
   nameSections(reading, '')
@@ -274,33 +274,30 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const numbering = readNumbering(part('numbering'), styles)
   const reading: Reading = {
     archive,
-    relationships: file.relationships,
     pictures: { known: new Map(), size: 0, addressOf },
     styles,
     theme,
-    lists: new ListCounter(numbering),
     sideLists: new ListCounter(numbering),
     isOwn,
     mostlyRtl,
     section,
     textWidth: textWidth(section),
-    cellWidth: null,
     normalBase,
     headings: new Headings(body, styles, isOwn, mostlyRtl),
-    base: normalBase,
     comments: byNumber,
     activeComments: new Set(),
     pointComments: new PointComments(),
     exceptions: new Set(),
     bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
-    inNote: false,
     inBand: false,
     mergeValueNames: new Set(),
-    table: null,
-    cell: null,
-    isOnDark: false,
-    depth: 0,
+    place: {
+      ...ownText({ normalBase }, new ListCounter(numbering)),
+      relationships: file.relationships,
+      inNote: false,
+      depth: 0,
+    },
     sections: [],
     equations: [],
     skipped: { shapes: 0, names: [] },

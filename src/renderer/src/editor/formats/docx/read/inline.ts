@@ -19,7 +19,7 @@ import {
 import { marksFor, rangeMarks, sameMarks, withAutomaticColor } from './marks'
 import { noteContent } from './notes'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
-import type { Reading, Stamp } from './reading'
+import { inside, type Reading, type Stamp } from './reading'
 import { symbolText } from './symbols'
 
 /** The text up to the next block that stands inside the paragraph, and the one before it: a break, a table of contents. */
@@ -68,7 +68,7 @@ export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, p
 
 type Walk = (reader: InlineReader, element: XmlElement) => void
 
-const inside: Walk = (reader, element) => reader.walk(element)
+const whatIsInside: Walk = (reader, element) => reader.walk(element)
 
 /** What stands in a paragraph beside its runs. Anything else is passed over with its content. */
 const WALKS: Record<string, Walk> = {
@@ -79,11 +79,11 @@ const WALKS: Record<string, Walk> = {
   moveTo: (reader, element) => reader.readRevision(element, 'inserted'),
   del: (reader, element) => reader.readRevision(element, 'deleted'),
   moveFrom: (reader, element) => reader.readRevision(element, 'deleted'),
-  smartTag: inside,
-  customXml: inside,
-  dir: inside,
-  bdo: inside,
-  sdtContent: inside,
+  smartTag: whatIsInside,
+  customXml: whatIsInside,
+  dir: whatIsInside,
+  bdo: whatIsInside,
+  sdtContent: whatIsInside,
   AlternateContent: (reader, element) =>
     reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
   sdt: (reader, element) => {
@@ -92,7 +92,7 @@ const WALKS: Record<string, Walk> = {
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
   oMath: (reader, element) => reader.addEquation(element),
-  oMathPara: inside,
+  oMathPara: whatIsInside,
 }
 
 type RunWalk = (reader: InlineReader, element: XmlElement, run: Run) => void
@@ -162,7 +162,7 @@ class InlineReader {
 
   /** Inside a table of contents, whose lines are made anew. */
   get isMuted(): boolean {
-    return this.reading.table?.isMuted === true
+    return this.reading.place.table?.isMuted === true
   }
 
   get isInBand(): boolean {
@@ -191,7 +191,7 @@ class InlineReader {
   }
 
   private noteObject(node: NodeJson): void {
-    if (this.source) this.reading.sources?.addObject(this.source, node)
+    if (this.source) this.reading.place.sources?.addObject(this.source, node)
   }
 
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
@@ -218,24 +218,24 @@ class InlineReader {
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
     else content.push({ type: 'text', text, ...(marks.length && { marks: [...marks] }) })
-    if (this.source) this.reading.sources?.addLetters(this.source, text.length)
-    if (!this.reading.inNote) this.reading.pointComments.follow(content.at(-1)!)
+    if (this.source) this.reading.place.sources?.addLetters(this.source, text.length)
+    if (!this.reading.place.inNote) this.reading.pointComments.follow(content.at(-1)!)
   }
 
   noteComment(number: string): void {
-    const { comments, pointComments, inNote } = this.reading
+    const { comments, pointComments, place } = this.reading
     const thread = comments.get(number)
-    const before = inNote ? undefined : this.parts.at(-1)!.content.findLast(({ text }) => text)
+    const before = place.inNote ? undefined : this.parts.at(-1)!.content.findLast(({ text }) => text)
     if (thread) pointComments.note(thread.id, before)
   }
 
   addTab(run: Run): void {
     const { stops = [], tabLeader } = this.para
-    const { table, isOwn, textWidth } = this.reading
+    const { place, isOwn, textWidth } = this.reading
     // The stretch between words and their page, which ends where the text does.
     const [stop] = stops
     const isLineEnd = stops.length === 1 && stop.align === 'right' && Math.abs(stop.at - textWidth) < 1
-    if ((table || (isOwn && tabLeader && isLineEnd)) && !this.isSilent)
+    if ((place.table || (isOwn && tabLeader && isLineEnd)) && !this.isSilent)
       this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
     else this.addText('\t', run)
   }
@@ -252,12 +252,12 @@ class InlineReader {
       return
     }
     const before = type === 'page' ? this.pageBreak() : { type: 'columnBreak' }
-    this.parts.push({ content: [], ...(!this.reading.depth && { before }) })
-    if (!this.reading.depth) this.noteObject(before)
+    this.parts.push({ content: [], ...(!this.reading.place.depth && { before }) })
+    if (!this.reading.place.depth) this.noteObject(before)
   }
 
   private pageBreak(): NodeJson {
-    const { inserted, deleted } = this.reading
+    const { inserted, deleted } = this.reading.place
     const revision = deleted ? { kind: 'del', ...deleted } : inserted && { kind: 'ins', ...inserted }
     return { type: 'pageBreak', ...(revision && { attrs: { trackBlock: JSON.stringify(revision) } }) }
   }
@@ -267,7 +267,7 @@ class InlineReader {
   }
 
   addNote(reference: XmlElement): void {
-    if (this.isSilent || this.reading.inNote) return
+    if (this.isSilent || this.reading.place.inNote) return
     const kind = reference.local === 'endnoteReference' ? 'endnote' : 'footnote'
     if (isTrue(attribute(reference, 'customMarkFollows'))) this.reading.limits.add('noteMarks')
     const content = noteContent(kind, attribute(reference, 'id'), this.reading)
@@ -277,9 +277,9 @@ class InlineReader {
   addEquation(element: XmlElement): void {
     if (this.isSilent) return
     const equation = readEquation(element)
-    const { inNote, equations } = this.reading
+    const { place, equations } = this.reading
     // Notes are texts of their own by the time that formulas get their pictures.
-    if (inNote) {
+    if (place.inNote) {
       this.addText(equation.letters, { marks: rangeMarks(this.reading), hasNumber: false })
       return
     }
@@ -291,7 +291,7 @@ class InlineReader {
         ),
       ) / 2
     const marks = rangeMarks(this.reading)
-    if (size && size !== this.reading.base.size)
+    if (size && size !== this.reading.place.base.size)
       marks.push({ type: 'textStyle', attrs: { fontSize: `${size}pt` } })
     this.add(equation.node, marks)
     const { content } = this.parts.at(-1)!
@@ -330,7 +330,7 @@ class InlineReader {
     const { content } = this.parts[0]
     const others = content.findIndex(one => one.type !== 'image')
     content.splice(others < 0 ? content.length : others, 0, node)
-    if (this.source) this.reading.sources?.addFirst(this.source, node)
+    if (this.source) this.reading.place.sources?.addFirst(this.source, node)
   }
 
   /** Only this program's own: it has no size of its own, which a picture from Word would lose. */
@@ -355,10 +355,7 @@ class InlineReader {
   }
 
   readRevision(element: XmlElement, kind: 'inserted' | 'deleted'): void {
-    const before = this.reading[kind]
-    this.reading[kind] = revisionFrom(element)
-    this.walk(element)
-    this.reading[kind] = before
+    inside(this.reading, { [kind]: revisionFrom(element) }, () => this.walk(element))
   }
 
   readLink(element: XmlElement): void {
@@ -370,7 +367,7 @@ class InlineReader {
 
   private addressOf(element: XmlElement): string {
     const anchor = attribute(element, 'anchor')
-    const target = this.reading.relationships.get(attribute(element, 'id'))?.target ?? ''
+    const target = this.reading.place.relationships.get(attribute(element, 'id'))?.target ?? ''
     if (!target) return isKeptBookmark(anchor) ? `#${anchor.slice(0, LONGEST_NAME)}` : ''
     if (!WEB.test(target)) return ''
     return anchor && !target.includes('#') ? `${target}#${anchor}` : target
@@ -385,13 +382,13 @@ class InlineReader {
   private fieldNode(code: string): NodeJson | null {
     const name = mergeFieldName(code)
     if (name) return { type: 'mergeField', attrs: { name } }
-    if (this.reading.table || !code.trim()) return null
+    if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand) return pageField(code)
     return fieldNode(code, this.reading.mergeValueNames) ?? (this.reading.isOwn ? documentField(code) : null)
   }
 
   readFieldChar(element: XmlElement, { marks }: Run): void {
-    const { table } = this.reading
+    const { table } = this.reading.place
     if (table?.spec.kind === 'toc' && (element === table.begin || element === table.end)) {
       table.isMuted = element === table.begin
       const { levels, showPages, atEnd } = table.spec
@@ -494,7 +491,11 @@ class InlineReader {
       return isLink ? look : withAutomaticColor(look, this.para, reading)
     }
     const marksOf = (look: RunProps) => {
-      const marks = marksFor(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
+      const marks = marksFor(
+        look,
+        rtl,
+        isCode ? { ...reading.place.base, font: CODE_FONT } : reading.place.base,
+      )
       return isCode ? [...marks, { type: 'code' }] : marks
     }
     const look = lookOf(rPr)

@@ -12,10 +12,10 @@ const BLACK = '#000000'
 const WHITE = '#ffffff'
 
 /** With the colour that text without one has on its ground. */
-export function withAutomaticColor(run: RunProps, para: ParaProps, { isOnDark, isOwn }: Reading): RunProps {
+export function withAutomaticColor(run: RunProps, para: ParaProps, { place, isOwn }: Reading): RunProps {
   if (run.color || run.highlight || isOwn) return run
   const ground = run.shade || para.shading
-  return (ground ? isDark(ground) : isOnDark) ? { ...run, color: WHITE } : run
+  return (ground ? isDark(ground) : place.isOnDark) ? { ...run, color: WHITE } : run
 }
 
 /** The marks of character look alone. */
@@ -44,7 +44,8 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
 }
 
 /** Comments, revisions and exceptions that hold where the reading stands. Objects in the text carry them too. */
-export function rangeMarks({ activeComments, inserted, deleted, exceptions }: Reading): MarkJson[] {
+export function rangeMarks({ activeComments, exceptions, place }: Reading): MarkJson[] {
+  const { inserted, deleted } = place
   const marks: MarkJson[] = []
   for (const id of activeComments) marks.push(mark('comment', { id }))
   if (inserted) marks.push(mark('insertion', { ...inserted }))

@@ -5,11 +5,9 @@ import { displayValue } from '../../../schema/plainText'
 import { readBlocks } from './blocks'
 import { allNamed } from './elements'
 import { WEB } from './inline'
-import type { NotePart, Reading } from './reading'
+import { inside, type NotePart, ownText, type Reading } from './reading'
 
-/** All that notes kept at first: documents opened then have their links as plain words. */
-const FIRST_MARKS = ['bold', 'italic', 'underline', 'strike', 'textStyle']
-const KEPT_MARKS = [...FIRST_MARKS, 'link', 'highlight', 'subscript', 'superscript']
+const KEPT_MARKS = 'bold italic underline strike textStyle link highlight subscript superscript'.split(' ')
 
 /** The note's document as JSON text. Notes within notes are not followed: they could go round in a circle. */
 export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: Reading): string {
@@ -17,33 +15,19 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const known = texts.get(id)
   if (known !== undefined) return known
   const element = notes.get(id)
-  const around = { ...reading }
-  Object.assign(reading, {
-    sources: undefined,
-    lists: reading.sideLists,
+  const place = {
+    ...ownText(reading, reading.sideLists),
     relationships,
-    table: null,
     inNote: true,
+    sources: undefined,
     inserted: undefined,
     deleted: undefined,
-    depth: reading.depth + 1,
-  })
-  const blocks = element ? readBlocks(element, reading) : []
+    depth: reading.place.depth + 1,
+  }
+  const blocks = element ? inside(reading, place, () => readBlocks(element, reading)) : []
   if (!reading.isOwn && has(blocks, ({ type }) => type === 'image')) reading.limits.add('notePictures')
   if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
   if (element && hasFileLinks(element, relationships)) reading.limits.add('noteLinks')
-  const { table, inNote, inserted, deleted, depth, base } = around
-  Object.assign(reading, {
-    sources: around.sources,
-    lists: around.lists,
-    relationships: around.relationships,
-    table,
-    inNote,
-    inserted,
-    deleted,
-    depth,
-    base,
-  })
   const text = JSON.stringify({ type: 'doc', content: plainNote(blocks, reading.isOwn) })
   texts.set(id, text)
   return text
@@ -81,21 +65,6 @@ export function plainNote(blocks: readonly NodeJson[], hasPictures = false): Nod
   return paragraphs.length ? paragraphs : [{ type: 'paragraph' }]
 }
 
-/** What reading made of the note at first, letter for letter. */
-export function firstContent(text: string): string {
-  const { type, content }: NodeJson = JSON.parse(text)
-  const lines = content?.map(({ content: parts, ...line }) => ({
-    ...line,
-    ...(parts && { content: parts.map(part => (part.text ? withMarks(part, FIRST_MARKS) : part)) }),
-  }))
-  return JSON.stringify({ type, content: lines })
-}
-
-function withMarks({ text, marks = [] }: NodeJson, names: readonly string[]): NodeJson {
-  const kept = marks.filter(({ type }) => names.includes(type))
-  return { type: 'text', text, ...(kept.length && { marks: kept }) }
-}
-
 function plainText(node: NodeJson): NodeJson[] {
   // Notes keep no revisions: they read as if all were accepted.
   if (isDeleted(node)) return []
@@ -104,5 +73,6 @@ function plainText(node: NodeJson): NodeJson[] {
   const shown = type === 'contentControl' ? displayValue(attrs ?? {}) : String(attrs?.cached ?? '')
   const words = text ?? (type === 'leaderTab' ? '\t' : shown)
   if (!words) return []
-  return [withMarks({ type, text: words, marks }, KEPT_MARKS)]
+  const kept = marks.filter(mark => KEPT_MARKS.includes(mark.type))
+  return [{ type: 'text', text: words, ...(kept.length && { marks: kept }) }]
 }

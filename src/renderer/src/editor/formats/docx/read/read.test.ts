@@ -367,6 +367,24 @@ test('a row may have other lines than its table, and a table in a cell has no mo
   expect(width).toBeGreaterThan(150)
 })
 
+test('a note and a box in a dark cell have the looks of their own text alone', async () => {
+  const box = `<w:r><w:pict><v:shape fillcolor="#ffffff"><v:textbox><w:txbxContent>${p(r('boxed'))}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
+  const cell = `<w:tc><w:tcPr><w:shd w:fill="1F3864"/></w:tcPr>${p(`${r('Total')}<w:r><w:footnoteReference w:id="2"/></w:r>${box}`)}</w:tc>`
+  const look = '<w:tblStylePr w:type="firstRow"><w:rPr><w:b/><w:color w:val="FFFFFF"/></w:rPr></w:tblStylePr>'
+  const { content } = await read(
+    `<w:tbl><w:tblPr><w:tblStyle w:val="Dark"/><w:tblLook w:firstRow="1"/></w:tblPr><w:tr>${cell}</w:tr></w:tbl>`,
+    {
+      'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(r('noted'))}</w:footnote></w:footnotes>`,
+      'styles.xml': `<w:styles><w:style w:type="table" w:styleId="Dark"><w:name w:val="Dark"/>${look}</w:style></w:styles>`,
+    },
+  )
+  const [text, inner] = content.content[0].content![0].content![0].content!
+  const [words, note] = text.content!
+  expect(words.marks).toContainEqual({ type: 'bold' })
+  expect(inner.content![0].content).toEqual([{ type: 'text', text: 'boxed' }])
+  expect(JSON.parse(note.attrs!.content).content[0].content).toEqual([{ type: 'text', text: 'noted' }])
+})
+
 test('a box at a side stands before its text, and its numbers count for themselves', async () => {
   const box = `<w:r><w:pict><v:shape style="mso-position-horizontal:right"><v:textbox><w:txbxContent>${item('one')}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
   expect(await shortOf(p(r('a') + box) + item('b'))).toBe(

@@ -32,21 +32,17 @@ export interface OpenTable {
   isMuted: boolean
 }
 
-export interface Reading {
+/** What holds for the whole file, and what is gathered from all of it. */
+interface FileReading {
   readonly archive: Archive
-  /** Only where they are asked for, and for the text itself alone. */
-  sources?: Sources
   readonly pictures: {
     /** By part. */
     known: Map<string, { src?: string; size: number }>
     size: number // bytes of all that the text shows so far
     addressOf: PictureAddress
   }
-  /** Of the part being read: notes have their own. */
-  relationships: ReadonlyMap<string, Relationship>
   readonly styles: StyleTable
   readonly theme: ThemeFonts
-  lists: ListCounter
   /** Text boxes and notes count for themselves. */
   readonly sideLists: ListCounter
   /** Written by this program: its fields and block styles mean what they say. */
@@ -55,44 +51,77 @@ export interface Reading {
   /** The properties of the section that gives the document its paper and margins. */
   readonly section: XmlElement | undefined
   readonly textWidth: number // px
-  /** Of the cell being read, for the tables in it. */
-  cellWidth: number | null
   readonly normalBase: BaseLook
   readonly headings: Headings
-  /** The look that marks are measured by. */
-  base: BaseLook
-
   /** By Word's own number. */
   readonly comments: ReadonlyMap<string, CommentThread>
+  readonly notes: Record<'footnote' | 'endnote', NotePart>
+  /** A header or footer: page numbers are fields there. */
+  readonly inBand: boolean
+
   readonly pointComments: PointComments
   readonly activeComments: Set<string> // ids of threads
-  inserted?: Stamp
-  deleted?: Stamp
   /** Ranges that stay editable under protection, by their number. */
   readonly exceptions: Set<string>
   /** Bookmarks that stand between paragraphs, for the next one. */
   readonly bookmarks: string[]
-
-  readonly notes: Record<'footnote' | 'endnote', NotePart>
-  /** The note being read: notes inside notes are not followed. */
-  inNote: boolean
-  /** A header or footer: page numbers are fields there. */
-  readonly inBand: boolean
   /** Names that ASK and SET fields gave so far. */
   readonly mergeValueNames: Set<string>
-  table: OpenTable | null
-  /** What the table's style gives the text of the cell being read. */
-  cell: Pick<CellStyle, 'para' | 'run'> | null
-  /** The ground of the cell or box being read is so dark that text without a colour is white. */
-  isOnDark: boolean
-  /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
-  depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
   /** What the document does not take over. `names` are Arabic. */
   readonly skipped: { shapes: number; names: string[] }
   readonly limits: Set<Limit>
   /** Those in the text, to be drawn once it is read. */
   readonly equations: ReadEquation[]
+}
+
+/** Where the reading stands, and what holds there. */
+export interface Place {
+  /** Only where they are asked for, and for the text itself alone. */
+  sources?: Sources
+  /** Of the part being read: notes have their own. */
+  relationships: ReadonlyMap<string, Relationship>
+  lists: ListCounter
+  /** The look that marks are measured by. */
+  base: BaseLook
+  inserted?: Stamp
+  deleted?: Stamp
+  table: OpenTable | null
+  /** Notes inside notes are not followed. */
+  inNote: boolean
+  /** What the table's style gives the text of the cell. */
+  cell: Pick<CellStyle, 'para' | 'run'> | null
+  /** Of the cell, for the tables in it. */
+  cellWidth: number | null
+  /** The ground is so dark that text without a colour is white. */
+  isOnDark: boolean
+  /** How many cells, boxes and notes lie around. Breaks of pages stand only outside them. */
+  depth: number
+}
+
+export interface Reading extends FileReading {
+  place: Place
+}
+
+/** A text of its own, whatever it hangs in: the document, a note, a box. */
+export const ownText = ({ normalBase }: Pick<FileReading, 'normalBase'>, lists: ListCounter) => ({
+  lists,
+  base: normalBase,
+  table: null,
+  cell: null,
+  cellWidth: null,
+  isOnDark: false,
+})
+
+/** The only way into a cell, a box, a note or a revision: whatever is read there, the place around is as it was after it. */
+export function inside<T>(reading: Reading, place: Partial<Place>, read: () => T): T {
+  const around = reading.place
+  reading.place = { ...around, ...place }
+  try {
+    return read()
+  } finally {
+    reading.place = around
+  }
 }
 
 export interface NotePart {

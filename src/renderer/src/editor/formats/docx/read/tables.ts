@@ -52,7 +52,7 @@ function wrapped(element: XmlElement, local: string): XmlElement[] {
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
-  const grid = gridWidths(table, (reading.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
+  const grid = gridWidths(table, (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
   const { rows, widths } = withoutOpenSides(wrapped(table, 'tr').map(readRow), grid)
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
@@ -70,7 +70,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
       .map(cell => cellNode(cell, { row, at, widths, sides, borders, rtl, style }, reading))
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
-    reading.sources?.holders.set(node, row.element)
+    reading.place.sources?.holders.set(node, row.element)
     return [node]
   })
   if (!content.length) return null
@@ -222,13 +222,13 @@ function cellNode(
   const look = style?.cell({ row: at, rows, column, columns: span }, row.element)
   const ground = groundOf(element, look, rtl, borders)
   const fill = ground.backgroundColor
-  const { cell: around, cellWidth, isOnDark } = reading
   const isMeasured = covered.length === span && !covered.includes(0)
-  reading.cell = look ?? null
-  if (fill) reading.isOnDark = isDark(fill)
-  reading.cellWidth = isMeasured ? Math.max(0, sumOf(covered) - sides) : cellWidth
-  const blocks = element ? readInner(element, reading) : []
-  Object.assign(reading, { cell: around, cellWidth, isOnDark })
+  const place = {
+    cell: look ?? null,
+    ...(fill && { isOnDark: isDark(fill) }),
+    ...(isMeasured && { cellWidth: Math.max(0, sumOf(covered) - sides) }),
+  }
+  const blocks = element ? readInner(element, reading, place) : []
   settleSpace(blocks, reading)
   const node: NodeJson = {
     type: 'tableCell',
@@ -247,7 +247,7 @@ function cellNode(
     }),
     content: blocks.length ? blocks : [{ type: 'paragraph' }],
   }
-  if (element) reading.sources?.holders.set(node, element)
+  if (element) reading.place.sources?.holders.set(node, element)
   return node
 }
 

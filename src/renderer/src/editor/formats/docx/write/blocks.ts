@@ -256,8 +256,8 @@ function bordersXml(sides: string[], borderLine: unknown): string {
   return sides.map(side => `<w:${side} ${LINE} ${look}/>`).join('')
 }
 
-const endTab = ({ context }: Scope, leader: unknown) =>
-  `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(context.textTwips)}"/>`
+const endTab = ({ page }: Scope, leader: unknown) =>
+  `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(page.textTwips)}"/>`
 
 const tabStop = ({ at, align, leader }: TabStop) =>
   `<w:tab w:val="${align}"${leader ? ` w:leader="${LEADERS[leader]}"` : ''} w:pos="${twips(at)}"/>`
@@ -531,9 +531,9 @@ function boxXml(box: NodeJson, scope: Scope, around: Props = {}): string {
     `mso-wrap-distance-right:${float === 'left' ? 9 : 0}pt`,
     ...(attrs.hidden ? ['visibility:hidden'] : []),
   ].join(';')
-  const room = roomInBox(attrs, scope.room ?? scope.context.textTwips / TWIPS)
-  const context = { ...scope.context, heights: heightsInBox(scope.context.heights) }
-  const text = blocksXml(content, { ...scope, context, isInner: true, room })
+  const room = roomInBox(attrs, scope.room ?? scope.page.textTwips / TWIPS)
+  const page = { ...scope.page, heights: heightsInBox(scope.page.heights) }
+  const text = blocksXml(content, { ...scope, page, isInner: true, room })
   const shape = [
     `<w:pict>${BOX_TYPE}<v:shape id="_x0000_s${scope.context.ids.next('shape', 3001)}" type="#_x0000_t202"`,
     ` style="${style}"${color('fillcolor', attrs.fill, '#ffffff')}${color('strokecolor', attrs.border, '#5e6b78')}>`,

@@ -1,9 +1,9 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
 import type { Archive, PackageWriter } from '../../../../office'
 import type { CarriedPages } from '../../../pageLayout/model/carried'
-import type { DecodedPictures, LoadedImage, PageHeights } from '../../pictures'
+import { type DecodedPictures, type LoadedImage, type PageHeights, pageHeights } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
-import type { TextColumns } from '../../sections'
+import { type TextColumns, textWidth } from '../../sections'
 import type { CommentRanges } from './comments'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering } from './numbering'
@@ -93,21 +93,31 @@ export interface DocxWriteContext {
   notes: Notes
   media: Media
   decoded: DecodedPictures
-  textTwips: number // between the margins and the gutter, or in a column of the section being written
-  /** Of the section being written, where the page is the document's own. */
-  columns?: TextColumns
-  /** The section has the margins of the document's own page setup. */
-  hasUsualMargins?: boolean
-  shownTwips: number // the same as the document shows it, which has one paper for all sections
-  heights: PageHeights
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
+}
+
+/** What the pages of a section leave for its text. */
+export interface PageRoom {
+  textTwips: number // between the margins and the gutter, or in a column
+  shownTwips: number // the same as the document shows it, which has one paper for all sections
+  heights: PageHeights
+  /** Where the page is the document's own. */
+  columns?: TextColumns
+  /** Those of the document's own page setup. */
+  hasUsualMargins?: boolean
+}
+
+export function usualRoom(input: SaveInput): PageRoom {
+  const width = textWidth(input.layout) * 15
+  return { textTwips: width, shownTwips: width, heights: pageHeights(input) }
 }
 
 /** What a stretch of content is written with. */
 export interface Scope {
   context: DocxWriteContext
   part: TextPart
+  page: PageRoom
   /** Nothing in notes: Word has no comments there. */
   comments?: CommentRanges
   /** Inside a text box or a cell other boxes are written as their content. */

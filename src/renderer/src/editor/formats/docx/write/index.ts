@@ -11,9 +11,9 @@ import { withStyleAlignment } from '../../../styles/model'
 import { withItemSides } from '../../listSides'
 import { hexColor } from '../../looks'
 import { withClosedTops } from '../../pageTops'
-import { loadImage, pageHeights } from '../../pictures'
+import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { columnWidth, sectionsOf, textColumns, textWidth } from '../../sections'
+import { columnWidth, sectionsOf, textColumns } from '../../sections'
 import { threadsIn } from '../../threads'
 import { pageFillXml } from '../design/pageFill'
 import { addBands } from './bands'
@@ -35,6 +35,7 @@ import {
   newCounters,
   ROOT_ATTRIBUTES,
   TextPart,
+  usualRoom,
   wordType,
 } from './context'
 import { Notes } from './notes'
@@ -60,23 +61,17 @@ export interface OtherFile {
 
 export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherFile): DocxWriteContext {
   const { prefix = '', last = 0, first = 0 } = other ?? {}
-  const width = textWidth(input.layout) * 15
-  const context: DocxWriteContext = {
+  return {
     input,
     threads: threadsIn(input.doc, input.comments ?? []),
     pack,
     prefix,
     ids: newCounters(first),
     numbering: new Numbering(last),
-    notes: new Notes(pack, last),
+    notes: new Notes(pack, input.doc, last),
     media: new Media(pack, prefix),
     decoded: new Map(),
-    textTwips: width,
-    shownTwips: width,
-    heights: pageHeights(input),
   }
-  context.notes.context = context
-  return context
 }
 
 /** For a document whose pictures are embedded. */
@@ -135,20 +130,24 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
 
 function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): string {
   const { layout } = context.input
-  const scope = { context, part, comments: new CommentRanges(doc, context.threads) }
+  const comments = new CommentRanges(doc, context.threads)
+  const usual = usualRoom(context.input)
   const sections = sectionsOf(doc.content, layout)
   const fromFile = carriedSections(context, sections)
   const bands = addBands(context, fromFile)
-  const { heights } = context
   return sections
     .map((section, i) => {
       // What stands in columns is as wide as the narrowest of them.
-      context.shownTwips = columnWidth(section.columns, layout) * 15
-      context.columns = fromFile[i] ? undefined : textColumns(section.columns, layout)
-      context.hasUsualMargins = hasUsualMargins(fromFile[i], layout)
+      const shownTwips = columnWidth(section.columns, layout) * 15
       const isWhole = section.columns.count === 1
-      context.textTwips = (isWhole && carriedText(fromFile[i])?.width) || context.shownTwips
-      context.heights = heightsOn(fromFile[i], layout, heights)
+      const page = {
+        shownTwips,
+        textTwips: (isWhole && carriedText(fromFile[i])?.width) || shownTwips,
+        heights: heightsOn(fromFile[i], layout, usual.heights),
+        columns: fromFile[i] ? undefined : textColumns(section.columns, layout),
+        hasUsualMargins: hasUsualMargins(fromFile[i], layout),
+      }
+      const scope = { context, part, comments, page }
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       if (!isLast) return blocksXml(section.nodes, scope, '', properties)

@@ -171,6 +171,7 @@ class InlineWriter {
     const note = this.scope.context.notes.reference(
       kind === 'endnote' ? 'endnote' : 'footnote',
       content,
+      this.scope,
       form,
     )
     const name = this.bookmark

@@ -1,10 +1,11 @@
 // Footnotes and endnotes of a Word file: parts of their own, written with the same blocks as the text.
 import type { PackageWriter } from '../../../../office'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
+import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../looks'
 import { noteContent } from '../../pictures'
 import { blocksXml } from './blocks'
-import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
+import { MAIN_PART, ROOT_ATTRIBUTES, type Scope, TextPart, WORD, wordType } from './context'
 import { type RunForm, runXml } from './fields'
 import { value } from './props'
 
@@ -20,11 +21,11 @@ export class Notes {
   private readonly parts: Record<NoteKind, TextPart>
   /** What the document has of each, by its number. */
   readonly contents: Record<NoteKind, Map<string, unknown>> = { footnote: new Map(), endnote: new Map() }
-  context!: DocxWriteContext
 
   /** `before` is the highest number of another file's notes that these stand beside. */
   constructor(
     private readonly pack: PackageWriter,
+    private readonly doc: DocumentJson,
     private readonly before = 0,
   ) {
     this.parts = {
@@ -34,7 +35,7 @@ export class Notes {
   }
 
   /** Writes the note's text into its part and gives the run that refers to it. */
-  reference(kind: NoteKind, content: unknown, form: RunForm): string {
+  reference(kind: NoteKind, content: unknown, { context, page }: Scope, form: RunForm): string {
     const list = this.notes[kind]
     const place = list.push('') // taken before the text is written
     const id = this.before + place
@@ -48,7 +49,7 @@ export class Notes {
     const blocks = first?.type === 'paragraph' ? nodes : [{ type: 'paragraph' }, ...nodes]
     const text = blocksXml(
       blocks,
-      { context: this.context, part: this.parts[kind], isInner: true, noteOf: kind },
+      { context, page, part: this.parts[kind], isInner: true, noteOf: kind },
       label,
     )
     list[place - 1] = `<w:${kind} w:id="${id}">${text}</w:${kind}>`
@@ -77,7 +78,7 @@ export class Notes {
   }
 
   partXml(kind: NoteKind): string {
-    const side = mostlyRtl(this.context.input.doc.content) ? '<w:bidi/>' : ''
+    const side = mostlyRtl(this.doc.content) ? '<w:bidi/>' : ''
     const lines = SEPARATORS.map(
       (name, i) =>
         `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr>${side}<w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +

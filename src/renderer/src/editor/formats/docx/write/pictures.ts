@@ -1,10 +1,11 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
+import type { DocLayout } from '../../../pageLayout/model'
 import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { fittedSize, loadImage } from '../../pictures'
 import { clearSides, marginOf } from '../../sections'
 import { BASE_LAYER } from '../names'
-import { type Scope, unlessHidden } from './context'
+import { type PageRoom, type Scope, unlessHidden } from './context'
 import { type RunForm, runXml, textRun } from './fields'
 import { ITALIC, value } from './props'
 
@@ -43,12 +44,12 @@ function turnedRoom({ rotate }: Attrs, { width, height }: Size): string {
   return `<wp:effectExtent l="${beside}" t="${above}" r="${beside}" b="${above}"/>`
 }
 
-export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: RunForm = {}): string {
+export function imageRun(attrs: Attrs, { context, part, page, room }: Scope, form: RunForm = {}): string {
   // On the page such a picture ends at the margin, too.
-  const most = room ?? context.textTwips / 15
+  const most = room ?? page.textTwips / 15
   const picture = loadImage(attrs, context.decoded, Math.min(MAX_IMAGE_WIDTH, most))
   if (!picture) return missingPicture(attrs, form)
-  const { width, height } = fittedSize(picture, attrs, most, context.heights)
+  const { width, height } = fittedSize(picture, attrs, most, page.heights)
   const id = context.ids.next('drawing', 1)
   const relationship = part.picture(context.media.add(attrs.src, picture))
   const size = sizeOf({ width, height })
@@ -70,19 +71,20 @@ export function imageRun(attrs: Attrs, { context, part, room }: Scope, form: Run
   return runXml(
     unlessHidden(
       attrs,
-      `<w:drawing>${placed(attrs, { width, height }, drawing, most, room ? undefined : context)}</w:drawing>`,
+      `<w:drawing>${placed(attrs, { width, height }, drawing, most, page, room ? null : context.input.layout)}</w:drawing>`,
     ),
     form,
   )
 }
 
-/** `room` is the width of what the picture stands in. */
+/** `room` is the width of what the picture stands in; outside cells and boxes it has a place on the page of this layout. */
 function placed(
   attrs: Attrs,
   shown: Size,
   drawing: string,
   room: number,
-  context?: Scope['context'],
+  page: PageRoom,
+  layout: DocLayout | null,
 ): string {
   const size = sizeOf(shown)
   const isBeside = attrs.wrap === 'left' || attrs.wrap === 'right'
@@ -94,10 +96,10 @@ function placed(
   const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
   const { aside, below = 0, isNeighbour } = attrs
-  const columns = onPage ? context?.columns : undefined
-  const isUsual = onPage && context?.hasUsualMargins
+  const columns = onPage && layout ? page.columns : undefined
+  const isUsual = onPage && layout && page.hasUsualMargins
   // In Arabic text, LibreOffice counts other places from the right.
-  const margin = isUsual && marginOf(attrs.posX, shown.width, context.input.layout)
+  const margin = isUsual && marginOf(attrs.posX, shown.width, layout)
   const isMoved = isBeside && aside && !isNeighbour
   const across = isMoved
     ? offset(side === 'left' ? aside : room - aside - shown.width)

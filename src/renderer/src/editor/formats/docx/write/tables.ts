@@ -41,7 +41,7 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
   const { columns, rows } = tableGrid(table)
   const widths = rows[0]?.flatMap(cellWidths) ?? []
   const isSized = widths.length > 0 && widths.every(width => width > 0)
-  const { textTwips, shownTwips } = scope.context
+  const { textTwips, shownTwips } = scope.page
   const even = Math.floor(textTwips / columns)
   // What is as wide as the text here is so on wider paper too.
   const isFull = !scope.isInner && sum(widths.map(twips)) >= shownTwips - ROUNDING * columns
