@@ -344,3 +344,19 @@ test('damaged records leave the program running', async () => {
   expect(await page.evaluate(() => globalThis.quorvel!.files.recent())).toEqual([])
   expect(await page.evaluate(() => globalThis.quorvel!.session.load())).toBeNull()
 })
+
+test('whoever has a window that hangs is asked, and may close it', async () => {
+  await start()
+  const page = await program.window()
+  await page.evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  const hanging = await program.window('sheet')
+  program.answer({ kind: 'message', answer: 0 })
+  void hanging
+    .evaluate(() => {
+      const end = Date.now() + 200_000
+      while (Date.now() < end);
+    })
+    .catch(() => undefined) // it never answers
+  await until(() => shown().length === 1, 'the window to close', 100_000)
+  expect(page.isClosed()).toBe(false)
+})

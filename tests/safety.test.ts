@@ -1,5 +1,5 @@
 // Nobody else gets in, and what the program calls saved is saved: strangers at its ports, a full disk, a damaged database.
-import { chmodSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -161,7 +161,7 @@ test('when nothing can be written the user is told and saves a copy; with room a
   expect(readFileSync(copy, 'utf8')).toContain('first second third')
 })
 
-test('a damaged database is told and left alone; an emptied one is filled again from the local copies', async () => {
+test('a damaged database is put aside, and the new one filled from the local copies; so is an emptied one', async () => {
   program = await startProgram()
   let page = await program.window()
   const id = await openNew(page, { type: 'text', text: 'kept words' })
@@ -169,21 +169,28 @@ test('a damaged database is told and left alone; an emptied one is filled again 
   await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
   await program.kill()
 
-  sql('PRAGMA wal_checkpoint(TRUNCATE)')
-  const damaged = readFileSync(database()).fill(0x55, 4096)
-  writeFileSync(database(), damaged)
+  const comesBack = async (words: string) => {
+    await program.run()
+    page = await program.window()
+    await page.getByRole('dialog').getByText(words).waitFor()
+    await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
+    await until(() => sql('SELECT id FROM documents').includes(id), 'the document')
+  }
   chmodSync(program.data, 0o755)
-  await program.run()
-  await (await program.window()).getByRole('alert').getByText('تالفة').waitFor()
-  await program.kill()
-  expect(readFileSync(database()).equals(damaged)).toBe(true)
+  sql('PRAGMA wal_checkpoint(TRUNCATE)')
+  const whole = readFileSync(database())
+  for (const damaged of [Buffer.from(whole).fill(0x55, 4096), whole.subarray(0, whole.length / 2)]) {
+    await program.kill()
+    sql('PRAGMA wal_checkpoint(TRUNCATE)')
+    writeFileSync(database(), damaged)
+    await comesBack('تالفة')
+    const aside = readdirSync(join(program.data, 'server')).filter(name => /-damaged-\d+\.db$/.test(name))
+    expect(aside.some(name => readFileSync(join(program.data, 'server', name)).equals(damaged))).toBe(true)
+  }
 
+  await program.kill()
   writeFileSync(database(), '')
-  await program.run()
-  page = await program.window()
-  await page.getByRole('dialog').getByText('نسخها المحلية').waitFor()
-  // A device that joined sooner would make the document itself, and the page would not miss it.
-  await until(() => sql('SELECT id FROM documents').includes(id), 'the document')
+  await comesBack('فارغة') // a device that joined sooner would make the document itself, and the page would not miss it
   const other = device(await sessionOf(page), id)
   await until(() => other.ydoc.getXmlFragment('default').toString().includes('kept words'), 'the text')
   other.close()

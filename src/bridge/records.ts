@@ -154,5 +154,8 @@ export type VideoReport =
   | { kind: 'done' }
   | { kind: 'failed' }
 
-/** Why there is no local session; or "emptied": there is one, in a database that had lost everything. */
-export type LocalTrouble = 'damaged' | 'disk' | 'emptied'
+/**
+ * Why there is no local session; or "emptied": there is one, in a database that had lost everything; or "replaced": in a
+ * new one, since the old one was damaged.
+ */
+export type LocalTrouble = 'damaged' | 'disk' | 'emptied' | 'replaced'

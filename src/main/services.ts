@@ -1,6 +1,7 @@
 // The host's services, in the order in which they register their channels.
 import { contextMenuService } from './contextMenu'
 import { fontService } from './fonts'
+import { hangingService } from './hanging'
 import type { Service } from './host'
 import { localServerService } from './localServer'
 import { openingService } from './opening'
@@ -28,4 +29,5 @@ export const SERVICES: readonly Service[] = [
   proofingService,
   fontService,
   updateService,
+  hangingService,
 ]

@@ -1,6 +1,6 @@
 // One process of an installed browser, steered over its pipe.
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -93,12 +93,27 @@ export const browserEnv = (setup: BrowserSetup) => ({
 export const dateLocale = ({ LC_ALL, LC_TIME, LANG } = process.env): string | undefined =>
   /^[a-z]{2,3}_[A-Z]{2}/.exec(LC_ALL || LC_TIME || LANG || '')?.[0]
 
-export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
-  const settings = join(setup.profile, 'Default', 'Preferences')
-  if (!existsSync(settings)) {
-    mkdirSync(join(setup.profile, 'Default'), { recursive: true, mode: 0o700 })
-    writeFileSync(settings, JSON.stringify(PREFERENCES))
+function preparePreferences(folder: string): void {
+  const file = join(folder, 'Preferences')
+  if (!existsSync(file)) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    writeFileSync(file, JSON.stringify(PREFERENCES))
+    return
   }
+  try {
+    const known = JSON.parse(readFileSync(file, 'utf8'))
+    const levels = known.partition?.per_host_zoom_levels
+    if (!levels || !Object.keys(levels).length) return
+    // The browser's own zoom, which no menu of the program shows or takes back.
+    known.partition.per_host_zoom_levels = {}
+    writeFileSync(file, JSON.stringify(known))
+  } catch (error) {
+    console.warn('[browser]', error) // the browser makes damaged ones anew
+  }
+}
+
+export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
+  preparePreferences(join(setup.profile, 'Default'))
   const child = spawn(
     setup.program,
     [

@@ -49,16 +49,15 @@ for (const name of ['stopPropagation', 'stopImmediatePropagation'] as const) {
   }
 }
 
-// Zooming with the wheel is the page's. The listener stands only while the key is down: it would slow all scrolling.
-const keepZoom = (event: WheelEvent) => {
-  if (event.ctrlKey) event.preventDefault()
-}
-window.addEventListener('keydown', event => {
-  if (event.key === 'Control') window.addEventListener('wheel', keepZoom, { passive: false })
-})
-window.addEventListener('keyup', event => {
-  if (event.key === 'Control') window.removeEventListener('wheel', keepZoom)
-})
+// Zooming with the wheel is the page's, also in a window that has not heard the key go down. Only the first turn of a
+// scroll waits for this.
+window.addEventListener(
+  'wheel',
+  event => {
+    if (event.ctrlKey) event.preventDefault()
+  },
+  { passive: false },
+)
 
 // A window starts on an empty page, which it leaves unasked.
 const isOwn =

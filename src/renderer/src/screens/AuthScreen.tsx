@@ -6,7 +6,7 @@ import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp } from '../lib/apps'
 import { ApiError, authenticate } from '../lib/serverClient'
 import { arrowKeys, Icon, LanguageSwitch, Logo, useWindowChrome, WindowDragStrip } from '../ui'
-import { askTrouble, TROUBLES } from './localTrouble'
+import { areReturning, askTrouble, TROUBLES } from './localTrouble'
 import './auth.css'
 
 const SERVER_KEY = 'quorvel:server'
@@ -135,7 +135,7 @@ export function AuthScreen({ wanted, onSignedIn, onContinueLocal, onBack }: Auth
             {endedText(wanted)}
           </p>
         )}
-        {trouble && trouble !== 'emptied' && (
+        {trouble && !areReturning(trouble) && (
           <p className="form-error" role="alert">
             {tr(TROUBLES[trouble])}
           </p>

@@ -10,7 +10,7 @@ import { SyncClient } from '../lib/syncClient'
 import { isWindowHeld } from '../lib/windowHold'
 import { useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
-import { askTrouble, EMPTIED_TITLE, TROUBLES } from './localTrouble'
+import { areReturning, askTrouble, RETURNING_TITLE, TROUBLES } from './localTrouble'
 import { type OpenFlow, type PdfFile, SCREENS } from './registry'
 import { useShownFile } from './shownFile'
 import { useTakeAlong } from './takeAlong'
@@ -116,7 +116,7 @@ export function SignedIn(props: SignedInProps) {
   useEffect(() => {
     if (!session.local) return
     void askTrouble().then(trouble => {
-      if (trouble === 'emptied') void info(EMPTIED_TITLE, TROUBLES.emptied)
+      if (areReturning(trouble)) void info(RETURNING_TITLE, TROUBLES[trouble])
     })
   }, [session, info])
 

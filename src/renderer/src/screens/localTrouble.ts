@@ -7,8 +7,13 @@ export const TROUBLES: Record<LocalTrouble, string> = {
   disk: 'تعذّر فتح مستندات هذا الجهاز لأن القرص ممتلئ أو يرفض الكتابة، ولم يُحذف منها شيء.',
   emptied:
     'كانت قاعدة بيانات هذا الجهاز فارغة. تعود المستندات التي فُتحت عليه من نسخها المحلية، دون سجل نسخها السابقة.',
+  replaced:
+    'كانت قاعدة بيانات هذا الجهاز تالفة، فوُضعت جانبًا ولم يُحذف منها شيء. تعود المستندات التي فُتحت عليه من نسخها المحلية، دون سجل نسخها السابقة.',
 }
-export const EMPTIED_TITLE = 'استعادة المستندات'
+export const RETURNING_TITLE = 'استعادة المستندات'
+/** There is a session, and the documents come back to it. */
+export const areReturning = (trouble: LocalTrouble | null): trouble is 'emptied' | 'replaced' =>
+  trouble === 'emptied' || trouble === 'replaced'
 
 export async function askTrouble(): Promise<LocalTrouble | null> {
   try {
