@@ -6,7 +6,7 @@ import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, typedAt } from '../model/entry'
 import { formattedText } from '../model/formats'
-import { growList, growTables, leaveList, newRecordStyle } from '../model/newRecords'
+import { joinLists, leaveList, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
@@ -135,8 +135,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       const isWritten = commitEntry(book, sheet, r, c, text, { emptied: edit.emptied, style })
       if (!isWritten || protection.refusals !== refusals) return
       takeDateFormat(ctl, sheet, r, c)
-      if (text) growTables(book, sheet, r, c)
-      if (text && !isFilled(old)) growList(book, sheet, cellRange(edit.sel.active))
+      if (text && !isFilled(old)) joinLists(book, sheet, cellRange(edit.sel.active))
       leaveList(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
     })

@@ -1,10 +1,9 @@
 // Lists: which cells a command on records acts on.
 
-import { cellCount } from '../model/address'
+import { cellCount, inRange } from '../model/address'
+import { type List, listAt, listIn, wholeList } from '../model/lists'
 import { type CellRange, MAX_ROWS } from '../model/records'
-import { currentRegion, isFilled, storedIn } from '../model/regions'
-import { dataRows } from '../model/tables'
-import { withoutTotals } from '../model/totals'
+import { currentRegion, hasHeader, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'
 import { clippedRange } from './selection'
 
@@ -14,45 +13,67 @@ export function regionHere(ctl: SheetController): CellRange {
   return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
 }
 
-/** The active cell's table or region without its totals; outside tables what is selected, if it is more than a cell. */
-export function listHere(ctl: SheetController, region?: CellRange): CellRange {
-  const { book, sheet, sel } = ctl
-  const table = sheet.tableAt(sel.active.r, sel.active.c)?.[1]
-  if (table) return { ...table.range, bottom: dataRows(table).bottom }
-  const isSelected = !region && cellCount(sel.range) > 1
-  return isSelected ? regionHere(ctl) : withoutTotals(book, sheet, region ?? regionHere(ctl))
+const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>
+  inRange(range, top, left) && inRange(range, bottom, right)
+
+/** The list around the active cell, or exactly what is selected, where that is only a part of the cells around it. */
+export function listHere(ctl: SheetController): List {
+  const { book, sheet, calc, sel } = ctl
+  const { r, c } = sel.active
+  if (cellCount(sel.range) === 1 || sheet.tableAt(r, c)) return listAt(book, sheet, calc, r, c)
+  const selected = clippedRange(ctl)
+  const region = currentRegion(sheet, r, c)
+  const around = listIn(book, sheet, calc, region)
+  return holds(selected, region) ? around : partOf(ctl, around, selected)
 }
 
+/** A selection in a list: it begins with the headings where it holds them. */
+function partOf({ sheet, calc }: SheetController, around: List, selected: CellRange): List {
+  const { top, bottom } = around.records
+  const isKnown = around.hasHeadings && selected.top <= bottom
+  const hasHeadings = isKnown ? selected.top < top : hasHeader(sheet, calc, selected)
+  const first = hasHeadings ? (isKnown ? top : selected.top + 1) : selected.top
+  return { records: { ...selected, top: first }, hasHeadings, isFiltered: false }
+}
+
+/** The same with its headings, as ranges are given to charts, filters and dialogs. */
+export const listRange = (ctl: SheetController): CellRange => wholeList(listHere(ctl))
+
 /** The rows of the first list in a column that is selected whole: titles above it and other cells below are none of it. */
-function listRows({ book, sheet, sel }: SheetController, selected: CellRange): CellRange {
+function listRows(ctl: SheetController, selected: List): List {
+  const { book, sheet, calc, sel } = ctl
   const { c } = sel.active
+  const { left, right } = selected.records
   if (sel.range.top > 0 || sel.range.bottom < MAX_ROWS - 1) return selected
   let end = -1
-  for (const [r, , cell] of storedIn(sheet, { ...selected, left: c, right: c })) {
+  for (const [r, , cell] of storedIn(sheet, { ...wholeList(selected), left: c, right: c })) {
     if (r <= end || !isFilled(cell)) continue
-    const { top, bottom } = withoutTotals(book, sheet, currentRegion(sheet, r, c))
-    if (top < bottom) return { ...selected, top, bottom }
+    const list = listIn(book, sheet, calc, currentRegion(sheet, r, c))
+    const { top, bottom } = wholeList(list)
+    if (top < bottom) return { ...list, records: { ...list.records, left, right } }
     end = bottom
   }
   return selected
 }
 
 /** What is selected of a list, and the records that it belongs to: the same where nothing else stands beside it. */
-export function recordsHere(ctl: SheetController): { selected: CellRange; whole: CellRange } {
+export function recordsHere(ctl: SheetController): { selected: List; whole: List } {
   const { sheet, sel } = ctl
   const selected = listRows(ctl, listHere(ctl))
   const isRegion = cellCount(sel.range) === 1 && !sheet.peek('tables')?.size
-  if (isRegion || sheet.tableAt(sel.active.r, sel.active.c)) return { selected, whole: selected }
+  if (isRegion || selected.table) return { selected, whole: selected }
+  const range = wholeList(selected)
   // Beside a table, notes on its records stand outside it.
-  const region = currentRegion(sheet, Math.max(sel.active.r, selected.top), sel.active.c, true)
-  const left = Math.min(selected.left, region.left)
-  const right = Math.max(selected.right, region.right)
+  const region = currentRegion(sheet, Math.max(sel.active.r, range.top), sel.active.c, { takesTables: true })
+  const left = Math.min(range.left, region.left)
+  const right = Math.max(range.right, region.right)
   const beside = [
-    { ...selected, left, right: selected.left - 1 },
-    { ...selected, left: selected.right + 1, right },
+    { ...range, left, right: range.left - 1 },
+    { ...range, left: range.right + 1, right },
   ]
   const isPart = beside.some(part => storedIn(sheet, part).some(([, , cell]) => isFilled(cell)))
-  return { selected, whole: isPart ? { ...selected, left, right } : selected }
+  if (!isPart) return { selected, whole: selected }
+  return { selected, whole: { ...selected, records: { ...selected.records, left, right } } }
 }
 
 const CHOICES = [

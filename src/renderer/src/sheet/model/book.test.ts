@@ -2,12 +2,12 @@
 
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { bookOf, typedIn } from '../testing/books'
+import { bookOf, put, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { bookToData, loadBookData } from './bookData'
 import { Axis, Layout } from './layout'
 import { stepText } from './macros'
-import { growTables } from './newRecords'
+import { joinLists } from './newRecords'
 import type { BookData, TableDef } from './records'
 import { createTable, setTotals } from './tableEdits'
 import { findTable, nextTableName, structuredRange, tableLook } from './tables'
@@ -53,7 +53,8 @@ describe('tables', () => {
     ])
     setTotals(book, sheet, id, false)
     expect(typedIn(sheet)[2]).toEqual([null, null, null, null, null])
-    growTables(book, sheet, 2, 1)
+    put(book, sheet, [['y']], 2)
+    joinLists(book, sheet, range('A3'))
     expect([sheet.tables.get(id)?.range.bottom, sheet.field('filter')?.range.bottom]).toEqual([2, 2])
   })
 

@@ -180,6 +180,10 @@ function repeatsIn(book: Workbook, sheet: Sheet, at: CellRange, { height, width 
   }
 }
 
+/** Rows that a paste into the selection may write, whichever way round. */
+export const rowsReached = ({ cells }: Clip, { top, bottom }: CellRange): number =>
+  Math.max(bottom - top + 1, cells.length, cells[0]?.length ?? 0)
+
 export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
 
 /**

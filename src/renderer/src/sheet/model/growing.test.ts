@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import { bookOf, CALC, put, typedIn } from '../testing/books'
+import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { copyRange, pasteClip, pasteText } from './clipboard'
-import { growOver, growTables } from './newRecords'
+import { listAt, wholeList } from './lists'
+import { filledBefore, joinLists } from './newRecords'
+import { shiftCells } from './positions'
 import { createTable } from './tableEdits'
 
 const range = (name: string) => parseRange(name)!
@@ -39,7 +41,7 @@ test('what reads all records of a column reads those that are added at its end, 
   const { book, sheet, other } = priceList()
   book.transact(() => {
     put(book, sheet, [['cap', 8]], 3)
-    growTables(book, sheet, 3, 0)
+    joinLists(book, sheet, range('A4:B4'))
   })
   expect(typedIn(other)[0]).toEqual([
     '=SUM(Sheet1!B2:B4)',
@@ -61,14 +63,14 @@ test('what reads all records of a column reads those that are added at its end, 
 
 test('a table takes in the records that are pasted under it, but not their total', () => {
   const { book, sheet, other, end } = priceList()
-  growOver(book, sheet, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))
+  joinLists(book, sheet, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))
   expect([end(), typedIn(other)[0][0], typedIn(sheet)[4][3]]).toEqual([
     'A1:D5',
     '=SUM(Sheet1!B2:B5)',
     '=SUM(B$2:B5)',
   ])
   const copied = copyRange(sheet, CALC, range('A2:D2'), false)
-  growOver(book, sheet, pasteClip(book, CALC, copied, sheet, range('F9'))!)
+  joinLists(book, sheet, pasteClip(book, CALC, copied, sheet, range('F9'))!)
   expect(end()).toBe('A1:D5')
 })
 
@@ -91,8 +93,7 @@ test('records pasted under a list join its filter, the total below and the chart
     const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
     on.objects.set('c', { ...object, chart: { ...chart, range: `${prefix}A1:B3` } } as never)
   }
-  const paste = (text: string, r: number) =>
-    growOver(book, sheet, pasteText(book, sheet, text, { r, c: 0 }), true)
+  const paste = (text: string, r: number) => joinLists(book, sheet, pasteText(book, sheet, text, { r, c: 0 }))
   const charts = () => [sheet, other].map(on => on.objects.get('c')?.chart?.range)
   paste('cap\t8\nbag\t4', 3)
   expect([typedIn(sheet)[6][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
@@ -102,4 +103,104 @@ test('records pasted under a list join its filter, the total below and the chart
   book.setSheet(sheet.id, { filter: { range: range('A1:B5'), criteria: {} } })
   paste('pad\t1\nall\t=SUM(B2:B6)', 5)
   expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])
+})
+
+test('what was filled before joins nothing by itself', () => {
+  const { book, sheet } = bookOf([
+    ['day', 'sum'],
+    [1, 100],
+    [2, 20],
+    [3, 30],
+    [],
+    ['Total', '=SUM(B2:B4)'],
+    ['Mean', '=SUM(Table1[sum])/3'],
+  ])
+  const id = createTable(book, sheet, range('A1:B4'), true)!
+  const all = range('A1:B6')
+  const wasFilled = filledBefore(sheet, 0, 6)
+  const copied = copyRange(sheet, CALC, all, false)
+  joinLists(book, sheet, pasteClip(book, CALC, copied, sheet, all, 'values')!, wasFilled)
+  expect([rangeName(sheet.tables.get(id)!.range), typedIn(sheet)[5][1], CALC.value(sheet, 6, 1)]).toEqual([
+    'A1:B4',
+    150,
+    50,
+  ])
+})
+
+const ROTA: Typed[][] = [
+  ['name', 'Jan', 'Feb', 'Mar', 'all'],
+  ['Huda', 100, 50, 70, '=SUM(B2:D2)'],
+  ['Reem', 80, 60, 90, '=SUM(B3:D3)'],
+  ['Sana', 40, null, 30, '=SUM(B4:D4)'],
+]
+
+test('a record joins every total, whatever the one above leaves empty, and takes its formulas', () => {
+  const { book, sheet } = bookOf([
+    ...ROTA,
+    [],
+    [null, '=SUM(B2:B4)', '=COUNT(C2:C4)', '=SUM(D3:D4)', '=MAX(E2:E4)'],
+  ])
+  const type = (text: string, at: string) => {
+    const { top, left } = range(at)
+    put(book, sheet, [[Number(text) || text]], top, left)
+    joinLists(book, sheet, range(at))
+  }
+  type('Muna', 'A5')
+  expect(typedIn(sheet)[4]).toEqual(['Muna', null, null, null, null])
+  type('10', 'B5')
+  type('20', 'C5')
+  expect(typedIn(sheet).slice(4)).toEqual([
+    ['Muna', 10, 20, null, '=SUM(B5:D5)'],
+    [null, '=SUM(B2:B5)', '=COUNT(C2:C5)', '=SUM(D3:D5)', '=MAX(E2:E5)'],
+  ])
+})
+
+test.each([
+  ['between two records', 2],
+  ['under the titles', 1],
+])('a record typed into a row that was inserted %s takes the formulas around it', (_where, at) => {
+  const { book, sheet } = bookOf(ROTA)
+  shiftCells(book, sheet, 'rows', at, 1)
+  put(book, sheet, [['Muna', 5]], at)
+  joinLists(book, sheet, { top: at, left: 0, bottom: at, right: 1 })
+  expect(typedIn(sheet)[at]).toEqual(['Muna', 5, null, null, `=SUM(B${at + 1}:D${at + 1})`])
+  put(book, sheet, [['Nour', 6]], 5)
+  joinLists(book, sheet, range('A6:B6'))
+  expect(typedIn(sheet)[5][4]).toBe('=SUM(B6:D6)')
+})
+
+test.each<[string, Typed[][], number, string]>([
+  ['under a title', [['Ward 3'], ['name', 'days'], ['Huda', 5], ['Amal', 3]], 0, 'A2:B4'],
+  ['under a bold title', [[{ v: 'Ward 3', s: { b: true } }], ['name', 'days'], ['Huda', 5]], 0, 'A2:B3'],
+  ['of numbers under one title', [['Numbers'], [3, 4], [1, 2]], 0, 'A1:B3'],
+  [
+    'of dates and days, which are frozen',
+    [
+      ['Rota', null, null],
+      ['Month', 46_023, null],
+      ['name', '=B2', '=B3+1'],
+      [null, '=TEXT(B3,"ddd")', '=TEXT(C3,"ddd")'],
+      ['Huda', 'M', 'N'],
+      ['Amal', 'N', 'M'],
+    ],
+    4,
+    'A4:C6',
+  ],
+  [
+    'with records that are frozen too',
+    [
+      ['name', 'days'],
+      ['Huda', 5],
+      ['Amal', 3],
+      ['Reem', 1],
+    ],
+    3,
+    'A1:B4',
+  ],
+  ['above its totals', [...ROTA, ['all', '=SUM(B3:B4)'], ['tax', '=B5*0.15']], 0, 'A1:E4'],
+])('the headings and records of a list %s', (_what, rows, freezeRows, expected) => {
+  const { book, sheet } = bookOf(rows)
+  if (freezeRows) book.setSheet(sheet.id, { freezeRows })
+  const list = listAt(book, sheet, CALC, rows.length - 1, 0)
+  expect([rangeName(wholeList(list)), list.hasHeadings]).toEqual([expected, true])
 })

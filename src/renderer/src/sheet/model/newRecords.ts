@@ -1,11 +1,22 @@
-// New records: a row that joins a list takes the formats, the formulas and the rules of its columns.
+// New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
+// columns.
 
-import { isDateFormat } from 'numfmt'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { followInserted, resizeList, resizeTable } from './positions'
+import {
+  hasTotals,
+  isTotal,
+  type List,
+  listOfTable,
+  MOST_TOTALS,
+  rangesOf,
+  recordTest,
+  SAMPLE,
+  setLastRecord,
+} from './lists'
+import { sameValue } from './plain'
 import {
   type CellRange,
   type CellStyle,
@@ -15,51 +26,44 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { moveFormula, rewriteRefs } from './references'
-import { isFilled, storedIn } from './regions'
+import { moveFormula } from './references'
+import { currentRegion, isFilled, type StoredCell, storedIn } from './regions'
 import type { Shift } from './shift'
-import { dataRows, ownsFilter } from './tables'
-import { rangesOf } from './totals'
+import { dataRows } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
-/** Whether the formula sums up the records above it, as a total does, and reads nothing of its own row. */
-function isTotal(
-  book: Workbook,
-  sheet: Sheet,
-  data: CellRange,
-  r: number,
-  c: number,
-  formula: string,
-): boolean {
-  if (!formula.startsWith('=')) return false
-  const ranges = rangesOf(book, sheet, r, c, formula)
-  const isRow = data.top === data.bottom
-  return (
-    ranges.some(range => overlaps(range, data) && (isRow || range.top < range.bottom)) &&
-    !ranges.some(range => range.top <= r && range.bottom >= r)
-  )
+const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
+
+const rowsFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+const filledIn = (sheet: Sheet, range: CellRange): StoredCell[] =>
+  storedIn(sheet, range).filter(([, , cell]) => isFilled(cell))
+
+// What was written, and where
+
+/** Whether something stood in the row, between the range's columns, before it was written over. */
+type WasFilled = (r: number, range: CellRange) => boolean
+
+/** Asked before `count` rows are written over: only what comes into empty cells makes new records. */
+export function filledBefore(sheet: Sheet, top: number, count: number): WasFilled {
+  const { row, col } = sheet.usedEnd()
+  const columns = Array.from({ length: Math.max(0, Math.min(count, row - top + 1)) }, (_, i) => {
+    const filled: number[] = []
+    for (let c = 0; c <= col; c++) if (isFilled(sheet.cell(top + i, c))) filled.push(c)
+    return filled
+  })
+  return (r, { left, right }) => !!columns[r - top]?.some(c => c >= left && c <= right)
 }
 
-/** Whether a total of the records stands in the row under them. */
-function hasTotals(book: Workbook, sheet: Sheet, data: CellRange, r: number): boolean {
-  const cells = storedIn(sheet, { ...data, top: r, bottom: r })
-  return cells.some(([, c, { f }]) => !!f && isTotal(book, sheet, data, r, c, f))
-}
-
-/** The table that ends just above the cell, and takes its row in when `text` is typed there. */
-function tableAbove(
-  book: Workbook,
-  sheet: Sheet,
-  r: number,
-  c: number,
-  text: string,
-): [string, TableDef] | null {
+/** The table without totals that ends in the row above, and takes the row in when `text` is typed into its empty cells. */
+function tableAbove(book: Workbook, sheet: Sheet, r: number, c: number, text: string): List | null {
   const found = r > 0 ? sheet.tableAt(r - 1, c) : null
-  if (!found || sheet.tableAt(r, c)) return null
-  const [, def] = found
-  if (def.totals || def.range.bottom !== r - 1) return null
-  const data = dataRows(def)
-  return isTotal(book, sheet, data, r, c, text) || hasTotals(book, sheet, data, r) ? null : found
+  if (!found || sheet.tableAt(r, c) || found[1].totals || found[1].range.bottom !== r - 1) return null
+  const list = listOfTable(sheet, found)
+  const { records } = list
+  const others = filledIn(sheet, rowOf(records, r)).some(([, at]) => at !== c)
+  return others || isTotal(book, sheet, records, r, c, text) ? null : list
 }
 
 /** The format that an entry takes where it begins a new record of a table. */
@@ -70,273 +74,278 @@ export function newRecordStyle(
   c: number,
   text: string,
 ): CellStyle | undefined {
-  const table = tableAbove(book, sheet, r, c, text)?.[1]
-  return table && r - 1 >= dataRows(table).top ? sheet.cell(r - 1, c)?.s : undefined
+  const list = tableAbove(book, sheet, r, c, text)
+  return list ? sharedStyle(sheet, list.records, c, r, r) : undefined
 }
 
 /**
- * After something was written in a cell: a table without totals that ends just above it takes its row in. A total of the
- * records is none of them: the row of one that was typed into a table's last row leaves the table again.
+ * After something came into empty cells: the rows that became records by it join the table or the list that ends above
+ * them. One that held anything before never does by itself, and a total is no record.
  */
-export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): void {
-  const { f = '' } = sheet.cell(r, c) ?? {}
-  const above = tableAbove(book, sheet, r, c, f)
-  if (above) {
-    const [id, def] = above
-    setBottom(book, sheet, id, def, r)
-    continueList(book, sheet, dataRows(def), r, 1)
-    return
-  }
-  const here = sheet.tableAt(r, c)
-  if (!here || here[1].totals || here[1].range.bottom !== r) return
-  const copied = copiedBesideTotal(book, sheet, { ...dataRows(here[1]), bottom: r - 1 }, r, c)
-  if (!copied) return
-  setBottom(book, sheet, here[0], here[1], r - 1)
-  clearFormulas(sheet, copied)
-}
-
-/**
- * What the row of a total got while it still counted as a record. Null where the cell holds no total of the records, or
- * its row is one by what else stands there.
- */
-function copiedBesideTotal(
+export function joinLists(
   book: Workbook,
   sheet: Sheet,
-  data: CellRange,
-  r: number,
-  c: number,
-): StoredCell[] | null {
-  const { f = '' } = sheet.cell(r, c) ?? {}
-  if (data.bottom < data.top || !isTotal(book, sheet, data, r, c, f)) return null
-  const others = storedIn(sheet, { ...data, top: r, bottom: r }).filter(([, at]) => at !== c)
-  const isCopied = ([, at, cell]: StoredCell) => !!cell.f && cell.f === nextFormula(sheet, data, r, r - 1, at)
+  written: CellRange,
+  wasFilled: WasFilled = () => false,
+): void {
+  book.transact(() => {
+    for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
+      const list = listOfTable(sheet, table)
+      const last = lastJoined(book, sheet, list, written, wasFilled)
+      if (last > list.records.bottom) addRecords(book, sheet, list, last)
+    }
+    let { top } = written
+    while (top <= written.bottom && wasFilled(top, written)) top++
+    if (top > 0 && top <= written.bottom) joinPlain(book, sheet, { ...written, top }, wasFilled)
+  })
+}
+
+/** How far down a table takes in what was written under it. */
+function lastJoined(
+  book: Workbook,
+  sheet: Sheet,
+  { records, table }: List,
+  written: CellRange,
+  wasFilled: WasFilled,
+): number {
+  const { bottom } = records
+  const isUnder = written.top <= bottom + 1 && written.left <= records.right && written.right >= records.left
+  if (table![1].totals || !isUnder) return bottom
+  let last = bottom
+  for (let r = bottom + 1; r <= written.bottom && !wasFilled(r, records); r++) {
+    const cells = filledIn(sheet, rowOf(records, r))
+    const isOther = cells.some(([, c]) => !inRange(written, r, c)) || sheet.tableAt(r, records.left)
+    if (isOther || hasTotals(book, sheet, { ...records, bottom: r - 1 }, r)) break
+    if (cells.length) last = r
+  }
+  return last
+}
+
+/** The same for a list that is no table. */
+function joinPlain(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+  const { top } = written
+  if (sheet.tableAt(top, written.left)) return
+  const above = recordsBeside(sheet, written, -1)
+  const isRecord = (near: CellRange | null) => {
+    const test = near && recordTest(book, sheet, near)
+    return !!test && test.isRecord(top) && !test.isRecord(top, written)
+  }
+  if (above && isRecord(above)) {
+    const { isRecord } = recordTest(book, sheet, above)
+    const endsAt = (r: number) =>
+      hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
+    if (endsAt(above.bottom) || endsAt(top)) return
+    let last = top
+    while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
+    while (last > top && !isRecord(last)) last--
+    joinRecords(book, sheet, above, top, last)
+  } else {
+    // Under the headings, only the records below tell what one is.
+    const below = recordsBeside(sheet, written, 1)
+    const isUnderTitles = !!above && !!below && !hasTotals(book, sheet, above, below.top)
+    if (isUnderTitles && isRecord(below)) continueColumns(book, sheet, below, top, top)
+  }
+}
+
+/** The nearest rows of the list above (-1) or below (1) what was written, in all its columns. */
+function recordsBeside(
+  sheet: Sheet,
+  { top, left, bottom, right }: CellRange,
+  side: -1 | 1,
+): CellRange | null {
+  const r = side < 0 ? top - 1 : bottom + 1
+  if (r < 0 || r >= MAX_ROWS) return null
+  let c = left
+  while (c < right && !isFilled(sheet.cell(r, c))) c++
+  const reach = side < 0 ? { first: Math.max(0, top - SAMPLE), last: r } : { first: r, last: bottom + SAMPLE }
+  const near = currentRegion(sheet, r, c, reach)
+  return sheet.tableAt(near.top, near.left) ? null : near
+}
+
+/** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
+function joinRecords(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): void {
+  const list = listAbove(book, sheet, near, first, last)
+  if (list) {
+    addRecords(book, sheet, list, last)
+    return
+  }
+  const { isRecord } = recordTest(book, sheet, near)
+  let bottom = last
+  while (bottom < last + SHARING && isRecord(bottom + 1) && !hasTotals(book, sheet, near, bottom + 1))
+    bottom++
+  continueColumns(book, sheet, { ...near, bottom }, first, last)
+}
+
+/** A row right under the records is one of them, whatever stands there, or lies among them already. */
+export function joinRecord(book: Workbook, sheet: Sheet, records: CellRange, r: number): void {
+  const table = sheet.tableAt(r - 1, records.left)
+  const list = table && listOfTable(sheet, table)
+  book.transact(() => {
+    if (!list) joinRecords(book, sheet, records, r, r)
+    else if (list.records.bottom === r - 1 && !table[1].totals) addRecords(book, sheet, list, r)
+    else continueColumns(book, sheet, list.records, r, r)
+  })
+}
+
+/**
+ * The list that ends above the row, as its filter or the totals below the new records tell. Between them and its end only
+ * records may stand that were begun.
+ */
+function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
+  const endsAbove = (records: CellRange | null): records is CellRange => {
+    if (!records || records.bottom >= first || records.bottom < first - SAMPLE) return false
+    const { isBegun } = recordTest(book, sheet, { ...near, top: Math.max(near.top, records.top) })
+    return rowsFrom(records.bottom + 1, first - 1).every(isBegun)
+  }
+  const filter = sheet.field('filter')?.range
+  const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
+  const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
+  const filtered = isBeside ? { ...near, top: filter.top + 1, bottom: filter.bottom } : null
+  if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
+  const summed = summedAbove(book, sheet, near, first, last)
+  return endsAbove(summed) ? { records: summed, hasHeadings: summed.top > 0, isFiltered: false } : null
+}
+
+/** The records that the totals under some rows sum up, up to the last one above those rows. */
+function summedAbove(
+  book: Workbook,
+  sheet: Sheet,
+  near: CellRange,
+  first: number,
+  last: number,
+): CellRange | null {
+  const under = { top: last + 1, bottom: last + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
+  const summed = storedIn(sheet, under)
+    .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+    .filter(range => range.top < range.bottom && range.bottom < first && overlaps(range, near))
+  if (!summed.length) return null
+  const bottom = Math.max(...summed.map(range => range.bottom))
+  const top = Math.min(...summed.filter(range => range.bottom === bottom).map(range => range.top))
+  return { ...near, top, bottom }
+}
+
+/** Rows under the last record of a list, down to `last`, become records. The guard is not asked: none of it is an entry. */
+function addRecords(book: Workbook, sheet: Sheet, list: List, last: number): void {
+  setLastRecord(book, sheet, list, last)
+  continueColumns(book, sheet, list.records, list.records.bottom + 1, last)
+}
+
+type Cells = readonly StoredCell[]
+
+/**
+ * After a total was typed into the last row of a table, or of a filtered list: it is none of the records, and what the row
+ * got while it counted as one goes again.
+ */
+export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): void {
+  const { f } = sheet.cell(r, c) ?? {}
+  const list = f && listHolding(sheet, r, c)
+  if (!list || list.table?.[1].totals || list.records.bottom !== r) return
+  const records = { ...list.records, bottom: r - 1 }
+  const copied = isTotal(book, sheet, records, r, c, f) && copiedBeside(book, sheet, records, r, c)
+  if (!copied) return
+  setLastRecord(book, sheet, list, r - 1)
+  for (const [row, col, { f: _, ...rest }] of copied) sheet.cells.set(key(row, col), rest)
+}
+
+function listHolding(sheet: Sheet, r: number, c: number): List | null {
+  const table = sheet.tableAt(r, c)
+  if (table) return listOfTable(sheet, table)
+  const filter = sheet.field('filter')?.range
+  if (!filter || !inRange(filter, r, c)) return null
+  return { records: { ...filter, top: filter.top + 1 }, hasHeadings: true, isFiltered: true }
+}
+
+/** What the row of a total has from the records. Null where other cells of the row make a record of it. */
+function copiedBeside(book: Workbook, sheet: Sheet, records: CellRange, r: number, c: number): Cells | null {
+  const others = storedIn(sheet, rowOf(records, r)).filter(([, at]) => at !== c)
+  const isCopied = ([, at, { f }]: StoredCell) => !!f && f === sharedFormula(sheet, records, at, r, r)
   const isOfRecord = (stored: StoredCell) => {
     const [, at, { f = '', v }] = stored
     const isOwn = isFilled(stored[2]) && !isCopied(stored)
-    return isOwn && typeof v !== 'string' && !isTotal(book, sheet, data, r, at, f)
+    return isOwn && typeof v !== 'string' && !isTotal(book, sheet, records, r, at, f)
   }
   return others.some(isOfRecord) ? null : others.filter(isCopied)
 }
 
-type StoredCell = ReturnType<typeof storedIn>[number]
+// What the columns of a list have
 
-function clearFormulas(sheet: Sheet, cells: readonly StoredCell[]): void {
-  for (const [r, c, { f: _, ...rest }] of cells) sheet.cells.set(key(r, c), rest)
-}
+/** Records on each side of a new one that tell what it gets. */
+const SHARING = 5
 
-/** The last row down to `bottom` that holds a record: a total, or another table, ends them. */
-function lastRecord(book: Workbook, sheet: Sheet, data: CellRange, bottom: number): number {
-  const endsAt = (r: number) =>
-    hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) || !!sheet.tableAt(r, data.left)
-  let last = data.bottom
-  while (last < bottom && !endsAt(last + 1)) last++
-  return last
-}
-
-/** Rows under a list in which its totals are looked for. */
-const MOST_TOTALS = 10
-
-/** What was typed into a cell. What is worked out from others tells nothing of its row. */
-function typedKind(book: Workbook, sheet: Sheet, [r, c, { f, v, s }]: StoredCell): string | null {
-  if (f) return rangesOf(book, sheet, r, c, f).length ? null : 'number'
-  if (typeof v === 'number') return isDateFormat(s?.fmt ?? 'General') ? 'date' : 'number'
-  return v === undefined || v === null ? null : typeof v
-}
-
-/** The kinds of what was typed into the columns of a list, of the last row that has something there. */
-function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, string> {
-  const kinds = new Map<number, string>()
-  for (const cell of storedIn(sheet, rows)) {
-    const kind = typedKind(book, sheet, cell)
-    if (kind) kinds.set(cell[1], kind)
+/** Those of the list, the nearest first. */
+function neighbours({ top, bottom }: CellRange, first: number, last: number): number[] {
+  const rows: number[] = []
+  for (let i = 1; i <= SHARING; i++) {
+    if (first - i >= top && first - i <= bottom) rows.push(first - i)
+    if (last + i <= bottom && last + i >= top) rows.push(last + i)
   }
-  return kinds
+  return rows
 }
 
-/** Rows that tell what the columns of a list hold, and rows under it that wait for the rest of their record. */
-const SAMPLE = 10
-
-/**
- * Tells of a row under the last records whether it is another one: it has an amount or a date where they have one, or two
- * texts. A note, a signature and the titles of the next list have less. Columns of `except` do not count.
- */
-function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
-  const usual = kindsIn(book, sheet, records)
-  const kindsOf = (r: number) => [...kindsIn(book, sheet, { ...records, top: r, bottom: r })]
-  const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
-  return {
-    isRecord(r: number, except?: CellRange): boolean {
-      const alike = kindsOf(r).filter(
-        entry => isAlike(entry) && !(except && inRange(except, except.top, entry[0])),
-      )
-      const hasNumber = alike.some(([, kind]) => kind !== 'string')
-      return hasNumber || (!!alike.length && alike.length >= Math.min(2, usual.size))
-    },
-    /** Of a record that lacks something yet, such as a name alone. */
-    isBegun(r: number): boolean {
-      const kinds = kindsOf(r)
-      return !!kinds.length && kinds.every(isAlike)
-    },
-  }
+/** The value that comes most often; of equal ones, the first. */
+function usual<V>(values: readonly V[]): V | undefined {
+  const count = (value: V) => values.filter(other => sameValue(other, value)).length
+  return values.reduce<V | undefined>(
+    (best, value) => (best !== undefined && count(best) >= count(value) ? best : value),
+    undefined,
+  )
 }
 
-/**
- * After something was written in empty cells under a list that is no table: the rows that became records by it belong to
- * the list, with those that were begun above them.
- */
-export function growList(book: Workbook, sheet: Sheet, written: CellRange): void {
-  if (written.top === 0) return
-  const records = recordsAbove(book, sheet, written)
-  const { isRecord } = recordTest(book, sheet, records)
-  if (!isRecord(written.top) || isRecord(written.top, written)) return
-  let last = lastRecord(book, sheet, { ...records, top: 0 }, written.bottom)
-  while (last > written.top && !isRecord(last)) last--
-  if (last >= written.top) addRecords(book, sheet, { ...records, top: records.bottom + 1, bottom: last })
+/** The formula that each record has for itself, as it reads in the new row `first`. */
+function sharedFormula(
+  sheet: Sheet,
+  records: CellRange,
+  c: number,
+  first: number,
+  last: number,
+): string | undefined {
+  const rows = neighbours(records, first, last)
+  const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
+  const withFormula = filled.filter(r => sheet.cell(r, c)!.f)
+  if (2 * withFormula.length <= filled.length || withFormula.length < Math.min(2, rows.length)) return
+  const [nearest] = withFormula
+  const f = sheet.cell(nearest, c)!.f!
+  // One that names the same cells in every row is not the column's.
+  if (moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)) return
+  return usual(withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0)))
 }
 
-/** The last records of the list above the cells: of the filtered one where only begun records follow, or the row above. */
-function recordsAbove(book: Workbook, sheet: Sheet, { top, left, right }: CellRange): CellRange {
-  const list = sheet.field('filter')?.range
-  if (list && list.bottom < top && list.bottom >= top - SAMPLE && left <= list.right && right >= list.left) {
-    const records = { ...list, top: Math.max(list.top + 1, list.bottom - SAMPLE + 1) }
-    const { isBegun } = recordTest(book, sheet, records)
-    let r = list.bottom + 1
-    while (r < top && isBegun(r)) r++
-    if (r === top) return records
-  }
-  return filledAround(sheet, { top: top - 1, left, bottom: top - 1, right })
-}
+const sharedStyle = (sheet: Sheet, records: CellRange, c: number, first: number, last: number) =>
+  usual(neighbours(records, first, last).map(r => sheet.cell(r, c)?.s ?? null)) ?? undefined
 
-/**
- * The filter, the totals and the charts of the list that ends above the records take them in, and they get its formulas
- * and formats. The guard is not asked: none of it is an entry.
- */
-export function addRecords(book: Workbook, sheet: Sheet, records: CellRange): void {
-  if (sheet.tableAt(records.top, records.left)) return
-  const filtered = growFilter(book, sheet, records)
-  const totalled = growTotals(sheet, records)
-  const list = filtered ?? totalled
-  if (!list) return
-  const { top, bottom } = records
-  resizeList(book, sheet, list, bottom - top + 1)
-  continueList(book, sheet, { ...list, top: list.top + 1 }, top, bottom - top + 1)
-}
-
-/** Gives what the filter's list was, when it got longer. */
-function growFilter(book: Workbook, sheet: Sheet, records: CellRange): CellRange | null {
-  const filter = sheet.field('filter')
-  if (!filter || sheet.tableAt(filter.range.top, filter.range.left)) return null
-  const { range } = filter
-  if (range.bottom !== records.top - 1 || !overlaps({ ...range, bottom: records.top }, records)) return null
-  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom: records.bottom } } })
-  return range
-}
-
-/** After a total was typed into the last row of a filtered list that is no table: it is none of the records. */
-export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): void {
-  const filter = sheet.field('filter')
-  if (!filter || filter.range.bottom !== r || !inRange(filter.range, r, c) || sheet.tableAt(r, c)) return
-  const { range } = filter
-  const copied = copiedBesideTotal(book, sheet, { ...range, top: range.top + 1, bottom: r - 1 }, r, c)
-  if (!copied) return
-  book.setSheet(sheet.id, { filter: { ...filter, range: { ...range, bottom: r - 1 } } })
-  resizeList(book, sheet, range, -1)
-  clearFormulas(sheet, copied)
-}
-
-/** Gives the list, with its titles, whose totals now take in more. */
-function growTotals(sheet: Sheet, records: CellRange): CellRange | null {
-  const above = { ...records, top: records.top - 1, bottom: records.top - 1 }
-  let list: CellRange | null = null
-  const below = {
-    top: records.bottom + 1,
-    bottom: records.bottom + MOST_TOTALS,
-    left: 0,
-    right: MAX_COLS - 1,
-  }
-  for (const [r, c, cell] of storedIn(sheet, below)) {
-    if (!cell.f) continue
-    const grown = rewriteRefs(cell.f, reference => {
-      const { context = [], range } = reference
-      const { top, left, bottom, right } = range
-      if (context.length || typeof top !== 'number' || typeof left !== 'number') return reference
-      const area = { top, left, bottom: bottom ?? top, right: right ?? left }
-      if (area.top === area.bottom || area.bottom !== above.bottom || !overlaps(area, above)) return reference
-      list ??= { ...area, top: Math.max(0, top - 1) }
-      return { ...reference, range: { ...range, bottom: records.bottom } as typeof range }
-    })
-    if (grown !== cell.f) sheet.cells.set(key(r, c), { ...cell, f: grown })
-  }
-  return list && filledAround(sheet, list)
-}
-
-/** The list with the columns beside it that its last record fills. */
-function filledAround(sheet: Sheet, list: CellRange): CellRange {
-  let { left, right } = list
-  while (left > 0 && isFilled(sheet.cell(list.bottom, left - 1))) left--
-  while (isFilled(sheet.cell(list.bottom, right + 1))) right++
-  return { ...list, left, right }
-}
-
-/**
- * After cells were pasted: a table without totals that ends among them or just above takes in the rows under it, and so
- * does a list when they came into empty cells.
- */
-export function growOver(book: Workbook, sheet: Sheet, pasted: CellRange, isNew = false): void {
-  book.transact(() => {
-    for (const [id, def] of [...(sheet.peek('tables')?.entries() ?? [])]) {
-      const { bottom } = def.range
-      const below = { ...def.range, top: bottom + 1, bottom: pasted.bottom }
-      const isNear = pasted.top <= below.top && pasted.bottom > bottom && overlaps(below, pasted)
-      if (def.totals || !isNear) continue
-      const data = dataRows(def)
-      const cells = storedIn(sheet, below).filter(
-        ([, c, cell]) => isFilled(cell) && inRange(pasted, bottom + 1, c),
-      )
-      const last = lastRecord(book, sheet, data, pasted.bottom)
-      if (last === bottom || !cells.length) continue
-      setBottom(book, sheet, id, def, last)
-      continueList(book, sheet, data, bottom + 1, last - bottom)
-    }
-    if (isNew) growList(book, sheet, pasted)
-  })
-}
-
-function setBottom(book: Workbook, sheet: Sheet, id: string, def: TableDef, bottom: number): void {
-  const range = { ...def.range, bottom }
-  resizeTable(book, sheet, id, def, range)
-  const filter = sheet.field('filter')
-  if (filter && ownsFilter(sheet, range)) book.setSheet(sheet.id, { filter: { ...filter, range } })
-}
-
-/**
- * Gives the empty cells of `count` new rows of a list what its columns have: `data` are the records before. The formulas
- * are those that each record has for itself. The guard is not asked: none of it is an entry.
- */
-export function continueList(
+/** Gives the empty cells of new rows what the records around them share. */
+function continueColumns(
   book: Workbook,
   sheet: Sheet,
-  data: CellRange,
+  records: CellRange,
   first: number,
-  count: number,
-  hasFormulas = true,
+  last: number,
 ): void {
-  if (data.bottom < data.top) return
-  const like = first > data.top ? first - 1 : first + count
+  if (records.bottom < records.top) return
   book.transact(() => {
-    for (const [, c, { s, f }] of storedIn(sheet, { ...data, top: like, bottom: like })) {
-      for (let r = first; r < first + count; r++) {
+    for (let c = records.left; c <= records.right; c++) {
+      const s = sharedStyle(sheet, records, c, first, last)
+      const f = sharedFormula(sheet, records, c, first, last)
+      if (!s && !f) continue
+      for (let r = first; r <= last; r++) {
         const own = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
-        const formula =
-          hasFormulas && f && !isFilled(own) && !own?.pic && nextFormula(sheet, data, r, like, c)
+        const formula = f && !isFilled(own) && !own?.pic && moveFormula(f, r - first, 0)
         const style = own?.s ?? s
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }
     }
-    continueRules(book, sheet, data, first, count, like)
+    continueRules(book, sheet, records, first, last)
   })
+}
+
+/** After rows were inserted between a table's last record and its totals: they are records of it. */
+export function followInserted(book: Workbook, sheet: Sheet, table: [string, TableDef], count: number): void {
+  const list = listOfTable(sheet, table)
+  const { top, bottom } = list.records
+  if (!table[1].totals || bottom - count < top) return
+  setLastRecord(book, sheet, { ...list, records: { ...list.records, bottom: bottom - count } }, bottom)
 }
 
 /** Inserted rows or columns look like the line `like`, and belong to the groups that they stand in. */
@@ -364,10 +373,11 @@ export function continueLines(
         if (s && !sheet.mergeAt(row, col)) sheet.cells.set(key(row, col), { ...sheet.cell(row, col), s })
       }
     }
-    for (const [, def] of sheet.peek('tables')?.entries() ?? []) {
+    for (const [id, def] of sheet.peek('tables')?.entries() ?? []) {
       const data = dataRows(def)
-      if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, def, count)
-      if (isRow && at >= data.top && at + count - 1 <= data.bottom) continueList(book, sheet, data, at, count)
+      if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, [id, def], count)
+      if (isRow && at >= data.top && at + count - 1 <= data.bottom)
+        continueColumns(book, sheet, data, at, at + count - 1)
       if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)
         nameColumns(sheet, def, at, count)
     }
@@ -387,25 +397,9 @@ function nameColumns(sheet: Sheet, { range }: TableDef, first: number, count: nu
   }
 }
 
-/** The formula of the row `like` for row `r`; nothing where the column has none that belongs to each record. */
-function nextFormula(sheet: Sheet, data: CellRange, r: number, like: number, c: number): string | undefined {
-  const f = sheet.cell(like, c)?.f
-  const next = r > like ? like - 1 : like + 1
-  if (!f || (next >= data.top && next <= data.bottom && !sheet.cell(next, c)?.f)) return
-  const moved = moveFormula(f, r - like, 0)
-  return moved !== f || /\[\s*@|\[#this row\]/i.test(f) ? moved : undefined
-}
-
 /** A rule that ends with the records goes on in the new rows. One of a single record does not. */
-function continueRules(
-  book: Workbook,
-  sheet: Sheet,
-  data: CellRange,
-  first: number,
-  count: number,
-  like: number,
-): void {
-  const last = first + count - 1
+function continueRules(book: Workbook, sheet: Sheet, data: CellRange, first: number, last: number): void {
+  const like = first > data.top ? first - 1 : last + 1
   const grown = <R extends { range: CellRange }>(
     rules: readonly R[] | undefined,
     ruleOn: (rule: R, to: CellRange) => R,

@@ -24,10 +24,8 @@ import type {
   SheetFilter,
   SheetPageSetup,
   SheetScenario,
-  TableDef,
   ViewLook,
 } from './records'
-import { MAX_COLS } from './records'
 import {
   type BlockMove,
   followMove,
@@ -36,7 +34,6 @@ import {
   rewriteRefs,
   shiftFormula,
 } from './references'
-import { isFilled, storedIn } from './regions'
 import {
   type Axis,
   limitOf,
@@ -47,7 +44,7 @@ import {
   shiftKey,
   shiftRange,
 } from './shift'
-import { dataRows, refreshTotals } from './tables'
+import { refreshTotals } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */
@@ -556,65 +553,6 @@ export function renameTable(book: Workbook, sheet: Sheet, id: string, name: stri
     sheet.tables.set(id, { ...table, name })
     rewriteFormulas(book, formula => renameTableIn(formula, table.name, name))
   })
-}
-
-/** Gives a table other rows. What read all of its records goes on reading all of them. */
-export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: TableDef, range: CellRange): void {
-  sheet.tables.set(id, { ...def, range })
-  const data = dataRows(def)
-  const count = range.bottom - def.range.bottom
-  if (!count || data.bottom + count < data.top) return
-  const isNew = (on: Sheet, r: number) => on === sheet && r > data.bottom && r <= def.range.bottom + count
-  rewriteFormulas(book, followRecords(book, sheet, def.range, data, count), isNew)
-}
-
-/** After rows were inserted between a table's last record and its totals: what read all records reads the new ones too. */
-export function followInserted(book: Workbook, sheet: Sheet, def: TableDef, count: number): void {
-  const data = dataRows(def)
-  const bottom = data.bottom - count
-  if (!def.totals || bottom < data.top) return
-  const follow = followRecords(book, sheet, { ...def.range, bottom }, { ...data, bottom }, count)
-  rewriteFormulas(book, follow, (on, r) => on === sheet && r > bottom && r <= data.bottom)
-}
-
-/** After a list that is no table got more records at its end, or less: what reads all of them goes on doing so. */
-export function resizeList(book: Workbook, sheet: Sheet, list: CellRange, count: number): void {
-  const follow = followRecords(book, sheet, list, { ...list, top: list.top + 1 }, count)
-  rewriteFormulas(book, follow, (on, r) => on === sheet && r > list.bottom && r <= list.bottom + count)
-}
-
-/**
- * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
- * columns beside them, get as many. A range that begins or ends in its own row, as a running total does, stays as it is.
- */
-function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: CellRange, count: number) {
-  const { top, left, bottom, right } = list
-  const isFree = (first: number, last: number) =>
-    !storedIn(sheet, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).some(
-      ([, , cell]) => isFilled(cell),
-    )
-  return (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
-    if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
-    let isRead = false
-    const next = rewriteRefs(formula, reference => {
-      const { context = [], range } = reference
-      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
-      const isWhole =
-        on === sheet &&
-        (range.top === top || range.top === data.top) &&
-        (range.bottom === bottom || range.bottom === data.bottom) &&
-        range.top < range.bottom
-      const isOwn =
-        (at?.r === range.bottom && !range.$bottom) || (at?.r === range.top && !range.$top && range.$bottom)
-      if (!isWhole || isOwn || (isRule && !(range.$top && range.$bottom))) return reference
-      const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
-      const isInside = first >= left && last <= right
-      if (!isInside && !isFree(first, last)) return reference
-      isRead ||= isInside
-      return { ...reference, range: { ...range, bottom: range.bottom! + count } }
-    })
-    return isRead ? next : formula
-  }
 }
 
 /** Moves sparklines and comments of a block along with cells that move on their own. */

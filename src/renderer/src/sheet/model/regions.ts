@@ -1,6 +1,6 @@
 // Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
 
-import { cellCount, inRange, key, unkey } from './address'
+import { cellCount, inRange, unkey } from './address'
 import {
   type CellRange,
   type CellRecord,
@@ -16,34 +16,44 @@ export function isFilled(cell: CellRecord | undefined): boolean {
   return !!cell && (!!cell.f || (cell.v !== undefined && cell.v !== null))
 }
 
-/**
- * The block of filled cells around a cell, with those that touch it at a corner. Tables beside it are blocks of their
- * own, unless `takesTables`.
- */
-export function currentRegion(sheet: Sheet, r: number, c: number, takesTables = false): CellRange {
+interface RegionOptions {
+  /** Tables beside the cell belong to its region, too. Otherwise they are blocks of their own. */
+  takesTables?: boolean
+  /** The first and the last row that it may reach. */
+  first?: number
+  last?: number
+}
+
+/** The block of filled cells around a cell, with those that touch it at a corner. */
+export function currentRegion(
+  sheet: Sheet,
+  r: number,
+  c: number,
+  { takesTables = false, first = 0, last = MAX_ROWS - 1 }: RegionOptions = {},
+): CellRange {
   const region: CellRange = { top: r, left: c, bottom: r, right: c }
-  const { cells } = sheet
   const others = takesTables ? [] : [...(sheet.peek('tables')?.values() ?? [])]
   const tables = others.filter(({ range }) => !inRange(range, r, c))
   const filled = (row: number, col: number) =>
-    isFilled(cells.get(key(row, col))) && !tables.some(({ range }) => inRange(range, row, col))
+    isFilled(sheet.cell(row, col)) && !tables.some(({ range }) => inRange(range, row, col))
   const inRow = (row: number, left: number, right: number) => {
     for (let col = Math.max(0, left); col <= right; col++) if (filled(row, col)) return true
     return false
   }
   const inColumn = (col: number, top: number, bottom: number) => {
-    for (let row = Math.max(0, top); row <= bottom; row++) if (filled(row, col)) return true
+    for (let row = Math.max(first, top); row <= Math.min(last, bottom); row++)
+      if (filled(row, col)) return true
     return false
   }
   // Rows first and to their end, then one look at each side: a long list is crossed once, not once for every row.
   for (let grown = true; grown; ) {
     grown = false
     const { left, right } = region
-    while (region.top > 0 && inRow(region.top - 1, left - 1, right + 1)) {
+    while (region.top > first && inRow(region.top - 1, left - 1, right + 1)) {
       region.top--
       grown = true
     }
-    while (region.bottom < MAX_ROWS - 1 && inRow(region.bottom + 1, left - 1, right + 1)) {
+    while (region.bottom < last && inRow(region.bottom + 1, left - 1, right + 1)) {
       region.bottom++
       grown = true
     }
@@ -124,9 +134,11 @@ function runsOf(columns: number[]): [number, number][] {
 /** Cells of a range that is walked as it is: finding the sheet's end takes long in the midst of a large change. */
 const FEW = 100
 
+export type StoredCell = [r: number, c: number, cell: CellRecord]
+
 /** The stored cells of a range, by row and then by column. */
-export function storedIn(sheet: Sheet, range: CellRange): [number, number, CellRecord][] {
-  const found: [number, number, CellRecord][] = []
+export function storedIn(sheet: Sheet, range: CellRange): StoredCell[] {
+  const found: StoredCell[] = []
   const end = cellCount(range) > FEW ? sheet.usedEnd() : { row: range.bottom, col: range.right }
   const used = { ...range, bottom: Math.min(range.bottom, end.row), right: Math.min(range.right, end.col) }
   if (used.bottom < used.top || used.right < used.left) return found

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
-import { growTables } from '../model/newRecords'
+import { joinLists } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import { setTotals } from '../model/tableEdits'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
@@ -138,7 +138,8 @@ test('a PivotTable over all rows of the table follows them; one over some of the
   expect(ends()).toEqual(['B7', 'B3'])
   book.undo.undo()
   expect(ends()).toEqual(['B4', 'B3'])
-  book.transact(() => growTables(book, sheet, 4, 0))
+  put(book, sheet, [['i4']], 4)
+  joinLists(book, sheet, { top: 4, left: 0, bottom: 4, right: 0 })
   expect(ends()).toEqual(['B5', 'B3'])
 })
 

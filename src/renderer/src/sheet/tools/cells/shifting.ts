@@ -2,11 +2,12 @@
 
 import { type InsertKind, type RemoveKind, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
+import { listAt } from '../../model/lists'
 import { continueLines } from '../../model/newRecords'
 import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
-import { currentRegion, hasHeader, isFilled, storedIn } from '../../model/regions'
+import { isFilled, storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM, scattered } from '../../model/shift'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
@@ -42,10 +43,9 @@ export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKin
 }
 
 /** Whether the row above is the titles of the list that begins in this row. */
-function isTitled({ sheet, calc, sel }: SheetController, r: number): boolean {
-  if (!r) return false
-  const region = currentRegion(sheet, r, sel.active.c)
-  return region.top === r - 1 && hasHeader(sheet, calc, region)
+function isTitled({ book, sheet, calc, sel }: SheetController, r: number): boolean {
+  const { records, hasHeadings } = listAt(book, sheet, calc, r, sel.active.c)
+  return hasHeadings && records.top === r
 }
 
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */

@@ -12,9 +12,15 @@ import {
   widenColumns,
 } from '../../commands'
 import { cellCount } from '../../model/address'
-import { type Clip, copyRange, type PasteMode, pasteClip, pasteText } from '../../model/clipboard'
-import { growOver } from '../../model/newRecords'
-import { isFilled } from '../../model/regions'
+import {
+  type Clip,
+  copyRange,
+  type PasteMode,
+  pasteClip,
+  pasteText,
+  rowsReached,
+} from '../../model/clipboard'
+import { filledBefore, joinLists } from '../../model/newRecords'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
 import { htmlTableToText, withBorders } from './webTable'
@@ -48,11 +54,10 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const { book, calc, sheet, protection } = ctl
   const { refusals } = protection
-  const { top, left } = ctl.sel.range
-  const isNew = !isFilled(sheet.cell(top, left))
+  const wasFilled = filledBefore(sheet, ctl.sel.range.top, rowsReached(clip, ctl.sel.range))
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
-    if (mode !== 'formats') growOver(book, sheet, written, isNew)
+    if (mode !== 'formats') joinLists(book, sheet, written, wasFilled)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(written)
   } else if (protection.refusals === refusals) {
@@ -71,11 +76,11 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const fields = table || text
   if (!fields) return
   const { active, anchor } = ctl.sel
-  const isNew = !isFilled(ctl.sheet.cell(active.r, active.c))
+  const wasFilled = filledBefore(ctl.sheet, active.r, fields.split('\n').length)
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
   const bordered = table && withBorders(html, ctl.sheet, range)
   if (bordered) ctl.book.setAllowedCells(bordered)
-  growOver(ctl.book, ctl.sheet, range, isNew)
+  joinLists(ctl.book, ctl.sheet, range, wasFilled)
   widenColumns(ctl, ctl.sheet, range)
   ctl.select({ active, anchor, range })
 }

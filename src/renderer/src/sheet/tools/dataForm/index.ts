@@ -2,8 +2,7 @@
 
 import './dataForm.css'
 
-import { commandGroup, regionHere, type SheetController } from '../../commands'
-import { dataRows } from '../../model/tables'
+import { commandGroup, listRange, type SheetController } from '../../commands'
 import { DATA_FORM_DIALOG } from './DataFormDialog'
 
 export { DATA_FORM_DIALOG }
@@ -17,9 +16,7 @@ declare module '../../commands/contract' {
 }
 
 function form(ctl: SheetController): void {
-  const table = ctl.cmd.activeTable
-  const range = table ? { ...table.range, bottom: dataRows(table).bottom } : regionHere(ctl)
-  ctl.show(DATA_FORM_DIALOG, { range })
+  ctl.show(DATA_FORM_DIALOG, { range: listRange(ctl) })
 }
 
 export const DATA_FORM = commandGroup<FormCommands>(

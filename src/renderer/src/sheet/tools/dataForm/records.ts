@@ -4,8 +4,8 @@ import { type SheetController, span, widenFor } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
-import { addRecords, continueList, growTables } from '../../model/newRecords'
-import { followInserted, shiftCells } from '../../model/positions'
+import { followInserted, joinRecord } from '../../model/newRecords'
+import { shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'
 import { isFilled } from '../../model/regions'
@@ -79,9 +79,7 @@ export class RecordCursor {
         widenFor(ctl, sheet, row, c)
     }
     if (isNew && protection.refusals === refusals) {
-      growTables(book, sheet, row, this.range.left)
-      continueList(book, sheet, { ...this.range, top: top + 1 }, row, 1)
-      addRecords(book, sheet, { ...this.range, top: row, bottom: row })
+      joinRecord(book, sheet, { ...this.range, top: top + 1 }, row)
     }
     if (isNew) this.range = { ...this.range, bottom: row }
     return true
@@ -105,7 +103,7 @@ export class RecordCursor {
       return false
     }
     refreshTotals(ctl.book, sheet)
-    const grown = sheet.tableAt(row, range.left)?.[1]
+    const grown = sheet.tableAt(row, range.left)
     if (isTaken && grown) followInserted(ctl.book, sheet, grown, 1)
     return true
   }

@@ -1,10 +1,10 @@
 // The commands of Flash Fill, consolidation and the advanced filter.
 
 import { trWith } from '../../../i18n'
-import { commandGroup, type KeyBinding, listHere, type SheetController, span } from '../../commands'
+import { commandGroup, type KeyBinding, listRange, type SheetController, span } from '../../commands'
 import { flashFill } from '../../dataTools'
 import { rangeName } from '../../model/address'
-import { currentRegion } from '../../model/regions'
+import { listAt, wholeList } from '../../model/lists'
 import { ADVANCED_FILTER_DIALOG } from './AdvancedFilterDialog'
 import { CONSOLIDATE_DIALOG } from './ConsolidateDialog'
 
@@ -26,7 +26,7 @@ function fillByExample(ctl: SheetController): void {
   const { book, sheet, calc, protection } = ctl
   const { r, c } = ctl.sel.active
   const { refusals } = protection
-  const region = listHere(ctl, currentRegion(sheet, r, c))
+  const region = wholeList(listAt(book, sheet, calc, r, c))
   const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header)
   const titles = span(region.left, region.right).map(col => calc.value(sheet, region.top, col))
   const filled = (titles.every(title => title && typeof title === 'string') && fill(true)) || fill(false)
@@ -39,7 +39,7 @@ function fillByExample(ctl: SheetController): void {
 function askAdvanced(ctl: SheetController): void {
   const filter = ctl.sheet.field('advFilter')
   ctl.show(ADVANCED_FILTER_DIALOG, {
-    list: rangeName(filter?.range ?? listHere(ctl)),
+    list: rangeName(filter?.range ?? listRange(ctl)),
     criteria: filter?.criteria ?? '',
   })
 }

@@ -6,12 +6,12 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
-  listHere,
+  listRange,
   type MenuEntry,
   type SheetController,
 } from '../../commands'
+import { listAt, wholeList } from '../../model/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
-import { currentRegion } from '../../model/regions'
 import { shownText } from '../../model/shown'
 import { typedCount } from '../parts'
 import { type Condition, withCondition } from './conditions'
@@ -63,9 +63,12 @@ function clearConditions(ctl: SheetController): boolean {
 const sayNothingToClear = (ctl: SheetController) => ctl.toast('لا توجد تصفية لمسحها')
 
 function filterByValue(ctl: SheetController): void {
-  const { sheet, calc } = ctl
+  const { book, sheet, calc } = ctl
   const { r, c } = ctl.sel.active
-  const filter = sheet.field('filter') ?? { range: listHere(ctl, currentRegion(sheet, r, c)), criteria: {} }
+  const filter = sheet.field('filter') ?? {
+    range: wholeList(listAt(book, sheet, calc, r, c)),
+    criteria: {},
+  }
   // A condition beside the list would hide rows, and have no button to take it back with.
   if (c < filter.range.left || c > filter.range.right) {
     void ctl.dialogs.info(
@@ -108,7 +111,7 @@ const GUARDED = { needs: 'autoFilter', commits: true } as const
 export const FILTERS = commandGroup<FilterCommands>({
   toggleFilter: {
     ...GUARDED,
-    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listHere(ctl), criteria: {} }),
+    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listRange(ctl), criteria: {} }),
   },
   clearFilters: { ...GUARDED, run: ctl => clearConditions(ctl) || sayNothingToClear(ctl) },
   filterByValue: { ...GUARDED, run: filterByValue },

@@ -1,7 +1,7 @@
 // Placing: where a new floating object goes, and how large it is.
 
 import { chartAreas, guessChart } from '../../charts'
-import { listHere, rangesOf, regionHere, type SheetController } from '../../commands'
+import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
 import { type ChartDef, MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
@@ -17,7 +17,7 @@ export const CHART_SIZE = { w: 480, h: 288 }
  * they belong to it only when the user has selected them.
  */
 export const dataRange = (ctl: SheetController): string =>
-  rangeName(cellCount(ctl.sel.range) === 1 ? listHere(ctl) : regionHere(ctl))
+  rangeName(cellCount(ctl.sel.range) === 1 ? listRange(ctl) : regionHere(ctl))
 
 /** What a new chart draws: the PivotTable that the active cell stands in, or all that is selected. */
 export function chartHere(ctl: SheetController): Partial<ChartDef> & Pick<ChartDef, 'range'> {

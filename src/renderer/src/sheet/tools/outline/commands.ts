@@ -7,7 +7,7 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
-  listHere,
+  listRange,
   regionHere,
   type SheetController,
   span,
@@ -62,7 +62,7 @@ function outlineSums(ctl: SheetController): void {
 
 function askSubtotals(ctl: SheetController): void {
   const { sheet, calc } = ctl
-  const region = listHere(ctl)
+  const region = listRange(ctl)
   if (region.bottom <= region.top) {
     void ctl.dialogs.info('الإجمالي الفرعي', 'ضع المؤشر داخل قائمة لها صف عناوين.')
     return

@@ -6,9 +6,8 @@ import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { cellCount } from '../../model/address'
-import { type PasteOptions, pasteSpecial } from '../../model/clipboard'
-import { growOver } from '../../model/newRecords'
-import { isFilled } from '../../model/regions'
+import { type PasteOptions, pasteSpecial, rowsReached } from '../../model/clipboard'
+import { filledBefore, joinLists } from '../../model/newRecords'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -55,10 +54,10 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   if (!clip) return
   void ctl.applyLarge((!options.link && NEEDS[options.what]) || 'cells', cellCount(clip.range), () => {
     const { refusals } = protection
-    const isNew = !isFilled(sheet.cell(sel.range.top, sel.range.left))
+    const wasFilled = filledBefore(sheet, sel.range.top, rowsReached(clip, sel.range))
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
-    if (options.link || !FILLS_NOTHING.includes(options.what)) growOver(book, sheet, covered, isNew)
+    if (options.link || !FILLS_NOTHING.includes(options.what)) joinLists(book, sheet, covered, wasFilled)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })

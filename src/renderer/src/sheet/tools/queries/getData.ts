@@ -2,9 +2,9 @@
 
 import { bridge, type FileFilter } from '../../../../../bridge'
 import { TOO_LARGE } from '../../../lib/fileWords'
-import { regionHere, type SheetController } from '../../commands'
+import { listHere, type SheetController } from '../../commands'
 import { quoted, rangeName } from '../../model/address'
-import { hasHeader } from '../../model/regions'
+import { wholeList } from '../../model/lists'
 import {
   type QueryDraft,
   type RecentSource,
@@ -102,14 +102,15 @@ function readablePath(path: string): string {
 }
 
 function fromRange(ctl: SheetController): void {
-  const { sheet, calc, cmd } = ctl
+  const { sheet, cmd } = ctl
   const table = cmd.activeTable
-  const range = table?.range ?? regionHere(ctl)
+  const list = listHere(ctl)
+  const range = table?.range ?? wholeList(list)
   const draft: QueryDraft = {
     name: table?.name ?? `${sheet.name} ${rangeName(range)}`,
     kind: 'range',
     source: { range: quoted(sheet.name) + rangeName(range) },
-    header: table?.header ?? hasHeader(sheet, calc, range),
+    header: list.hasHeadings,
     steps: {},
   }
   ctl.show(QUERY_EDITOR, { draft })

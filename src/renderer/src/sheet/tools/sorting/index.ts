@@ -16,8 +16,8 @@ import {
 } from '../../commands'
 import { cellCount, colName, overlaps } from '../../model/address'
 import { textToColumns } from '../../model/clipboard'
+import { wholeList } from '../../model/lists'
 import type { CellRange, Sheet } from '../../model/records'
-import { hasHeader } from '../../model/regions'
 import { shownText } from '../../model/shown'
 import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
 
@@ -72,17 +72,19 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
 const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
 
 function sort(ctl: SheetController, desc: boolean) {
-  const { sheet, calc } = ctl
   return withRecords(ctl, WHAT_TO_SORT, what => {
     const list = recordsHere(ctl)[what]
-    return sortRows(ctl, list, [{ col: ctl.sel.active.c, desc }], hasHeader(sheet, calc, list))
+    // Whether the first row is a record, only the user knows.
+    if (list.isUnsure) return void sortDialog(ctl, what, desc)
+    return sortRows(ctl, wholeList(list), [{ col: ctl.sel.active.c, desc }], list.hasHeadings)
   })
 }
 
-async function sortDialog(ctl: SheetController, what: 'whole' | 'selected'): Promise<void> {
+async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc = false): Promise<void> {
   const { sheet, calc, sel } = ctl
-  const region = recordsHere(ctl)[what]
-  const header = hasHeader(sheet, calc, region)
+  const list = recordsHere(ctl)[what]
+  const region = wholeList(list)
+  const header = list.hasHeadings
   const columns = span(region.left, region.right).map(c => ({
     value: String(c),
     label: header
@@ -93,7 +95,7 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected'): Pro
   const first = columns.find(({ value }) => value === String(sel.active.c)) ?? columns[0]
   const fields: DialogField[] = [
     { name: 'by', label: 'فرز حسب', options: columns, value: first.value },
-    { name: 'order', label: 'الترتيب', options: ORDERS, value: 'asc' },
+    { name: 'order', label: 'الترتيب', options: ORDERS, value: desc ? 'desc' : 'asc' },
     { name: 'thenBy', label: 'ثم حسب', options: [{ value: '', label: '—' }, ...columns], value: '' },
     { name: 'thenOrder', label: 'الترتيب', options: ORDERS, value: 'asc' },
     { name: 'header', label: 'بياناتي لها عناوين', options: YES_NO, value: header ? 'yes' : 'no' },
@@ -103,7 +105,7 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected'): Pro
   const keys = [{ col: Number(answer.by), desc: answer.order === 'desc' }]
   if (answer.thenBy) keys.push({ col: Number(answer.thenBy), desc: answer.thenOrder === 'desc' })
   // Taken anew: another device may have added rows meanwhile.
-  return ctl.cmd.sortRows(recordsHere(ctl)[what], keys, answer.header === 'yes')
+  return ctl.cmd.sortRows(wholeList(recordsHere(ctl)[what]), keys, answer.header === 'yes')
 }
 
 const askSort = (ctl: SheetController) =>
@@ -129,10 +131,10 @@ function dropRepeats(ctl: SheetController): void {
   const question = 'بجانب التحديد بيانات أخرى. ما الذي يُقارَن؟'
   withRecords(ctl, { title, question }, what => {
     const records = recordsHere(ctl)
-    const { whole } = records
-    const header = hasHeader(sheet, calc, whole)
+    const whole = wholeList(records.whole)
+    const header = records.whole.hasHeadings
     if (!canReorder(ctl, whole, header)) return
-    const remove = () => removeDuplicates(book, sheet, calc, whole, header, records[what])
+    const remove = () => removeDuplicates(book, sheet, calc, whole, header, wholeList(records[what]))
     const count = ctl.apply('never', remove)
     if (count === undefined || count < 0) return // the guard has told why
     void ctl.dialogs.info(title, count ? trWith('أُزيل من المكرر {0} صف.', count) : 'لا توجد صفوف مكررة.')

@@ -1,12 +1,12 @@
 // The commands that make and change tables, and their key.
 
 import { YES_NO } from '../../../ui'
-import { commandGroup, type KeyBinding, regionHere, type SheetController } from '../../commands'
+import { commandGroup, type KeyBinding, listHere, type SheetController } from '../../commands'
 import { overlaps, parseRange, rangeName } from '../../model/address'
+import { wholeList } from '../../model/lists'
 import { namesOf, validName } from '../../model/names'
 import { renameTable } from '../../model/positions'
 import type { TableDef } from '../../model/records'
-import { hasHeader } from '../../model/regions'
 import { createTable, setTotals } from '../../model/tableEdits'
 import { removeTable } from '../../model/tableRemoval'
 import { findTable, TABLE_STYLES, validTableName } from '../../model/tables'
@@ -31,11 +31,11 @@ declare module '../../commands/contract' {
 const tableHere = ({ sheet, sel }: SheetController) => sheet.tableAt(sel.active.r, sel.active.c)
 
 async function askTable(ctl: SheetController): Promise<void> {
-  const { book, sheet, calc, dialogs } = ctl
+  const { book, sheet, dialogs } = ctl
   if (tableHere(ctl)) return dialogs.info('جدول موجود', 'الخلية النشطة داخل جدول بالفعل.')
-  const region = regionHere(ctl)
-  const isTitled =
-    hasHeader(sheet, calc, region) || typeof sheet.cell(region.top, region.left)?.v === 'string'
+  const list = listHere(ctl)
+  const region = wholeList(list)
+  const isTitled = list.hasHeadings || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [
     { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region), pick: () => pickCells(ctl) },
     { name: 'header', label: 'لجدولي عناوين', value: isTitled ? 'yes' : 'no', options: YES_NO },

@@ -1,6 +1,6 @@
 // The what-if commands of the Data tab.
 
-import { clippedRange, commandGroup, listHere, type SheetController } from '../../commands'
+import { clippedRange, commandGroup, listRange, type SheetController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
 import { pickCells } from '../picking'
@@ -39,7 +39,7 @@ async function askDataTable(ctl: SheetController): Promise<void> {
 }
 
 function openForecast(ctl: SheetController): void {
-  const region = listHere(ctl)
+  const region = listRange(ctl)
   if (region.left === region.right) void ctl.dialogs.info('ورقة التوقعات', SELECT_SERIES)
   else ctl.show(FORECAST_DIALOG, historyOf(ctl.calc, ctl.sheet, region))
 }
