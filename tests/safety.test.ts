@@ -199,6 +199,40 @@ test('a damaged database is put aside, and the new one filled from the local cop
     expect(statSync(path).mode & 0o77).toBe(0)
 })
 
+test('a document asks before it writes over the file that another one has taken', async () => {
+  program = await startProgram()
+  const first = await program.window()
+  await openNew(first, { type: 'text', text: 'first' })
+  const path = join(program.folder, 'letter.docx')
+  const save = async (page: Page, type: string) => {
+    await page.locator('.doc-content').first().click()
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type(type)
+    await page.keyboard.press('Control+s')
+  }
+  program.answer({ kind: 'save', answer: path })
+  await save(first, ' one')
+  await until(() => existsSync(path), 'the file')
+  await first.evaluate(() => globalThis.quorvel!.windows.open())
+  const second = await program.window('word', 1)
+  await openNew(second, { type: 'text', text: 'second' })
+  const before = statSync(path).mtimeMs
+  program.answer({ kind: 'save', answer: path })
+  await save(second, ' two')
+  await until(() => statSync(path).mtimeMs !== before, 'the other text')
+  const taken = readFileSync(path)
+
+  await save(first, ' three')
+  await first.getByRole('dialog').getByText('بعد هذا').waitFor()
+  await button(first, 'إلغاء').click()
+  expect(readFileSync(path).equals(taken)).toBe(true)
+  await save(first, ' four')
+  await button(first, 'الكتابة فوقه').click()
+  await until(() => !readFileSync(path).equals(taken), 'the first text')
+  await save(second, ' five')
+  await second.getByRole('dialog').getByText('بعد هذا').waitFor()
+})
+
 test('two users of one computer work at once', async () => {
   const other = createServer()
   await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))

@@ -65,6 +65,8 @@ const DIFFERING = 'قد تظهر بشكل مختلف في برامج أخرى: {
 const OVERWRITING = 'الكتابة فوق الملف'
 const GOES = 'إذا كتبت فوق «{0}» لن يبقى فيه: {1}.'
 const CHANGED = 'غيّر برنامج آخر «{0}» منذ فُتح هنا أو حُفظ. إذا كتبت فوقه ضاعت تلك التغييرات.'
+const TAKEN =
+  'حُفظ المستند «{1}» في «{0}» بعد هذا. إذا كتبت فوقه لن يكون فيه إلا هذا المستند؛ ويبقى الآخر في قائمتك.'
 const CHOICES = [
   { value: 'other', label: 'حفظ باسم آخر' },
   { value: 'write', label: 'الكتابة فوقه' },
@@ -87,6 +89,8 @@ async function underTitle<T>(title: string, print: () => Promise<T>): Promise<T>
 export class DocumentFile {
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
+  /** The file's time after that. */
+  #lastTime = 0
 
   /** By path, the losses and differences that the user knows of: copies have no link that keeps them. */
   readonly #told = new Map<string, readonly string[]>()
@@ -109,8 +113,9 @@ export class DocumentFile {
   /** The file that leaving and Save write to: it can take all changes, and the host lets us. */
   async target(): Promise<string | null> {
     const { store, docId } = this.owner
+    if (this.#last) return this.#takenBy(this.#last) ? null : this.#last
     const own = store.fileOf(docId)?.path
-    if (this.#last || !own || !keepsDocument(own, fileKind(docId))) return this.#last
+    if (!own || !keepsDocument(own, fileKind(docId))) return null
     return (await bridge?.files.info(own)) ? own : null
   }
 
@@ -216,29 +221,44 @@ export class DocumentFile {
     gone: readonly string[],
     isOriginal: boolean,
   ): Promise<string | null> {
-    const link = this.owner.store.links()[path]
-    const present = link && (await bridge?.files.info(path))
+    const { store, docId } = this.owner
+    const link = store.links()[path]
+    const present = (link || path === this.#last) && (await bridge?.files.info(path))
     if (!present) return null
     // A file that was written here has lost all that it can lose.
     const names = [
-      ...new Set([...((!isOriginal && link.leftOut) || []), ...(link.written ? [] : lost), ...gone]),
+      ...new Set([
+        ...((!isOriginal && link?.leftOut) || []),
+        ...(!link || link.written ? [] : lost),
+        ...gone,
+      ]),
     ]
     const name = isolate(nameOfPath(path))
-    const isChanged = link.modified > 0 && link.modified !== present.modified
+    const known = path === this.#last && link?.id !== docId ? this.#lastTime : (link?.modified ?? 0)
+    const isChanged = known > 0 && known !== present.modified
+    const other = isChanged ? this.#takenBy(path) : undefined
     const reasons = [
-      isChanged && trWith(CHANGED, name),
+      isChanged && (other ? trWith(TAKEN, name, isolate(tr(other))) : trWith(CHANGED, name)),
       names.length > 0 && trWith(GOES, name, names.map(tr).join(COMMA)),
     ]
     return reasons.filter(Boolean).join('\n') || null
   }
 
+  /** The title of the document that lives in this file by now, where it is another one. */
+  #takenBy(path: string): string | undefined {
+    const { store, docId } = this.owner
+    const id = store.links()[path]?.id
+    return id && id !== docId ? store.get(id)?.title : undefined
+  }
+
   async #note(path: string, told: readonly string[], isOriginal: boolean): Promise<void> {
     const { store, docId } = this.owner
+    const modified = (await bridge?.files.info(path))?.modified ?? 0
     this.#last = path
+    this.#lastTime = modified
     // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
     const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
     if (!isHome) return store.forgetFile(path)
-    const modified = (await bridge?.files.info(path))?.modified ?? 0
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
     const behind = this.owner.isEdited()
     await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost: told, behind })
