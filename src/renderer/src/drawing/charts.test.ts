@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { compact, niceScale } from './charts'
 import { cellNumber, chartFromTable } from './chartTable'
+import { renderDrawing } from './render'
+import type { ChartSpec } from './spec'
+import { valueLabel } from './valueLabels'
 
 test.each([
   [9, 3, 0, 10, 2],
@@ -71,4 +74,27 @@ test('chartFromTable names nameless series and skips blank rows', () => {
     ],
   })
   expect(chartFromTable('pie', '', [])).toMatchObject({ categories: [], series: [] })
+})
+
+test.each([
+  [8.2, '"£"0.0"k"', '£8.2k'],
+  [8200, '[$£-809]#,##0', '£8,200'],
+  [8200, '#,##0.0,"k"', '8.2k'],
+  [0.256, '0%', '26%'],
+  [-1250.5, '#,##0.00;(#,##0.00)', '(1,250.50)'],
+  [-3, '0.0', '-3.0'],
+  [1.23456, 'General', '1.23'],
+])('the value %d in the format %s', (value, format, text) => expect(valueLabel(value, format)).toBe(text))
+
+const sectors = (chart: Partial<ChartSpec>) => {
+  const series = [{ name: 's', values: [1, 3] }]
+  const spec: ChartSpec = { kind: 'chart', type: 'pie', title: '', categories: ['a', 'b'], series, ...chart }
+  const svg = decodeURIComponent(renderDrawing(spec).src)
+  return [...svg.matchAll(/<path[^>]* fill="([^"]+)"/g)].map(([, fill]) => fill)
+}
+
+test('the sectors of a pie differ, and one of a file keeps its own order and colours', () => {
+  expect(new Set(sectors({})).size).toBe(2)
+  const look = { colors: ['#111111', '#222222'], w: 300, h: 300 }
+  expect(sectors({ look })).toEqual(look.colors)
 })

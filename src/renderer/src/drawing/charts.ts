@@ -1,9 +1,19 @@
 // Charts: a small table of numbers as columns, bars, lines, areas or a pie.
 import { tr } from '../i18n'
-import { type ChartSeries, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from './spec'
+import {
+  type ChartLook,
+  type ChartSeries,
+  type ChartSpec,
+  listOf,
+  numberOf,
+  type RenderedDrawing,
+  sideOf,
+  textOf,
+} from './spec'
 import { rendered } from './svg'
 import { fitText, label, textWidth } from './text'
-import { ON_PAGE, SERIES, SERIES_COLORS } from './theme'
+import { inkOn, ON_PAGE, SERIES, SERIES_COLORS } from './theme'
+import { valueLabel } from './valueLabels'
 
 /** In the order of the dialog. Any other type is drawn as columns. `en` is for `data-en`: words of two meanings. */
 export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
@@ -15,8 +25,7 @@ export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
   { id: 'pie', label: 'دائري', en: 'Pie' },
 ]
 
-const WIDTH = 600
-const HEIGHT = 340
+const SIZE = { w: 600, h: 340 }
 const RIGHT = 16
 const ZERO_LINE = '#aeb5bd'
 
@@ -25,10 +34,34 @@ interface Chart {
   title: string
   categories: string[]
   series: ChartSeries[]
+  w: number
+  h: number
+  colorOf: (index: number) => string
+  /** Of a chart that came with a file. */
+  look?: ChartLook
+}
+
+const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+
+export function readChartLook(value: unknown): ChartLook | undefined {
+  if (typeof value !== 'object' || value === null) return undefined
+  const { colors, labels, format, hasLegend, isRing, w, h } = value as Partial<ChartLook>
+  return {
+    colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
+    labels: labels === 'values' || labels === 'percent' ? labels : undefined,
+    format: textOf(format) || undefined,
+    hasLegend: hasLegend === true,
+    isRing: isRing === true,
+    w: Math.min(2000, sideOf(w, SIZE.w, 160)),
+    h: Math.min(2000, sideOf(h, SIZE.h, 120)),
+  }
 }
 
 export function drawChart(spec: ChartSpec): RenderedDrawing {
+  const look = readChartLook(spec.look)
+  const { w, h } = look ?? SIZE
   const chart: Chart = {
+    ...{ w, h, look, colorOf: i => look?.colors[i] || SERIES_COLORS[i % SERIES_COLORS.length] },
     type: textOf(spec.type),
     title: textOf(spec.title),
     categories: listOf(spec.categories).map(textOf),
@@ -36,21 +69,20 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   }
   const { type, title, categories, series } = chart
   const top = title ? 34 : 6
-  const hasLegend = series.length > 1 && type !== 'pie'
+  const hasLegend = look ? look.hasLegend : series.length > 1 && type !== 'pie'
   const parts: string[] = []
   if (title) {
-    parts.push(label(fitText(title, 16, WIDTH - 16, 600), WIDTH / 2, 16, 'middle', 16, ON_PAGE.ink, 600))
+    parts.push(label(fitText(title, 16, w - 16, 600), w / 2, 16, 'middle', 16, ON_PAGE.ink, 600))
   }
-  if (hasLegend) parts.push(drawLegend(series))
+  const isPie = type === 'pie'
+  if (hasLegend) parts.push(drawLegend(isPie ? categories : series.map(({ name }) => name), chart))
 
   if (!series.length || !categories.length) {
-    parts.push(label(tr('لا توجد بيانات'), WIDTH / 2, HEIGHT / 2, 'middle', 14, ON_PAGE.muted))
-  } else if (type === 'pie') {
-    parts.push(drawPie(chart, top))
+    parts.push(label(tr('لا توجد بيانات'), w / 2, h / 2, 'middle', 14, ON_PAGE.muted))
   } else {
-    parts.push(drawPlot(chart, top, HEIGHT - (hasLegend ? 26 : 0)))
+    parts.push((isPie ? drawPie : drawPlot)(chart, top, h - (hasLegend ? 26 : 0)))
   }
-  return rendered(WIDTH, HEIGHT, parts.join(''))
+  return rendered(w, h, parts.join(''))
 }
 
 function readSeries(value: unknown): ChartSeries {
@@ -64,18 +96,16 @@ function readValue(value: unknown): number {
   return Math.abs(number) < 1e-100 || Math.abs(number) > 1e100 ? 0 : number
 }
 
-const seriesColor = (i: number) => SERIES_COLORS[i % SERIES_COLORS.length]
-
 const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name
 
-function drawLegend(series: ChartSeries[]): string {
-  const count = series.length
-  const room = WIDTH - 16 - count * LEGEND.mark
+function drawLegend(entries: string[], { w, h, colorOf }: Chart): string {
+  const count = entries.length
+  const room = w - 16 - count * LEGEND.mark
   const measure = (names: string[]) => names.map(name => textWidth(name, 12))
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0)
 
   // A full row first moves closer together, then shortens its names.
-  let names = series.map(({ name }) => name)
+  let names = entries
   let widths = measure(names)
   const gap = Math.min(LEGEND.gap, Math.max(LEGEND.leastGap, (room - sum(widths)) / (count - 1)))
   if (sum(widths) + gap * (count - 1) > room + 0.1) {
@@ -84,12 +114,12 @@ function drawLegend(series: ChartSeries[]): string {
     widths = measure(names)
   }
 
-  let x = Math.max(8, (WIDTH - sum(widths) - count * (LEGEND.mark + gap)) / 2)
+  let x = Math.max(8, (w - sum(widths) - count * (LEGEND.mark + gap)) / 2)
   return names
     .map((name, i) => {
       const entry =
-        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i)}"/>` +
-        label(name, x + LEGEND.mark, 328, 'start', 12, ON_PAGE.ink)
+        `<rect x="${x}" y="${h - 18}" width="12" height="12" rx="3" fill="${colorOf(i)}"/>` +
+        label(name, x + LEGEND.mark, h - 12, 'start', 12, ON_PAGE.ink)
       x += LEGEND.mark + widths[i] + gap
       return entry
     })
@@ -102,40 +132,70 @@ function barsIn(room: number, count: number): { size: number; gap: number } {
   return size >= 1 ? { size, gap: 2 } : { size: room / count, gap: 0 }
 }
 
-function drawPie({ categories, series }: Chart, top: number): string {
-  const slices = categories
-    .map((name, i) => ({ name, value: series[0].values[i] ?? 0 }))
-    .filter(slice => slice.value > 0)
-    .sort((a, b) => b.value - a.value)
+interface Slice {
+  name: string
+  value: number
+  fill: string
+}
+
+/** Those of a file's chart stay in its order; ours begin with the largest, and the small ones are taken together. */
+function slicesOf({ categories, series, look, colorOf }: Chart): Slice[] {
+  const all = categories.map((name, i) => ({ name, value: series[0].values[i] ?? 0, fill: colorOf(i) }))
+  const slices = all.filter(slice => slice.value > 0)
+  if (look) return slices
+  slices.sort((a, b) => b.value - a.value)
   if (slices.length > 5) {
     const others = slices.splice(5)
-    slices.push({ name: 'أخرى', value: others.reduce((sum, slice) => sum + slice.value, 0) })
+    slices.push({ name: 'أخرى', value: others.reduce((sum, slice) => sum + slice.value, 0), fill: '' })
   }
+  return slices.map((slice, i) => ({ ...slice, fill: colorOf(i) }))
+}
+
+const HOLE = 0.55 // of a ring's radius
+
+function drawPie(chart: Chart, top: number, floor: number): string {
+  const { w, look } = chart
+  const slices = slicesOf(chart)
   const total = slices.reduce((sum, slice) => sum + slice.value, 0) || 1
-  const cx = WIDTH / 2
-  const cy = top + (HEIGHT - top) / 2
-  const radius = (HEIGHT - top) / 2 - 42
+  const cx = w / 2
+  const cy = top + (floor - top) / 2
+  const names = look?.hasLegend ? 0 : 42
+  const radius = Math.max(20, Math.min(w - 2 * names, floor - top) / 2 - (names || 6))
   const at = (angle: number, r: number) => [cx + r * Math.cos(angle), cy + r * Math.sin(angle)]
+  const circle = (r: number) =>
+    `M${cx - r} ${cy}A${r} ${r} 0 1 1 ${cx + r} ${cy}A${r} ${r} 0 1 1 ${cx - r} ${cy}Z`
+  const shareOf = (value: number) => `${Math.round((value / total) * 100)}%`
+  const inside = ({ value, fill }: Slice, middle: number) => {
+    if (!look?.labels) return ''
+    const text = look.labels === 'percent' ? shareOf(value) : valueLabel(value, look.format)
+    const [x, y] = at(middle, radius * (look.isRing ? (1 + HOLE) / 2 : 0.65))
+    return label(text, x, y, 'middle', 12, inkOn(fill))
+  }
 
   let angle = -Math.PI / 2
   return slices
-    .map(({ name, value }, i) => {
+    .map(slice => {
+      const { name, value, fill } = slice
       const sweep = (value / total) * 2 * Math.PI
-      const arc = `A${radius} ${radius} 0 ${sweep > Math.PI ? 1 : 0} 1 `
-      const circle =
-        `M${cx - radius} ${cy}A${radius} ${radius} 0 1 1 ${cx + radius} ${cy}` +
-        `A${radius} ${radius} 0 1 1 ${cx - radius} ${cy}Z`
-      const wedge = `M${cx} ${cy}L${at(angle, radius).join(' ')}${arc}${at(angle + sweep, radius).join(' ')}Z`
-      const [x, y] = at(angle + sweep / 2, radius + 14)
-      const isRight = Math.cos(angle + sweep / 2) >= 0
-      const share = ` ${Math.round((value / total) * 100)}%`
-      const room = (isRight ? WIDTH - x : x) - 6 - textWidth(share, 12)
-      angle += sweep
-      return (
-        `<path d="${slices.length === 1 ? circle : wedge}" fill="${seriesColor(series.length === 1 ? 0 : i)}"` +
-        ' stroke="#ffffff" stroke-width="2"/>' +
-        label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, ON_PAGE.ink)
-      )
+      const arc = (r: number, way: number) => `A${r} ${r} 0 ${sweep > Math.PI ? 1 : 0} ${way} `
+      const [from, to] = [angle, angle + sweep]
+      const edge = `${at(from, radius).join(' ')}${arc(radius, 1)}${at(to, radius).join(' ')}`
+      const inner = radius * HOLE
+      const wedge = look?.isRing
+        ? `M${edge}L${at(to, inner).join(' ')}${arc(inner, 0)}${at(from, inner).join(' ')}Z`
+        : `M${cx} ${cy}L${edge}Z`
+      const whole = circle(radius) + (look?.isRing ? circle(inner) : '')
+      const middle = angle + sweep / 2
+      angle = to
+      const piece =
+        `<path d="${slices.length === 1 ? whole : wedge}" fill="${fill}" fill-rule="evenodd"` +
+        ' stroke="#ffffff" stroke-width="2"/>'
+      if (look?.hasLegend) return piece + inside(slice, middle)
+      const [x, y] = at(middle, radius + 14)
+      const isRight = Math.cos(middle) >= 0
+      const share = look?.labels === 'values' ? ` ${valueLabel(value, look.format)}` : ` ${shareOf(value)}`
+      const room = (isRight ? w - x : x) - 6 - textWidth(share, 12)
+      return piece + label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, ON_PAGE.ink)
     })
     .join('')
 }
@@ -167,7 +227,7 @@ function drawPlot(chart: Chart, band: number, floor: number): string {
   const left = isHorizontal ? Math.min(150, names + 16) : 46
   const top = band + 6
   const bottom = floor - (isHorizontal ? 24 : 28)
-  const width = WIDTH - left - RIGHT
+  const width = chart.w - left - RIGHT
   const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo || 1)
   const plot: Plot = {
     ...chart,
@@ -182,9 +242,19 @@ function drawPlot(chart: Chart, band: number, floor: number): string {
   return drawGrid(plot, scale) + (isHorizontal ? '' : drawCategories(plot)) + draw(plot)
 }
 
+/** What the file's labels show beside a column or a point. */
+const valueAt = (
+  { look }: Plot,
+  value: number,
+  x: number,
+  y: number,
+  anchor: 'start' | 'middle' | 'end' = 'middle',
+  ink = ON_PAGE.ink,
+): string => (look?.labels ? label(valueLabel(value, look.format), x, y, anchor, 11, ink) : '')
+
 const largest = (values: number[]) => values.reduce((most, value) => Math.max(most, value), 0)
 
-function drawGrid({ type, left, top, bottom, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
+function drawGrid({ type, left, top, bottom, width, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
   const lines: string[] = []
   // Counted in whole steps, so that rounding never moves the zero line.
   for (let i = Math.round(lo / step); i <= hi / step + 0.5; i++) {
@@ -199,7 +269,7 @@ function drawGrid({ type, left, top, bottom, xOf, yOf }: Plot, { lo, hi, step }:
     } else {
       const y = yOf(value)
       lines.push(
-        `<line x1="${left}" y1="${y}" x2="${WIDTH - RIGHT}" y2="${y}" ${stroke}/>`,
+        `<line x1="${left}" y1="${y}" x2="${left + width}" y2="${y}" ${stroke}/>`,
         label(compact(value), left - 8, y, 'end', 11, ON_PAGE.muted),
       )
     }
@@ -219,7 +289,8 @@ function drawCategories({ categories, left, width, bottom }: Plot): string {
     .join('')
 }
 
-function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string {
+function drawBars(plot: Plot): string {
+  const { categories, series, left, top, bottom, xOf, colorOf } = plot
   const count = series.length
   const band = (bottom - top) / categories.length
   const { size, gap } = barsIn(band - 8 > count ? band - 8 : 0.8 * band, count)
@@ -231,8 +302,15 @@ function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string 
       const first = bandTop + (band - (thickness + gap) * count + gap) / 2
       const bars = series.map(({ values }, s) => {
         const value = values[i] ?? 0
-        const fill = seriesColor(s)
-        return horizontalBar(zero, xOf(value), first + s * (thickness + gap), thickness, value >= 0, fill)
+        const y = first + s * (thickness + gap)
+        const shown = valueAt(
+          plot,
+          value,
+          xOf(value) + (value < 0 ? -4 : 4),
+          y + thickness / 2,
+          value < 0 ? 'end' : 'start',
+        )
+        return horizontalBar(zero, xOf(value), y, thickness, value >= 0, colorOf(s)) + shown
       })
       return (
         label(fitText(name, 12, left - 10), left - 8, bandTop + band / 2, 'end', 12, ON_PAGE.ink) +
@@ -261,12 +339,13 @@ function horizontalBar(
   )
 }
 
-function drawLines({ type, categories, series, left, width, yOf }: Plot): string {
+function drawLines(plot: Plot): string {
+  const { type, categories, series, left, width, yOf, colorOf } = plot
   const band = width / categories.length
   const zero = yOf(0)
   return series
     .map(({ values }, s) => {
-      const fill = seriesColor(s)
+      const fill = colorOf(s)
       const points = categories.map((_, i) => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
       const line = points.map(point => point.join(' ')).join('L')
       const area =
@@ -280,13 +359,15 @@ function drawLines({ type, categories, series, left, width, yOf }: Plot): string
       return (
         area +
         `<path d="M${line}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
-        dots.join('')
+        dots.join('') +
+        points.map(([x, y], i) => valueAt(plot, values[i] ?? 0, x, y - 12)).join('')
       )
     })
     .join('')
 }
 
-function drawColumns({ categories, series, left, width, yOf }: Plot): string {
+function drawColumns(plot: Plot): string {
+  const { categories, series, left, width, yOf, colorOf } = plot
   const count = series.length
   const band = width / categories.length
   const group = Math.min(0.72 * band, 44 * count)
@@ -299,13 +380,16 @@ function drawColumns({ categories, series, left, width, yOf }: Plot): string {
         const value = values[i] ?? 0
         const y = yOf(value)
         const height = Math.abs(zero - y)
-        return roundedBar(first + s * (w + gap), Math.min(y, zero), w, height, value >= 0, seriesColor(s))
+        const x = first + s * (w + gap)
+        const shown = valueAt(plot, value, x + w / 2, y + (value < 0 ? 9 : -8))
+        return roundedBar(x, Math.min(y, zero), w, height, value >= 0, colorOf(s)) + shown
       })
     })
     .join('')
 }
 
-function drawStacks({ categories, series, left, width, yOf }: Plot): string {
+function drawStacks(plot: Plot): string {
+  const { categories, series, left, width, yOf, colorOf } = plot
   const band = width / categories.length
   const w = Math.min(0.72 * band, 56)
   return categories
@@ -319,10 +403,12 @@ function drawStacks({ categories, series, left, width, yOf }: Plot): string {
         const bottom = yOf(total)
         total += value
         const y = yOf(total)
-        const fill = seriesColor(s)
-        if (s === last) return roundedBar(x, y, w, bottom - y, true, fill)
+        const fill = colorOf(s)
+        const shown = valueAt(plot, value, x + w / 2, (y + bottom) / 2, 'middle', inkOn(fill))
+        if (s === last) return roundedBar(x, y, w, bottom - y, true, fill) + shown
         // 2 px stay free above each piece, so that the pieces stand apart.
-        return `<rect x="${x}" y="${y + 2}" width="${w}" height="${Math.max(0, bottom - y - 2)}" fill="${fill}"/>`
+        const height = Math.max(0, bottom - y - 2)
+        return `<rect x="${x}" y="${y + 2}" width="${w}" height="${height}" fill="${fill}"/>${shown}`
       })
     })
     .join('')

@@ -1,11 +1,12 @@
 // Drawings: shapes, WordArt, diagrams, charts, signatures and groups as records, rendered to SVG for every app.
-export { CHART_TYPES } from './charts'
+export { CHART_TYPES, readChartLook } from './charts'
 export { chartFromTable } from './chartTable'
 export { renderDrawing } from './render'
 export { type DrawingShape, defaultShape, SHAPES } from './shapes'
 export { ESIGN_LABELS } from './signatures'
 export { SMARTART_LAYOUTS } from './smartart'
 export type {
+  ChartLook,
   ChartSpec,
   DrawingSpec,
   EquationSpec,

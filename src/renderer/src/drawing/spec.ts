@@ -36,6 +36,22 @@ export interface ChartSpec {
   title: string
   categories: string[]
   series: ChartSeries[]
+  look?: ChartLook
+}
+
+/** How the file that a chart came with draws it. */
+export interface ChartLook {
+  /** Of the series, or of the sectors of a pie. */
+  colors: string[]
+  /** Beside the columns, points or sectors. */
+  labels?: 'values' | 'percent'
+  /** The number format of these values. */
+  format?: string
+  hasLegend?: boolean
+  isRing?: boolean
+  /** In which its words have their usual size. */
+  w: number
+  h: number
 }
 
 /** What signing leaves on a record: one of the two. A picture wins over a typed name. */

@@ -29,7 +29,10 @@ export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps)
   const [type, setType] = useState(spec.type)
   const [title, setTitle] = useState(spec.title)
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
-  const chart = useMemo(() => chartFromTable(type, title, grid), [type, title, grid])
+  const chart = useMemo(() => {
+    const own = chartFromTable(type, title, grid)
+    return type === spec.type && spec.look ? { ...own, look: spec.look } : own
+  }, [type, title, grid, spec])
   const types = CHART_TYPES.map(({ id, label, en }) => ({ value: id, label, en }))
 
   const importWorkbook = async () => {

@@ -19,4 +19,9 @@ test('a record comes back as it was, small, with signs for its pictures', () => 
   expect(again.pictures[0]).not.toBe(again.pictures[1])
 })
 
+test('words that begin like an address stay words', () => {
+  const words = ['data: one', 'data: one, two', 'data:image/png;base64,%%%']
+  expect(withSigns(words)).toEqual(words)
+})
+
 test('damaged records are none', () => expect(openAsRead(new Uint8Array([1, 2, 3]))).toBeUndefined())

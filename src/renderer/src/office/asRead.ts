@@ -10,24 +10,31 @@ const SHORT = 40
 /** Before the number of a long text, and before a short one that begins in the same way. */
 const [TEXT, ESCAPED] = ['\u0001', '\u0002']
 
+/** With a type, so that no sentence that begins with "data:" is taken for one. */
+const EMBEDDED = /^data:[\w.+-]+\/[\w.+-]+[;,]/i
+
 const signs = new Map<string, string>()
 
 /** A picture's or recording's address by its contents: a short sign in place of megabytes. */
 export function signedAddress(address: string): string {
-  if (!address.startsWith('data:')) return address
+  if (!EMBEDDED.test(address)) return address
   let sign = signs.get(address)
   if (!sign) {
     if (signs.size > 500) signs.clear()
-    sign = `#${signOf(readDataUrl(address)?.bytes ?? new Uint8Array())}`
+    const data = readDataUrl(address)
+    sign = data ? `#${signOf(data.bytes)}` : address
     signs.set(address, sign)
   }
   return sign
 }
 
-/** The record as it is kept: plain JSON with signs for what it embeds. Bring today's into this form to compare them. */
-export function withSigns<T>(record: T): T {
+/**
+ * The record as it is kept: plain JSON with signs for what it embeds. Bring today's into this form to compare them.
+ * `signed` may know the sign of an address without unpacking it.
+ */
+export function withSigns<T>(record: T, signed = signedAddress): T {
   const visit = (value: unknown): unknown => {
-    if (typeof value === 'string') return signedAddress(value)
+    if (typeof value === 'string') return signed(value)
     if (Array.isArray(value)) return value.map(visit)
     if (!value || typeof value !== 'object') return value
     return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, visit(one)]))

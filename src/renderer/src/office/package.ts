@@ -226,6 +226,14 @@ export class PackageWriter {
     return id
   }
 
+  unrelate(part: string): void {
+    this.relationships.delete(part)
+  }
+
+  relationshipsOf(part: string): readonly WrittenRelationship[] {
+    return this.relationships.get(part) ?? []
+  }
+
   /** `before` is the package that it is the changed form of: its lists stay as they were where they still hold. */
   finish(before?: Archive): Uint8Array {
     const relationships = [...this.relationships].map(([part, list]) =>

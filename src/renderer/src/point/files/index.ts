@@ -7,5 +7,6 @@ export {
   openPresentationFile,
   pickPresentation,
 } from './open'
+export { packRecord } from './pptx/original/record'
 export { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 export { readDodoSlide, writeDodoSlide, writePptx } from './work'

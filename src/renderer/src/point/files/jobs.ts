@@ -1,10 +1,10 @@
 // The work on files that is done beside the page.
 
 import { packDeck, unpackDeck } from './nativeFormat'
+import { savedPptx } from './pptx/original'
 import { unpackPptx } from './pptx/read'
-import { packPptx } from './pptx/write'
 
-export const JOBS = { packDeck, unpackDeck, packPptx, unpackPptx }
+export const JOBS = { packDeck, unpackDeck, packPptx: savedPptx, unpackPptx }
 
 export type JobName = keyof typeof JOBS
 

@@ -15,6 +15,7 @@ import { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './rea
 export interface DeckSeed extends DocumentSeed {
   deck?: DeckData
   headroom?: OpenedDeck['headroom']
+  asRead?: OpenedDeck['asRead']
   startShow?: boolean
 }
 
@@ -36,7 +37,7 @@ export const isTooLarge = (error: unknown): boolean =>
 export const leftOutNote = (warnings: readonly string[]): string =>
   trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.', warnings.map(tr).join(COMMA))
 
-const DIFFERING = 'هذه العناصر تظهر هنا بشكل مختلف، وتعود إلى الملف كما هي: {0}.'
+const DIFFERING = 'هذه العناصر لا تظهر هنا أو تظهر بشكل مختلف، وتعود إلى الملف كما هي: {0}.'
 
 export const openPresentationFile = (
   store: DocStore,

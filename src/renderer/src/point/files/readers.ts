@@ -4,6 +4,7 @@ import type { FileFilter } from '../../../../bridge'
 import { extensionOf } from '../../lib/fileNames'
 import type { Carried } from '../../office'
 import type { DeckData } from '../model'
+import type { ReadFile } from './pptx/original/record'
 import { readDodoSlide, work } from './work'
 
 export interface OpenedDeck {
@@ -11,6 +12,7 @@ export interface OpenedDeck {
   carried?: Carried
   warnings: string[] // Arabic names of what was left out
   differing?: string[] // and of what shows here otherwise, but goes back as it came
+  asRead?: ReadFile // to be kept beside the file that `carried` holds
   headroom?: ReadonlyMap<string, number> // still to be given to `shrinkToFit`
 }
 

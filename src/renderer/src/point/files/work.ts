@@ -39,7 +39,7 @@ export async function writePptx(
   carried?: Carried,
 ): Promise<PptxFile> {
   const { preparePptx } = await import('./pptx/write/prepare')
-  const prepared = await preparePptx(deck)
+  const prepared = await preparePptx(deck, !!carried?.asRead)
   const buffers = [...(prepared.decoded?.values() ?? [])].map(({ bytes }) => bytes.buffer)
   return ask('packPptx', [{ ...prepared, carried, title, rtl, asShow }], buffers)
 }

@@ -118,6 +118,7 @@ const elementFields = recordWith<SlideElement>(
     alt: text,
     hide: flag,
     carried: word,
+    from: word,
     deco: flag,
     shadow: flag,
     glow: color,
@@ -228,6 +229,7 @@ export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
   hideMaster: flag,
   backdrop: embedded,
   fileLayout: word,
+  from: word,
 }
 
 const cleanSlide = recordWith<SlideData>({ id: text, els: cleanElements, ...SLIDE_CLEANERS }, [], {

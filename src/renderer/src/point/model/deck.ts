@@ -388,7 +388,7 @@ export class Deck {
     const els = data.els.map(el => {
       const id = newId()
       if (el.id) renamed.set(el.id, id)
-      return { ...el, id }
+      return { ...el, id, from: el.from ?? el.id }
     })
     const anims = data.anims?.flatMap(anim => {
       const el = renamed.get(anim.el)
@@ -401,7 +401,7 @@ export class Deck {
     const slide = this.slide(id)
     if (!slide) return null
     return this.addSlide(
-      { ...slide, id: '', section: undefined, comments: undefined },
+      { ...slide, id: '', from: slide.from ?? id, section: undefined, comments: undefined },
       this.ids().indexOf(id) + 1,
     )
   }

@@ -89,6 +89,7 @@ export interface SlideElement extends Box {
   alt?: string
   hide?: boolean
   carried?: string // what its file holds of it beside this record
+  from?: string // the element that it is a copy of
   deco?: boolean // a decoration: the theme's effects leave it alone
   shadow?: boolean
   glow?: string
@@ -194,6 +195,7 @@ export interface SlideData {
   hideMaster?: boolean
   backdrop?: string // a picture that fills the slide, over `bg`
   fileLayout?: string // of the deck's `design`
+  from?: string // the slide that it is a copy of
 }
 
 export const SLIDE_FIELDS = [
@@ -209,6 +211,7 @@ export const SLIDE_FIELDS = [
   'hideMaster',
   'backdrop',
   'fileLayout',
+  'from',
 ] as const
 export type SlideField = (typeof SLIDE_FIELDS)[number]
 

@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 import { isCommon } from '../../lib/commonItems'
-import type { DeckSeed } from '../../point/files'
+import { type DeckSeed, packRecord } from '../../point/files'
 import { isEmptyDeck, plantDeck } from '../../point/model'
 import { shrinkToFit } from '../../point/stage/render'
 import { BLANK_DECK } from '../../point/templates'
@@ -37,6 +37,11 @@ function mayGo({ id, parent, content }: Y.Item): boolean {
 
 export const CONTENT: DocumentContent<DeckSeed> = {
   isEmpty: isEmptyDeck,
-  plant: (ydoc, seed) => plantDeck(ydoc, shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.headroom)),
+  plant: (ydoc, seed) => {
+    const deck = shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.headroom)
+    if (seed?.carried && seed.asRead)
+      seed.carried.asRead = packRecord(seed.asRead, deck, seed.headroom ?? new Map())
+    plantDeck(ydoc, deck)
+  },
   watchChanges: ydoc => new OwnChanges(ydoc, readDeck, [], mayGo),
 }

@@ -73,6 +73,19 @@ test('a chart goes back as it was drawn, until its values are changed', async ()
   expect(changed.archive.has('carried/ppt/chart.xml')).toBe(false)
 })
 
+test('a chart is drawn in the colours of its file, with its values and its hole', async () => {
+  const point = (index: number, color: string) =>
+    `<c:dPt><c:idx val="${index}"/><c:spPr>${solid(color)}</c:spPr></c:dPt>`
+  const ring = CHART.replaceAll('barChart', 'doughnutChart')
+    .replace('<c:ser>', `<c:ser>${point(0, 'C00000')}<c:dLbls><c:showPercent val="1"/></c:dLbls>`)
+    .replace('</c:chart>', '<c:legend/></c:chart>')
+  const { el } = await sent({ ...CHARTS, parts: { 'ppt/chart.xml': ring } })
+  expect(JSON.parse(el.drawing!)).toMatchObject({
+    type: 'pie',
+    look: { colors: ['#c00000'], labels: 'percent', isRing: true, hasLegend: true },
+  })
+})
+
 test('an embedded object shows the picture that its file has of it, and goes back behind it', async () => {
   const { el, archive } = await sent(SHEET)
   expect(el).toMatchObject({ kind: 'image', src: PICTURE, w: 400 })

@@ -252,8 +252,8 @@ test('charts, recordings, cameras and narrations come back', async () => {
     kind: 'chart',
     type: 'pie',
     title: 'حصص',
-    categories: ['أ', 'ب'],
-    series: [{ name: 'س', values: [1, 2.5] }],
+    categories: ['ب', 'أ'],
+    series: [{ name: 'س', values: [2.5, 1] }],
   }
   const els = [
     el('chart', { kind: 'image', src: PICTURE, drawing: JSON.stringify(chart) }),

@@ -18,8 +18,8 @@ const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,
   name,
   async write(controller, _path, title) {
-    const { bytes, lost } = await pptxOf(controller, extension === 'ppsx', title)
-    return { bytes, note: lost.length ? lossNote(lost) : undefined }
+    const { lost, ...file } = await pptxOf(controller, extension === 'ppsx', title)
+    return { ...file, note: lost.length ? lossNote(lost) : undefined }
   },
 })
 

@@ -1,12 +1,16 @@
 // What the deck takes along of its file.
 
-import { type Carried, gatherParts } from '../../../../office'
+import { type Carried, gatherParts, gatherWhole, namesBySign, openParts } from '../../../../office'
+import type { DeckData } from '../../../model'
 import type { CarriedDeck, CarriedObject } from '../carried'
 import type { SlideSize } from '../slideSize'
 import { child, children, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
 const FOLDER = 'carried/'
+/** Relationships to what no longer holds or may do harm. */
+const NOT_KEPT = ['origin', 'vbaProject']
+const LARGE = 2 ** 16 // bytes of a part that is not to be stored twice
 
 /** As it was called before a file of ours took it in. */
 const nameBefore = (part: string) => (part.startsWith(FOLDER) ? part.slice(FOLDER.length) : part)
@@ -53,11 +57,22 @@ export class Carrying {
     }
   }
 
-  finish(source: Source): Carried | undefined {
+  finish(source: Source, { slides }: DeckData): Carried | undefined {
     if (!this.#roots.size) return undefined
     const gathered = gatherParts(source.archive, [...this.#roots])
     if (!gathered) return void source.losses.add('design')
     if (gathered.cut.some(kind => kind !== 'hyperlink')) source.losses.add('linked')
-    return { parts: gathered.parts, anchors: this.#deck }
+    const { archive } = source
+    const addresses = slides.flatMap(({ els, backdrop }) => [
+      backdrop,
+      ...els.flatMap(el => [el.src, el.poster]),
+    ])
+    const inDeck = source.heldBy(new Set(addresses))
+    const beside = namesBySign(openParts(gathered))
+    const held = archive.names.filter(
+      name => archive.sizeOf(name) > LARGE && (inDeck.includes(name) || beside.has(archive.signOf(name))),
+    )
+    const original = !this.isOwn && gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map() })
+    return { parts: gathered.parts, anchors: this.#deck, ...(original && { original }) }
   }
 }

@@ -1,10 +1,12 @@
 // Charts: their values are the deck's own, and the part that came stays beside them until somebody changes these.
 
-import { type ChartSpec, renderDrawing } from '../../../../drawing'
+import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
 import { type ChartSource, type FileChart, readChartPart, type XmlElement } from '../../../../office'
-import type { SlideElement } from '../../../model'
+import { PX_PER_POINT, type SlideElement } from '../../../model'
+import { schemeColor } from './colors'
+import { fillIn } from './fills'
 import type { Frame } from './frames'
-import { lookUp, prefixed } from './nodes'
+import { all, attr, child, children, first, flag, lookUp, type Node, num, prefixed } from './nodes'
 import type { SlideScope } from './scope'
 
 const SAME = ['column', 'bar', 'stacked', 'line', 'area', 'pie']
@@ -23,6 +25,9 @@ const NEAR: Record<string, string> = {
   bubble: 'column',
 }
 const ALIKE = ['lineMarkers', 'doughnut']
+const USUAL_SIZE = 18 // points, of words that say nothing else
+const DRAWN_SIZE = 12 // px, of the words of a drawn chart
+const LEAST_WIDTH = 420 // px; in less, its names are cut short
 const DAY = 86_400_000
 const FIRST_DAY = Date.UTC(1899, 11, 30)
 
@@ -55,12 +60,56 @@ function specOf({ kind, plots, title }: FileChart): ChartSpec | undefined {
   }
 }
 
-export function readChart(link: XmlElement, _frame: Frame, scope: SlideScope) {
+/** Its series take the theme's colours in turn where they have none of their own; so do the sectors of a pie. */
+function colorsOf(root: Node, type: string, count: number, { look }: SlideScope): string[] {
+  const isPie = type === 'pie'
+  const own = (owner: Node) => {
+    const properties = child(owner, 'spPr')
+    const places = [properties, child(properties, 'ln')]
+    const color = (type === 'line' ? places.reverse() : places)
+      .map(each => fillIn(each, look)?.color)
+      .find(each => each && each !== 'none')
+    return color?.slice(0, 7)
+  }
+  const series = all(root, 'ser')
+  const points = new Map(children(series[0], 'dPt').map(point => [num(child(point, 'idx'), 'val'), point]))
+  const varies = flag(first(root, 'varyColors'), 'val') !== false
+  return Array.from({ length: count }, (_, i) => {
+    const automatic = () => (i < 6 ? schemeColor(`accent${i + 1}`, look)?.slice(0, 7) : undefined) ?? ''
+    if (!isPie) return own(series[i]) ?? automatic()
+    return own(points.get(i)) ?? (varies ? automatic() : (own(series[0]) ?? automatic()))
+  })
+}
+
+function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, scope: SlideScope): ChartLook {
+  const words = [root, first(root, 'legend'), first(root, 'catAx')].map(each =>
+    first(child(each, 'txPr'), 'defRPr'),
+  )
+  const size = words.map(each => num(each, 'sz')).find(Boolean) ?? 100 * USUAL_SIZE
+  const usual = DRAWN_SIZE / ((size / 100) * PX_PER_POINT * scope.fit.scale)
+  const scale = Math.max(usual, LEAST_WIDTH / frame.w)
+  const format = all(root, 'dLbls')
+    .map(each => attr(child(each, 'numFmt'), 'formatCode'))
+    .find(Boolean)
+  return {
+    colors: colorsOf(root, spec.type, (spec.type === 'pie' ? spec.categories : spec.series).length, scope),
+    labels: chart.labels,
+    format: format ?? chart.plots[0].series[0]?.values.format,
+    hasLegend: chart.legend !== 'none',
+    isRing: chart.kind === 'doughnut' || undefined,
+    w: Math.round(frame.w * scale),
+    h: Math.round(frame.h * scale),
+  }
+}
+
+export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   const { part, source, carrying } = scope
   const name = part.related.get(prefixed(link, 'id') ?? '')?.target
-  const chart = readChartPart(source.part(name).root)
+  const { root } = source.part(name)
+  const chart = readChartPart(root)
   const spec = chart && specOf(chart)
   if (!name || !chart || !spec) return undefined
+  if (!carrying.isMade(name)) spec.look = lookOf(root, chart, spec, frame, scope)
   if (![...SAME, ...ALIKE].includes(chart.kind ?? '')) source.losses.add('chartKinds')
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })

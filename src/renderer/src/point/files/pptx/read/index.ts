@@ -1,7 +1,7 @@
 // Reading a PPTX or PPSX file into a deck. It runs in a worker and in Node.
 
 import { readSensitivity } from '../../../../lib/sensitivity'
-import { ArchiveError, type Carried, textIn } from '../../../../office'
+import { type Archive, ArchiveError, type Carried, textIn } from '../../../../office'
 import {
   cleanDeck,
   type DeckData,
@@ -12,6 +12,7 @@ import {
   type SlideData,
 } from '../../../model'
 import { OWN_DESIGN, PROGRAM_NAME } from '../names'
+import { type ReadFile, recordOfFile } from '../original/record'
 import { fitOf, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
@@ -21,13 +22,14 @@ import { all, attr, child, children, first, flag, type Node, num, prefixed } fro
 import type { DeckScope } from './scope'
 import { readShows } from './show'
 import { readSlide, templateOf } from './slide'
-import { LOSSES, type Loss, type Part, RETURNING, relatedPart, Source } from './source'
+import { LOSSES, type Loss, type Part, relatedPart, returns, Source } from './source'
 
 export interface ReadDeck {
   deck: DeckData
   losses: string[] // interface texts, not yet translated
   differing: string[] // of what shows here otherwise and goes back as it came
   carried?: Carried
+  asRead?: ReadFile // of a file that is kept whole
   headroom: Map<string, number> // the height that an element's words must fit, which only a page can see to
 }
 
@@ -102,8 +104,8 @@ async function cutPictures(slides: SlideData[], { crops, source }: DeckScope, cu
   for (const slide of slides) slide.els = slide.els.filter(el => el.kind !== 'image' || el.src)
 }
 
-/** Fails with "invalid" or "empty", or with the error of the archive. */
-export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<ReadDeck> {
+/** What every reading begins with. Fails with "invalid", or with the error of the archive. */
+function begin(data: Uint8Array | Archive) {
   const source = new Source(data)
   const presentation = source.part(PRESENTATION)
   if (!presentation.root) throw new Error('invalid')
@@ -125,11 +127,36 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     idByPart: new Map(names.flatMap((name, i) => (name ? [[name, slideIds[i]]] : []))),
     templates: new Map(),
     crops: new Map(),
+    places: new Map(),
+    frames: new Map(),
     headroom: new Map(),
   }
+  const choices = (isMade && ownChoices(presentation)) || fileTheme(scope, names[0])
+  scope.theme = resolveTheme(choices.theme, choices.look)
+  return { ...{ source, presentation, entries, names, size, isMade, scope }, ...choices }
+}
 
-  const { theme, look } = (isMade && ownChoices(presentation)) || fileTheme(scope, names[0])
-  scope.theme = resolveTheme(theme, look)
+/** These slides alone, by their parts, with whole pictures: to see what was written. */
+export async function readChosenSlides(
+  data: Uint8Array | Archive,
+  parts: ReadonlySet<string>,
+): Promise<Map<string, SlideData>> {
+  const { source, scope, names } = begin(data)
+  const designs = new Designs(scope, scope.carrying)
+  const slides = new Map<string, SlideData>()
+  for (const [place, name] of names.entries()) {
+    if (!name || !parts.has(name)) continue
+    const part = source.part(name)
+    if (part.root?.local === 'sld') slides.set(name, readSlide(part, place, scope, designs))
+  }
+  await cutPictures([...slides.values()], scope, async src => src)
+  const cleaned = cleanDeck({ theme: 'plain', slides: [...slides.values()] })?.slides ?? []
+  return new Map([...slides.keys()].map((name, i) => [name, cleaned[i]]))
+}
+
+/** Fails with "invalid" or "empty", or with the error of the archive. */
+export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<ReadDeck> {
+  const { source, presentation, entries, names, size, isMade, scope, theme, look } = begin(data)
   const designs = new Designs(scope, scope.carrying)
 
   const sections = sectionNames(presentation.root)
@@ -167,10 +194,18 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
   scope.carrying.keepMasters(presentation, size, colorNames([...scope.templates.values()][0]))
-  const carried = scope.carrying.finish(source)
-  const returns = (loss: Loss) => !!carried && RETURNING.has(loss)
+  const carried = scope.carrying.finish(source, deck)
+  const notes = { ...scope, parts: new Map([...scope.idByPart].map(([part, id]) => [id, part])) }
+  const comesBack = (loss: Loss) => !!carried && returns(loss, !!carried.original)
   const lossNames = (returning: boolean) => [
-    ...new Set([...source.losses].filter(loss => returns(loss) === returning).map(loss => LOSSES[loss])),
+    ...new Set([...source.losses].filter(loss => comesBack(loss) === returning).map(loss => LOSSES[loss])),
   ]
-  return { deck, carried, losses: lossNames(false), differing: lossNames(true), headroom: scope.headroom }
+  return {
+    deck,
+    carried,
+    losses: lossNames(false),
+    differing: lossNames(true),
+    headroom: scope.headroom,
+    asRead: carried?.original && recordOfFile(deck, notes, address => source.signOf(address)),
+  }
 }

@@ -6,7 +6,7 @@ import { diagramIn } from './diagrams'
 import { type Fill, fillIn } from './fills'
 import { groupMapping, type Mapping } from './frames'
 import { readGraphicFrame } from './graphicFrames'
-import { attr, child, contentOf, flag, lookUp, type Node } from './nodes'
+import { attr, child, children, contentOf, flag, lookUp, type Node } from './nodes'
 import { identityOf, ownOf } from './objectProps'
 import { readPicture } from './pictures'
 import type { SlideScope } from './scope'
@@ -20,7 +20,20 @@ interface Group {
   hidden?: boolean
   /** Of a master or a layout, whose placeholders are not seen. */
   isArtwork?: boolean
+  /** Where it stands in the slide's tree, as the numbers of the children that lead to it. */
+  place?: string
+  /** What stands in alternate content or in a diagram has the place of the whole. */
+  isWhole?: boolean
 }
+
+/** The objects with their places. */
+const placedIn = (tree: Node, { place = '', isWhole }: Group): [XmlElement, string, boolean][] =>
+  children(tree).flatMap((each, i) => {
+    const own = isWhole ? place : `${place}/${i}`
+    const isAlternate = each.local === 'AlternateContent'
+    const objects = isAlternate ? contentOf({ ...each, local: '', children: [each] }) : [each]
+    return objects.map((object): [XmlElement, string, boolean] => [object, own, !!isWhole || isAlternate])
+  })
 
 /** The object's own element comes last. */
 type ObjectReader = (
@@ -38,7 +51,7 @@ const OBJECT_READERS: Record<string, ObjectReader> = {
 }
 
 export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
-  for (const object of contentOf(tree)) {
+  for (const [object, place, isWhole] of placedIn(tree, group)) {
     if (group.isArtwork && phOf(object)) continue
     const before = scope.els.length
     // Other programs hide what only this one can show.
@@ -51,13 +64,13 @@ export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
       const mapping = groupMapping(child(properties, 'xfrm'), group.mapping)
       readObjects(
         object,
-        { ...group, mapping, fill: fillIn(properties, scope.look) ?? group.fill, hidden },
+        { ...group, mapping, fill: fillIn(properties, scope.look) ?? group.fill, hidden, place, isWhole },
         scope,
       )
     } else if (diagram) {
       readObjects(
         diagram.tree,
-        { mapping: diagram.mapping, hidden },
+        { mapping: diagram.mapping, hidden, place, isWhole: true },
         { ...scope, part: diagram.part, elsByShape: new Map() },
       )
     } else {
@@ -67,6 +80,7 @@ export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
     }
     // Whatever moves the object moves all that it became.
     const els = scope.els.slice(before)
+    for (const { id } of els) if (!scope.places.has(id)) scope.places.set(id, place)
     const shapeId = attr(identityOf(object), 'id')
     if (shapeId && els.length) scope.elsByShape.set(shapeId, els.map(({ id }) => id).reverse())
   }

@@ -20,6 +20,8 @@ export interface DeckScope {
   templates: Map<string | undefined, Template> // by layout
   headroom: Map<string, number> // by element
   crops: Map<SlideElement, Crop> // still to be cut
+  frames: Map<string, Box> // of elements that got more room than the file gives them
+  places: Map<string, string> // where each element stands in its slide's part
 }
 
 export interface SlideScope extends DeckScope {

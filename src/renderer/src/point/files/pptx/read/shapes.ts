@@ -263,7 +263,11 @@ export function readShape(
   const headroom = hasWords && headroomOf(upright?.rot ? { ...el, h: upright.h } : el, shapes, scope)
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
-  if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
+  if (!isShape && !el.fill && !el.line) {
+    const room = withRoom(el, child(object, 'txBody', 'bodyPr'))
+    if (room.w !== el.w) scope.frames.set(el.id, { x: el.x, y: el.y, w: el.w, h: el.h })
+    Object.assign(el, room)
+  }
   if (isCallout) return divided(el, { figure: { ...frame, h: rounded(frame.h / CALLOUT_BODY) }, frame })
   if (upright?.rot) {
     const rot = rounded(((frame.rot ?? 0) + upright.rot + 360) % 360) || undefined

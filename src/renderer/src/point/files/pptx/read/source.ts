@@ -9,6 +9,7 @@ import {
   type Relationship,
   readRelationships,
   relationshipsPart,
+  signedAddress,
 } from '../../../../office'
 import { MEDIA_BUDGET } from '../../../media/budget'
 import type { Node } from './nodes'
@@ -39,7 +40,12 @@ export const LOSSES = {
 export type Loss = keyof typeof LOSSES
 
 /** These only show otherwise: the deck carries what the file holds of them. */
-export const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'framedPicture', 'clipFormat'])
+const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'framedPicture', 'clipFormat'])
+/** Of a file that is kept whole: what lies outside it, and is not fetched unasked. */
+const OUTSIDE: ReadonlySet<Loss> = new Set(['linked', 'absentPicture', 'clipFiles', 'design'])
+
+export const returns = (loss: Loss, isWhole: boolean): boolean =>
+  isWhole ? !OUTSIDE.has(loss) : RETURNING.has(loss)
 
 const MB = 2 ** 20
 const MOST_UNPACKED = 500 * MB
@@ -63,10 +69,15 @@ export class Source {
   readonly archive: Archive
   readonly #shared = new Map<string | undefined, Part>()
   readonly #addresses = new Map<string, string>()
+  readonly #signs = new Map<string, string>()
   #xmlLeft = MOST_XML
   #mediaLeft = MOST_MEDIA
 
-  constructor(data: Uint8Array) {
+  constructor(data: Uint8Array | Archive) {
+    if (!(data instanceof Uint8Array)) {
+      this.archive = data
+      return
+    }
     // An archive that understates its sizes is stopped soon, not after hundreds of MB.
     const listed = openArchive(data, MOST_UNPACKED)
     const declared = listed.names.reduce((sum, name) => sum + listed.sizeOf(name), 0)
@@ -108,6 +119,20 @@ export class Source {
     if (!this.takeRoom(length)) return undefined
     if (!this.#addresses.has(name)) this.#addresses.set(name, dataUrl(type, bytes))
     return this.#addresses.get(name)
+  }
+
+  /** What `signedAddress` says, without unpacking what came from the archive. */
+  signOf(address: string): string {
+    if (this.#signs.size < this.#addresses.size)
+      for (const [name, whole] of this.#addresses) this.#signs.set(whole, `#${this.archive.signOf(name)}`)
+    return this.#signs.get(address) ?? signedAddress(address)
+  }
+
+  /** Large parts that these data addresses hold as they are. */
+  heldBy(addresses: ReadonlySet<string | undefined>): string[] {
+    return [...this.#addresses].flatMap(([name, address]) =>
+      addresses.has(address) && /\.(png|jpe?g|gif|bmp|mp[34]|m4[av]|wav)$/i.test(name!) ? [name!] : [],
+    )
   }
 
   /** For a data address of this length, in place of one of the length `freed`. */

@@ -20,6 +20,7 @@ export class CarriedParts {
     readonly deck: CarriedDeck,
     private readonly parts: Archive,
     private readonly holdsDesign: boolean,
+    private readonly isWhole = false,
   ) {}
 
   static open(carried: Carried | undefined, deck: DeckData): CarriedParts | undefined {
@@ -27,14 +28,27 @@ export class CarriedParts {
     return anchors && parts ? new CarriedParts(anchors, parts, holdsDesign(deck)) : undefined
   }
 
+  /** The file itself, which goes back as a whole with its design. */
+  static within(anchors: CarriedDeck, file: Archive): CarriedParts {
+    return new CarriedParts(anchors, file, true, true)
+  }
+
+  private named(part: string): string {
+    return this.isWhole && this.parts.has(`carried/${part}`) ? `carried/${part}` : part
+  }
+
   has(part: string): boolean {
-    return this.parts.has(part)
+    return this.parts.has(this.named(part))
   }
 
   /** The target that leads to it. */
   need(part: string): string {
     this.#needed.add(part)
-    return carriedTarget(part)
+    return this.isWhole ? `/${this.named(part)}` : carriedTarget(part)
+  }
+
+  anyLayout(): string | undefined {
+    return Object.keys(this.deck.layouts)[0]
   }
 
   /** Undefined once the deck has another theme. */

@@ -48,15 +48,34 @@ function reference(kind: 'str' | 'num', cells: string, values: (string | number)
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
 
-function seriesLook({ type, categories, series }: ChartSpec, index: number, { colors }: ChartLook): string {
-  const color = (i: number) => colors[i % colors.length]
+/** Its values beside its columns or points, where its file had them there. */
+const valuesShown = ({ look }: ChartSpec): string =>
+  look?.labels === 'values'
+    ? tag(
+        'c:dLbls',
+        {},
+        (look.format ? tag('c:numFmt', { formatCode: look.format, sourceLinked: 0 }) : '') +
+          settings({
+            showLegendKey: 0,
+            showVal: 1,
+            showCatName: 0,
+            showSerName: 0,
+            showPercent: 0,
+            showBubbleSize: 0,
+          }),
+      )
+    : ''
+
+function seriesLook(chart: ChartSpec, index: number, { colors }: ChartLook): string {
+  const { type, categories } = chart
+  const color = (i: number) => chart.look?.colors[i] || colors[i % colors.length]
   const filled = (i: number) => shapeProperties(solidFill(color(i)))
-  if (type === 'area') return shapeProperties(solidFill(`${color(index)}66`)) // those behind show through
+  if (type === 'area') return shapeProperties(solidFill(`${color(index)}66`)) + valuesShown(chart) // those behind show through
   if (type === 'line') {
     const marker = tag('c:marker', {}, settings({ symbol: 'circle', size: 6 }) + filled(index))
-    return shapeProperties(outline(color(index), 3)) + marker
+    return shapeProperties(outline(color(index), 3)) + marker + valuesShown(chart)
   }
-  if (type !== 'pie') return filled(index) + settings({ invertIfNegative: 0 })
+  if (type !== 'pie') return filled(index) + settings({ invertIfNegative: 0 }) + valuesShown(chart)
   const shown = {
     showLegendKey: 0,
     showVal: 0,
@@ -65,10 +84,25 @@ function seriesLook({ type, categories, series }: ChartSpec, index: number, { co
     showPercent: 1,
     showBubbleSize: 0,
   }
-  const slices = categories.map((_name, idx) =>
-    tag('c:dPt', {}, settings({ idx }) + filled(series.length > 1 ? idx : 0)),
+  const slices = categories.map((_name, idx) => tag('c:dPt', {}, settings({ idx }) + filled(idx)))
+  const { look } = chart
+  if (look?.hasLegend)
+    return (
+      slices.join('') +
+      tag(
+        'c:dLbls',
+        {},
+        settings({
+          ...shown,
+          showCatName: 0,
+          showVal: Number(look.labels === 'values'),
+          showPercent: Number(look.labels === 'percent'),
+        }),
+      )
+    )
+  return (
+    slices.join('') + tag('c:dLbls', {}, settings({ ...(!look?.isRing && { dLblPos: 'outEnd' }), ...shown }))
   )
-  return slices.join('') + tag('c:dLbls', {}, settings({ dLblPos: 'outEnd', ...shown }))
 }
 
 function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
@@ -112,8 +146,10 @@ function axesXml(type: string, { grid }: ChartLook): string {
 function plotXml(chart: ChartSpec, look: ChartLook): string {
   const { type } = chart
   const series = chart.series.map((_series, index) => seriesXml(chart, index, look)).join('')
-  if (type === 'pie')
-    return tag('c:pieChart', {}, settings({ varyColors: 1 }) + series + settings({ firstSliceAng: 0 }))
+  if (type === 'pie') {
+    const [name, more] = chart.look?.isRing ? ['c:doughnutChart', { holeSize: 55 }] : ['c:pieChart', {}]
+    return tag(name, {}, settings({ varyColors: 1 }) + series + settings({ firstSliceAng: 0, ...more }))
+  }
   const withAxes = (name: string, before: string, after = '') => {
     const axes = settings({ axId: CATEGORY_AXIS }) + settings({ axId: VALUE_AXIS })
     return tag(name, {}, before + settings({ varyColors: 0 }) + series + after + axes) + axesXml(type, look)
@@ -140,7 +176,9 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
     settings({ autoTitleDeleted: Number(!title) }),
     tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(NO_FILL)}`),
-    type !== 'pie' && series.length > 1 ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 })) : '',
+    (chart.look?.hasLegend ?? (type !== 'pie' && series.length > 1))
+      ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 }))
+      : '',
     settings({ plotVisOnly: 1 }),
   ]
   const children = [
@@ -161,7 +199,10 @@ export function chartXml(
 ): string {
   const { writer, theme, deck, fit } = slide.file
   const number = ++slide.file.charts
-  const [part, workbook] = [`charts/chart${number}.xml`, `embeddings/workbook${number}.xlsx`]
+  const [part, workbook] = [
+    `charts/${slide.file.prefix ?? ''}chart${number}.xml`,
+    `embeddings/${slide.file.prefix ?? ''}workbook${number}.xlsx`,
+  ]
   writer.addMedia(`ppt/${workbook}`, workbookOf(chart), WORKBOOK_TYPE)
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const look = lookOf(theme, slideGround(deck.slides[slide.number - 1], backingsOf(deck)).bg)

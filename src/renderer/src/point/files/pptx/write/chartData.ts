@@ -1,5 +1,6 @@
 // The values of a chart, and the small workbook in which other programs edit them.
 
+import { readChartLook } from '../../../../drawing'
 import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingOf } from '../../../insert/drawings'
@@ -27,7 +28,16 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
     const values = listOf(one?.values)
     return { name: textOf(one?.name), values: categories.map((_name, i) => numberOf(values[i])) }
   })
-  return { kind: 'chart', type: textOf(spec.type), title: textOf(spec.title), categories, series }
+  const chart = { kind: 'chart', type: textOf(spec.type), title: textOf(spec.title) } as const
+  const look = readChartLook(spec.look)
+  if (look || chart.type !== 'pie') return { ...chart, categories, series, look }
+  // As it is drawn: the largest sector first.
+  const order = categories.map((_name, i) => i).sort((a, b) => series[0].values[b] - series[0].values[a])
+  return {
+    ...chart,
+    categories: order.map(i => categories[i]),
+    series: series.map(({ name, values }) => ({ name, values: order.map(i => values[i]) })),
+  }
 }
 
 function rowXml(cells: (string | number)[], index: number): string {

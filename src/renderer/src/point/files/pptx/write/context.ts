@@ -16,6 +16,7 @@ export interface PptxInput {
   deck: DeckData
   title: string
   carried?: Carried
+  plain?: DeckData // before it was prepared, to be compared with what the file had
   rtl: boolean // of boxes without a direction of their own
   asShow?: boolean
   defaultSection?: string
@@ -27,6 +28,8 @@ export interface PptxInput {
 export interface PptxFile {
   bytes: Uint8Array
   lost: number[] // the slides with a picture or a recording that could not be read
+  isOriginal?: boolean // the file that came, with what was changed
+  gone?: string[] // Arabic names of what it had and the changes took from it
 }
 
 export interface FileContext extends Omit<PptxInput, 'carried'> {
@@ -37,6 +40,11 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   slideNumbers: ReadonlyMap<string, number>
   media: Map<string, string | undefined> // from a data address to its part's file name
   charts: number
+  /** Of the parts that are added to a file: nothing there has it. */
+  prefix?: string
+  /** The parts of the slides in their order, where they are not numbered by it. */
+  slideParts?: readonly string[]
+  notesMaster?: string
   lost: Set<number>
   /** How the file's slides lie on the stage, where they have other measures. */
   fit?: Fit
@@ -65,3 +73,10 @@ export interface Identity {
   /** What is said for this program alone. */
   own?: Attributes
 }
+
+export const slidePart = ({ slideParts }: FileContext, number: number): string =>
+  slideParts?.[number - 1] ?? `ppt/slides/slide${number}.xml`
+
+/** Seen from another slide or from its notes. */
+export const slideTarget = (file: FileContext, number: number): string =>
+  file.slideParts ? `/${slidePart(file, number)}` : `../slides/slide${number}.xml`

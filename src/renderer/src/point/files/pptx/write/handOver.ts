@@ -4,7 +4,7 @@ import { nextTask } from '../../../../../../common/nextTask'
 import { fromBase64 } from '../../../../office'
 import type { DeckData, SlideElement } from '../../../model'
 import { SHORT_ADDRESS } from '../drawnShapes'
-import type { MediaData, PptxInput } from './context'
+import type { MediaData } from './context'
 
 const SLICE = 2 ** 18 // letters of Base64, in fours
 const LONGEST_TURN_MS = 5
@@ -43,13 +43,16 @@ async function decode(src: string, pause: () => Promise<void>): Promise<MediaDat
   return { type: type.toLowerCase(), bytes: bytes.subarray(0, length) }
 }
 
-/** In the deck that comes back, a long data address is a short key of `decoded`. */
-export async function handOver(deck: DeckData): Promise<Required<Pick<PptxInput, 'deck' | 'decoded'>>> {
+/** In the decks that come back, a long data address is a short key of `decoded`. */
+export async function handOver(
+  ...decks: DeckData[]
+): Promise<{ decks: DeckData[]; decoded: Map<string, MediaData> }> {
   const keys = new Map<string, string>()
-  withAddresses(deck, src => {
+  const note = (src: string) => {
     if (src.length > SHORT_ADDRESS) keys.set(src, src)
     return src
-  })
+  }
+  for (const deck of decks) withAddresses(deck, note)
   let since = performance.now()
   const pause = async () => {
     if (performance.now() - since < LONGEST_TURN_MS) return
@@ -64,5 +67,5 @@ export async function handOver(deck: DeckData): Promise<Required<Pick<PptxInput,
     decoded.set(key, data)
     keys.set(src, key)
   }
-  return { deck: withAddresses(deck, src => keys.get(src) ?? src), decoded }
+  return { decks: decks.map(deck => withAddresses(deck, src => keys.get(src) ?? src)), decoded }
 }

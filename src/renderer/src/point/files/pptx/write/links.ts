@@ -2,7 +2,7 @@
 
 import { tag } from '../../../../office'
 import { type ElementAction, isSlideTextLink, SLIDE_LINK, type SlideElement } from '../../../model'
-import type { SlideContext } from './context'
+import { type SlideContext, slideTarget } from './context'
 
 /** Without it other programs give linked words the theme's link colour. */
 const OWN_COLOR =
@@ -11,7 +11,7 @@ const OWN_COLOR =
 
 function toSlide(slide: SlideContext, number = 0, content = ''): string {
   if (number < 1 || number > slide.file.deck.slides.length) return ''
-  const id = slide.relate('slide', `slide${number}.xml`)
+  const id = slide.relate('slide', slideTarget(slide.file, number))
   return tag('a:hlinkClick', { 'r:id': id, action: 'ppaction://hlinksldjump' }, content)
 }
 

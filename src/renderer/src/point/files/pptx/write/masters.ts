@@ -193,6 +193,7 @@ function addLayout({ writer, stageW, fit }: FileContext, layout: LayoutId): void
 }
 
 export function addNotesMaster(file: FileContext): void {
+  const part = `notesMasters/${file.prefix ?? ''}notesMaster1.xml`
   const onPaper = { ...file.theme, bg: WHITE, bg2: WHITE, title: '#000000', text: '#000000' }
   const h = 324
   const w = (h * file.stageW) / STAGE_H
@@ -206,11 +207,11 @@ export function addNotesMaster(file: FileContext): void {
     textStyle('p:notesStyle', file.rtl, 12, 'tx1', 'mn'),
   ]
   file.writer.addXml(
-    `ppt/${NOTES_MASTER}`,
+    `ppt/${part}`,
     tag('p:notesMaster', NAMESPACES, master.join('')),
     partType('notesMaster'),
   )
-  addTheme(file, NOTES_MASTER, 'theme2', onPaper)
+  addTheme(file, part, `${file.prefix ?? ''}theme2`, onPaper)
 }
 
 /** What the theme that is written calls the colours of the deck's. */

@@ -44,7 +44,7 @@ export function picturePart(file: FileContext, src: string): string | undefined 
     const bytes = dataOf(file, src)?.bytes
     const type = bytes && pictureType(bytes)
     if (!bytes || !type || !FILE_PICTURES.includes(type)) return undefined
-    const name = `image${number}.${Object.keys(PICTURE_TYPES).find(ending => PICTURE_TYPES[ending] === type)}`
+    const name = `${file.prefix ?? ''}image${number}.${Object.keys(PICTURE_TYPES).find(ending => PICTURE_TYPES[ending] === type)}`
     file.writer.addPicture(`ppt/media/${name}`, bytes)
     return name
   })
@@ -56,7 +56,7 @@ function recordingPart(file: FileContext, src: string, kind: MediaKind): string 
     if (!data) return undefined
     const known = Object.entries(EXTENSIONS[kind]).find(([word]) => data.type.includes(word))?.[1]
     const [extension, type] = known && /^\w+\/[\w.+-]+$/.test(data.type) ? [known, data.type] : USUAL[kind]
-    const name = `media${number}.${extension}`
+    const name = `${file.prefix ?? ''}media${number}.${extension}`
     file.writer.addMedia(`ppt/media/${name}`, data.bytes, type)
     return name
   })

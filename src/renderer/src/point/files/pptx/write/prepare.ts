@@ -123,7 +123,11 @@ async function drawnCovers(): Promise<PptxInput['covers']> {
   return { audio: await draw(COVERS.audio), video: await draw(COVERS.video) }
 }
 
-export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'title' | 'rtl'>> {
+/** `withPlain` is for a file that is compared with the deck as it is. */
+export async function preparePptx(
+  deck: DeckData,
+  withPlain = false,
+): Promise<Omit<PptxInput, 'title' | 'rtl'>> {
   const theme = resolveTheme(deck.theme, deck.look)
   const backings = backingsOf(deck)
   const master = (deck.master ?? []).map(el => asShown(el, theme))
@@ -141,16 +145,18 @@ export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'titl
   }
   const hasMedia =
     els.some(({ kind }) => kind === 'media' || kind === 'camera') || slides.some(slide => slide.narration)
-  return {
-    ...(await handOver({
-      ...deck,
-      master: master.map(withPicture),
-      slides: slides.map(slide => ({
-        ...slide,
-        backdrop: redrawn.get(slide.backdrop ?? '') ?? slide.backdrop,
-        els: slide.els.map(withPicture),
-      })),
+  const drawn: DeckData = {
+    ...deck,
+    master: master.map(withPicture),
+    slides: slides.map(slide => ({
+      ...slide,
+      backdrop: redrawn.get(slide.backdrop ?? '') ?? slide.backdrop,
+      els: slide.els.map(withPicture),
     })),
+  }
+  const { decks, decoded } = await handOver(drawn, ...(withPlain ? [deck] : []))
+  return {
+    ...{ deck: decks[0], plain: decks[1], decoded },
     defaultSection: tr('المقطع الافتراضي'),
     sounds: await builtInSounds(deck),
     covers: hasMedia ? await drawnCovers() : undefined,

@@ -1,7 +1,7 @@
 // The parts that speak of the presentation as a whole: its slides, sections and shows, and its title.
 
 import { PACKAGE_ROOT, tag, tagIfAny, textTag } from '../../../../office'
-import { type DeckData, STAGE_H } from '../../../model'
+import { type DeckData, type SlideData, STAGE_H } from '../../../model'
 import { OWN_DESIGN, OWN_NAMESPACE, PROGRAM_NAME } from '../names'
 import type { FileContext } from './context'
 import { MASTER, NOTES_MASTER, NOTES_PAGE } from './masters'
@@ -11,22 +11,38 @@ import { emu, hex } from './paint'
 const MAIN = 'ppt/presentation.xml'
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const FIRST_SLIDE_ID = 256
+export const SECTIONS = '{521415D9-36F7-43E2-AB2F-B90AF26B5E84}'
 const SHOW_TYPES = { kiosk: '<p:kiosk/>', window: '<p:browse/>' }
 
-function sectionsXml({ deck, defaultSection = 'Default Section' }: FileContext): string {
-  if (deck.slides.every(({ section }) => section === undefined)) return ''
+/** Nothing without sections. `ids` are the slides' own; `idOf` knows a section that was there before. */
+export function sectionsList(
+  slides: readonly SlideData[],
+  ids: readonly (string | number)[],
+  defaultSection = 'Default Section',
+  idOf: (name: string) => string | undefined = () => undefined,
+): string {
+  if (slides.every(({ section }) => section === undefined)) return ''
   const sections: { name: string; slides: string }[] = []
-  deck.slides.forEach(({ section }, index) => {
+  slides.forEach(({ section }, index) => {
     if (section !== undefined || !index)
       sections.push({ name: (section ?? defaultSection) || ' ', slides: '' })
-    sections[sections.length - 1].slides += tag('p14:sldId', { id: FIRST_SLIDE_ID + index })
+    sections[sections.length - 1].slides += tag('p14:sldId', { id: ids[index] })
   })
+  const taken = new Set<string>()
   const listed = sections.map(({ name, slides }, index) => {
-    const id = `{5C1E4E52-6A3B-4F43-9E2C-${String(index + 1).padStart(12, '0')}}`
+    const known = idOf(name)
+    const id =
+      known && !taken.has(known) ? known : `{5C1E4E52-6A3B-4F43-9E2C-${String(index + 1).padStart(12, '0')}}`
+    taken.add(id)
     return tag('p14:section', { name, id }, tag('p14:sldIdLst', {}, slides))
   })
-  const list = tag('p14:sectionLst', { 'xmlns:p14': P14 }, listed.join(''))
-  return tag('p:ext', { uri: '{521415D9-36F7-43E2-AB2F-B90AF26B5E84}' }, list)
+  return tag('p14:sectionLst', { 'xmlns:p14': P14 }, listed.join(''))
+}
+
+function sectionsXml({ deck, defaultSection }: FileContext): string {
+  const ids = deck.slides.map((_slide, index) => FIRST_SLIDE_ID + index)
+  const list = sectionsList(deck.slides, ids, defaultSection)
+  return list && tag('p:ext', { uri: SECTIONS }, list)
 }
 
 /** For this program alone: others know the design by the theme's colours and fonts. */

@@ -1,13 +1,13 @@
 // A slide's part with its objects, and the part of its notes.
 
-import { tag, textTag } from '../../../../office'
+import { partNamed, tag, textTag } from '../../../../office'
 import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { BAND_NAME, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
 import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
 import { chartOf } from './chartData'
-import type { FileContext, Identity, SlideContext } from './context'
+import { type FileContext, type Identity, type SlideContext, slidePart, slideTarget } from './context'
 import { fitted } from './fitted'
 import {
   backgroundXml,
@@ -47,12 +47,17 @@ const WRITERS: Record<ElementKind, ObjectWriter> = {
   zoom: zoomXml,
 }
 
-function contextOf(file: FileContext, data: SlideData, number: number): SlideContext {
+const USUAL_PLACE = 'ppt/slides/slide.xml'
+
+export function contextOf(file: FileContext, data: SlideData, number: number): SlideContext {
   const ids = new Map<string, string>()
+  const part = slidePart(file, number)
+  // Targets are written as from the usual folder; another program's slide may stand elsewhere.
+  const from = (target: string) => (file.slideParts ? `/${partNamed(USUAL_PLACE, target)}` : target)
   const relate: SlideContext['relate'] = (kind, target, options) => {
     const key = `${kind} ${target}`
     if (!ids.has(key))
-      ids.set(key, file.writer.relate(`ppt/slides/slide${number}.xml`, kind, target, options))
+      ids.set(key, file.writer.relate(part, kind, options?.external ? target : from(target), options))
     return ids.get(key)!
   }
   const layout = file.carried?.layoutOf(data)
@@ -64,6 +69,11 @@ function contextOf(file: FileContext, data: SlideData, number: number): SlideCon
   }
 }
 
+export const objectXml = (slide: SlideContext, el: SlideElement, identity: Identity): string =>
+  carriedXml(slide, el, identity) ??
+  drawnShapeXml(slide, el, identity) ??
+  WRITERS[el.kind](slide, el, identity)
+
 /** With the shape ids of the slide's own elements. */
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
   const { deck, theme, stageW } = slide.file
@@ -71,10 +81,7 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   const add = (el: SlideElement, name: string, more?: Partial<Identity>) => {
     const id = objects.length + 2
     const identity = { id, name, ...more }
-    const xml =
-      carriedXml(slide, el, identity) ??
-      drawnShapeXml(slide, el, identity) ??
-      WRITERS[el.kind](slide, el, identity)
+    const xml = objectXml(slide, el, identity)
     if (xml) objects.push(xml)
     return xml && String(id)
   }
@@ -107,33 +114,34 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   return { tree: shapeTree(objects.join('')), shapeIds }
 }
 
-function addNotes({ file, number, relate }: SlideContext, notes: string): void {
+export function addNotes({ file, number, relate }: SlideContext, notes: string): void {
   const paragraphs = notes.split(/\r?\n/).map(line => {
     const rtl = (directionOf(line) ?? (file.rtl ? 'rtl' : 'ltr')) === 'rtl'
     const run = line && tag('a:r', {}, textTag('a:t', line))
     return tag('a:p', {}, tag('a:pPr', { algn: rtl ? 'r' : 'l', rtl: Number(rtl) }) + run)
   })
-  const part = `notesSlides/notesSlide${number}.xml`
+  const part = `notesSlides/${file.prefix ?? ''}notesSlide${number}.xml`
   const page = tag(
     'p:cSld',
     {},
     placeholderTree([SLIDE_IMAGE, { ...NOTES, paragraphs: paragraphs.join('') }]),
   )
   file.writer.addXml(`ppt/${part}`, tag('p:notes', NAMESPACES, page + MASTER_COLORS), partType('notesSlide'))
-  file.writer.relate(`ppt/${part}`, 'notesMaster', `../${NOTES_MASTER}`)
-  file.writer.relate(`ppt/${part}`, 'slide', `../slides/slide${number}.xml`)
+  file.writer.relate(`ppt/${part}`, 'notesMaster', file.notesMaster ?? `../${NOTES_MASTER}`)
+  file.writer.relate(`ppt/${part}`, 'slide', slideTarget(file, number))
   relate('notesSlide', `../${part}`)
 }
 
 /** Nothing for the background of its layout. */
-function groundXml(slide: SlideContext, { bg, backdrop }: SlideData): string {
+export function groundXml(slide: SlideContext, { bg, backdrop }: SlideData): string {
   const picture = backdrop && picturePart(slide.file, backdrop)
   if (!picture) return bg ? backgroundXml(solidFill(bg)) : ''
   const blip = tag('a:blip', { 'r:embed': slide.relate('image', picture) })
   return backgroundXml(`<a:blipFill>${blip}<a:stretch><a:fillRect/></a:stretch></a:blipFill>`)
 }
 
-export function addSlide(file: FileContext, data: SlideData, number: number): void {
+/** Gives the XML of its part. */
+export function addSlide(file: FileContext, data: SlideData, number: number): string {
   const slide = contextOf(file, data, number)
   const { layout } = slide
   slide.relate('slideLayout', layout ? file.carried!.need(layout.part) : `../${layoutPart(data.layout)}`)
@@ -153,6 +161,8 @@ export function addSlide(file: FileContext, data: SlideData, number: number): vo
     },
     content.join(''),
   )
-  file.writer.addXml(`ppt/slides/slide${number}.xml`, fitted(xml, file.fit), partType('slide'))
+  const placed = fitted(xml, file.fit)
+  file.writer.addXml(slidePart(file, number), placed, partType('slide'))
   if (data.notes) addNotes(slide, data.notes)
+  return placed
 }

@@ -103,9 +103,12 @@ test('sound and video of one extension keep their own types', () => {
 test('a long recording that is handed over in slices arrives byte for byte', async () => {
   const bytes = Uint8Array.from({ length: 2_000_000 }, (_, i) => i % 251)
   const video = el('a', { kind: 'camera', src: dataUrl('video/mp4', bytes) })
-  const input = await handOver({ theme: 'plain', slides: [slideOf('1', [video]), slideOf('2', [video])] })
-  expect(JSON.stringify(input.deck).length).toBeLessThan(1000)
-  const archive = openArchive(packPptx({ ...input, title: '', rtl: true }).bytes)
+  const { decks, decoded } = await handOver({
+    theme: 'plain',
+    slides: [slideOf('1', [video]), slideOf('2', [video])],
+  })
+  expect(JSON.stringify(decks[0]).length).toBeLessThan(1000)
+  const archive = openArchive(packPptx({ deck: decks[0], decoded, title: '', rtl: true }).bytes)
   const videos = archive.names.filter(name => name.endsWith('.mp4'))
   expect(videos.map(name => Buffer.compare(archive.bytes(name)!, bytes))).toEqual([0])
 })

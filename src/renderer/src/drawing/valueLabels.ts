@@ -1,0 +1,26 @@
+// Values as a file's number format shows them: enough for the labels of a chart, such as "£"0.0,"k" or 0%.
+
+const LITERALS = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*]./g
+
+const inText = (part: string) =>
+  part.replace(LITERALS, (_all, quoted = '', escaped = '', currency = '') => quoted + escaped + currency)
+
+export function valueLabel(value: number, format = 'General'): string {
+  const [positive, negative] = format.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/)
+  const code = (value < 0 && negative) || positive
+  const sign = value < 0 && !negative ? '-' : ''
+  // Quoted words may hold digits and commas of their own.
+  const bare = code.replace(LITERALS, all => ' '.repeat(all.length))
+  const digits = /[#0?][#0?.,]*/.exec(bare)
+  if (!digits || /general|[dmyhs]/i.test(bare)) return String(Math.round(value * 100) / 100)
+  const [whole, decimals = ''] = digits[0].split('.')
+  const thousands = /,*$/.exec(digits[0])![0].length
+  const shown = (Math.abs(value) / 1000 ** thousands) * (bare.includes('%') ? 100 : 1)
+  const text = shown.toLocaleString('en-US', {
+    useGrouping: /,[#0?]/.test(whole),
+    minimumFractionDigits: decimals.replace(/[^0]/g, '').length,
+    maximumFractionDigits: decimals.replace(/,/g, '').length,
+  })
+  const [before, after] = [code.slice(0, digits.index), code.slice(digits.index + digits[0].length)]
+  return (sign + inText(before) + text + inText(after)).trim()
+}

@@ -1,0 +1,59 @@
+// A changed file is read again before anybody gets it: each changed slide must say what the deck says.
+import type { Archive } from '../../../../office'
+import { type DeckData, plainText, type SlideData, type SlideElement } from '../../../model'
+import { readChosenSlides } from '../read'
+import type { PatchedFile } from './package'
+import type { ReadFile, ReadSlide } from './record'
+
+const NEAR = 1.5 // px
+
+/** A box without words that nobody sees is no matter: some programs leave many behind. */
+const isSeen = (el: SlideElement) =>
+  el.kind !== 'text' || el.ph || el.fill || el.line || plainText(el.text).trim()
+
+const wordsOf = ({ field, text, table }: SlideElement) =>
+  field ? '' : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
+
+type Shown = Omit<SlideData, 'id'>
+
+/** Whether both show the same things, with the same words, in the same places and order. */
+function isAlike(one: Shown, other: Shown): boolean {
+  const [a, b] = [one.els.filter(isSeen), other.els.filter(isSeen)]
+  const isNear = (el: SlideElement, as: SlideElement) =>
+    (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(el[side] - as[side]) < NEAR)
+  return (
+    a.length === b.length &&
+    a.every((el, i) => el.kind === b[i].kind && wordsOf(el) === wordsOf(b[i]) && isNear(el, b[i])) &&
+    (one.notes ?? '').trim() === (other.notes ?? '').trim() &&
+    !one.hidden === !other.hidden &&
+    one.bg === other.bg &&
+    one.transition?.kind === other.transition?.kind &&
+    !one.anims?.length === !other.anims?.length
+  )
+}
+
+/** The slides to be written anew. */
+export async function misread(
+  { bytes, changed, anew }: PatchedFile,
+  { slides }: DeckData,
+  file: Archive,
+  read: ReadFile,
+): Promise<Set<string>> {
+  const asked = slides.filter(({ id }) => changed.has(id) && !anew.has(id))
+  if (!asked.length) return new Set()
+  const partsOf = (list: readonly SlideData[]) => new Set(list.map(({ id }) => changed.get(id)!))
+  const now = await readChosenSlides(bytes, partsOf(asked))
+  const other = asked.filter(({ id, ...slide }) => {
+    const again = now.get(changed.get(id)!)
+    return !again || !isAlike(again, slide)
+  })
+  if (!other.length) return new Set()
+  // A reader that has learned since reads the slide that came otherwise, too: that is no fault of this saving.
+  const homes = new Map(other.map(({ id, from = '' }) => [id, read.slides[id] ?? read.slides[from]]))
+  const before = await readChosenSlides(file, new Set([...homes.values()].map(({ part }) => part)))
+  const isReadAsThen = ({ part, slide }: ReadSlide) => {
+    const again = before.get(part)
+    return !!again && isAlike(again, slide)
+  }
+  return new Set(other.map(({ id }) => id).filter(id => isReadAsThen(homes.get(id)!)))
+}

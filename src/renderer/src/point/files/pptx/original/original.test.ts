@@ -1,0 +1,183 @@
+// Another program's presentation, opened, changed in one place, and saved: all else is to be as it was.
+import { existsSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { openArchive, RELATIONSHIPS, readRelationships } from '../../../../office'
+import {
+  Deck,
+  type DeckData,
+  plainText,
+  plantDeck,
+  type RichText,
+  type SlideData,
+  textOf,
+} from '../../../model'
+import { addLayoutSlide } from '../../../structure'
+import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
+import { unpackPptx } from '../read'
+import type { PptxInput } from '../write'
+import { handOver } from '../write/handOver'
+import { savedPptx } from '.'
+import { packRecord } from './record'
+
+/** Opens it, changes the deck, saves it. */
+async function changed(file: Uint8Array, change: (deck: Deck) => unknown, more: Partial<PptxInput> = {}) {
+  const { deck: read, carried, asRead } = await unpackPptx(file, async src => src)
+  const ydoc = new Y.Doc()
+  plantDeck(ydoc, read)
+  const deck = new Deck(ydoc)
+  change(deck)
+  const data = deck.toData()
+  deck.destroy()
+  const { decks, decoded } = await handOver(data, data)
+  const kept = { ...carried!, asRead: packRecord(asRead!, read, new Map()) }
+  const input = { deck: decks[0], plain: decks[1], decoded, carried: kept, title: '', rtl: false, ...more }
+  const saved = await savedPptx(input)
+  return { ...saved, data, archive: openArchive(saved.bytes) }
+}
+
+const TIMING = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst>${[0, 1]
+  .map(
+    n => `<p:par><p:cTn presetID="1" presetClass="entr" nodeType="clickEffect"><p:stCondLst><p:cond delay="0"/></p:stCondLst>
+    <p:childTnLst><p:set><p:cBhvr><p:cTn dur="1"/><p:tgtEl><p:spTgt spid="7"><p:txEl><p:pRg st="${n}" end="${n}"/></p:txEl></p:spTgt></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`,
+  )
+  .join('')}</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`
+const NAMES = `xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"`
+const named = (id: number, xml: string) =>
+  xml.replace('<p:cNvPr id="2">', `<p:cNvPr id="${id}" name="n${id}">`)
+const POINTS = named(
+  7,
+  shape(FRAME, body(run('First', '<a:rPr kern="1200"/>'), run('Second')), '<p:ph type="body"/>'),
+)
+const DASHED = named(
+  8,
+  shape(
+    `${xfrm(600, 100, 200, 100) + preset('ellipse') + solid('C00000')}<a:ln w="9525">${solid('112233')}<a:prstDash val="dash"/></a:ln>`,
+    body(run('Oval')),
+  ),
+)
+const LOWEST = named(6, shape(xfrm(0, 500, 100, 100) + preset('cube') + solid('00AA00')))
+const slideXml = (objects: string, motion = '') =>
+  `<p:sld ${NAMES}><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1"/></p:nvGrpSpPr><p:grpSpPr/>${objects}</p:spTree></p:cSld>${motion}</p:sld>`
+const relation = (id: string, kind: string, target: string) =>
+  `<Relationship Id="${id}" Type="types/${kind}" Target="${target}"/>`
+const FILE = pptxOf({
+  presentation: '<p:sldMasterIdLst><p:sldMasterId id="2147483700" r:id="m"/></p:sldMasterIdLst>',
+  slideIds: ['s1', 's2'],
+  layout: shape(RECT, '', '<p:ph type="title"/>'),
+  parts: {
+    '[Content_Types].xml': `<Types><Default Extension="xml" ContentType="application/xml"/><Default Extension="png" ContentType="image/png"/><Default Extension="rels" ContentType="${RELATIONSHIPS}"/></Types>`,
+    '_rels/.rels': `<Relationships>${relation('d', 'officeDocument', 'ppt/presentation.xml')}</Relationships>`,
+    'ppt/slide.xml': slideXml(LOWEST + POINTS + DASHED, TIMING),
+    'ppt/second.xml': slideXml(
+      named(3, shape(FRAME, body(run('Other')))) + named(4, shape(RECT, body(run('Below')))),
+    ),
+    'ppt/comments.xml': '<p:cmLst/>',
+    'ppt/_rels/presentation.xml.rels': `<Relationships>${relation('s1', 'slide', 'slide.xml')}${relation('s2', 'slide', 'second.xml')}${relation('m', 'slideMaster', 'master.xml')}</Relationships>`,
+    'ppt/_rels/second.xml.rels': `<Relationships>${relation('l', 'slideLayout', 'layout.xml')}${relation('c', 'comments', 'comments.xml')}</Relationships>`,
+    'ppt/_rels/master.xml.rels': `<Relationships>${relation('l', 'slideLayout', 'layout.xml')}${relation('t', 'theme', 'theme/theme1.xml')}</Relationships>`,
+  },
+})
+
+const retyped = (node: RichText, from: string, to: string): RichText => ({
+  ...node,
+  ...(node.text && { text: node.text.replace(from, to) }),
+  ...(node.content && { content: node.content.map(each => retyped(each, from, to)) }),
+})
+function type(deck: Deck, from: string, to: string) {
+  for (const { id, els } of deck.all())
+    for (const el of els)
+      if (plainText(el.text).includes(from))
+        return deck.updateEl(id, el.id, { text: retyped(el.text!, from, to) })
+  throw new Error(from)
+}
+const elOf = (slide: SlideData, words: string) =>
+  slide.els.find(({ text }) => plainText(text).includes(words))!
+
+const wordsOf = ({ slides }: DeckData) => slides.map(({ els }) => els.map(({ text }) => plainText(text)))
+
+const before = openArchive(FILE)
+const [FIRST, SECOND] = ['ppt/slide.xml', 'ppt/second.xml'].map(name => before.text(name)!)
+
+test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown, string, string]>([
+  ['nothing', () => undefined, FIRST, SECOND],
+  ['a word', deck => type(deck, 'First', 'Next'), FIRST.replace('First', 'Next'), SECOND],
+  ['the order', (deck, first) => deck.move(first.id, 1), FIRST, SECOND],
+  [
+    'a frame',
+    (deck, first) => deck.updateEl(first.id, elOf(first, 'Oval').id, { x: 610 }),
+    FIRST.replace(`x="${600 * 9525}" y="${100 * 9525}"`, `x="${610 * 9525}" y="${100 * 9525}"`),
+    SECOND,
+  ],
+  [
+    'an object less',
+    (deck, first) => deck.removeEls(first.id, [elOf(first, 'Oval').id]),
+    FIRST.replace(DASHED, ''),
+    SECOND,
+  ],
+  [
+    'a slide hidden',
+    (deck, first) => deck.setSlide(first.id, { hidden: true }),
+    FIRST.replace('main">', 'main" show="0">'),
+    SECOND,
+  ],
+])('%s changed: only that is written', async (_name, change, first, second) => {
+  const { archive } = await changed(FILE, deck => change(deck, deck.all()[0], deck.all()[1]))
+  expect(archive.text('ppt/slide.xml')).toBe(first)
+  expect(archive.text('ppt/second.xml')).toBe(second)
+  const others = before.names.filter(name => !/slide\.xml$|second\.xml$|presentation\.xml$/.test(name))
+  expect(others.filter(name => archive.signOf(name) !== before.signOf(name))).toEqual([])
+})
+
+test('what is new stands among the old, and what was deleted leaves nothing behind', async () => {
+  const { archive, bytes, data } = await changed(FILE, deck => {
+    const [first, second] = deck.all()
+    deck.setSlide(first.id, { notes: 'Breathe' })
+    deck.addEl(first.id, { kind: 'text', x: 0, y: 0, w: 300, h: 60, text: textOf(['Added']) }, 2)
+    deck.duplicate(first.id)
+    deck.remove([second.id])
+    addLayoutSlide(deck, 'titleOnly', 2)
+  })
+  const again = await unpackPptx(bytes, async src => src)
+  expect(wordsOf(again.deck)).toEqual(wordsOf(data))
+  expect(again.deck.slides.map(({ notes }) => notes)).toEqual(['Breathe', 'Breathe', undefined])
+  expect(archive.names.filter(name => /second|comments/.test(name))).toEqual([])
+  for (const name of archive.names.filter(each => each.startsWith('ppt/') && !each.endsWith('.rels')))
+    for (const { target } of readRelationships(archive, name).values()) expect(archive.has(target)).toBe(true)
+  expect(archive.text('ppt/slide.xml')).toContain(DASHED)
+  expect(archive.text('ppt/slide.xml')).toContain(TIMING)
+})
+
+const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')
+const OTHERS = [
+  ...['alterman_security', 'aptia', 'bar-chart', 'customGeo', 'bug60499', 'SampleShow', 'sample', 'shapes'],
+  ...['bug65673', 'themes', 'WithMaster'],
+].map(name => `pptx/${name}.pptx`)
+
+test.skipIf(!existsSync(SHARED)).each([...OTHERS, 'ppsx/testPPT.ppsx'])(
+  'a word is corrected in %s, and all else is as it came',
+  async path => {
+    const file = new Uint8Array(readFileSync(join(SHARED, path)))
+    const old = openArchive(file)
+    let word = ''
+    const { archive, isOriginal } = await changed(
+      file,
+      deck => {
+        const words = deck
+          .all()
+          .flatMap(({ els }) => els.map(el => (el.kind === 'text' ? plainText(el.text) : '')))
+        word = words.join(' ').match(/[A-Za-z]{4,}/)![0]
+        type(deck, word, `${word}ed`)
+      },
+      { asShow: path.endsWith('ppsx') },
+    )
+    expect(isOriginal).toBe(true)
+    const differing = old.names.filter(name => archive.signOf(name) !== old.signOf(name))
+    // The preview shows the first slide as it was.
+    const slides = differing.filter(name => !/thumbnail|^_rels/.test(name))
+    expect(slides).toEqual([expect.stringMatching(/^ppt\/slides\/slide\d+\.xml$/)])
+    const [now, then] = [archive, old].map(each => each.text(slides[0])!)
+    expect(now.replace(`${word}ed`, word)).toBe(then)
+  },
+)

@@ -1,0 +1,239 @@
+// The package that came, with what was changed in it: slides in their order, their notes, and all that they lead to.
+import {
+  type Archive,
+  isSameRecord,
+  PACKAGE_ROOT,
+  PackageWriter,
+  partNamed,
+  readContentTypes,
+  readRelationships,
+  relationshipsOf,
+} from '../../../../office'
+import { resolveTheme, type SlideData, stageWidth } from '../../../model'
+import { cleanCarriedDeck } from '../carried'
+import { CarriedParts } from '../write/carriedParts'
+import type { FileContext, PptxFile, PptxInput } from '../write/context'
+import { addNotesMaster } from '../write/masters'
+import { partType } from '../write/namespaces'
+import { addNotes, addSlide, contextOf } from '../write/slide'
+import { lostIn } from './losses'
+import { notesWith } from './notes'
+import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
+import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
+import { patchedSlide } from './slide'
+import { Unpatchable } from './unpatchable'
+
+export interface PatchedFile extends PptxFile {
+  /** The slides whose parts are others than they were: their parts, by their ids. */
+  changed: ReadonlyMap<string, string>
+  /** Of these, what no part of the file could be kept of. */
+  anew: ReadonlySet<string>
+}
+
+/** Parts that slides share. What else a slide leads to is its own, and a copy needs a copy of it. */
+const SHARED =
+  /^(slideLayout|slideMaster|notesMaster|theme|image|audio|video|media|font|commentAuthors|authors|slide)$/
+/** Relationships that the XML names where it needs them. */
+const NAMED =
+  /^(image|hyperlink|chart|oleObject|package|control|audio|video|media|slide|diagram(?!Drawing)\w+|chartEx)$/
+/** They may do harm, or no longer hold. */
+const LEFT_OUT = /^(origin|vbaProject)$/
+
+const kindOf = (type: string) => type.slice(type.lastIndexOf('/') + 1)
+
+export class PackagePatch {
+  private readonly writer: PackageWriter
+  private readonly file: FileContext
+  private readonly records: SlideData[]
+  private readonly known: (ReadSlide | undefined)[]
+  /** Slides that were deleted. */
+  private readonly gone: Set<string>
+  private readonly parts = new Map<string, string>()
+  /** Parts that are written beside those of the file, or in the place of one. */
+  private readonly own = new Set<string>()
+  private readonly lost = new Set<string>()
+  private hasNotes: boolean
+
+  constructor(
+    input: PptxInput,
+    private readonly archive: Archive,
+    private readonly read: ReadFile,
+    signed: (address: string) => string,
+    private readonly toWriteAnew: ReadonlySet<string> = new Set(),
+  ) {
+    const { deck, plain = deck } = input
+    const anchors = cleanCarriedDeck(input.carried)
+    if (!archive.has(MAIN)) throw new Unpatchable('another main part')
+    if (!anchors || !isSameRecord(deckRecord(plain), read.deck)) throw new Unpatchable('another design')
+    const carried = CarriedParts.within(anchors, archive)
+    const lookUp = (id = '') => (Object.hasOwn(read.slides, id) ? read.slides[id] : undefined)
+    this.records = plain.slides.map(slide => homed(slide, signed))
+    this.known = deck.slides.map(({ id, from }) => lookUp(id) ?? lookUp(from))
+    this.gone = new Set(Object.values(read.slides).map(({ part }) => part))
+    for (const { id } of deck.slides) this.gone.delete(lookUp(id)?.part ?? '')
+    const highest = Math.max(0, ...archive.names.map(name => Number(/lide(\d+)\.xml$/.exec(name)?.[1] ?? 0)))
+    let time = 1
+    while (archive.names.some(name => name.includes(`added${time}-`))) time++
+    const prefix = `added${time}-`
+    this.writer = new PackageWriter(prefix)
+    const stageW = stageWidth(deck.look)
+    const related = [...readRelationships(archive, MAIN).values()]
+    const notesMaster = related.find(({ kind }) => kind === 'notesMaster')?.target
+    this.hasNotes = !!notesMaster
+    this.file = {
+      ...{ ...input, carried, writer: this.writer, theme: resolveTheme(deck.theme, deck.look), stageW },
+      ...{ fit: carried.fit(stageW), media: new Map(), charts: 0, lost: new Set(), prefix },
+      slideNumbers: new Map(deck.slides.map(({ id }, index) => [id, index + 1])),
+      slideParts: deck.slides.map(
+        ({ id }, i) => lookUp(id)?.part ?? `ppt/slides/slide${highest + i + 1}.xml`,
+      ),
+      notesMaster: `/${notesMaster ?? `ppt/notesMasters/${prefix}notesMaster1.xml`}`,
+    }
+  }
+
+  written(): PatchedFile {
+    const { slides } = this.file.deck
+    const anew = new Set<string>()
+    const changed = new Map<string, string>()
+    for (const [i, slide] of slides.entries()) {
+      const name = this.file.slideParts![i]
+      const way = this.slide(slide, i, name)
+      if (way !== 'same') changed.set(slide.id, name)
+      if (way === 'anew') anew.add(slide.id)
+    }
+    const starts = (list: readonly SlideData[]) => list.map(({ id, section }) => [id, section])
+    const before = this.read.order.map(id => ({ ...this.read.slides[id].slide, id }))
+    if (!isSameRecord(starts(slides), starts(before))) {
+      const source = this.parts.get(MAIN) ?? this.archive.text(MAIN)!
+      const relate = (name: string) => this.writer.relate(MAIN, 'slide', `/${name}`)
+      const main = { source, related: readRelationships(this.archive, MAIN), relate, isGone: this.isGone }
+      this.parts.set(MAIN, listsOfSlides(main, this.file.slideParts!, slides, this.file.defaultSection))
+    }
+    this.putBack(slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
+    return {
+      bytes: this.writer.finish(this.archive),
+      lost: [...this.file.lost],
+      isOriginal: true,
+      gone: [...this.lost],
+      ...{ changed, anew },
+    }
+  }
+
+  private readonly isGone = (part: string) => this.gone.has(part)
+
+  private slide(slide: SlideData, i: number, name: string): 'same' | 'patched' | 'anew' {
+    const was = this.known[i]
+    if (!was || this.toWriteAnew.has(slide.id)) return this.anew(slide, i, name, was)
+    const isCopy = was.part !== name
+    const record = this.records[i]
+    const related = readRelationships(this.archive, was.part)
+    const leadsToGone = (id: string) => this.isGone(related.get(id)?.target ?? '')
+    const own = ({ section: _section, notes: _notes, comments: _comments, ...rest }: SlideData) => rest
+    const isSame = isSameRecord(own(was.slide), own(record)) && ![...related.keys()].some(leadsToGone)
+    try {
+      const source = this.archive.text(was.part)!
+      const changes = new Map<string, string>()
+      if (!isSame) {
+        const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, leadsToGone)
+        for (const one of lost) this.lost.add(one)
+        if (xml !== source) changes.set(was.part, xml)
+      }
+      const hasNewNotes = (was.slide.notes ?? '') !== (slide.notes ?? '')
+      const notes = hasNewNotes && [...related.values()].find(({ kind }) => kind === 'notesSlide')?.target
+      if (notes)
+        changes.set(notes, notesWith(contextOf(this.file, slide, i + 1), this.archive.text(notes)!, slide))
+      if (isCopy) this.copy(was.part, name, changes)
+      else for (const [part, xml] of changes) this.parts.set(part, xml)
+      if (hasNewNotes && !notes) {
+        this.needNotes()
+        addNotes(contextOf(this.file, slide, i + 1), slide.notes ?? '')
+      }
+      return isSame && !hasNewNotes ? 'same' : 'patched'
+    } catch (error) {
+      console.warn('[save presentation] slide written anew:', i + 1, error)
+      return this.anew(slide, i, name, was)
+    }
+  }
+
+  private anew(slide: SlideData, i: number, name: string, was?: ReadSlide): 'anew' {
+    const { carried, deck } = this.file
+    const near = deck.slides.slice(0, i + 1).findLast(one => carried!.layoutOf(one))
+    const fileLayout = carried!.layoutOf(slide)
+      ? slide.fileLayout
+      : (near?.fileLayout ?? carried!.anyLayout())
+    const isHome = was?.part === name
+    const keeps = (kind: string) =>
+      kind === 'comments' || (kind === 'notesSlide' && (was?.slide.notes ?? '') === (slide.notes ?? ''))
+    const kept = isHome ? relationshipsOf(this.archive, name).filter(({ type }) => keeps(kindOf(type))) : []
+    const notes = kept.some(({ type }) => kindOf(type) === 'notesSlide') ? undefined : slide.notes
+    if (notes) this.needNotes()
+    this.writer.unrelate(name) // what was tried before
+    this.own.add(name)
+    for (const { id, type, target } of kept) this.writer.relate(name, type, target, { id })
+    const xml = addSlide(this.file, { ...slide, notes, fileLayout }, i + 1)
+    if (isHome) for (const one of lostIn(this.archive.text(name) ?? '', xml)) this.lost.add(one)
+    return 'anew'
+  }
+
+  /** With all that only the slide leads to. */
+  private copy(part: string, name: string, changes: ReadonlyMap<string, string>): void {
+    const names = new Map([[part, name]])
+    const typeOf = readContentTypes(this.archive)
+    for (const [from, to] of names) {
+      this.own.add(to)
+      this.writer.addPart(to, changes.get(from) ?? this.archive.bytes(from)!, typeOf(from))
+      for (const { id, type, target, external } of relationshipsOf(this.archive, from)) {
+        const whole = partNamed(from, target)
+        const kind = kindOf(type)
+        if (kind === 'comments') continue
+        if (!external && !SHARED.test(kind) && !names.has(whole) && this.archive.has(whole))
+          names.set(whole, whole.replace(/[^/]*$/, `${this.file.prefix}${this.own.size}-${names.size}-$&`)) // the loop comes to it
+        this.writer.relate(to, type, external ? target : `/${names.get(whole) ?? whole}`, { id, external })
+      }
+    }
+  }
+
+  /** Many a file has no master for notes until somebody writes one. */
+  private needNotes(): void {
+    if (this.hasNotes) return
+    this.hasNotes = true
+    addNotesMaster(this.file)
+    const id = this.writer.relate(MAIN, 'notesMaster', this.file.notesMaster!)
+    this.parts.set(MAIN, withNotesMaster(this.archive.text(MAIN)!, id))
+  }
+
+  /** A show differs from a presentation in this alone. */
+  private mainType(): string {
+    const type = readContentTypes(this.archive)(MAIN)
+    if (type.includes('slideshow') === !!this.file.asShow) return type
+    return partType(this.file.asShow ? 'slideshow.main' : 'presentation.main')
+  }
+
+  /** What was deleted from a slide stays behind: nobody is to find it in the file. */
+  private putBack(hasSameCover: boolean): void {
+    const { archive, writer, parts } = this
+    const typeOf = readContentTypes(archive)
+    const found = new Set([PACKAGE_ROOT, ...this.own])
+    const follow = (part: string) => {
+      for (const { target, external } of writer.relationshipsOf(part))
+        if (!external && archive.has(partNamed(part, target))) found.add(partNamed(part, target))
+    }
+    for (const part of found) {
+      follow(part)
+      if (this.own.has(part)) continue
+      const xml = parts.get(part)
+      if (part)
+        writer.addPart(part, xml ?? archive.bytes(part)!, part === MAIN ? this.mainType() : typeOf(part))
+      for (const { id, type, target, external } of relationshipsOf(archive, part)) {
+        const kind = kindOf(type)
+        const name = partNamed(part, target)
+        if (LEFT_OUT.test(kind) || (kind === 'thumbnail' && !hasSameCover)) continue
+        if (!external && (this.gone.has(name) || !archive.has(name))) continue
+        const isNamed = (text?: string) => text?.includes(`"${id}"`)
+        if (xml && NAMED.test(kind) && !isNamed(xml) && isNamed(archive.text(part))) continue
+        writer.relate(part, type, target, { id, external })
+        if (!external) found.add(name) // the loop comes to it as well
+      }
+    }
+  }
+}
