@@ -59,14 +59,21 @@ test.each([
   expect(reasonOf(data)).toBe(reason)
 })
 
-test('a picture from the network or beside its folder is not taken', () => {
+test('no picture from the network or beside its folder is taken, however the file writes it', () => {
   const sources = ['https://example.com/a.png', 'media/a/b.png', 'media/1.PNG', 'media/2.png']
-  const content = [p(...sources.map(src => node('image', { src })))]
+  const hidden = JSON.stringify({ type: 'doc', content: [p(node('image', { src: sources[0] }))] })
+  const content = [
+    p(...sources.map(src => node('image', { src }))),
+    p(
+      { ...node('image', { src: sources[0] }), type: ['image'] as unknown as string },
+      node('image', { src: [sources[0]] }),
+      node('contentControl', { kind: ['picture'], value: sources[0] }),
+      node('noteRef', { content: hidden.replace('"image"', '"im\\u0061ge"') }),
+      node('noteRef', { content: [hidden] }),
+    ),
+  ]
   const data = pack({ 'manifest.json': FORMAT, 'document.json': { type: 'doc', content } })
-  expect(readDodo(data).content.content[0].content?.map(({ attrs }) => attrs?.src)).toEqual([
-    null,
-    null,
-    null,
-    null,
-  ])
+  const read = JSON.stringify(readDodo(data).content)
+  expect(read.match(/image/g)).toHaveLength(8)
+  for (const src of sources) expect(read).not.toContain(src)
 })

@@ -35,11 +35,12 @@ export type Replace = (src: string, isOriginal: boolean) => string | null
  * text of notes, and picture controls. The places themselves always stay.
  */
 export function mapImages<T extends NodeJson>(node: T, replace: Replace): T {
-  const attrs = node.attrs && replacedAttrs(node.type, node.attrs, replace)
+  const attrs = node.attrs && replacedAttrs(String(node.type), node.attrs, replace)
   const content = node.content?.map(child => mapImages(child, replace))
   return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
 }
 
+/** A file from elsewhere may have a list in the place of a text, which the page then takes for one. */
 function replacedAttrs(type: string, attrs: Record<string, any>, replace: Replace): Record<string, any> {
   const other = (src: unknown, isOriginal = false) =>
     typeof src === 'string' && src ? replace(src, isOriginal) : null
@@ -47,11 +48,12 @@ function replacedAttrs(type: string, attrs: Record<string, any>, replace: Replac
     const { original } = attrs
     return { ...attrs, src: other(attrs.src), ...(original && { original: other(original, true) }) }
   }
-  if (type === 'contentControl' && attrs.kind === 'picture')
+  if (type === 'contentControl' && String(attrs.kind) === 'picture')
     return { ...attrs, value: other(attrs.value) ?? '' }
-  if (type === 'noteRef' && String(attrs.content).includes('"image"')) {
-    const note = noteContent(attrs.content)
-    return note ? { ...attrs, content: JSON.stringify(mapImages(note, replace)) } : attrs
+  if (type === 'noteRef' && attrs.content) {
+    const note = noteContent(String(attrs.content))
+    const content = note && JSON.stringify(mapImages(note, replace))
+    if (content !== JSON.stringify(note)) return { ...attrs, content }
   }
   return attrs
 }
