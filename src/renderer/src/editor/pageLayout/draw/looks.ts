@@ -1,0 +1,158 @@
+// Looks of blocks and text that stand elsewhere than the browser puts them: in a column, or in the margins of their page.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Decoration } from '@tiptap/pm/view'
+import { placesOf } from '../../positions/places'
+import type { Pass } from '../contributor'
+import { fitLook } from '../model/fitted'
+import type { Lean, SplitInfo } from '../model/flow'
+import { holdsPlaced, isPlaced } from '../model/spots'
+
+const BOX_GAP = 16 // px between text boxes that stand beside each other
+
+/** Blocks that stand in a column, or on a page with other margins. */
+export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decoration[] {
+  const { flow, box, view } = pass
+  const { doc } = view.state
+  const decorations: Decoration[] = []
+  let boxBefore = { float: '', end: -1, reach: 0 }
+  for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
+    const { type, attrs } = doc.nodeAt(pos)!
+    if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
+      const style = `position: relative; left: ${box.right - box.left}px`
+      // Placed pictures need their block where it stands: only its text moves.
+      if (!holdsPlaced(doc.nodeAt(pos)!)) {
+        decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+        continue
+      }
+      for (const [start, end] of withoutPlaced(doc, pos + 1, pos + size - 1))
+        decorations.push(Decoration.inline(start, end, { style }, { key: `lean|${style}` }))
+      continue
+    }
+    const moved = lean ? `; position: relative; left: ${lean}px` : ''
+    if (type.name === 'textBox' && maxWidth === null) {
+      const { float } = attrs
+      const width = Number(attrs.width)
+      const reach = boxBefore.reach + width + BOX_GAP
+      // Two boxes of one side stand beside each other where they find room, and the first has moved both.
+      const isBeside = boxBefore.end === pos && boxBefore.float === float && reach <= box.textW
+      boxBefore = { float, end: pos + size, reach: isBeside ? reach : width + BOX_GAP }
+      const style = besideMargin(float, isBeside ? 0 : left) + moved
+      decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
+      continue
+    }
+    const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
+    // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
+    const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
+    const clear = isUnder ? '; clear: both' : ''
+    const apart = isApart ? '; display: flow-root' : ''
+    // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
+    // clear of floats would else move out of its column to find room.
+    const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
+    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${apart}${moved}`
+    const look = fit && fitLook(fit)
+    decorations.push(
+      nodeLook(pos, pos + size, {
+        ...look,
+        style: look?.style ? `${style}; ${look.style}` : style,
+        'data-placed': maxWidth === null ? 'page' : 'column',
+      }),
+    )
+  }
+  return decorations
+}
+
+interface Leaning {
+  /** What begins on such a page or in such a column stands there as a whole: an item with its number. */
+  nodes: { pos: number; end: number; left: number; wider: number; isAround?: boolean }[]
+  /** What is left of a text that began elsewhere, from where that stands. */
+  texts: Lean[]
+}
+
+export function leaningParts(doc: PmNode, leans: readonly Lean[]): Leaning {
+  const nodes: Leaning['nodes'] = []
+  const texts: Lean[] = []
+  const add = (node: PmNode, pos: number, own: readonly Lean[], held?: Lean) => {
+    if (node.inlineContent) {
+      const end = pos + node.nodeSize
+      for (const lean of own) {
+        const left = lean.left - (held?.left ?? 0)
+        if (lean.from <= pos || lean.from >= end || !(left || lean.top)) continue
+        texts.push({ ...lean, to: Math.min(lean.to, end), left })
+      }
+      return
+    }
+    node.forEach((child, offset) => {
+      const start = pos + 1 + offset
+      const end = start + child.nodeSize
+      const lean = own.find(({ from, to }) => from <= start && start < to)
+      const left = (lean?.left ?? 0) - (held?.left ?? 0)
+      const wider = (lean?.wider ?? 0) - (held?.wider ?? 0)
+      if (left || wider) nodes.push({ pos: start, end, left, wider, isAround: lean?.isAround })
+      if (own.some(({ from }) => from > start && from < end)) add(child, start, own, lean)
+    })
+  }
+  const blocks = new Set(leans.map(({ from }) => doc.resolve(from).before(1)))
+  for (const pos of blocks) {
+    const node = doc.nodeAt(pos)!
+    const own = leans.filter(({ from }) => from >= pos && from < pos + node.nodeSize)
+    add(node, pos, own)
+  }
+  return { nodes, texts }
+}
+
+/** A page's end inside them is drawn from where they stand. */
+export function standingIn({ nodes }: Leaning, split: SplitInfo, at: number): SplitInfo {
+  const moved = nodes.reduce((sum, { pos, end, left }) => (pos < at && at < end ? sum + left : sum), 0)
+  return moved ? { ...split, offset: split.offset + moved } : split
+}
+
+/** Text from one place to another. The placed pictures between have spots of their own. */
+export function withoutPlaced(doc: PmNode, from: number, to: number): [number, number][] {
+  const ranges: [number, number][] = []
+  let start = from
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!isPlaced(node)) return
+    ranges.push([start, pos])
+    start = pos + node.nodeSize
+  })
+  return [...ranges, [start, to] as [number, number]].filter(([start, end]) => start < end)
+}
+
+export function nodeLook(from: number, to: number, attributes: Record<string, string>): Decoration {
+  return Decoration.node(from, to, attributes, { key: JSON.stringify(attributes) })
+}
+
+/**
+ * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other
+ * and beside placed pictures.
+ */
+export function pagesWithBoxes({ view, layout, flow, pageAt }: Pass): Set<number> {
+  const { doc } = view.state
+  const pages = new Set<number>()
+  if (!layout.mirrorMargins) return pages
+  for (const { node, pos, parent } of placesOf(doc, 'textBox')) if (parent === node) pages.add(pageAt(pos))
+  if (!pages.size) return pages
+  // Columns have margins of their own, a heading its number, and a page's end the place of its block.
+  const inColumns = new Set(
+    flow.placed.filter(({ maxWidth }) => maxWidth !== null).map(({ pos }) => pageAt(pos)),
+  )
+  for (const { node, pos } of placesOf(doc, 'image')) {
+    if (!isPlaced(node)) continue
+    const $pos = doc.resolve(pos)
+    const page = pageAt($pos.before(1))
+    const isCut = pageAt($pos.end(1)) > page
+    if (isCut || inColumns.has(page) || $pos.node(1).type.name !== 'paragraph') pages.delete(page)
+  }
+  return pages
+}
+
+/** A text box keeps its width where margins face each other, and the text beside it its room. */
+function besideMargin(float: string, left: number): string {
+  if (float === 'right') return `margin-right: ${-left}px`
+  return float === 'left' ? `margin-left: ${left}px` : `position: relative; left: ${left}px`
+}
+
+function ownIndents({ view }: Pass, pos: number): number {
+  const { indent, indentRight } = view.state.doc.nodeAt(pos)!.attrs
+  return (Number(indent) || 0) + (Number(indentRight) || 0)
+}

@@ -1,0 +1,130 @@
+// Cuts between the rows of a table, whose header rows stand again on every page.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { FITTED } from '../../model/fitted'
+import type { Cut, CutInfo, RowSplit } from '../../model/flow'
+import { ownHeight, TURN } from '../elements'
+import { type Block, blocksIn, measurer, rootOf } from './block'
+
+export interface Rows {
+  table: HTMLTableElement
+  rows: HTMLTableRowElement[]
+}
+
+export function rowsOf(element: Element, node: PmNode): Rows | null {
+  const table = element.matches('table')
+    ? (element as HTMLTableElement)
+    : element.querySelector<HTMLTableElement>('table')
+  if (!table) return null
+  const rows = [...table.rows].filter(
+    row => row.closest('table') === table && !row.classList.contains('ProseMirror-widget'),
+  )
+  return rows.length === node.childCount ? { table, rows } : null
+}
+
+/** Rows that a cell from above reaches into: no page ends between them and the row above. */
+export function heldRows(table: PmNode): Set<number> {
+  const held = new Set<number>()
+  table.forEach((row, _offset, r) => {
+    row.forEach(cell => {
+      for (let n = 1; n < (Number(cell.attrs.rowspan) || 1); n++) held.add(r + n)
+    })
+  })
+  return held
+}
+
+export function headerCount(table: PmNode): number {
+  let headers = 0
+  while (headers < table.childCount && table.child(headers).attrs.repeatHeader) headers++
+  return headers
+}
+
+/** A header row as later pages show it. A cell that is merged down into the body shows its text only where that fits. */
+function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, zoom: number): string {
+  const copy = row.cloneNode(true) as HTMLTableRowElement
+  copy.style.height = `${row.getBoundingClientRect().height / zoom}px`
+  for (const [c, cell] of [...row.cells].entries()) {
+    if (cell.rowSpan <= rowsLeft) continue
+    const blocks = blocksIn(cell).map(block => block.getBoundingClientRect())
+    const room = bottom - cell.getBoundingClientRect().top
+    copy.cells[c].rowSpan = rowsLeft
+    if (blocks.at(-1)!.bottom - blocks[0].top > room) copy.cells[c].replaceChildren()
+  }
+  for (const turn of copy.querySelectorAll(`.${TURN}`)) turn.remove()
+  return copy.outerHTML
+}
+
+export const widthsOf = (table: HTMLTableElement, zoom: number): number[] =>
+  [...table.querySelectorAll(':scope > colgroup > col')].map(
+    column => column.getBoundingClientRect().width / zoom,
+  )
+
+/** How a page's end between two rows is drawn, with the header rows that stand again under it. */
+export function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
+  let colspan = 0
+  node.child(0).forEach(cell => {
+    colspan += Number(cell.attrs.colspan) || 1
+  })
+  const { zoom, contentH } = block
+  const { left } = table.getBoundingClientRect()
+  const offset = (left - rootOf(block).getBoundingClientRect().left) / zoom
+  const inset = (left - block.element.getBoundingClientRect().left) / zoom
+  const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '' }
+  const count = headerCount(node)
+  if (!count || count === rows.length) return bare
+  const { bottom } = rows[count - 1].getBoundingClientRect()
+  const headHeight = (bottom - rows[0].getBoundingClientRect().top) / zoom
+  // Headers that leave no room for rows stand once.
+  if (headHeight >= contentH / 2) return bare
+
+  const frame = table.cloneNode(false) as HTMLElement
+  frame.style.width = `${table.offsetWidth}px`
+  frame.dir = getComputedStyle(table).direction
+  const columns = table.querySelector(':scope > colgroup')?.cloneNode(true) as HTMLElement | undefined
+  if (table.dataset.fit === 'contents' || block.element.classList.contains(FITTED)) {
+    // The headers alone would make their columns as wide as they need them.
+    frame.style.tableLayout = 'fixed'
+    const widths = widthsOf(table, zoom)
+    for (const [i, column] of [...(columns?.children ?? [])].entries())
+      (column as HTMLElement).style.width = `${widths[i]}px`
+  }
+  const opening = frame.outerHTML.replace(/<\/table>$/i, '')
+  const headers = rows.slice(0, count).map((row, r) => headerCopy(row, count - r, bottom, zoom))
+  return { ...bare, headHeight, headers: headers.join(''), table: opening + (columns?.outerHTML ?? '') }
+}
+
+export function rowCuts(block: Block): CutInfo | null {
+  const { node, element, zoom } = block
+  const found = rowsOf(element, node)
+  if (!found || found.rows.length < 2) return null
+  const { rows } = found
+  const heightOf = measurer(block)
+  const boxes = rows.map(row => row.getBoundingClientRect())
+  const headers = headerCount(node)
+  const split = rowSplit(block, node, found)
+
+  const held = heldRows(node)
+  const cuts: Cut[] = []
+  let start = 1 // of the row
+  for (let i = 0; i < rows.length; i++) {
+    const at = start
+    if (i && !held.has(i))
+      cuts.push({
+        index: i,
+        before: heightOf(boxes[i - 1].bottom),
+        after: heightOf(boxes[i].top),
+        repeat: split.headHeight,
+        pos: () => at,
+      })
+    start += node.child(i).nodeSize
+  }
+  if (!cuts.length) return null
+  return {
+    height: ownHeight(element, zoom),
+    cuts,
+    pieces: rows.length,
+    minFirst: headers < rows.length ? headers + 1 : 1,
+    minNext: 1,
+    minLast: 1,
+    split,
+  }
+}
