@@ -30,8 +30,11 @@ function barsOf({ node, pos }: TextBlock): Decoration[] {
   const bars: Decoration[] = []
   const end = pos + node.nodeSize
   const revision = readBlockRevision(node.attrs.trackBlock)
-  if (revision || node.children.some(isRevised))
-    bars.push(Decoration.node(pos, end, { class: 'rev-changed', ...wholeRevision(node, revision) }))
+  if (revision || node.children.some(isRevised)) {
+    const { textIndent } = node.attrs
+    const style = textIndent < 0 && { style: `--ahead: ${-textIndent}px` } // of the first line
+    bars.push(Decoration.node(pos, end, { class: 'rev-changed', ...style, ...wholeRevision(node, revision) }))
+  }
   if (revision) {
     const key = `para-${revision.kind}-${revision.author}`
     bars.push(Decoration.widget(end - 1, () => paragraphSign(revision), { side: 1, key }))

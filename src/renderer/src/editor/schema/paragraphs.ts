@@ -197,7 +197,7 @@ function labelStyle(name: string) {
   if (!before.trim() && after.length < 2 && after !== ':' && after !== '–') return {}
   const letters = before.length + after.length + 3
   return {
-    style: `--before: "${before}"; --after: "${after} "; padding-inline-start: max(40px, ${letters / 2}em)`,
+    style: `--before: "${before}"; --after: "${after} "; --mark-room: max(40px, ${letters / 2}em); padding-inline-start: max(40px, ${letters / 2}em)`,
   }
 }
 

@@ -20,6 +20,21 @@ export interface CellPadding {
   r: number
 }
 
+/** The style sheet's names for them. */
+export const PADDING: Record<keyof CellPadding, string> = {
+  t: '--cell-pt',
+  b: '--cell-pb',
+  l: '--cell-pl',
+  r: '--cell-pr',
+}
+const PADDING_SIDES = ['t', 'b', 'l', 'r'] as const
+
+function readPadding(value: string | null): CellPadding | null {
+  const sizes = value?.split(' ').map(Number) ?? []
+  const isWhole = sizes.length === PADDING_SIDES.length && sizes.every(size => size >= 0 && size < 1000)
+  return isWhole ? (Object.fromEntries(PADDING_SIDES.map((side, i) => [side, sizes[i]])) as never) : null
+}
+
 const PX_PER_POINT = 1.333
 
 export function borderCss({ s, w = 1, c = '#000' }: CellBorder): string {
@@ -71,6 +86,18 @@ export const cellAttributes = {
     default: null,
     parseHTML: (element: HTMLElement) => element.style.verticalAlign || null,
     renderHTML: (attrs: Record<string, any>) => style('vertical-align', attrs.verticalAlign),
+  },
+  // Of a cell that has others than its table.
+  cellPad: {
+    default: null,
+    parseHTML: (element: HTMLElement) => readPadding(element.getAttribute('data-cell-pad')),
+    renderHTML: ({ cellPad }: Record<string, any>) =>
+      cellPad
+        ? {
+            'data-cell-pad': PADDING_SIDES.map(side => Number(cellPad[side]) || 0).join(' '),
+            style: PADDING_SIDES.map(side => `${PADDING[side]}: ${Number(cellPad[side]) || 0}px`).join('; '),
+          }
+        : {},
   },
   borders: {
     default: null,

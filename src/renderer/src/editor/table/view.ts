@@ -3,7 +3,7 @@ import { TableView } from '@tiptap/extension-table'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { ownWidths } from '../pageLayout/model/fitted'
-import type { CellPadding } from '../schema/tables'
+import { PADDING } from '../schema/tables'
 
 /** What the style sheet, and the header rows repeated on later pages, find on the table element. */
 function lookOf(attrs: Record<string, any>): Record<string, string | null> {
@@ -19,13 +19,6 @@ function lookOf(attrs: Record<string, any>): Record<string, string | null> {
     'data-bcols': flag(attrs.bandedColumns === true),
     'data-fit': attrs.fit || null,
   }
-}
-
-const PADDING: Record<keyof CellPadding, string> = {
-  t: '--cell-pt',
-  b: '--cell-pb',
-  l: '--cell-pl',
-  r: '--cell-pr',
 }
 
 const columnWidths = (table: PmNode) =>

@@ -83,11 +83,11 @@ function measure(view: EditorView, blocks: readonly TextBlock[]): void {
 }
 
 function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): Look[] {
-  const letters = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
+  const parts = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
   const range = document.createRange()
   range.setStart(copy, 0)
-  const pieces: number[] = []
-  const points: number[] = []
+  // Each line counts from its own start.
+  const lines = [{ pieces: [] as number[], points: [] as number[] }]
   const baselines: number[] = []
   const rtl = getComputedStyle(copy).direction === 'rtl'
   let point: number | undefined // where the decimal point of the piece lies
@@ -96,12 +96,20 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
     const left = Math.min(...rects.map(rect => rect.left))
     const right = Math.max(...rects.map(rect => rect.right))
     const width = rects.length ? (right - left) / zoom : 0
+    const { pieces, points } = lines.at(-1)!
     pieces.push(width)
     points.push(point === undefined ? width : (rtl ? right - point : point - left) / zoom)
     point = undefined
   }
-  while (letters.nextNode()) {
-    const text = letters.currentNode as Text
+  while (parts.nextNode()) {
+    const text = parts.currentNode
+    if (text instanceof HTMLBRElement) {
+      range.setEndBefore(text)
+      endPiece()
+      range.setStartAfter(text)
+      lines.push({ pieces: [], points: [] })
+    }
+    if (!(text instanceof Text)) continue
     let from = 0
     for (const { index } of text.data.matchAll(/\t/g)) {
       point ??= decimalPoint(text, from, index)
@@ -117,7 +125,9 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   endPiece()
   const [indent, textIndent] = [Number(node.attrs.indent) || 0, Number(node.attrs.textIndent) || 0]
   const stops = tabStopsOf(node.attrs.tabStops)
-  const ends = tabEnds(pieces, { stops, indent, textIndent, width: indent + room }, points)
+  const ends = lines.flatMap(({ pieces, points }, i) =>
+    tabEnds(pieces, { stops, indent, textIndent: i ? 0 : textIndent, width: indent + room }, points),
+  )
   return tabsIn(node).map(({ isUnderlined }, i) => {
     const { size, width, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
     const style = width ? `tab-size: 0; padding-inline-start: ${width}px` : `tab-size: ${size}px`

@@ -57,6 +57,13 @@ const FILE = wordFile(FRAMED, SHIFTED, CAPITALS, BREAK, p(words('The rent is due
 test.each<[string, Reader, boolean]>([
   ['frames, tables’ indents and capitals', without('borderLine', 'tableIndent', 'letterCase'), true],
   ['the same in a document that keeps no reading', without('borderLine', 'tableIndent', 'letterCase'), false],
+  [
+    'distances in cells, in such a document,',
+    ({ attrs, ...node }) => [
+      { ...node, attrs: { ...attrs, ...(node.type === 'table' && { cellPad: { t: 0, b: 0, l: 0, r: 0 } }) } },
+    ],
+    false,
+  ],
   ['alignments and frames', without('textAlign', 'border', 'borderLine'), true],
   ['breaks and tables', node => (/^(columnBreak|table)$/.test(node.type) ? [] : [node]), true],
   ['lines as headings', node => [node.type === 'paragraph' ? { ...node, type: 'heading' } : node], true],

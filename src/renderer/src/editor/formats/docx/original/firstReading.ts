@@ -90,20 +90,24 @@ function merged<T extends object>(now: T, was: T, file: T): T {
   return { ...now, ...Object.fromEntries(read.map(name => [name, file[name]])) }
 }
 
-/** Readers that kept no reading learned to read these one after another. */
+/** Readers that kept no reading learned to read these one after another, or otherwise. */
 const LEARNED =
-  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.tableIndent|bulletList\.listStyle|textStyle\.letterCase|note\.\w+)$/
+  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|textStyle\.letterCase|note\.\w+)$/
 
-/** For a document without a first reading: what no part of it has as the file does was not read at the time. */
-export function firstReadingOf(file: FirstReading, { doc }: SaveInput): FirstReading {
-  const [there, read] = [doc, file.content].map(content => {
+/** For a document without a first reading: what no part of it has as the file does was not read so at the time. */
+export function withoutUnread(input: SaveInput, file: FirstReading): { input: SaveInput; was: FirstReading } {
+  const [there, read] = [input.doc, file.content].map(content => {
     const values = new Map<string, string>() // names by what is said
     visitValues(content, (name, value) => LEARNED.test(name) && values.set(name + value, name))
     return values
   })
   const unread = new Set(read.values())
   for (const [value, name] of read) if (there.has(value)) unread.delete(name)
-  return unread.size ? { ...file, content: without(file.content, unread) } : file
+  if (!unread.size) return { input, was: file }
+  return {
+    input: { ...input, doc: without(input.doc, unread) },
+    was: { ...file, content: without(file.content, unread) },
+  }
 }
 
 /** Attributes of nodes and marks by the names of both, and marks in notes. */

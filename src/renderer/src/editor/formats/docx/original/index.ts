@@ -39,11 +39,11 @@ import { CommentsInWay, Comparison, Unpatchable } from './compare'
 import { DESIGN_FIELDS, withDesign } from './design'
 import {
   type FirstReading,
-  firstReadingOf,
   isSameReading,
   onReading,
   openFirstReading,
   todaysReading,
+  withoutUnread,
 } from './firstReading'
 import { DeeperLevels } from './levels'
 import { withLowPages } from './lowPages'
@@ -205,10 +205,13 @@ function onTodaysReading(
 ): SaveInput {
   if (opening.isAsToday) return input
   const today = todaysReading(file, opening.ids)
-  const first = opening.reading ?? firstReadingOf(today, input)
-  if (first === today) return input
-  opening.isAsToday = first === opening.reading && isSameReading(first, today, signedAddress)
-  return opening.isAsToday ? input : onReading(input, first, today, signedAddress)
+  const { reading } = opening
+  if (!reading) {
+    const { was, input: known } = withoutUnread(input, today)
+    return was === today ? input : onReading(known, was, today, signedAddress)
+  }
+  opening.isAsToday = isSameReading(reading, today, signedAddress)
+  return opening.isAsToday ? input : onReading(input, reading, today, signedAddress)
 }
 
 /** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */

@@ -30,7 +30,8 @@ const USUAL: Record<string, string> = {
   textDirection: '<w:textDirection w:val="lrTb"/>',
   vAlign: '<w:vAlign w:val="top"/>',
 }
-const CELL_LOOKS = 'backgroundColor borders borderless verticalAlign textDir cellHeight heightRule'.split(' ')
+const CELL_LOOKS =
+  'backgroundColor borders borderless cellPad verticalAlign textDir cellHeight heightRule'.split(' ')
 
 export class TablePatch {
   constructor(

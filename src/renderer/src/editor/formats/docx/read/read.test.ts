@@ -323,6 +323,18 @@ test.each([
   expect(content.content[0].attrs?.listStyle).toBe(style)
 })
 
+test('distances that cells give themselves are those of the table, or their own', async () => {
+  const cell = (text: string, margins: string) =>
+    `<w:tc><w:tcPr><w:tcMar>${margins}</w:tcMar></w:tcPr>${p(r(text))}</w:tc>`
+  const wide = '<w:top w:w="150"/><w:left w:w="300"/><w:bottom w:w="150"/><w:right w:w="300"/>'
+  const rows = `<w:tr>${cell('a', wide)}${cell('b', wide)}</w:tr><w:tr>${cell('c', wide)}${cell('d', '<w:top w:w="0"/>')}</w:tr>`
+  const { content } = await read(`<w:tbl><w:tblPr/>${rows}</w:tbl>`)
+  const [table] = content.content
+  expect(table.attrs).toMatchObject({ cellPad: { t: 10, b: 10, l: 20, r: 20 } })
+  const cells = table.content!.flatMap(row => row.content!.map(({ attrs }) => attrs?.cellPad))
+  expect(cells).toEqual([undefined, undefined, undefined, { t: 0, b: 0, l: 7.7, r: 7.7 }])
+})
+
 test('numbers look as the file says, and items of a list keep their distances', async () => {
   const spaced = (text: string, own = '', mark = '') =>
     item(text, 2).replace('<w:numPr>', `${own}<w:spacing w:after="90"/><w:rPr>${mark}</w:rPr><w:numPr>`)

@@ -1,6 +1,7 @@
 // Table styles of Word files: what a style gives each cell by its place, so that the cells can have it as their own.
 
 import { attribute, childrenNamed, type XmlElement } from '../../../../office'
+import type { CellPadding } from '../../../schema/tables'
 import { child, type Element, isTrue, numberOf, shadeOf, valueIn } from './elements'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import type { Reading } from './reading'
@@ -143,18 +144,19 @@ export class TableStyle {
   }
 }
 
-const USUAL_SIDE = 115 // twips, where no style says anything
+/** In px, where no style says anything. */
+export const USUAL_PADDING: CellPadding = { t: 0, b: 0, l: 7.7, r: 7.7 }
 
-/** Inner distances of the cells, in px: each from the first of the elements that has it. */
-export function cellPadding(margins: readonly Element[]): Record<'t' | 'b' | 'l' | 'r', number> {
+/** The inner distances that an element gives, and the others as they were. */
+export function withMargins(padding: CellPadding, margins: Element): CellPadding {
   const side = (usual: number, ...names: string[]) => {
-    const element = margins.flatMap(one => names.map(name => child(one, name))).find(found => found)
-    return Math.round(((numberOf(attribute(element, 'w')) ?? usual) / 15) * 10) / 10
+    const width = numberOf(attribute(names.map(name => child(margins, name)).find(Boolean), 'w'))
+    return width === undefined ? usual : Math.round((width / 15) * 10) / 10
   }
   return {
-    t: side(0, 'top'),
-    b: side(0, 'bottom'),
-    l: side(USUAL_SIDE, 'left', 'start'),
-    r: side(USUAL_SIDE, 'right', 'end'),
+    t: side(padding.t, 'top'),
+    b: side(padding.b, 'bottom'),
+    l: side(padding.l, 'left', 'start'),
+    r: side(padding.r, 'right', 'end'),
   }
 }

@@ -1,7 +1,7 @@
 // Tables of Word files: their grid with merged cells, and the look of each cell.
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import type { CellBorders } from '../../../schema/tables'
+import type { CellBorders, CellPadding } from '../../../schema/tables'
 import { isDark } from '../../looks'
 import { readInner } from './blocks'
 import {
@@ -19,7 +19,7 @@ import {
 import { blockRevision } from './inline'
 import type { Reading } from './reading'
 import { withOwnLook } from './tableLooks'
-import { CELL_SIDES, type CellStyle, cellPadding, TableStyle } from './tableStyles'
+import { CELL_SIDES, type CellStyle, TableStyle, USUAL_PADDING, withMargins } from './tableStyles'
 
 type Attrs = Record<string, any>
 
@@ -62,12 +62,11 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const style = reading.isOwn
     ? undefined
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
-  const padding = paddingOf(properties, style)
-  const sides = (padding ?? OWN_PADDING).l + (padding ?? OWN_PADDING).r
+  const { padding, ownOf } = paddingsOf(properties, style, rows)
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
-      .map(cell => cellNode(cell, { row, at, widths, sides, borders, rtl, style }, reading))
+      .map(cell => cellNode(cell, { row, at, widths, padding, ownOf, borders, rtl, style }, reading))
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
     reading.place.sources?.holders.set(node, row.element)
@@ -83,7 +82,8 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
       tableAlign,
       tableIndent,
       dir: rtl ? 'rtl' : 'ltr',
-      cellPad: padding,
+      // Nothing where the editor's own distances hold.
+      cellPad: JSON.stringify(padding) === JSON.stringify(OWN_PADDING) ? undefined : padding,
     }),
     content,
   }
@@ -200,8 +200,9 @@ interface Around {
   row: Row
   at: number // of the row
   widths: readonly number[]
-  /** What the distances at both sides of its content take. */
-  sides: number
+  padding: CellPadding
+  /** Of a cell that has other distances. */
+  ownOf: (cell: Element) => CellPadding | undefined
   borders?: CellBorders
   rtl: boolean
   style?: TableStyle
@@ -209,7 +210,7 @@ interface Around {
 
 function cellNode(
   cell: Cell,
-  { row, at, widths, sides, borders, rtl, style }: Around,
+  { row, at, widths, padding, ownOf, borders, rtl, style }: Around,
   reading: Reading,
 ): NodeJson {
   const { element, column, span, rows } = cell
@@ -223,10 +224,12 @@ function cellNode(
   const ground = groundOf(element, look, rtl, borders)
   const fill = ground.backgroundColor
   const isMeasured = covered.length === span && !covered.includes(0)
+  const cellPad = ownOf(element)
+  const { l, r } = cellPad ?? padding
   const place = {
     cell: look ?? null,
     ...(fill && { isOnDark: isDark(fill) }),
-    ...(isMeasured && { cellWidth: Math.max(0, sumOf(covered) - sides) }),
+    ...(isMeasured && { cellWidth: Math.max(0, sumOf(covered) - l - r) }),
   }
   const blocks = element ? readInner(element, reading, place) : []
   settleSpace(blocks, reading)
@@ -240,6 +243,7 @@ function cellNode(
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
       borders: element ? ground.borders : NO_BORDERS,
+      cellPad,
       ...(cellHeight > 0 && {
         cellHeight,
         heightRule: attribute(height, 'hRule') === 'exact' ? 'exact' : 'atLeast',
@@ -279,12 +283,31 @@ function settleSpace(blocks: readonly NodeJson[], { normalBase, isOwn }: Reading
 
 const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
 
-/** Nothing where the editor's own distances hold. */
-function paddingOf(properties: Element, style: TableStyle | undefined): typeof OWN_PADDING | undefined {
+/** Those of most cells as the table's, which the other cells have theirs beside. Programs write them on either. */
+function paddingsOf(
+  properties: Element,
+  style: TableStyle | undefined,
+  rows: readonly Row[],
+): { padding: CellPadding; ownOf: (cell: Element) => CellPadding | undefined } {
   const own = child(properties, 'tblCellMar')
-  if (!style && !own) return undefined
-  const padding = cellPadding(style?.all('tblCellMar') ?? [own])
-  return JSON.stringify(padding) === JSON.stringify(OWN_PADDING) ? undefined : padding
+  const given = style?.all('tblCellMar') ?? [own]
+  const usual = style || own ? [...given].reverse().reduce(withMargins, USUAL_PADDING) : OWN_PADDING
+  const paddingOf = (cell: Element) => withMargins(usual, child(child(cell, 'tcPr'), 'tcMar'))
+  const counts = new Map<string, number>()
+  for (const { element, merge } of rows.flatMap(({ cells }) => cells)) {
+    if (!element || merge === 'on') continue
+    const key = JSON.stringify(paddingOf(element))
+    counts.set(key, (counts.get(key) ?? 0) + 1)
+  }
+  const [[most] = [JSON.stringify(usual)]] = [...counts].sort(([, a], [, b]) => b - a)
+  return {
+    padding: JSON.parse(most),
+    ownOf: cell => {
+      if (!cell) return undefined
+      const padding = paddingOf(cell)
+      return JSON.stringify(padding) === most ? undefined : padding
+    },
+  }
 }
 
 /** Nothing for the plain grid that the editor draws by itself. */

@@ -67,7 +67,7 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
     attrs.tableIndent ? `<w:tblInd w:w="${twips(attrs.tableIndent)}" w:type="dxa"/>` : '',
     layout && `<w:tblLayout w:type="${layout}"/>`,
-    attrs.cellPad ? cellMargins(attrs.cellPad) : '',
+    attrs.cellPad ? `<w:tblCellMar>${marginsXml(attrs.cellPad)}</w:tblCellMar>` : '',
     lookXml(table),
   ].join('')
   const grid: Grid = {
@@ -129,10 +129,10 @@ function cellWidths({ cell, columns }: GridCell): number[] {
 const tableSide = (side: unknown, rtl: boolean) =>
   side === 'center' ? side : (side === 'right') === rtl ? 'left' : 'right'
 
-const cellMargins = ({ t, l, b, r }: CellPadding) =>
-  `<w:tblCellMar>${Object.entries({ top: t, left: l, bottom: b, right: r })
+const marginsXml = ({ t, l, b, r }: CellPadding) =>
+  Object.entries({ top: t, left: l, bottom: b, right: r })
     .map(([side, px]) => `<w:${side} w:w="${twips(px)}" w:type="dxa"/>`)
-    .join('')}</w:tblCellMar>`
+    .join('')
 
 /** The cell that reaches down into a place of the row. */
 function cellAbove(rows: readonly GridCell[][], row: number, column: number): GridCell | undefined {
@@ -220,6 +220,7 @@ export function cellElements(
   return {
     tcBorders: cellBorders(attrs, look, rtl),
     shd: shade ? `<w:shd ${fill(shade)}/>` : '',
+    tcMar: attrs.cellPad ? `<w:tcMar>${marginsXml(attrs.cellPad)}</w:tcMar>` : '',
     textDirection: attrs.textDir
       ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>`
       : '',
