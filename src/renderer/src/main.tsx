@@ -14,7 +14,7 @@ import './lib/yjsOverruledValues'
 import './lib/yjsUndoFix' // before any document is open
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
-import { setWindowIcon, startRegionKeys } from './ui'
+import { Boundary, setWindowIcon, startRegionKeys } from './ui'
 
 startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
@@ -30,7 +30,7 @@ const exporting = new URLSearchParams(location.search).get('export') === 'video'
 const { videoStage: VideoStage } = SCREENS
 if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp].start() // loads beside the session
 const page = exporting ? <VideoStage /> : currentApp === 'pdf' ? <PdfWindow /> : <App />
-createRoot(document.getElementById('root')!).render(page)
+createRoot(document.getElementById('root')!).render(<Boundary>{page}</Boundary>)
 
 const FIRST_PAINT_MS = 2000 // a hidden window never paints
 

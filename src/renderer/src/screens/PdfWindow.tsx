@@ -4,7 +4,7 @@ import { Suspense, useCallback, useEffect, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { watchWindowClose } from '../lib/closeGuard'
 import { isWindowHeld } from '../lib/windowHold'
-import { DialogProvider, UpdateNotice } from '../ui'
+import { Boundary, DialogProvider, UpdateNotice } from '../ui'
 import { ReadingSign } from './ReadingSign'
 import { type PdfFile, SCREENS } from './registry'
 import { useShownFile } from './shownFile'
@@ -31,13 +31,14 @@ export function PdfWindow() {
       <ReadingSign />
       <Suspense>
         {shown ? (
-          <Screen
-            key={shown.n}
-            file={shown.file}
-            fresh={shown.file.fresh}
-            backLabel="الرجوع إلى Pagora"
-            onClose={() => show(null)}
-          />
+          <Boundary key={shown.n} leaveLabel="الرجوع إلى Pagora" onLeave={() => show(null)}>
+            <Screen
+              file={shown.file}
+              fresh={shown.file.fresh}
+              backLabel="الرجوع إلى Pagora"
+              onClose={() => show(null)}
+            />
+          </Boundary>
         ) : (
           isReady && <Home onOpen={show} />
         )}

@@ -8,7 +8,7 @@ import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
 import { isWindowHeld } from '../lib/windowHold'
-import { useDialogs } from '../ui'
+import { Boundary, useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
 import { areReturning, askTrouble, RETURNING_TITLE, TROUBLES } from './localTrouble'
 import { type OpenFlow, type PdfFile, SCREENS } from './registry'
@@ -148,28 +148,31 @@ export function SignedIn(props: SignedInProps) {
   if (!sync || pdf === undefined) return null
   if (pdf) {
     return (
-      <Suspense>
-        <SCREENS.pdf.Screen key={pdf.n} file={pdf.file} onClose={() => showPdf(null)} />
-      </Suspense>
+      <Boundary key={pdf.n} onLeave={() => showPdf(null)}>
+        <Suspense>
+          <SCREENS.pdf.Screen file={pdf.file} onClose={() => showPdf(null)} />
+        </Suspense>
+      </Boundary>
     )
   }
   const { Editor } = SCREENS[app]
   if (doc) {
     return (
-      <Suspense>
-        <Editor
-          key={doc.id}
-          session={session}
-          store={store}
-          sync={sync}
-          online={online}
-          docId={doc.id}
-          seed={doc.seed}
-          onOpen={onOpen}
-          onOpenPdf={onOpenPdf}
-          onClose={() => setDoc(null)}
-        />
-      </Suspense>
+      <Boundary key={doc.id} onRetry={() => setDoc({ id: doc.id })} onLeave={() => setDoc(null)}>
+        <Suspense>
+          <Editor
+            session={session}
+            store={store}
+            sync={sync}
+            online={online}
+            docId={doc.id}
+            seed={doc.seed}
+            onOpen={onOpen}
+            onOpenPdf={onOpenPdf}
+            onClose={() => setDoc(null)}
+          />
+        </Suspense>
+      </Boundary>
     )
   }
   return (

@@ -4,6 +4,7 @@ import { act, type ReactNode, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
+  Boundary,
   Btn,
   ChoiceMenu,
   DialogProvider,
@@ -150,4 +151,25 @@ test('Enter accepts a dialog once, from its list and from the box itself, and no
   await press('Enter', named('لون')!)
   await press('Enter', find('.modal[aria-label="inner"]')!)
   expect(accepted).toEqual(['inner', 'inner'])
+})
+
+const broken = { now: true }
+function Screen() {
+  if (broken.now) throw new Error('cells of nothing')
+  return <p id="screen" />
+}
+
+test('a screen that cannot be drawn offers itself again', async () => {
+  await draw(
+    <Boundary
+      onRetry={() => {
+        broken.now = false
+      }}
+    >
+      <Screen />
+    </Boundary>,
+  )
+  expect(find('[role="alert"] h1')).not.toBeNull()
+  await click(find('[role="alert"] button'))
+  expect(find('#screen')).not.toBeNull()
 })

@@ -1,6 +1,7 @@
 // What every screen is made of. `npx vite` and then /controls.html shows all of it; showcase/Showcase.tsx is the example.
 // Styles come with the page's entry; the classes that screens lay out with stand in styles/*.css.
 
+export { Boundary } from './Boundary'
 export { CommentRemark } from './CommentRemark'
 export { type DialogField, DialogProvider, type Dialogs, useDialogs, YES_NO } from './dialogs'
 export { FloatingMenu } from './FloatingMenu'

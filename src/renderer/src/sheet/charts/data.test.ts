@@ -27,6 +27,7 @@ test.each<[string, Typed[][], Partial<ChartDef>, object]>([
   ['dates of formulas as shown', [['=DATE(2024,3,9)', 1], ['x', 2]], {}, { categories: [expect.stringContaining('2024'), 'x'] }],
   ['levels', [['r', 'c', 'n'], ['A', 'x', 1], ['B', 'y', 2]], { type: 'treemap' }, { levels: [['A', 'B'], ['x', 'y']], categories: ['x', 'y'] }],
   ['a sheet by its name', [[5], [6]], { range: "' sheet1'!$A$2" }, { series: [{ values: [6] }] }],
+  ['names alone, by rows', [['Ali'], ['Sara']], { byRow: true, parts: { headings: '', labels: 'A1:A2', leftOut: '' } }, { series: [] }],
   ['every row', [[5]], { range: 'A1:A3000' }, { categories: { length: 3000 } }],
 ])('reads %s', (_name, rows, def, expected) => {
   expect(read(rows, def)).toMatchObject(expected)

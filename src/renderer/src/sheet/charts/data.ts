@@ -132,6 +132,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   if (!found) return null
   const reader = new Reader(calc, !!def.visibleOnly)
   const all = found.filter(({ values }) => {
+    if (!values.length) return false // a range of names alone
     // A whole series whose column, or row, is hidden goes with it.
     const shown = reader.shown(values)
     return !shown || shown.includes(true)
