@@ -42,9 +42,14 @@ function followed(before: Selection, change: Transaction, state: EditorState): S
   return TextSelection.between(doc.resolve(anchor ?? selection.anchor), doc.resolve(head ?? selection.head))
 }
 
-/** What the browser has not told yet of the caret, before the page draws it where it was. */
+/**
+ * What the browser has not told yet of the caret, before the page draws it where it was. A caret that the browser puts by
+ * itself, where the text gets the keyboard back, is no one's.
+ */
 function takeCaret(view: EditorView): void {
-  if (!view.isDestroyed && !isComposing(view)) readCaret(view)
+  if (view.isDestroyed || isComposing(view)) return
+  const { active, synced } = Reflect.get(view, 'domSel')
+  if (active && synced) readCaret(view)
 }
 
 export const SoundCaret = Extension.create({

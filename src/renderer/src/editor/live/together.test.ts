@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 // Two and more write in the same lines, over a slow line. What each one types stays together and in order.
+import { TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
 import { announceRestore, watchRestores } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
@@ -143,6 +145,90 @@ test.each([
 test.each(['typist', 'other'] as const)('nothing is lost when the %s was without connection', offline => {
   const scenes = Object.values(ACTS).map(act => ({ places: ['OF'], acts: [act], offline }))
   expect(scenes.flatMap(faultsOf)).toEqual([])
+})
+
+/** From behind one word to behind another; an empty text for the start of the line, or for all of it. */
+const deletes =
+  (from: string, to: string): Act =>
+  other => {
+    const start = from ? behind(other, from) : behind(other, 'STORY') - 'STORY'.length
+    const { state, view } = other.editor
+    if (!to) {
+      view.dispatch(state.tr.delete(start - 1, state.doc.resolve(start).after()))
+      return
+    }
+    view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, start, behind(other, to))))
+    other.editor.commands.deleteSelection()
+  }
+
+/** Writes on where his words are offered to him, as the card does that has the keyboard then. */
+function keepsWords(seed: number, delete_: Act, isOffline: boolean) {
+  const random = randomNumbers(seed)
+  const [typist, other] = openAll('AB', seed, START)
+  document.body.append(typist.editor.view.dom.parentElement!)
+  typist.editor.view.focus()
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => Math.floor(random() * 7))
+  select(typist.editor, behind(typist, 'OF'))
+  const at = Math.floor(random() * 24)
+  let typedOn = ''
+  if (isOffline) line.disconnect(typist)
+  for (const [i, letter] of [...SENTENCES[0]].entries()) {
+    if (orphans.get().length) typedOn += letter
+    else type(typist.editor, letter)
+    if (i === at) delete_(other, random)
+    line.tick()
+  }
+  if (isOffline) line.reconnect(typist)
+  line.settle()
+  const left = [typist, other].map(textOf)
+  const [{ text, caret = 0, putBack }] = orphans.get()
+  const words = text.slice(0, caret) + typedOn + text.slice(caret)
+  putBack!(words)
+  line.settle()
+  const mended = [typist, other].map(textOf)
+  stop()
+  for (const { close } of [typist, other]) close()
+  return { left, words, mended }
+}
+
+test.each([
+  ['a line', '', '', 'FIRST LINE|LAST LINE', 'FIRST LINE|#|LAST LINE'],
+  ['all the words of a line', '', 'MAZRA.', 'FIRST LINE||LAST LINE', 'FIRST LINE|#|LAST LINE'],
+  ['a line with the end of the one above', 'FIRST', 'MAZRA.', 'FIRST|LAST LINE', 'FIRST|#|LAST LINE'],
+  ['a line with the start of the one below', '', 'LAST', 'FIRST LINE| LINE', 'FIRST LINE|#| LINE'],
+  ['half a line and half of the next', 'STORY ', 'LAST ', 'FIRST LINE|STORY LINE', 'FIRST LINE|STORY LINE|#'],
+])(
+  'whoever writes in %s that someone else deletes keeps all of his words',
+  (_name, from, to, left, mended) => {
+    const words = `${from === 'STORY ' ? '' : 'STORY '}OF${SENTENCES[0]} MAZRA.`
+    for (const isOffline of [false, true])
+      for (let seed = 1; seed <= RUNS; seed++)
+        expect([seed, keepsWords(seed, deletes(from, to), isOffline)]).toEqual([
+          seed,
+          { left: [left, left], words, mended: Array(2).fill(mended.replace('#', words)) },
+        ])
+  },
+)
+
+test('words whose line comes back by an undo are put into it', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 3)
+  select(typist.editor, behind(typist, 'OF'))
+  deletes('', 'LAST')(other, Math.random)
+  type(typist.editor, ' THE')
+  line.settle()
+  other.editor.commands.undo()
+  line.settle()
+  const [{ text, putBack }] = orphans.get()
+  putBack!(text.replace('THE', 'THE OLD'))
+  line.settle()
+  expect([typist, other].map(textOf)).toEqual(Array(2).fill('FIRST LINE|STORY OF THE OLD MAZRA.|LAST LINE'))
+  stop()
+  for (const { close } of [typist, other]) close()
 })
 
 test('going back to a version leaves nothing between its words of what someone typed meanwhile', () => {

@@ -11,6 +11,7 @@ import { DraftsContext } from '../../lib/drafts'
 import type { FileLink } from '../../lib/fileLinks'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
+import { OrphanCards } from './OrphanCard'
 import { type DocumentContent, type Ending, OpenDocument, type Phase } from './openDocument'
 import type { DocumentWords } from './words'
 import './document.css'
@@ -115,6 +116,7 @@ function Opened<Seed extends DocumentSeed>(
   return (
     <DraftsContext value={document.drafts}>
       <Body {...screen} seed={screen.seed as Seed | undefined} document={document} />
+      <OrphanCards ydoc={document.ydoc} />
     </DraftsContext>
   )
 }

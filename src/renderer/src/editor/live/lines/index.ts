@@ -10,6 +10,7 @@ import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { followInHistory, followMoves } from './history'
 import { type Plan, planFor } from './plan'
+import { keepLines } from './putBack'
 import { recordSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 
@@ -32,12 +33,14 @@ function watch(view: EditorView): () => void {
   let before = view.state
   let plan: Plan | null = null
   const deletions = new OwnDeletions()
+  let hadKeyboard = false
   const onBefore = () => {
     before = view.state
+    hadKeyboard = view.hasFocus()
   }
   const onAfter = (change: Y.Transaction) => {
     if (change.local) deletions.note(change)
-    else plan = planFor(change, binding, before, view.state.doc, deletions)
+    else plan = planFor(change, binding, before, view.state.doc, deletions, hadKeyboard)
   }
   const onEnd = () => {
     if (!plan) return
@@ -47,8 +50,10 @@ function watch(view: EditorView): () => void {
     plan = null
     followInHistory(manager, copies)
     if (doc !== view.state.doc) return
+    const offer = next.orphans && keepLines(ydoc, view, next, next.orphans)
     carryOut(next, view)
     followMoves(manager, ydoc, moves, start)
+    offer?.()
   }
   ydoc.on('beforeTransaction', onBefore)
   ydoc.on('afterTransaction', onAfter)

@@ -5,7 +5,8 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import type { OwnDeletions } from './deleted'
 import { type Letter, LINE, readLetters } from './letters'
-import { followCopies, type Place, placeOf } from './rebase'
+import { type OrphanedLine, orphanedLines } from './orphaned'
+import { type Course, followCopies, type Place, placeOf } from './rebase'
 import { unseenIn } from './seen'
 
 /** Letters that go to one place. */
@@ -22,19 +23,31 @@ export interface Plan {
   anchor: Caret | null
   head: Caret | null
   copies: [Y.ID, Y.ID][]
-  /** Copies of what was deleted here. */
+  /** Letters that must not stay, such as copies of what was deleted here. */
   returned: Letter[]
+  orphans: Orphans | null
+}
+
+/** What someone else deleted under this user's hands. */
+export interface Orphans {
+  lines: OrphanedLine[]
+  /** In the present document, in the line above them or else at the start of the one below. */
+  place: number
+  isBelow: boolean
+  caret: number | null
 }
 export type Caret = { at: number; move?: Move; offset: number }
 
 const positionOf = ({ beside, isBehind }: Place) => beside.after + Number(isBehind)
 
+/** `hasKeyboard` tells whether this user is in the text, and not in a dialog or a pane. */
 export function planFor(
   change: Y.Transaction,
   binding: ProsemirrorBinding,
   before: EditorState,
   doc: PmNode,
   deletions: OwnDeletions,
+  hasKeyboard: boolean,
 ): Plan | null {
   const unseen = unseenIn(change)
   if (!unseen) return null
@@ -45,9 +58,14 @@ export function planFor(
     const strays = letters.filter(
       letter => letter.isUnseen && letter.char !== LINE && unseen.isOwn(letter.id),
     )
-    return { doc, before, moves: [], anchor: null, head: null, copies: [], returned: strays }
+    return { doc, before, moves: [], anchor: null, head: null, copies: [], returned: strays, orphans: null }
   }
   const course = followCopies(letters)
+  const { selection } = before
+  const hasCaret = selection instanceof TextSelection
+  const keyboard = hasKeyboard && hasCaret ? selection.head : null
+  const lines = orphanedLines(letters, course, keyboard, ({ id }) => unseen.isOwn(id), unseen.copying?.by)
+  const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   // How many known letters stand before each letter now: the same number is the same place.
   const ranks = new Map<Letter, number>()
@@ -59,7 +77,7 @@ export function planFor(
   const moves = new Map<number, Move & { isRight: boolean }>()
   const moveOf = new Map<Letter, Move>()
   letters.forEach((letter, i) => {
-    if (!letter.isUnseen || letter.char === LINE || !unseen.isOwn(letter.id)) return
+    if (!letter.isUnseen || letter.char === LINE || !unseen.isOwn(letter.id) || orphaned.has(letter)) return
     const place = placeOf(i, letters, course)
     if (!place) return
     const at = positionOf(place)
@@ -89,8 +107,6 @@ export function planFor(
     const place = placeOf(at, letters, course)
     return place && { at: positionOf(place), offset: 0 }
   }
-  const { selection } = before
-  const hasCaret = selection instanceof TextSelection
   const copies: [Y.ID, Y.ID][] = []
   for (const [letter, copy] of course) if (copy && copy !== letter) copies.push([letter.id, copy.id])
   return {
@@ -100,11 +116,32 @@ export function planFor(
     anchor: hasCaret ? caretFor(selection.anchor) : null,
     head: hasCaret ? caretFor(selection.head) : null,
     copies,
-    returned: deletions.copiesIn(
-      change,
-      unseen.copying,
-      letters,
-      new Set(course.values() as Iterable<Letter>),
-    ),
+    returned: [
+      ...deletions.copiesIn(change, unseen.copying, letters, new Set(course.values() as Iterable<Letter>)),
+      ...[...orphaned].filter(({ isUnseen, after }) => isUnseen && after >= 0),
+    ],
+    orphans: orphansAt(lines, letters, course, keyboard, doc),
   }
+}
+
+function orphansAt(
+  lines: OrphanedLine[],
+  letters: readonly Letter[],
+  course: Course,
+  keyboard: number | null,
+  doc: PmNode,
+): Orphans | null {
+  if (!lines.length) return null
+  const first = letters.findIndex(({ before }) => before >= lines[0].from)
+  const at = first < 0 ? letters.length : first
+  const known = (letter: Letter) => !letter.isUnseen && course.get(letter)
+  const above = letters.slice(0, at).findLast(known)
+  const beside = above ?? letters.slice(at).find(known)
+  // Where all that changed is gone, the same position is in the block that follows.
+  const $next = doc.resolve(Math.min(letters[0].before, doc.content.size))
+  const place = beside ? course.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
+  const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
+  const isAtStart =
+    above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
+  return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null }
 }

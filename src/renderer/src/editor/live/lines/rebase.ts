@@ -3,7 +3,7 @@
 import { type Letter, LINE } from './letters'
 
 /** A letter that the sender knew, as he found it, and what it has become: itself, its copy, or nothing. */
-type Course = Map<Letter, Letter | undefined>
+export type Course = Map<Letter, Letter | undefined>
 
 /** Only such a line is known by itself: the binding takes the element of one that holds text for another line. */
 function isEmptyLine(letters: readonly Letter[], at: number): boolean {

@@ -1,4 +1,4 @@
-// What someone had seen when he split, joined or changed the type of lines. The binding then deletes letters and writes
+// What someone had seen when he split, joined, emptied or changed the type of lines. The binding then deletes letters and writes
 // copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
@@ -28,11 +28,15 @@ export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
   return false
 }
 
+/** Whoever typed in such a line meanwhile still has his letters there, alone. */
+const emptiesLine = ({ changed, deleteSet }: Y.Transaction) =>
+  deleteSet.clients.size > 0 && [...changed.keys()].some(type => type instanceof Y.XmlText && !type.length)
+
 /** At the end of an edit. */
 export function recordSeen(change: Y.Transaction): void {
   const { doc, changed, deleteSet } = change
   const isRestore = takeAnnounced(doc)
-  if (!movesLines(change) && !isRestore) return
+  if (!movesLines(change) && !emptiesLine(change) && !isRestore) return
   const clients = new Set(deleteSet.clients.keys())
   for (const type of changed.keys())
     if (type instanceof Y.XmlText)
@@ -58,12 +62,12 @@ export interface Unseen {
   isRestore?: true
 }
 
-/** Null when the delivery moved no lines. */
+/** Null when the delivery moved and emptied no lines. */
 export function unseenIn(change: Y.Transaction): Unseen | null {
   const delivery = deliveryOf(change)
   if (!delivery || !change.deleteSet.clients.size) return null
   const record = readRecord(change)
-  if (!record?.isRestore && !movesLines(change)) return null
+  if (!record && !movesLines(change)) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
     return { isUnseen: isUnsent, isOwn: () => true }

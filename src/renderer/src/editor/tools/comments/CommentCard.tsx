@@ -1,8 +1,9 @@
 // One comment thread as a card, in the pane and beside the page.
 
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { tr, whenOf } from '../../../i18n'
 import { useDraft } from '../../../lib/drafts'
+import { useOrphaned } from '../../../lib/orphans'
 import { CommentRemark, IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
@@ -26,6 +27,10 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const { editor, actions, thread, quote, author, current } = props
   const { id, resolved, replies } = thread
   const [reply, setReply] = useDraft(`reply:${id}`)
+  const field = useRef<HTMLInputElement>(null)
+  useOrphaned(field, actions.ydoc, () =>
+    locateComment(editor, id) ? null : { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply },
+  )
   const editable = useEditable(editor)
   const show = () => {
     const place = locateComment(editor, id)
@@ -73,6 +78,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
       {/* A reply that is being typed stays when someone else resolves the comment. */}
       {editable && (!resolved || reply) && (
         <input
+          ref={field}
           aria-label={tr('رد على التعليق')}
           placeholder={tr('اكتب ردًا ثم Enter')}
           dir={reply ? 'auto' : undefined}

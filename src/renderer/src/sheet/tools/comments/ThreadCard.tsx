@@ -3,12 +3,13 @@
 import { type KeyboardEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr, uiLocale } from '../../../i18n'
 import { useDraft } from '../../../lib/drafts'
+import { useOrphaned } from '../../../lib/orphans'
 import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import type { CellKey, SheetCommentThread } from '../../model/records'
 import { shownText } from '../../model/shown'
-import { addMessage, deleteThread, toggleResolved } from '../../model/threads'
+import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/threads'
 import { activeKey } from './state'
 
 const times = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'short', timeStyle: 'short' })
@@ -86,21 +87,31 @@ function Card({ isActive, ...props }: ThreadProps & { isActive: boolean }) {
         <CommentRemark key={index} author={author} when={at > 0 ? times.format(at) : undefined} text={text} />
       ))}
       {thread.damaged && <p className="hint">{tr('في هذه المحادثة رسائل تالفة تعذّرت قراءتها.')}</p>}
-      {!thread.resolved && <ReplyBox {...props} />}
+      <ReplyBox {...props} />
     </article>
   )
 }
 
-function ReplyBox({ cell, thread: { id } }: ThreadProps) {
+function ReplyBox({ cell, thread: { id, resolved } }: ThreadProps) {
   const ctl = useController()
   const [text, setText] = useDraft(`reply:${id}`)
+  const field = useRef<HTMLInputElement>(null)
+  const { book, sheet } = ctl
+  useOrphaned(field, book.ydoc, () => {
+    const isThere =
+      book.sheet(sheet.id) === sheet && threadCells(sheet).some(at => threadAt(sheet, at)?.id === id)
+    return isThere ? null : { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setText }
+  })
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault() // or the same key would press the button of a refusal's notice
     if (post(ctl, cell, text)) setText('')
   }
+  // A reply that is being typed stays when someone else resolves the thread.
+  if (resolved && !text) return null
   return (
     <input
+      ref={field}
       aria-label={tr('رد')}
       placeholder={tr('رد')}
       dir={text ? 'auto' : undefined}

@@ -1,0 +1,64 @@
+// Lines that someone else deleted while this user was in them: the keyboard was there, or letters that he had not seen.
+// Those are neither moved to another line, where they would tear a sentence, nor lost.
+import { type Letter, LINE } from './letters'
+import type { Course } from './rebase'
+
+/** What was deleted of one line, or all of it. */
+export interface OrphanedLine {
+  /** In the earlier document. */
+  from: number
+  to: number
+  letters: readonly Letter[]
+}
+
+interface Line {
+  start: Letter
+  letters: Letter[]
+}
+
+function linesOf(letters: readonly Letter[]): Line[] {
+  const lines: Line[] = []
+  for (const letter of letters) {
+    if (letter.before < 0) continue
+    if (letter.char === LINE) lines.push({ start: letter, letters: [] })
+    else lines.at(-1)?.letters.push(letter)
+  }
+  return lines
+}
+
+/**
+ * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
+ * deletion within a line is work on the same sentence, unless it empties the line of more than `by` had written himself.
+ */
+export function orphanedLines(
+  letters: readonly Letter[],
+  course: Course,
+  caret: number | null,
+  isOwn: (letter: Letter) => boolean,
+  by?: number,
+): OrphanedLine[] {
+  const isGone = (letter: Letter) => !letter.isUnseen && !course.get(letter)
+  const isKept = (letter: Letter) => !letter.isUnseen && !!course.get(letter)
+  const lines = linesOf(letters)
+  return lines.flatMap(({ start, letters }, n) => {
+    const next = lines[n + 1]?.start
+    const places = letters.flatMap((letter, i) => (letter.isUnseen && isOwn(letter) ? [i] : []))
+    const head = caret === null ? -1 : caret - start.before - 1
+    if (head >= 0 && head <= letters.length) places.push(head)
+    for (const place of places) {
+      const first = letters.slice(0, place).findLastIndex(isKept) + 1
+      const rest = letters.slice(place).findIndex(isKept)
+      const last = rest < 0 ? letters.length : place + rest
+      const taken = letters.slice(first, last)
+      const isAll = first === 0 && isGone(start)
+      const reachesOn = last === letters.length && !!next && isGone(next) && taken.some(isGone)
+      const isEmptied =
+        taken.length === letters.length && taken.some(each => isGone(each) && each.id.client !== by)
+      if (!isAll && !reachesOn && !isEmptied) continue
+      if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
+      const from = start.before + 1 + first
+      return { from, to: from + taken.length, letters: taken }
+    }
+    return []
+  })
+}

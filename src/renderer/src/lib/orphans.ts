@@ -1,0 +1,91 @@
+// Orphans: words in the making whose paragraph, comment, slide or sheet another device has deleted. A field of their own
+// takes the keyboard before the next key (`screens/document/OrphanCard.tsx`), so none goes elsewhere, and one press puts
+// them back.
+
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type * as Y from 'yjs'
+
+export interface Orphan {
+  /** What was deleted, in Arabic. */
+  message: string
+  /** The words of the place that had the keyboard, as plain text. */
+  text: string
+  /** Missing when the keyboard was elsewhere, and stays there. */
+  caret?: number
+  /** Told of what is typed on. */
+  onType?: (text: string) => void
+  /** Puts back what was deleted, with these words. Without it they can be copied. */
+  putBack?: (text: string) => void
+}
+
+type Listed = Orphan & { id: number }
+
+/** Those of one open document. */
+class Orphanage {
+  readonly #listeners = new Set<() => void>()
+  #orphans: readonly Listed[] = []
+  #lastId = 0
+
+  get isWatched(): boolean {
+    return this.#listeners.size > 0
+  }
+
+  get = () => this.#orphans
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  add(orphan: Orphan): void {
+    this.#set([...this.#orphans, { ...orphan, id: ++this.#lastId }])
+  }
+
+  remove = (id: number): void => this.#set(this.#orphans.filter(each => each.id !== id))
+
+  #set(orphans: readonly Listed[]): void {
+    this.#orphans = orphans
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+const orphanages = new WeakMap<Y.Doc, Orphanage>()
+
+export function orphansOf(ydoc: Y.Doc): Orphanage {
+  const known = orphanages.get(ydoc) ?? new Orphanage()
+  orphanages.set(ydoc, known)
+  return known
+}
+
+/** False when no screen shows the document: nobody can be asked. */
+export function offerOrphan(ydoc: Y.Doc, orphan: Orphan): boolean {
+  const orphans = orphansOf(ydoc)
+  if (orphans.isWatched) orphans.add(orphan)
+  return orphans.isWatched
+}
+
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+/**
+ * For a field that goes away when others delete what it belongs to. `orphaned` answers nothing where it went for another
+ * reason, such as a closed pane.
+ */
+export function useOrphaned(
+  field: RefObject<TextField | null>,
+  ydoc: Y.Doc,
+  orphaned: () => Pick<Orphan, 'message' | 'onType'> | null,
+): void {
+  const latest = useRef(orphaned)
+  latest.current = orphaned
+  useLayoutEffect(
+    () => () => {
+      // React calls this before it takes the field out of the page.
+      const element = field.current
+      const orphan = element && element === document.activeElement && latest.current()
+      if (!orphan) return
+      const { value, selectionEnd } = element
+      offerOrphan(ydoc, { ...orphan, text: value, caret: selectionEnd ?? value.length })
+    },
+    [field, ydoc],
+  )
+}

@@ -1,0 +1,81 @@
+// What the user was writing in was deleted on another device: his words, and the keys that follow, go on in a card.
+
+import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type * as Y from 'yjs'
+import { tr } from '../../i18n'
+import { type Orphan, orphansOf } from '../../lib/orphans'
+
+export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
+  const { subscribe, get, remove } = orphansOf(ydoc)
+  // React draws what comes from a store before the browser hands over the next key.
+  const orphans = useSyncExternalStore(subscribe, get)
+  return (
+    !!orphans.length && (
+      <div className="orphan-cards">
+        {orphans.map(orphan => (
+          <OrphanCard key={orphan.id} orphan={orphan} onEnd={() => remove(orphan.id)} />
+        ))}
+      </div>
+    )
+  )
+}
+
+function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
+  const { message, caret, onType, putBack } = orphan
+  const [text, setText] = useState(orphan.text)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(() => {
+    if (caret === undefined) return
+    field.current!.focus()
+    field.current!.setSelectionRange(caret, caret)
+  }, [caret])
+
+  const type = (next: string) => {
+    setText(next)
+    onType?.(next)
+  }
+  const copy = () => {
+    field.current!.select()
+    document.execCommand('copy')
+  }
+  return (
+    <section
+      className="orphan-card"
+      role="alertdialog"
+      aria-label={tr(message)}
+      // The keys of the app mean the document, which is not what the user is writing in.
+      onKeyDown={event => event.stopPropagation()}
+    >
+      <p>{tr(message)}</p>
+      <textarea
+        ref={field}
+        rows={3}
+        dir={text ? 'auto' : undefined}
+        aria-label={tr('كلماتك')}
+        value={text}
+        onChange={({ target }) => type(target.value)}
+      />
+      <div className="orphan-actions">
+        {putBack ? (
+          <button
+            type="button"
+            className="btn primary"
+            onClick={() => {
+              onEnd()
+              putBack(text)
+            }}
+          >
+            {tr('إعادته إلى مكانه')}
+          </button>
+        ) : (
+          <button type="button" className="btn primary" onClick={copy}>
+            {tr('نسخ')}
+          </button>
+        )}
+        <button type="button" className="btn" onClick={onEnd}>
+          {tr('إغلاق')}
+        </button>
+      </div>
+    </section>
+  )
+}
