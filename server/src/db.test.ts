@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openDb } from './db'
+import { storeCalls } from './store'
 
 function withVersions(versions: [label: string | null, createdAt: number][]) {
   const db = openDb(':memory:')
@@ -42,4 +43,25 @@ test('an address is the same in any case, and a session ends on time', () => {
   expect(q.sessionUser.get('hash', 1000)).toBeUndefined()
   expect(q.deleteExpired.run(1000).changes).toBe(1)
   close()
+})
+
+test('an account takes only its room, the same state is kept once, and what was deleted makes way', () => {
+  const db = withVersions([])
+  const store = storeCalls(db, 1000)
+  const user = { id: 'u', email: '', name: '' }
+  const state = (byte: number) => new Uint8Array(300).fill(byte)
+  const save = (id: string, byte: number) => store.saveState(id, state(byte), 1e15, [])
+  const labels = () => db.q.listVersions.all('d').map(({ label }) => label)
+
+  save('d', 1)
+  for (const label of [null, null, 'draft', 'draft', null]) expect(store.recordVersion('d', label)).toBe(true)
+  expect(labels()).toEqual(['draft'])
+  expect(store.recordVersion('d', 'final')).toBe(true)
+  expect(store.recordVersion('d', 'more')).toBe(false)
+  store.claimDoc(user, 'e', 'e')
+  expect(() => save('e', 2)).toThrow('full')
+  store.deleteDoc('d')
+  save('e', 2)
+  expect([labels(), db.q.doc.get('d')?.deleted_at]).toEqual([[], expect.any(Number)])
+  db.close()
 })

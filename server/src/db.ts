@@ -164,8 +164,22 @@ function prepare(raw: Database.Database) {
     version: query<[string, number], VersionRow & { state: Buffer }>(
       `SELECT id, state, label, created_at FROM versions WHERE doc_id = ? AND id = ?`,
     ),
-    lastVersion: query<[string], { created_at: number }>(
-      `SELECT created_at FROM versions WHERE doc_id = ? ORDER BY created_at DESC, id DESC LIMIT 1`,
+    lastVersion: query<[string], { id: number; label: string | null; created_at: number }>(
+      `SELECT id, label, created_at FROM versions WHERE doc_id = ? ORDER BY created_at DESC, id DESC LIMIT 1`,
+    ),
+    nameVersion: query<[string, number]>(`UPDATE versions SET label = ? WHERE id = ?`),
+    // Of their values SQLite reads the lengths alone.
+    accountBytes: query<[string], { bytes: number }>(
+      `SELECT total(length(documents.state))
+         + (SELECT total(length(versions.state)) FROM versions JOIN documents AS own ON own.id = doc_id
+            WHERE own.owner_id = documents.owner_id) AS bytes
+       FROM documents WHERE owner_id = ?`,
+    ),
+    emptyDeleted: query<[string]>(
+      `UPDATE documents SET state = NULL WHERE owner_id = ? AND deleted_at IS NOT NULL AND state IS NOT NULL`,
+    ),
+    dropDeletedVersions: query<[string]>(
+      `DELETE FROM versions WHERE doc_id IN (SELECT id FROM documents WHERE owner_id = ? AND deleted_at IS NOT NULL)`,
     ),
     // The oldest automatic versions go first, then the oldest named ones; the newest of all stays.
     pruneVersions: query<[string, string]>(

@@ -11,6 +11,8 @@ export interface ServerOptions {
   trustProxy?: boolean
   /** Whether people may register and sign in, which is so by default. Without, only `localSession` leads in. */
   hasAccounts?: boolean
+  /** The most that the documents and versions of one account may take. */
+  accountBytes?: number
   saveDelayMs?: number
   versionIntervalMs?: number
   /** The folder of the built thread entries (see workers.ts), default: that of the running file. Null: no threads. */

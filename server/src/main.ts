@@ -9,12 +9,14 @@ const {
   QUORVEL_UPDATES_DIR,
   QUORVEL_PUBLIC_DIR,
   QUORVEL_TRUST_PROXY,
+  QUORVEL_ACCOUNT_MB = '10240',
 } = process.env
 
 const app = await createApp(QUORVEL_DB, {
   updatesDir: QUORVEL_UPDATES_DIR || undefined,
   publicDir: QUORVEL_PUBLIC_DIR || undefined,
   trustProxy: QUORVEL_TRUST_PROXY === '1',
+  accountBytes: Number(QUORVEL_ACCOUNT_MB) * 2 ** 20,
 })
 const port = await app.listen(Number(QUORVEL_PORT), QUORVEL_HOST)
 console.log(`[server] listening on http://${QUORVEL_HOST}:${port}`)

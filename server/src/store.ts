@@ -9,12 +9,15 @@ import { type OwnedDocRow, openDb, type ServerDb } from './db'
 
 export interface StoreStart {
   path: string
+  accountBytes?: number
   rooms: MessagePort
   documents: MessagePort
 }
 
 export const UNTITLED = 'مستند بدون عنوان'
 const LONGEST_TITLE = 200
+/** A full account is counted anew after this time. */
+const RECOUNT_MS = 10_000
 /** No new document takes so much room before someone has written in it. */
 const BLANK_BYTES = 400
 
@@ -35,13 +38,37 @@ export interface NewFeedback {
 export type StoreSide = ReturnType<typeof storeCalls>
 export type Store = Calls<StoreSide>
 
-export function storeCalls(db: ServerDb) {
+/** `accountBytes`: the most that the documents and versions of one account may take; none by default. */
+export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY) {
   const { q, raw } = db
   const auth = createAuth(db)
+  const rooms = new Map<string, { used: number; counted: number }>()
 
-  function addVersion(docId: string, state: Uint8Array, label: string | null): void {
+  /** Whether the account of the document can take so much more. Where it is full, what it deleted makes way. */
+  function hasRoom(docId: string, bytes: number): boolean {
+    const owner = accountBytes < Number.POSITIVE_INFINITY && q.doc.get(docId)?.owner_id
+    if (!owner) return true
+    const count = () => {
+      const room = { used: q.accountBytes.get(owner)?.bytes ?? 0, counted: Date.now() }
+      rooms.set(owner, room)
+      return room
+    }
+    let room = rooms.get(owner) ?? count()
+    // What was written over still counts in the running sum.
+    if (room.used + bytes > accountBytes && Date.now() - room.counted > RECOUNT_MS) room = count()
+    if (room.used + bytes > accountBytes) {
+      if (q.emptyDeleted.run(owner).changes + q.dropDeletedVersions.run(owner).changes > 0) room = count()
+      if (room.used + bytes > accountBytes) return false
+    }
+    room.used += bytes
+    return true
+  }
+
+  function addVersion(docId: string, state: Uint8Array, label: string | null): boolean {
+    if (!hasRoom(docId, state.length)) return false
     q.insertVersion.run(docId, state, label, Date.now())
     q.pruneVersions.run(docId, docId)
+    return true
   }
 
   return {
@@ -50,6 +77,7 @@ export function storeCalls(db: ServerDb) {
      * blank. `waiting`: updates that the state has no place for yet.
      */
     saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
+      if (!hasRoom(docId, state.length)) throw new Error('the account is full')
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
         q.deleteTails.run(docId)
@@ -65,11 +93,15 @@ export function storeCalls(db: ServerDb) {
         for (const change of changes) q.insertTail.run(docId, change)
       })()
     },
-    /** False when the document has no state yet. */
+    /** False when the document has no state yet, or its account no room. The same state is not stored twice. */
     recordVersion(docId: string, label: string | null): boolean {
       const state = q.docState.get(docId)?.state
-      if (state) addVersion(docId, state, label)
-      return !!state
+      if (!state) return false
+      const newest = q.lastVersion.get(docId)
+      const isSame = newest && q.version.get(docId, newest.id)?.state.equals(state)
+      if (!isSame || (newest.label && label && label !== newest.label)) return addVersion(docId, state, label)
+      if (label) q.nameVersion.run(label, newest.id)
+      return true
     },
 
     register: (fields: Fields) => auth.register(fields),
@@ -121,11 +153,11 @@ export function storeCalls(db: ServerDb) {
   }
 }
 
-export function startStore({ path, rooms, documents }: StoreStart): void {
+export function startStore({ path, accountBytes, rooms, documents }: StoreStart): void {
   const handlers: Record<string, (...args: any[]) => unknown> = {}
   for (const port of [rooms, documents]) connect(port, handlers)
   try {
-    Object.assign(handlers, storeCalls(openDb(path)))
+    Object.assign(handlers, storeCalls(openDb(path), accountBytes))
   } catch (error) {
     // Whoever starts the server asks first whether it is ready, and is told why not.
     handlers.ready = () => {

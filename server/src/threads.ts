@@ -19,7 +19,7 @@ export interface Run extends ServerHandle {
 /** Opens the database at `path`, or makes it. Fails when that cannot be done. */
 export async function startThreads(path: string, options: ServerOptions): Promise<Run> {
   const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
-  const { updatesDir, trustProxy, hasAccounts, saveDelayMs, versionIntervalMs } = options
+  const { updatesDir, trustProxy, hasAccounts, accountBytes, saveDelayMs, versionIntervalMs } = options
   // Loaded only where they run in this thread: Yjs and SQLite weigh on whoever starts the others.
   const own = workersDir
     ? null
@@ -27,7 +27,7 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   const outside = new MessageChannel() // this thread and the rooms
   const [roomsStore, roomsDocuments, documentsStore] = [0, 1, 2].map(() => new MessageChannel())
   const channels = [outside, roomsStore, roomsDocuments, documentsStore]
-  const store: StoreStart = { path, rooms: roomsStore.port2, documents: documentsStore.port2 }
+  const store: StoreStart = { path, accountBytes, rooms: roomsStore.port2, documents: documentsStore.port2 }
   const documents: DocumentsStart = {
     path,
     options: { saveDelayMs, versionIntervalMs },
