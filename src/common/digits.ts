@@ -7,7 +7,9 @@ export function latinDigits(text: string): string {
   return text.replace(/[٠-٩۰-۹٫]/g, char => SIGNS[char] ?? String(char.charCodeAt(0) & 0xf))
 }
 
+const MARKS_AND_SIGNS = /[٬٪−\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/g
+
 /** Digits, separators, per cent and minus in Latin, without the direction marks around them. */
 export function latinNumerals(text: string): string {
-  return latinDigits(text).replace(/[٬٪−\u200e\u200f\u061c]/g, char => SIGNS[char] ?? '')
+  return latinDigits(text).replace(MARKS_AND_SIGNS, char => SIGNS[char] ?? '')
 }

@@ -1,7 +1,7 @@
 // Flash Fill: the empty cells of a column made from the other columns, in the way of the examples typed in it.
 
 import { key } from '../model/address'
-import { typedUnder } from '../model/entry'
+import { entryToCell } from '../model/entry'
 import type { CellRange, Evaluator } from '../model/records'
 import { isFilled } from '../model/regions'
 import { shownText } from '../model/shown'
@@ -58,7 +58,7 @@ export function flashFill(
     const text = runProgram(program, row)
     if (!text) continue
     writes.keys.push(key(r, col))
-    writes.records.push(clean(typedUnder(shown, asText ? `'${text}` : text, sheet.cell(r, col))))
+    writes.records.push(clean(entryToCell(asText ? `'${text}` : text, sheet.cell(r, col), { above: shown })))
   }
   book.setAllowedCells(writes)
   const count = open.filter(({ r }) => isFilled(sheet.cell(r, col))).length

@@ -12,7 +12,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from '../model/records'
-import { fieldReader, withDecimalPoints } from '../model/typedFields'
+import { fieldReader, mannersOf } from '../model/typedFields'
 import type { Workbook } from '../model/workbook'
 import { FileError } from './records'
 import { delimited } from './shown'
@@ -57,13 +57,12 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const text = decodeText(bytes).replace(/\r?\n$/, '')
   const separator = separatorOf(text, separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
-  const parsed = parseDelimited(text, separator)
-  const rows = separator === ',' ? parsed : withDecimalPoints(parsed)
+  const rows = parseDelimited(text, separator)
   // Leaving out what lies past the sheet's end would lose it without a word.
   if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
-  const cellOf = fieldReader(rows)
+  const cellOf = fieldReader(mannersOf(rows, separator === ','))
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
       if (!field) return

@@ -242,20 +242,36 @@ describe('find and go to', () => {
     expect(findAll(book, calc, '5', opts)).toHaveLength(2)
     expect(findAll(book, calc, '5', { ...opts, whole: true })).toHaveLength(0)
     expect(findAll(book, calc, 'a1', opts)).toEqual([{ sheetId: sheet.id, r: 1, c: 0 }])
-    expect(replaceIn(book, sheet, 1, 0, 'a1', 'B1', false)).toBe(true)
-    expect(replaceIn(book, sheet, 0, 1, 'X', '', false)).toBe(true)
+    const replace = (r: number, c: number, find: string, by: string) =>
+      replaceIn(book, [{ sheetId: sheet.id, r, c }], find, by, false)
+    expect([replace(1, 0, 'a1', 'B1'), replace(0, 1, 'X', '')]).toEqual([1, 1])
     expect([sheet.cell(1, 0)?.f, sheet.cell(0, 1)?.v]).toEqual(['=B1*2', 5])
-    expect(replaceIn(book, sheet, 0, 1, '$&', 'x', false)).toBe(false)
+    expect(replace(0, 1, '$&', 'x')).toBe(0)
   })
 
   test.each(['dd/mm/yyyy', 'mm/dd/yyyy'])('replaces in dates as they are shown: %s', fmt => {
     const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
     const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)
     const before = shown()
-    expect(replaceIn(book, sheet, 0, 0, '2026', '2027', false)).toBe(true)
+    expect(replaceIn(book, [{ sheetId: sheet.id, r: 0, c: 0 }], '2026', '2027', false)).toBe(1)
     expect([shown(), sheet.cell(0, 0)?.v]).toEqual([before.replace('2026', '2027'), 46_515])
-    expect(replaceIn(book, sheet, 0, 0, '08', '09', false)).toBe(true)
+    expect(replaceIn(book, [{ sheetId: sheet.id, r: 0, c: 0 }], '08', '09', false)).toBe(1)
     expect(shown()).toBe(before.replace('2026', '2027').replace('08', '09'))
+  })
+
+  test('a column of texts that become numbers or dates is read as one', () => {
+    const { book, sheet } = bookOf([
+      ['36489.91 EGP', '05-02-2026 x'],
+      ['5 EGP', '15-01-2026 x'],
+      ['0123 EGP', '1 x'],
+    ])
+    const hits = [0, 1, 2].flatMap(r => [0, 1].map(c => ({ sheetId: sheet.id, r, c })))
+    expect([replaceIn(book, hits, ' EGP', '', false), replaceIn(book, hits, ' x', '', false)]).toEqual([3, 3])
+    expect(typedIn(sheet)).toEqual([
+      [36489.91, 46_058],
+      [5, 46_037],
+      ['0123', 1],
+    ])
   })
 
   test('picks cells by kind, within the used area', () => {

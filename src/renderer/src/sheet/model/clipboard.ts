@@ -4,7 +4,6 @@ import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
-import { dateFormatAt, entryToCell, typedUnder } from './entry'
 import { filteredRows } from './filteredRows'
 import { formattedText } from './formats'
 import { sameValue } from './plain'
@@ -23,7 +22,7 @@ import {
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
 import { shownFormat } from './shown'
-import { dateOrders, MAY_BE_MORE } from './typedFields'
+import { MAY_BE_MORE, typeFields } from './typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -476,18 +475,8 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
 export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
-  const orders = dateOrders(rows)
-  const above = (rows[0] ?? []).map((_, j) => dateFormatAt(sheet, at.r, at.c + j))
-  const writes: CellWrites = { sheet, keys: [], records: [] }
-  rows.forEach((fields, i) => {
-    fields.forEach((field, j) => {
-      const [r, c] = [at.r + i, at.c + j]
-      if (r >= MAX_ROWS || c >= MAX_COLS) return
-      writes.keys.push(key(r, c))
-      writes.records.push(clean(typedUnder(above[j], field, sheet.typedCell(r, c), orders[j])))
-    })
-  })
-  book.setAllowedCells(writes)
+  const typed = rows.slice(0, MAX_ROWS - at.r).map((fields, i) => ({ r: at.r + i, fields }))
+  typeFields(book, sheet, typed, at.c)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
   return {
     top: at.r,
@@ -500,16 +489,12 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
 /** Splits the texts of the range's first column into the columns beside it. */
 export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, sep: string): void {
   book.needRoom(cellCount(book.clip(sheet, range)))
-  const writes: CellWrites = { sheet, keys: [], records: [] }
+  const rows: { r: number; fields: string[] }[] = []
   for (let r = range.top; r <= range.bottom; r++) {
     const cell = sheet.cell(r, range.left)
     if (!cell || cell.f || typeof cell.v !== 'string') continue
-    const parts = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
-    parts.slice(0, MAX_COLS - range.left).forEach((part, i) => {
-      const c = range.left + i
-      writes.keys.push(key(r, c))
-      writes.records.push(clean(entryToCell(part.trim(), sheet.typedCell(r, c))))
-    })
+    const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
+    rows.push({ r, fields: fields.map(field => field.trim()) })
   }
-  book.setAllowedCells(writes)
+  typeFields(book, sheet, rows, range.left, sep === ',')
 }

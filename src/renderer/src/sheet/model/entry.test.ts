@@ -5,7 +5,7 @@ import { serialOf } from './dates'
 import { cellToEntry, commitEntry, entryToCell } from './entry'
 import { display, fitNumber, SHORT_DATE, stepDecimals } from './formats'
 import type { CellRecord } from './records'
-import { fieldReader } from './typedFields'
+import { fieldReader, mannersOf } from './typedFields'
 
 // The tests run on US English computers, and on others: a day past the 12th reads alike on both.
 const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'
@@ -129,7 +129,7 @@ test.each<[string | undefined, number, 1 | -1, string]>([
 
 test('a date that fits only one order tells that of all its column', () => {
   const rows = [['3/4/2026'], ['13/4/2026'], ['x']]
-  const cellOf = fieldReader(rows)
+  const cellOf = fieldReader(mannersOf(rows))
   expect(rows.map(([field]) => cellOf(field, 0).v)).toEqual([46_115, 46_125, 'x'])
 })
 

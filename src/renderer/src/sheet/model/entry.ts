@@ -1,48 +1,81 @@
 // Entries: what typed text becomes in a cell, and what the edit box shows of a cell.
 
-import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
+import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../common/digits'
+import { inRange } from './address'
 import { PARSE_LOCALE } from './formats'
 import type { CellRecord, CellStyle } from './records'
 import { isFilled } from './regions'
-import { type DateOrder, orderOf, readDate, shortDateIn } from './typedDates'
+import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
+import { type DecimalSign, readNumber } from './typedNumbers'
 import type { Sheet, Workbook } from './workbook'
-
-const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
-
-const SIGNS = '[$€£¥₪₺₹﷼]'
-// Arabic data: recognised in what is typed.
-const ARAB_CURRENCIES =
-  'ر\\.س|ر\\.ق|ر\\.ع|ر\\.ي|د\\.إ|د\\.ك|د\\.أ|د\\.ب|د\\.ع|د\\.ت|د\\.ج|د\\.م|د\\.ل|ج\\.م|ج\\.س|ل\\.ل|ل\\.س'
-/** A sign in front, or a sign or a currency's letters behind; the number format writes it where it was typed. */
-const CURRENCY = new RegExp(
-  `^([+-]?)\\s*(${SIGNS})\\s*([\\d.,]+)$|^([+-]?[\\d.,]+)\\s*(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?)$`,
-)
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
 
+/** What the texts and cells around it tell of how a text is meant. */
+export interface Manner {
+  /** Of day and month in the dates of its column. */
+  order?: DateOrder
+  /** Of the numbers of its column. */
+  decimal?: DecimalSign
+  /** The format of the dates above it. */
+  above?: string
+  /** There where its column has codes: the lengths of those that begin with a zero. Beside 02134, 90210 is one too. */
+  codes?: ReadonlySet<number>
+  /** The cell takes numbers alone. */
+  isNumber?: boolean
+}
+
+/** Telephone numbers and article codes: as numbers they would lose their zeros, or the plus of the country. */
+const CODE = /^(?:0\d+|\+\d{10,})$/
+/** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
+const PADDED = /^0(?:\d|0{2,14})$/
+/** General would show it as 6.22103E+12. */
+const BARCODE = /^[1-9]\d{11,14}$/
+
 /**
  * A cell made from typed text: the value is new, the style, the link and the note stay. Dates are typed as the cell shows
- * them.
+ * them, or those above it.
  */
-export function entryToCell(
-  text: string,
-  current?: CellRecord,
-  order: DateOrder | undefined = orderOf(current?.s?.fmt),
-): CellRecord {
+export function entryToCell(text: string, current?: CellRecord, manner: Manner = {}): CellRecord {
   const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
-  if (cell.s?.fmt === '@' || isLongNumber(latinNumber(text.trim()))) return { ...cell, v: text }
-  const typed = readTyped(text, order)
+  const fmt = cell.s?.fmt
+  const plain = latinNumber(text).trim()
+  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
+  const isFree = (!fmt || fmt === 'General') && !manner.isNumber
+  if (isFree && isCode(plain, manner.codes)) return { ...cell, v: text }
+  if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
+    const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
+    return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
+  }
+  const order = manner.order ?? orderUnder(fmt ?? manner.above, plain)
+  const typed = readTyped(text, { ...manner, order })
   if (!typed) return { ...cell, v: text }
   // 15 typed over 12% means 15%, as 0.15 does.
-  const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(cell.s?.fmt ?? '')
+  const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
   if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
-  if (typed.fmt && !cell.s?.fmt) cell.s = { ...cell.s, fmt: typed.fmt }
+  if (typed.fmt && !fmt) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
   return { ...cell, v: typed.value }
+}
+
+function isCode(text: string, codes: Manner['codes']): boolean {
+  if (codes?.has(text.length) && /^\d+$/.test(text)) return true
+  return CODE.test(text) && (!!codes || !PADDED.test(text))
+}
+
+/** What "3/12" is shown in where no date stands above. */
+const DAY_AND_MONTH = 'd-mmm'
+
+/** A date goes on in the look of those above it, so that no column has two; a time of its own stays in sight. */
+function likeAbove(fmt: string, above: string | undefined): string {
+  if (!above || !orderOf(above) || (!orderOf(fmt) && fmt !== DAY_AND_MONTH)) return fmt
+  const [day] = above.split(/\s*\[?h/i)
+  const time = /\s*\[?h.*$/i.exec(fmt)?.[0] ?? ''
+  return !time === (day === above) ? above : day + time
 }
 
 /** Whether it has more significant digits than a number keeps, as those of cards and accounts do. */
@@ -50,30 +83,22 @@ const isLongNumber = (text: string): boolean =>
   /^\d{16,309}$/.test(text) && text.replace(/^0+|0+$/g, '').length > 15
 
 /** Null for text that is neither a number, a date nor a truth value. */
-export function readTyped(text: string, order?: DateOrder): { value: number | boolean; fmt?: string } | null {
-  const plain = latinNumber(text.trim())
+export function readTyped(
+  text: string,
+  { order, decimal }: Manner = {},
+): { value: number | boolean; fmt?: string } | null {
+  const plain = latinNumber(text).trim()
   const word = plain.toUpperCase()
   if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }
-  if (PLAIN_NUMBER.test(plain)) {
-    const value = Number(plain)
-    return Number.isFinite(value) ? { value } : null
-  }
-  const money = CURRENCY.exec(plain)
-  if (money) return readMoney(money)
-  if (METRES.test(plain)) return null
-  return readDate(plain, order)
+  // The Arabic signs have one meaning each.
+  const number = readNumber(plain, /[٫٬]/.test(text) ? '.' : decimal)
+  if (number) return number
+  return METRES.test(plain) ? null : readDate(plain, order)
 }
 
-function readMoney([, sign, before, amount, whole, after]: RegExpExecArray) {
-  const parsed = parseValue((sign ?? '') + (amount ?? whole), { locale: PARSE_LOCALE })
-  if (typeof parsed?.value !== 'number') return null
-  const code = (amount ?? whole).includes('.') ? '#,##0.00' : '#,##0'
-  return { value: parsed.value, fmt: before ? `"${before}"${code}` : `${code} "${after}"` }
-}
-
-/** Arabic and Persian digits, separators and percent signs as their Latin forms. */
+/** Arabic and Persian digits, separators and percent signs as their Latin forms, without direction marks. */
 export function latinNumber(text: string): string {
-  return /[٠-٩۰-۹٪]/.test(text) ? latinNumerals(text) : text
+  return /[٠-٩۰-۹٪−\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/.test(text) ? latinNumerals(text) : text
 }
 
 /** A decimal number as a dialog's field holds it, in any digits; null for a blank and for any other text. */
@@ -119,12 +144,6 @@ export function round15(value: number): number {
   return Number(value.toPrecision(15))
 }
 
-/** Under a text of digits, such as 00180, others are texts too: as a number 00181 would lose its zeros. */
-function isCode(above: CellRecord['v'], text: string): boolean {
-  if (typeof above !== 'string' || !/^\d{2,}$/.test(above) || !/^\d{2,}$/.test(text)) return false
-  return text.startsWith('0') || (above.startsWith('0') && above.length === text.length)
-}
-
 /** Empty rows between a date and the one above it. */
 const MOST_EMPTY = 10
 
@@ -137,23 +156,14 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
   return orderOf(fmt) && fmt
 }
 
-/** A date goes on in the order of those above it, so that no column has two. */
-function continuedDate(cell: CellRecord, above: string | undefined): CellRecord {
-  const order = orderOf(cell.s?.fmt)
-  return orderOf(above) && order && order !== orderOf(above)
-    ? { ...cell, s: { ...cell.s, fmt: above } }
-    : cell
-}
-
-/** A cell made from text that is typed in a column whose dates have the format `above`. */
-export function typedUnder(
-  above: string | undefined,
-  text: string,
-  current: CellRecord | undefined,
-  order?: DateOrder,
-): CellRecord {
-  const shown = current?.s?.fmt ?? above
-  return continuedDate(entryToCell(text, current, order ?? orderOf(shown)), shown)
+/** What the cells above tell of a text that is typed or pasted there. */
+export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
+  const value = sheet.cell(r - 1, c)?.v
+  const isUnderCode = typeof value === 'string' && /^\d{2,}$/.test(value)
+  const codes = isUnderCode && { codes: new Set(value.startsWith('0') ? [value.length] : []) }
+  const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
+  const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
+  return { above: dateFormatAt(sheet, r, c), ...codes, ...isNumber }
 }
 
 /** A cell made from text that is typed there. */
@@ -163,7 +173,7 @@ export const typedAt = (
   c: number,
   text: string,
   current: CellRecord | undefined = sheet.typedCell(r, c),
-): CellRecord => typedUnder(dateFormatAt(sheet, r, c), text, current)
+): CellRecord => entryToCell(text, current, mannerAt(sheet, r, c))
 
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
@@ -179,11 +189,6 @@ export function commitEntry(
   { emptied = false, style }: { emptied?: boolean; style?: CellStyle } = {},
 ): boolean {
   const current = sheet.typedCell(r, c)
-  const code = latinNumber(text)
-  if (!current?.f && text !== cellToEntry(current) && isCode(sheet.cell(r - 1, c)?.v, code)) {
-    book.setCell(sheet, r, c, { ...entryToCell('', current), s: current?.s ?? style, v: code })
-    return true
-  }
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false

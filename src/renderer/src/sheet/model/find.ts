@@ -9,6 +9,7 @@ import type { CellKey, CellRecord, Evaluator } from './records'
 import { formatOf, shownText } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
 import { orderOf } from './typedDates'
+import { fieldReader, mannersOf } from './typedFields'
 import type { Sheet, Workbook } from './workbook'
 
 export interface FindOptions {
@@ -83,31 +84,51 @@ function cellFinder(
   }
 }
 
-/** What is replaced in: a date as it was found, where it can be typed so, or the entry. */
+/** What is replaced in: a text without the sign that keeps it one, a date as it was found where it can be typed so. */
 function textOf(cell: CellRecord): string {
   const { f, v, s } = cell
+  if (!f && typeof v === 'string') return v
   if (f || typeof v !== 'number' || !orderOf(s?.fmt)) return cellToEntry(cell)
   const shown = formattedText(v, s?.fmt)
   return entryToCell(shown, cell).v === v ? shown : cellToEntry(cell)
 }
 
-/** True when the cell changed. */
+/**
+ * Replaces in the cells given and types the results there; those that were texts are read as whole columns. Gives the
+ * number of cells that changed.
+ */
 export function replaceIn(
   book: Workbook,
-  sheet: Sheet,
-  r: number,
-  c: number,
+  hits: readonly FindHit[],
   find: string,
   replace: string,
   matchCase: boolean,
-): boolean {
-  const cell = sheet.cell(r, c)
-  if (!cell || !find) return false
-  const entry = textOf(cell)
+): number {
+  if (!find) return 0
   const literal = new RegExp(find.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), matchCase ? 'gu' : 'giu')
-  const next = entry.replace(literal, () => replace)
-  if (next === entry) return false
-  const before = sheet.cell(r, c)
-  book.setCell(sheet, r, c, entryToCell(next, cell))
-  return sheet.cell(r, c) !== before
+  const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
+  for (const { sheetId, r, c } of hits) {
+    const sheet = book.sheet(sheetId)
+    const cell = sheet?.cell(r, c)
+    if (!sheet || !cell) continue
+    const entry = textOf(cell)
+    const text = entry.replace(literal, () => replace)
+    if (text === entry) continue
+    const name = `${sheetId} ${c}`
+    if (!columns.has(name)) columns.set(name, [])
+    columns.get(name)!.push({ cell, sheet, r, c, text })
+  }
+  return book.transact(() => {
+    let count = 0
+    for (const changes of columns.values()) {
+      const isText = ({ cell }: { cell: CellRecord }) => !cell.f && typeof cell.v === 'string'
+      const cellOf = fieldReader(mannersOf(changes.filter(isText).map(({ text }) => [text])))
+      for (const change of changes) {
+        const { cell, sheet, r, c, text } = change
+        book.setCell(sheet, r, c, isText(change) ? cellOf(text, 0, cell) : entryToCell(text, cell))
+        if (sheet.cell(r, c) !== cell) count++
+      }
+    }
+    return count
+  })
 }

@@ -17,6 +17,11 @@ export function orderOf(code = ''): DateOrder | undefined {
   return /^[^a-z]*m{1,2}[^a-z]+d{1,2}(?![a-z])/i.test(letters) ? 'en-US' : undefined
 }
 
+/** The order in which a text is typed where dates look so. Dots keep their own order under dates with other signs. */
+export function orderUnder(code: string | undefined, text: string): DateOrder | undefined {
+  return /^\D*\d{1,2}\./.test(text) && !/[dm]\.[dm]/i.test(code ?? '') ? undefined : orderOf(code)
+}
+
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 // Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
 const MONTHS =
@@ -68,12 +73,36 @@ function readInOther(text: string, order: DateOrder): TypedDate | null {
   return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, shortDateIn(other)) }
 }
 
-export const isInOtherOrder = (text: string, order: DateOrder): boolean =>
-  /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(text) && !parseIn(text, order) && !!readInOther(text, order)
+export function isInOtherOrder(text: string, order: DateOrder): boolean {
+  const date = withSlashes(text) ?? text
+  return /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(date) && !parseIn(date, order) && !!readInOther(date, order)
+}
 
-/** Numbers with signs too, as "1,234" and "5%". A date that fits only one order is read in that order. */
-export function readDate(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
+/** With two digits for the year only where day and month have two as well: 1.2.10 is rather a heading's number. */
+const DOTTED = /^(?:\d{1,2}\.\d{1,2}\.\d{4}|\d\d\.\d\d\.\d\d|\d{4}\.\d{1,2}\.\d{1,2})(?=$| )/
+
+/** A date whose parts stand between dots, as the parser reads it; null for any other text. */
+function withSlashes(text: string): string | null {
+  const date = DOTTED.exec(text)?.[0]
+  return date ? date.replaceAll('.', '/') + text.slice(date.length) : null
+}
+
+/** Whoever writes dots puts the day first, wherever the computer stands. */
+function readDotted(text: string, order: DateOrder = 'en-GB'): TypedDate | null {
+  const usual = parseIn(text, order)
+  const date = usual ?? parseIn(text, otherOrder(order))
+  const isMonthFirst = (order === 'en-US') === !!usual
+  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, isMonthFirst ? 'mm.dd.yyyy' : 'dd.mm.yyyy') }
+}
+
+/** Times and fractions too. A date that fits only one order is read in that order. */
+export function readDate(text: string, order?: DateOrder): TypedDate | null {
   if (text.length > LONGEST) return null
+  const dotted = withSlashes(text)
+  return dotted ? readDotted(dotted, order) : readWritten(text, order)
+}
+
+function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
   if (!/[\u0621-\u064a]/.test(text)) {
     // "June 6" is a day, and only "June 2006" a month.
     const locale = /^[a-z]+\.? \d{1,2}$/i.test(text) ? 'en-US' : order

@@ -1,112 +1,98 @@
-// Typed fields: the texts of files and queries made into cells as typing makes them, without reading alike ones again.
+// Typed fields: texts that arrive in columns, from files, queries, the clipboard or split cells, made into cells as typing
+// makes them. What is ambiguous in one field, the others of its column tell.
 
-import { entryToCell } from './entry'
-import type { CellRecord } from './records'
-import type { DateOrder } from './typedDates'
+import { key } from './address'
+import { entryToCell, latinNumber, type Manner, mannerAt } from './entry'
+import { type CellRecord, MAX_COLS } from './records'
+import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals } from './typedNumbers'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
 
-const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
-/**
- * Article codes and telephone numbers. As numbers they would lose their zeros, the plus of the country, or all: 12E34.
- * What programs write as a number has a sign or a point there: 1.2E+35.
- */
-const CODE = /^\s*(?:(?:[0٠۰][\d٠-٩۰-۹]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$/i
-/** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
-const PADDED = /^0(?:\d|0{2,14})$/
-/** General would show it as 6.22103E+12. */
-const BARCODE = /^[1-9]\d{11,14}$/
+const WHOLE_NUMBER = /^-?(?:0|[1-9]\d{0,10})$/
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,10})(?:\.\d{1,10})?$/
+/** An article code. What programs write as a number has a sign or a point there: 1.2E+35. */
+const EXPONENT_CODE = /^\s*\d+e\d+\s*$/i
 const MOST_KEPT = 20_000
 
 /** Numbers with a sign between them, which may be a day and a month in either order. */
 const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
-
-/** The order of day and month in each column: a date that fits only one of them tells it of all. */
-export function dateOrders(rows: readonly (readonly string[])[]): DateOrder[] {
-  const orders: DateOrder[] = []
-  for (const row of rows) {
-    for (let c = 0; c < row.length; c++) {
-      const field = row[c]
-      if (orders[c] || field.length < 6 || field.charCodeAt(0) > NINE) continue
-      const [, first, , second] = NUMERIC_DATE.exec(field) ?? []
-      if (Number(first) > 12) orders[c] = 'en-GB'
-      else if (Number(second) > 12) orders[c] = 'en-US'
-    }
-  }
-  return orders
-}
-const NINE = 57
-
-const COMMA_NUMBER = /^([^\d.,]*)(\d[\d.]*,\d+|\d{1,3}(?:\.\d{3})+)([^\d.,]*)$/
-/** In 1,234 a comma may part thousands too. */
-const THOUSANDS = /^\D*\d{1,3}(?:,\d{3})+\D*$/
-const POINT_NUMBER = /^[^\d.,]*(?:\d{1,3}(?:,\d{3})+|\d+)\.(?:\d{1,2}|\d{4,})[^\d.,]*$/
-const LIST = /^\d+(?:, ?\d+){2,}$/
-const LONGEST_NUMBER = 40
-
-/** The field with a decimal point, where that makes it a number: "Room 1,2" stays as it is. */
-function withPoint(field: string): string {
-  if (field.length > LONGEST_NUMBER) return field
-  const pointed = field.replace(COMMA_NUMBER, (_all, before: string, number: string, after: string) => {
-    return before + number.replaceAll('.', '').replace(',', '.') + after
-  })
-  const isNumber =
-    pointed !== field && (PLAIN_NUMBER.test(pointed) || typeof entryToCell(pointed).v === 'number')
-  return isNumber ? pointed : field
-}
-
-/** Whether the numbers have decimal commas, as in much of Europe and the Maghreb: some have, and none has a point. */
-function hasDecimalCommas(rows: readonly (readonly string[])[]): boolean {
-  let isFound = false
-  for (const row of rows) {
-    for (const field of row) {
-      if (field.length > LONGEST_NUMBER) continue
-      if (!isFound && field.includes(',')) isFound = !THOUSANDS.test(field) && withPoint(field) !== field
-      if (field.includes('.') && POINT_NUMBER.test(field)) return false
-    }
-  }
-  return isFound
-}
+const ZERO_CODE = /^0+[1-9]\d*$/
+const [ZERO, NINE, FIRST_PAST_LETTERS] = [48, 57, 0xa0]
+/** Of a number in other digits, or between direction marks. */
+const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/u
 
 /**
- * Decimal commas made into points. Only for texts whose fields are parted by another sign: between commas, "1,2" is
- * rather a list of two, and as a number it would be lost.
+ * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it;
+ * elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
+ * others tell.
  */
-export function withDecimalPoints(rows: string[][]): string[][] {
-  if (!hasDecimalCommas(rows)) return rows
-  const lists = new Set<number>() // columns in which a comma parts one number from the next
-  for (const row of rows) {
-    for (const [c, field] of row.entries()) if (LIST.test(field) && !THOUSANDS.test(field)) lists.add(c)
-  }
-  return rows.map(row => row.map((field, c) => (lists.has(c) ? field : withPoint(field))))
+function decimalsOf(evidence: readonly number[], betweenCommas: boolean): (DecimalSign | undefined)[] {
+  const { point, comma, commaOrList, list } = EVIDENCE
+  const own = evidence.map((seen): DecimalSign | undefined => {
+    if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
+    const hasComma = (seen & (comma | commaOrList)) > 0
+    return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
+  })
+  const hasPoints = evidence.some(seen => seen & point)
+  const usual = own.includes(',') && !hasPoints && !betweenCommas ? ',' : undefined
+  return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
 
-/** By column, the lengths of codes that begin with a zero. */
-function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
-  const lengths: Set<number>[] = []
+/** Looks at whole columns: the order of day and month, the decimal sign, and codes. */
+export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = false): Manner[] {
+  const manners: Manner[] = []
+  const evidence: number[] = []
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
-      if (row[c].charCodeAt(0) !== ZERO || row[c].length < 3 || !/^0*[1-9]\d*$/.test(row[c])) continue
-      lengths[c] ??= new Set()
-      lengths[c].add(row[c].length)
+      let field = row[c]
+      if (field.length < 3) continue
+      let first = field.charCodeAt(0)
+      if (first > NINE && first < FIRST_PAST_LETTERS) continue
+      if (first > FIRST_PAST_LETTERS && OTHER_DIGITS.test(field)) {
+        field = latinNumber(field)
+        first = field.charCodeAt(0)
+      }
+      while (manners.length <= c) {
+        manners.push({})
+        evidence.push(0)
+      }
+      const manner = manners[c]
+      if (first === ZERO && ZERO_CODE.test(field)) {
+        if (!manner.codes?.has(field.length)) manner.codes = new Set(manner.codes).add(field.length)
+        continue
+      }
+      if (!manner.order && field.length >= 6) {
+        const [, day, , month] = NUMERIC_DATE.exec(field) ?? []
+        if (Number(day) > 12) manner.order = 'en-GB'
+        else if (Number(month) > 12) manner.order = 'en-US'
+      }
+      evidence[c] |= decimalEvidence(field, evidence[c])
     }
   }
-  return lengths
+  const decimals = decimalsOf(evidence, betweenCommas)
+  return manners.map((manner, c) => ({ ...manner, decimal: decimals[c] }))
 }
-const ZERO = 48
+
+/** Decimal commas made into points, for those who compare the texts. */
+export function withDecimalPoints(rows: string[][], betweenCommas: boolean): string[][] {
+  const manners = mannersOf(rows, betweenCommas)
+  if (!manners.some(({ decimal }) => decimal === ',')) return rows
+  return rows.map(row =>
+    row.map((field, c) => (manners[c]?.decimal === ',' ? inPlainDecimals(field) : field)),
+  )
+}
 
 /**
- * Fields as if typed, but for codes, which stay texts. Columns repeat themselves, so what was found out of a text serves
- * all that are like it. With `rows`, 90210 is a text in a column where 02134 is one: else the column would be sorted and
- * looked up in two parts.
+ * Columns repeat themselves, so what was found out of a text serves all that are like it. A cell that is there already
+ * keeps its format, as when it is typed into.
  */
 export function fieldReader(
-  rows: readonly (readonly string[])[] = [],
-): (field: string, c?: number) => CellRecord {
-  const codes = codeLengths(rows)
-  const orders = dateOrders(rows)
-  const known = new Map<string, CellRecord>()
+  manners: readonly Manner[] = [],
+): (field: string, c?: number, current?: CellRecord) => CellRecord {
+  const known: Map<string, CellRecord>[] = []
+  let kept = 0
   const words = new Map<string, boolean>()
   /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
   const isOnlyText = (field: string): boolean => {
@@ -119,19 +105,59 @@ export function fieldReader(
     }
     return isText
   }
-  return (field, c = -1) => {
-    if (codes[c]?.has(field.length) && /^\d+$/.test(field)) return { v: field }
-    if (PADDED.test(field)) return { v: Number(field), s: { fmt: '0'.repeat(field.length) } }
-    if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }
-    if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
-    if (!MAY_BE_MORE.test(field) || CODE.test(field) || isOnlyText(field)) return { v: field }
-    const order = orders[c]
-    const name = order ? order + field : field
-    let cell = known.get(name)
+  const readNew = (field: string, c: number, manner: Manner | undefined): CellRecord => {
+    if (manner?.codes?.has(field.length) && /^\d+$/.test(field)) return { v: field }
+    if ((manner?.decimal === ',' ? WHOLE_NUMBER : PLAIN_NUMBER).test(field)) return { v: Number(field) }
+    if (!MAY_BE_MORE.test(field) || EXPONENT_CODE.test(field) || isOnlyText(field)) return { v: field }
+    known[c + 1] ??= new Map()
+    let cell = known[c + 1].get(field)
     if (!cell) {
-      cell = entryToCell(field, undefined, order)
-      if (known.size < MOST_KEPT) known.set(name, cell)
+      cell = entryToCell(field, undefined, manner)
+      if (++kept < MOST_KEPT) known[c + 1].set(field, cell)
     }
     return { ...cell }
   }
+  return (field, c = -1, current) => {
+    const fmt = current?.s?.fmt
+    if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
+    const cell = field ? readNew(field, c, manners[c]) : {}
+    if (!current) return cell
+    return {
+      ...entryToCell('', current),
+      ...cell,
+      ...((current.s || cell.s) && { s: { ...current.s, ...cell.s } }),
+    }
+  }
+}
+
+/**
+ * Types fields into the sheet, each row of them from the column `left` on. `betweenCommas`: they were parted by commas.
+ */
+export function typeFields(
+  book: Workbook,
+  sheet: Sheet,
+  rows: readonly { r: number; fields: readonly string[] }[],
+  left: number,
+  betweenCommas = false,
+): void {
+  if (!rows.length) return
+  const own = mannersOf(
+    rows.map(({ fields }) => fields),
+    betweenCommas,
+  )
+  const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
+  const manners = Array.from({ length: width }, (_, j): Manner => {
+    const above = mannerAt(sheet, rows[0].r, left + j)
+    const codes = own[j]?.codes && above.codes ? new Set([...own[j].codes, ...above.codes]) : undefined
+    return { ...above, ...own[j], ...(codes && { codes }) }
+  })
+  const cellOf = fieldReader(manners)
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (const { r, fields } of rows) {
+    fields.slice(0, MAX_COLS - left).forEach((field, j) => {
+      writes.keys.push(key(r, left + j))
+      writes.records.push(clean(cellOf(field, j, sheet.typedCell(r, left + j))))
+    })
+  }
+  book.setAllowedCells(writes)
 }

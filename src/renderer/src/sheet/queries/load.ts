@@ -4,9 +4,10 @@ import { tr } from '../../i18n/words'
 import { OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
 import { type CellRange, MAX_ROWS, type QueryDef } from '../model/records'
+import { mannersOf } from '../model/typedFields'
 import type { Workbook } from '../model/workbook'
 import { areaOf, type Output, ownAreaOf, writeOutput } from './output'
-import { type TextRows, tooLarge } from './readers'
+import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
 import { loadRows, type SourceContext, sourceCells } from './sources'
 import { applySteps } from './steps'
@@ -31,13 +32,19 @@ export function blockOf({ r, c, rows, cols }: Target): CellRange | null {
   return rows && cols ? { top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 } : null
 }
 
-const widthOf = (rows: TextRows) => Math.max(1, rows[0].length)
+type Result = Pick<Output, 'rows' | 'manners'>
 
-async function readResult(context: QueryContext, query: QueryDraft): Promise<TextRows> {
-  const rows = applySteps(await loadRows(context, query), query.header, query.steps)
+const widthOf = ({ rows }: Result) => Math.max(1, rows[0].length)
+
+async function readResult(context: QueryContext, query: QueryDraft): Promise<Result> {
+  const source = await loadRows(context, query)
+  const rows = applySteps(source, query.header, query.steps)
   if (rows.length > MAX_ROWS) throw tooLarge()
   if (query.kind === 'web' && query.source.url) rememberAddress(query.source.url)
-  return rows
+  // The rows that the steps leave may no longer tell in which order the dates are written.
+  const manners = mannersOf(source)
+  const columns = query.steps.cols?.length ? query.steps.cols : [...rows[0].keys()]
+  return { rows, manners: columns.map(c => ({ ...manners[c], decimal: '.' })) }
 }
 
 /** Properties are never undone, so the step takes the query's block along. */
@@ -50,14 +57,15 @@ function followUndo(book: Workbook, id: string, before: Target, after: Target): 
 }
 
 /** Only at a place that the user has just chosen may it cover what is there. */
-function write(book: Workbook, id: string, query: QueryDef, rows: TextRows, isChosen: boolean): Loaded {
+function write(book: Workbook, id: string, query: QueryDef, result: Result, isChosen: boolean): Loaded {
+  const { rows } = result
   const sheet = book.sheet(query.target.sheetId)
   if (!sheet) throw new Error(tr(NO_SHEET))
-  const target = { ...query.target, rows: rows.length, cols: widthOf(rows) }
+  const target = { ...query.target, rows: rows.length, cols: widthOf(result) }
   const output: Output = {
     sheet,
     name: query.name,
-    rows,
+    ...result,
     block: blockOf(target)!,
     last: blockOf(query.target),
   }
@@ -80,11 +88,11 @@ export async function runQuery(context: QueryContext, id: string): Promise<Loade
   const query = queryOf(book, id)
   if (!query) throw new Error(tr('الاستعلام غير موجود'))
   if (!book.sheet(query.target.sheetId)) throw new Error(tr(NO_SHEET))
-  const rows = await readResult(context, query)
-  const loaded = await context.step(rows.length * widthOf(rows), () => {
+  const result = await readResult(context, query)
+  const loaded = await context.step(result.rows.length * widthOf(result), () => {
     // Its place may have moved with rows and columns meanwhile.
     const now = queryOf(book, id)
-    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(book, id, now, rows, false) : null
+    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(book, id, now, result, false) : null
   })
   return loaded ?? null
 }
@@ -99,10 +107,10 @@ export async function loadQuery(
   draft: QueryDraft,
   place: () => Target | null,
 ): Promise<Loaded | null> {
-  const rows = await readResult(context, draft)
-  const loaded = await context.step(rows.length * widthOf(rows), () => {
+  const result = await readResult(context, draft)
+  const loaded = await context.step(result.rows.length * widthOf(result), () => {
     const target = place()
-    return target && write(context.book, id, { ...draft, target }, rows, !blockOf(target))
+    return target && write(context.book, id, { ...draft, target }, result, !blockOf(target))
   })
   return loaded ?? null
 }

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n/words'
 import { inRange, overlaps } from '../model/address'
-import { entryToCell } from '../model/entry'
+import { entryToCell, type Manner } from '../model/entry'
 import { resizeTable } from '../model/lists'
 import { OUT_OF_MEMORY } from '../model/memory'
 import { nameOfKey, namesOf, validName } from '../model/names'
@@ -24,6 +24,8 @@ export interface Output {
   name: string
   /** Titles first. */
   rows: TextRows
+  /** How its columns are written, by all that their source has of them. */
+  manners: readonly Manner[]
   block: CellRange
   /** What the load before wrote, from the same corner. */
   last: CellRange | null
@@ -70,9 +72,9 @@ function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
 const emptied = ({ note }: CellRecord): CellRecord | null => (note ? { note } : null)
 
 /** Only cells that differ: replaced ones stay in the document for good. */
-function writesOf({ sheet, rows, block, last }: Output): Write[] {
+function writesOf({ sheet, rows, manners, block, last }: Output): Write[] {
   const writes: Write[] = []
-  const typedCell = fieldReader(rows)
+  const typedCell = fieldReader(manners)
   rows.forEach((row, i) => {
     for (let c = block.left; c <= block.right; c++) {
       const [r, text] = [block.top + i, row[c - block.left] ?? '']
@@ -117,7 +119,7 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   const { from, to } = totals
   followTotals(book, sheet, from, to.top)
   const cells = storedIn(sheet, from)
-  const typedCell = fieldReader(output.rows)
+  const typedCell = fieldReader(output.manners)
   const replacement = (r: number, c: number) =>
     inRange(block, r, c) ? typedCell(output.rows[r - block.top][c - block.left] ?? '', c - block.left) : null
   return [

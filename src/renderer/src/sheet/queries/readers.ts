@@ -54,8 +54,7 @@ const SEPARATORS = [',', ';', '\t', '|']
 export function readDelimited(text: string): TextRows {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
   const separator = separatorOf(bare, SEPARATORS)
-  const rows = parseDelimited(bare, separator)
-  return separator === ',' ? rows : withDecimalPoints(rows)
+  return withDecimalPoints(parseDelimited(bare, separator), separator === ',')
 }
 
 // Web pages

@@ -3,14 +3,15 @@
 import { tr } from '../../i18n/words'
 import { latinNumber } from '../model/entry'
 import type { QuerySteps } from '../model/records'
+import { readNumber } from '../model/typedNumbers'
 import type { TextRows } from './readers'
 
 export type QueryFilter = NonNullable<QuerySteps['filters']>[number]
 
 /** NaN for a text that is no number; the empty text is 0. */
 function numberOf(text: string): number {
-  const value = Number(latinNumber(text).replace(/[,\s]/g, ''))
-  return Number.isFinite(value) ? value : Number.NaN
+  const plain = latinNumber(text).trim()
+  return plain ? (readNumber(plain, '.')?.value ?? Number.NaN) : 0
 }
 
 function order(a: string, b: string): number {

@@ -111,7 +111,7 @@ test('each sheet has its own active cell, which follows its rows', () => {
   select('A77')
   ctl.showSheet(sheet.id)
   keys('00078[Enter]')
-  expect([sheet.cell(52, 1)?.v, selected()]).toEqual([78, 'B54'])
+  expect([sheet.cell(52, 1)?.v, selected()]).toEqual(['00078', 'B54'])
 })
 
 test('undo and redo go to what they change', () => {
@@ -206,7 +206,7 @@ test.each<[string, string]>([
   expect(sheet.cell(0, 4)).toEqual({ f: '=B1*2' })
 })
 
-test('codes stay texts under codes, and numbers under other texts', () => {
+test('typed codes keep their zeros, and those under them are texts too', () => {
   const { sheet, select, keys } = desk([['00180', 'year', '2024']])
   select('A2')
   keys('00181[Enter]90210[Enter]')
@@ -215,7 +215,7 @@ test('codes stay texts under codes, and numbers under other texts', () => {
   select('C2')
   keys('1500[Enter]')
   expect(typedIn(sheet).slice(1)).toEqual([
-    ['00181', 7, 1500],
+    ['00181', '007', 1500],
     ['90210', null, null],
   ])
 })

@@ -15,12 +15,11 @@ import {
   type SheetController,
   selectedSize,
   typeInto,
-  widenFor,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
 import { SAFE_LINK } from '../../files/cleanBook'
 import { inRange, parseRange, splitReference } from '../../model/address'
-import { entryToCell } from '../../model/entry'
+import { cellToEntry, dateFormatAt } from '../../model/entry'
 import { autoSum } from '../../model/filling'
 import { SHORT_DATE } from '../../model/formats'
 import { validName } from '../../model/names'
@@ -45,15 +44,10 @@ function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   if (isStarted && isEmpty) ctl.editing.change({ offered: formula })
 }
 
-function insertDate(ctl: SheetController): void {
-  const { book, sheet } = ctl
-  const { r, c } = ctl.sel.active
-  const cell = sheet.typedCell(r, c)
-  const s = { ...cell?.s, fmt: cell?.s?.fmt ?? SHORT_DATE }
-  book.transact(() => {
-    book.setCell(sheet, r, c, { ...entryToCell('', cell), v: todaySerial(), s })
-    widenFor(ctl, sheet, r, c)
-  })
+/** Types today's date, as the dates above are typed. */
+function insertDate({ sheet, sel, editing }: SheetController): void {
+  const fmt = dateFormatAt(sheet, sel.active.r, sel.active.c) ?? SHORT_DATE
+  if (editing.start(cellToEntry({ v: todaySerial(), s: { fmt } }), 'enter')) editing.commit('none')
 }
 
 async function addLink(ctl: SheetController): Promise<void> {

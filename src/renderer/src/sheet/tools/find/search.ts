@@ -50,7 +50,7 @@ export class Search {
     const hit = hits.find(
       ({ sheetId, r, c }) => sheetId === current?.sheetId && r === current.r && c === current.c,
     )
-    if (hit) this.ctl.apply('cells', () => this.replaceAt(hit, query, replacement))
+    if (hit) this.ctl.apply('cells', () => this.replaceIn([hit], query, replacement))
     return this.findNext(query)
   }
 
@@ -60,15 +60,13 @@ export class Search {
     const { book } = this.ctl
     const count = await this.ctl.applyLarge('cells', hits.length, () => {
       book.needRoom(hits.length)
-      return book.transact(() => hits.filter(hit => this.replaceAt(hit, query, replacement)).length)
+      return this.replaceIn(hits, query, replacement)
     })
     return count === undefined ? null : tr(`تم استبدال ${count}.`)
   }
 
-  private replaceAt({ sheetId, r, c }: FindHit, { text, matchCase }: Query, replacement: string): boolean {
-    const { book } = this.ctl
-    const sheet = book.sheet(sheetId)
-    return !!sheet && replaceIn(book, sheet, r, c, text, replacement, matchCase)
+  private replaceIn(hits: readonly FindHit[], { text, matchCase }: Query, replacement: string): number {
+    return replaceIn(this.ctl.book, hits, text, replacement, matchCase)
   }
 
   private isAfterCurrent(): (hit: FindHit) => boolean {

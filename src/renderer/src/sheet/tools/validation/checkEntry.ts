@@ -2,8 +2,7 @@
 
 import { tr } from '../../../i18n'
 import type { CommitCheck } from '../../commands'
-import { dateFormatAt, entryToCell } from '../../model/entry'
-import { orderOf } from '../../model/typedDates'
+import { entryToCell, mannerAt } from '../../model/entry'
 import { allowed, ruleText, validationAt } from '../../validation'
 
 const ALERTS = {
@@ -17,8 +16,8 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }
   if (!rule || rule.type === 'any' || rule.error?.off) return null
   // In a cell formatted as text, 0501234567 is ten characters long.
   const readsText = rule.type === 'length' || rule.type === 'custom'
-  const order = orderOf(dateFormatAt(sheet, r, c))
-  const { f, v = null } = entryToCell(text, readsText ? sheet.typedCell(r, c) : undefined, order)
+  const current = readsText ? sheet.typedCell(r, c) : undefined
+  const { f, v = null } = entryToCell(text, current, mannerAt(sheet, r, c))
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info

@@ -1,0 +1,150 @@
+// Bank statements as banks write them: each adds up to the cent, however it comes in and wherever the computer stands.
+
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { serialOf } from '../model/dates'
+
+const DAYS = [
+  [2026, 1, 8],
+  [2026, 2, 5],
+  [2026, 1, 15],
+  [2026, 12, 1],
+] as const
+const CENTS = [-95498, 123456789, -1250, 100000] as const
+
+const two = (number: number) => String(number).padStart(2, '0')
+
+/** The amount with its thousands and decimals parted by the signs given. */
+function amount(cents: number, thousands: string, decimal: string): string {
+  const size = Math.abs(cents)
+  const whole = String(Math.floor(size / 100)).replace(/\B(?=(\d{3})+$)/g, thousands)
+  return `${whole}${decimal}${two(size % 100)}`
+}
+
+const before = (cents: number, text: string) => (cents < 0 ? `-${text}` : text)
+const behind = (cents: number, text: string) => (cents < 0 ? `${text}-` : text)
+const brackets = (cents: number, text: string) => (cents < 0 ? `(${text})` : text)
+const arabic = (text: string) =>
+  text.replace(/[\d.,]/g, char => (char === '.' ? '٫' : char === ',' ? '٬' : '٠١٢٣٤٥٦٧٨٩'[Number(char)]))
+
+type Day = readonly [number, number, number]
+/** A line's separator, its date and its amount. */
+type Bank = [name: string, separator: string, date: (day: Day) => string, amount: (cents: number) => string]
+
+const BANKS: Bank[] = [
+  ['German', ';', ([y, m, d]) => `${two(d)}.${two(m)}.${y}`, c => behind(c, amount(c, '.', ','))],
+  [
+    'German, short years',
+    ';',
+    ([y, m, d]) => `${two(d)}.${two(m)}.${y % 100}`,
+    c => before(c, amount(c, '', ',')),
+  ],
+  ['German, between commas', ',', ([y, m, d]) => `${d}.${m}.${y}`, c => before(c, amount(c, '.', ','))],
+  ['French', ';', ([y, m, d]) => `${two(d)}/${two(m)}/${y}`, c => before(c, amount(c, '\u202f', ','))],
+  ['Swiss', ';', ([y, m, d]) => `${two(d)}.${two(m)}.${y}`, c => before(c, amount(c, '’', '.'))],
+  ['American', ',', ([y, m, d]) => `${m}/${d}/${y}`, c => brackets(c, amount(c, ',', '.'))],
+  [
+    'American, dashes',
+    ',',
+    ([y, m, d]) => `${two(m)}-${two(d)}-${y}`,
+    c => before(c, `$${amount(c, ',', '.')}`),
+  ],
+  [
+    'Egyptian',
+    ';',
+    ([y, m, d]) => arabic(`${two(d)}/${two(m)}/${y}`),
+    c => arabic(behind(c, amount(c, ',', '.'))),
+  ],
+  [
+    'Saudi',
+    ',',
+    ([y, m, d]) => `\u200f${two(d)}\u200f/${two(m)}\u200f/${y}`,
+    c => `\u200e${before(c, amount(c, ',', '.'))}`,
+  ],
+]
+
+const PLACES = [
+  ['an American computer', 'en-US', 'en'],
+  ['an American computer, in Arabic', 'en-US', 'ar'],
+  ['an Egyptian computer', 'ar-EG', 'ar'],
+  ['a German computer', 'de-DE', 'en'],
+]
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+/** The modules as they are on a computer of that region, in that language. */
+async function startOn(locale: string, language: string) {
+  vi.resetModules()
+  vi.stubGlobal('name', language)
+  const { resolvedOptions } = Intl.DateTimeFormat.prototype
+  vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (
+    this: Intl.DateTimeFormat,
+  ) {
+    return { ...resolvedOptions.call(this), locale }
+  })
+  const { bookOf, CALC, typedIn } = await import('../testing/books')
+  const { pasteText, textToColumns } = await import('../model/clipboard')
+  const { commitEntry } = await import('../model/entry')
+  const { loadBookData } = await import('../model/bookData')
+  const { readCsv } = await import('./delimitedText')
+  const { loadQuery } = await import('../queries')
+
+  /** What a sheet holds after each way in. */
+  const sheetAfter = (fill: (books: ReturnType<typeof bookOf>) => void, cells: string[][] = []) => {
+    const books = bookOf(cells)
+    fill(books)
+    return typedIn(books.book.sheets()[0])
+  }
+  return {
+    typed: (rows: string[][]) =>
+      sheetAfter(({ book, sheet }) => {
+        for (const [r, row] of rows.entries())
+          for (const [c, field] of row.entries()) commitEntry(book, sheet, r, c, field)
+      }),
+    pasted: (rows: string[][]) =>
+      sheetAfter(({ book, sheet }) =>
+        pasteText(book, sheet, rows.map(row => row.join('\t')).join('\n'), { r: 0, c: 0 }),
+      ),
+    opened: (csv: string) =>
+      sheetAfter(({ book }) => loadBookData(book, readCsv(new TextEncoder().encode(csv)))),
+    split: (csv: string, separator: string) => {
+      const lines = csv.split('\r\n').map(line => [line])
+      const range = { top: 0, left: 0, bottom: lines.length - 1, right: 0 }
+      return sheetAfter(({ book, sheet }) => textToColumns(book, sheet, range, separator), lines)
+    },
+    loaded: async (csv: string) => {
+      const { book, sheet } = bookOf()
+      const host = {
+        fetchText: async () => null,
+        readDataFile: async () => new TextEncoder().encode(csv),
+        readWorkbook: () => Promise.reject(new Error('no workbook')),
+      }
+      const context = { book, calc: CALC, host, step: <T>(_size: number, change: () => T) => change() }
+      const draft = { name: 'q', kind: 'csv' as const, source: { path: 'a.csv' }, header: true, steps: {} }
+      await loadQuery(context, 'q', draft, () => ({ sheetId: sheet.id, r: 0, c: 0 }))
+      return typedIn(sheet)
+    },
+  }
+}
+
+const TRUE_LINES = DAYS.map(([y, m, d], i) => [serialOf(y, m - 1, d), CENTS[i] / 100])
+
+describe.each(PLACES)('on %s', (_place, locale, language) => {
+  test.each(BANKS)('%s statements are read whole', async (_bank, separator, dateOf, amountOf) => {
+    const on = await startOn(locale, language)
+    const rows = [['Date', 'Amount'], ...DAYS.map((day, i) => [dateOf(day), amountOf(CENTS[i])])]
+    const quoted = (field: string) => (field.includes(separator) ? `"${field}"` : field)
+    const csv = rows.map(row => row.map(quoted).join(separator)).join('\r\n')
+    const whole = [rows[0], ...TRUE_LINES]
+    expect({
+      pasted: on.pasted(rows),
+      opened: on.opened(csv),
+      split: on.split(csv, separator),
+      loaded: await on.loaded(csv),
+    }).toEqual({ pasted: whole, opened: whole, split: whole, loaded: whole })
+    // Of a single date that fits both orders, the computer decides; its amount has one meaning.
+    expect(on.typed(rows).map(row => row[1])).toEqual(whole.map(row => row[1]))
+  })
+})
