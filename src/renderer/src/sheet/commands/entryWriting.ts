@@ -3,14 +3,14 @@
 import { dateFormatOf } from '../calc'
 import { fontPixels } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
-import { cellCount } from '../model/address'
+import { cellCount, union } from '../model/address'
 import { commitEntry, typedAt } from '../model/entry'
 import { formattedText } from '../model/formats'
-import { joinLists, leaveList, newRecordStyle } from '../model/newRecords'
+import { filledBefore, joinLists, leaveList, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
-import { isFilled } from '../model/regions'
+import { isFilled, writtenPart } from '../model/regions'
 import { formatOf, shownText } from '../model/shown'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -18,10 +18,6 @@ import { tellDateOrder } from './dateNotice'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
 import { cellRange, span } from './selection'
-
-/** How far past the active cell Ctrl+Enter writes. */
-const MOST_ROWS = 10_000
-const MOST_COLS = 500
 
 /** Rows that are looked at for the width that a column of dates or amounts needs. */
 const SAMPLE = 200
@@ -95,11 +91,27 @@ export function fitTable(ctl: SheetController, sheet: Sheet, range: CellRange): 
   }
 }
 
+/** Fills a range without an entry of its own for each cell: what comes into empty cells under a list joins it. */
+export function writingRecords(
+  { book }: SheetController,
+  sheet: Sheet,
+  range: CellRange,
+  write: () => void,
+): void {
+  const wasFilled = filledBefore(sheet, range.top, range.bottom - range.top + 1)
+  book.transact(() => {
+    write()
+    joinLists(book, sheet, range, wasFilled)
+  })
+}
+
 /** Writes a text as if it were typed, but unchecked and unrecorded. */
 export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
   const { book } = ctl
   ctl.apply('cells', () => {
-    book.setCell(sheet, r, c, typedAt(sheet, r, c, text))
+    const write = () => book.setCell(sheet, r, c, typedAt(sheet, r, c, text))
+    if (text) writingRecords(ctl, sheet, cellRange({ r, c }), write)
+    else write()
     widenFor(ctl, sheet, r, c)
   })
 }
@@ -173,11 +185,11 @@ export function typeOver(
 }
 
 export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
-  const { active, range } = edit.sel
-  const bottom = Math.min(range.bottom, active.r + MOST_ROWS)
-  const right = Math.min(range.right, active.c + MOST_COLS)
-  const reached = { ...range, bottom, right }
-  void ctl.applyLarge('cells', cellCount(reached), () => typeOver(ctl, sheet, reached, active, text))
+  const { active } = edit.sel
+  const range = union(writtenPart(sheet, edit.sel.range), cellRange(active))
+  void ctl.applyLarge('cells', cellCount(range), () =>
+    writingRecords(ctl, sheet, range, () => typeOver(ctl, sheet, range, active, text)),
+  )
 }
 
 /** A single entry is recorded with its own cell, one for all cells as it stands in the first of them. */

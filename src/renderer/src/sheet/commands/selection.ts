@@ -6,7 +6,7 @@ import { continueLines } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import { actionAllowed } from '../model/protection'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
-import { isFilled, storedIn } from '../model/regions'
+import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { dataRows } from '../model/tables'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -60,7 +60,7 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
   const hidden = ctl.filteredOf()
   if (!hidden.size) return [range]
   // Cut once: each part of whole rows would reach a column further than the one before it.
-  const area = ctl.book.clip(ctl.sheet, range)
+  const area = writtenPart(ctl.sheet, range)
   const rest = range.bottom === MAX_ROWS - 1 ? [{ ...range, top: area.bottom + 1 }] : []
   const parts: CellRange[] = []
   for (const r of span(area.top, area.bottom)) {
@@ -73,8 +73,8 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
 }
 
 /** About how many cells a command on the selection writes. */
-export const selectedSize = ({ book, sheet, sel }: SheetController): number =>
-  rangesOf(sel).reduce((sum, range) => sum + cellCount(book.clip(sheet, range)), 0)
+export const selectedSize = ({ sheet, sel }: SheetController): number =>
+  rangesOf(sel).reduce((sum, range) => sum + cellCount(writtenPart(sheet, range)), 0)
 
 /** Where an arrow key goes on this sheet. */
 export function arrowDirection(sheet: Sheet, key: string): Direction {
@@ -91,37 +91,78 @@ function edgeOf(area: CellRange, at: CellPosition, way: CellPosition): CellPosit
   return { r: pick(way.r, area.top, at.r, area.bottom), c: pick(way.c, area.left, at.c, area.right) }
 }
 
+/** Tells of rows and columns whether they can be seen: neither hidden nor left out by a filter. */
+export function sightOf(ctl: SheetController, sheet = ctl.sheet) {
+  const filtered = sheet === ctl.sheet ? ctl.filtered : ctl.filteredOf(sheet)
+  // Most sheets have no row of a height of its own.
+  const hasHeights = sheet.rows._map.size > 0
+  return {
+    r: (r: number) => !filtered.has(r) && (!hasHeights || sheet.rowHeight(r) > 0),
+    c: (c: number) => sheet.colWidth(c) > 0,
+  }
+}
+
+export function isInSight(ctl: SheetController, { r, c }: CellPosition): boolean {
+  const sight = sightOf(ctl)
+  return sight.r(r) && sight.c(c)
+}
+
+/** The cell, or in place of its hidden row or column the nearest one that can be seen: the next, else the one before. */
+export function nearestInSight(ctl: SheetController, at: CellPosition, by: 1 | -1 = 1): CellPosition {
+  const sight = sightOf(ctl)
+  const nearest = (isSeen: (i: number) => boolean, from: number, limit: number) => {
+    for (const way of [by, -by]) for (let i = from; i >= 0 && i < limit; i += way) if (isSeen(i)) return i
+    return from
+  }
+  return { r: nearest(sight.r, at.r, MAX_ROWS), c: nearest(sight.c, at.c, MAX_COLS) }
+}
+
+/** From cell to cell that can be seen, in one direction. It may lead off the sheet. */
+function stepper(ctl: SheetController, way: CellPosition) {
+  const sight = sightOf(ctl)
+  const isHidden = ({ r, c }: CellPosition) => !(way.r ? sight.r(r) : sight.c(c))
+  return (from: CellPosition): CellPosition => {
+    let at = plus(from, way)
+    while (onSheet(at) && isHidden(at)) at = plus(at, way)
+    return at
+  }
+}
+
 /** The next cell that can be seen; `from` itself at the sheet's edge. */
 export function step(ctl: SheetController, from: CellPosition, direction: Direction): CellPosition {
-  const { sheet, filtered } = ctl
   const way = STEPS[direction]
-  const isHidden = ({ r, c }: CellPosition) =>
-    way.r ? filtered.has(r) || !sheet.rowHeight(r) : !sheet.colWidth(c)
-  let at = plus(edgeOf(areaAt(sheet, from), from, way), way)
-  while (onSheet(at) && isHidden(at)) at = plus(at, way)
+  const at = stepper(ctl, way)(edgeOf(areaAt(ctl.sheet, from), from, way))
   return onSheet(at) ? at : from
 }
 
-/** The end of the run of filled cells, else the next filled cell, else the sheet's edge. */
-export function jump(sheet: Sheet, from: CellPosition, direction: Direction): CellPosition {
+/** The end of the run of filled cells, else the next filled cell, else the sheet's edge: all among cells in sight. */
+export function jump(ctl: SheetController, from: CellPosition, direction: Direction): CellPosition {
+  const { sheet } = ctl
   const way = STEPS[direction]
-  const filled = ({ r, c }: CellPosition) => isFilled(sheet.cell(r, c))
-  let at = plus(from, way)
+  const next = stepper(ctl, way)
+  const filled = (at: CellPosition) => onSheet(at) && isFilled(sheet.cell(at.r, at.c))
+  let at = next(from)
   if (filled(from) && filled(at)) {
-    while (filled(plus(at, way))) at = plus(at, way)
+    for (let on = next(at); filled(on); on = next(on)) at = on
     return at
   }
   const { row, col } = sheet.usedEnd()
-  if (way.r < 0) at.r = Math.min(at.r, row)
-  if (way.c < 0) at.c = Math.min(at.c, col)
-  for (; onSheet(at) && at.r <= row && at.c <= col; at = plus(at, way)) if (filled(at)) return at
-  return edgeOf(WHOLE_SHEET, from, way)
+  // Behind the last used cell nothing is filled.
+  if (way.r < 0 && at.r > row) at = next({ ...at, r: row + 1 })
+  if (way.c < 0 && at.c > col) at = next({ ...at, c: col + 1 })
+  for (; onSheet(at) && at.r <= row && at.c <= col; at = next(at)) if (filled(at)) return at
+  const back = way.r + way.c > 0 ? -1 : 1
+  return nearestInSight(ctl, edgeOf(WHOLE_SHEET, from, way), back)
 }
 
 const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 
-/** Where the latest run of Tabs began, and the cell that it has come to. */
-const tabRun = toolState<{ sheet?: Sheet; start: number; at?: CellPosition }>(() => ({ start: 0 }))
+/** The column where the latest run of Tabs began: it ends when another cell is selected. */
+const tabRun = toolState<{ start: number | null }>(() => ({ start: null }))
+
+export function endTabRun(ctl: SheetController): void {
+  if (tabRun.get(ctl).start !== null) tabRun.set(ctl, { start: null })
+}
 
 /** Tab in the last cell of a table begins its next record, above the totals. */
 function beginRecord(ctl: SheetController): boolean {
@@ -130,6 +171,7 @@ function beginRecord(ctl: SheetController): boolean {
   const table = sheet.tableAt(r, c)?.[1]
   if (!table || r !== dataRows(table).bottom || c !== table.range.right || r === MAX_ROWS - 1) return false
   const next = { ...table.range, top: r + 1, bottom: r + 1 }
+  const first = () => nearestInSight(ctl, { r: r + 1, c: next.left })
   if (table.totals || storedIn(sheet, next).some(([, , cell]) => isFilled(cell))) {
     const shift = { axis: 'rows', at: r + 1, count: 1 } as const
     const insert = () => {
@@ -139,9 +181,9 @@ function beginRecord(ctl: SheetController): boolean {
     }
     if (!actionAllowed(sheet, 'insertRows')) return false
     if (!ctl.apply('insertRows', () => book.transact(insert))) return false
-    ctl.selectCell(r + 1, next.left)
+    ctl.selectCell(r + 1, first().c)
     ctl.recordStep({ kind: 'insert', what: 'rows' })
-  } else ctl.selectCell(r + 1, next.left)
+  } else ctl.selectCell(r + 1, first().c)
   return true
 }
 
@@ -153,18 +195,22 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
   if (isOneCell(sheet, sel.range)) {
     if (move === 'tab' && beginRecord(ctl)) return
     const { active } = sel
-    const run = tabRun.get(ctl)
-    const goesOn = run.sheet === sheet && run.at?.r === active.r && run.at.c === active.c
-    const start = goesOn ? run.start : active.c
+    const start = tabRun.get(ctl).start ?? active.c
     const { r, c } = step(ctl, move === 'enter' ? { r: active.r, c: start } : active, direction)
     ctl.selectCell(r, c)
-    if (move === 'tab' || move === 'backtab')
-      tabRun.set(ctl, { sheet, start: Math.min(start, c), at: ctl.sel.active })
-  } else ctl.select({ ...sel, active: nextInside(sheet, sel.range, sel.active, STEPS[direction]) })
+    if (move === 'tab' || move === 'backtab') tabRun.set(ctl, { start: Math.min(start, c) })
+  } else ctl.select({ ...sel, active: nextInside(ctl, sel.range, sel.active, STEPS[direction]) })
 }
 
-function nextInside(sheet: Sheet, range: CellRange, from: CellPosition, way: CellPosition): CellPosition {
+/** The next cell of the range that can be seen. */
+function nextInside(
+  ctl: SheetController,
+  range: CellRange,
+  from: CellPosition,
+  way: CellPosition,
+): CellPosition {
   const { top, left, bottom, right } = range
+  const sight = sightOf(ctl)
   const round = (i: number, first: number, last: number) => (i > last ? first : i < first ? last : i)
   let at = from
   // A range that lies within one merged area has no other cell to go to.
@@ -174,7 +220,8 @@ function nextInside(sheet: Sheet, range: CellRange, from: CellPosition, way: Cel
     const across = wrapped ? plus(next, { r: way.c, c: way.r }) : next
     at = { r: round(across.r, top, bottom), c: round(across.c, left, right) }
     if (at.r !== across.r && at.c !== across.c) rounds++
-    const area = areaAt(sheet, at)
+    if (!sight.r(at.r) || !sight.c(at.c)) continue
+    const area = areaAt(ctl.sheet, at)
     if (area.top === at.r && area.left === at.c) return at
     // Going forward, the rest of this area's line is covered too.
     if (way.r + way.c > 0) at = edgeOf(area, at, way)

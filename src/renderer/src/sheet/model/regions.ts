@@ -131,6 +131,19 @@ function runsOf(columns: number[]): [number, number][] {
   return runs
 }
 
+/** What a step writes of a range: all of it; whole rows and columns end one cell after what the sheet uses. */
+export function writtenPart(sheet: Sheet, range: CellRange): CellRange {
+  const isTall = range.bottom === MAX_ROWS - 1
+  const isWide = range.right === MAX_COLS - 1
+  if (!isTall && !isWide) return { ...range }
+  const { row, col } = sheet.usedEnd()
+  return {
+    ...range,
+    bottom: isTall ? Math.max(range.top, Math.min(range.bottom, row + 1)) : range.bottom,
+    right: isWide ? Math.max(range.left, Math.min(range.right, col + 1)) : range.right,
+  }
+}
+
 /** Cells of a range that is walked as it is: finding the sheet's end takes long in the midst of a large change. */
 const FEW = 100
 

@@ -30,7 +30,7 @@ import {
   type SheetFields,
   type TableDef,
 } from './records'
-import { isFilled, storedIn } from './regions'
+import { isFilled, storedIn, writtenPart } from './regions'
 import { type Axis, type Shift, shiftSheet } from './shift'
 import { watchThreads } from './threadMerging'
 
@@ -425,7 +425,7 @@ export class Workbook {
       return Object.fromEntries(Object.entries(next).filter(([, value]) => value || value === 0))
     }
     this.transact(() => {
-      this.updateCells(sheet, this.clip(sheet, range), record => ({ ...record, s: styled(record.s) }))
+      this.updateCells(sheet, writtenPart(sheet, range), record => ({ ...record, s: styled(record.s) }))
       formatLines(this, sheet, range, styled)
     })
   }

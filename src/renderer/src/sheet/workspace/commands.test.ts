@@ -189,8 +189,8 @@ describe('moving', () => {
     ['A1', 'right', 'XFD1'],
     ['C3', 'up', 'C1'],
   ])('a jump from %s %s', (from, direction, to) => {
-    const { sheet } = open([[1], [2], [], [], [3]])
-    const { r, c } = jump(sheet, { r: range(from).top, c: range(from).left }, direction)
+    const { ctl } = open([[1], [2], [], [], [3]])
+    const { r, c } = jump(ctl, { r: range(from).top, c: range(from).left }, direction)
     expect(rangeName({ top: r, left: c, bottom: r, right: c })).toBe(to)
   })
 })

@@ -316,3 +316,85 @@ test('Ctrl+S while a cell is edited saves what was typed in it', () => {
   keys('late[Ctrl+S]')
   expect([save.mock.calls.length, sheet.cell(0, 0)?.v]).toEqual([1, 'late'])
 })
+
+const FILTERED: Typed[][] = [
+  ['who', 'sum'],
+  ['a', 1],
+  ['b', 2],
+  ['a', 3],
+  ['b', null],
+  ['a', 5],
+  ['a', 6],
+]
+
+/** Rows 3 and 5 are filtered out, column C is hidden. */
+function filteredDesk() {
+  const screen = desk(FILTERED)
+  const { book, sheet } = screen
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:B7')!, criteria: { 0: ['a'] } } })
+  book.setHidden(sheet, 'cols', [2], true)
+  return screen
+}
+
+test.each<[string, string, string]>([
+  ['B2', '[Ctrl+ArrowDown]', 'B7'],
+  ['B2', '[Ctrl+Shift+ArrowDown]', 'B2:B7'],
+  ['B7', '[Ctrl+ArrowUp]', 'B1'],
+  ['B2', '[ArrowRight]', 'D2'],
+  ['B2:B4', '[Enter]x[Enter]y[Enter]', 'B2:B4'],
+])('no key leads from %s by %s into what is hidden', (at, typed, expected) => {
+  const { sheet, select, keys, selected } = filteredDesk()
+  select(at)
+  keys(typed)
+  expect(selected()).toBe(expected)
+  expect([2, 4].map(r => sheet.cell(r, 1)?.v)).toEqual([2, undefined])
+})
+
+test('nothing is typed into a hidden cell', () => {
+  const { sheet, told, select, keys } = filteredDesk()
+  select('B3')
+  keys('9[Enter]')
+  expect([sheet.cell(2, 1)?.v, told.length]).toEqual([2, 1])
+})
+
+test('a run of Tabs ends when another cell is selected', () => {
+  const { select, keys, selected } = desk()
+  select('K1')
+  keys('x[Tab]1[Enter]y[Tab]2[Tab]')
+  select('L2')
+  keys('22[Enter]')
+  expect(selected()).toBe('L3')
+})
+
+test.each<[string, string, string, unknown]>([
+  ['a date as it is', 'A3', '[Ctrl+D]', 46_000],
+  ['a formula for its own row', 'B3', '[Ctrl+D]', '=A3*2'],
+  ['the cell beside', 'C2', '[Ctrl+R]', '=B2*2'],
+  ['nothing in the first row', 'D1', '[Ctrl+D]', undefined],
+])('one cell alone is filled with %s', (_what, at, key, expected) => {
+  const { sheet, select, keys } = desk([
+    ['day', 'twice'],
+    [{ v: 46_000, s: { fmt: 'd/m/yyyy' } }, '=A2*2'],
+  ])
+  select(at)
+  keys(key)
+  const { top, left } = parseRange(at)!
+  const cell = sheet.cell(top, left)
+  expect(cell?.f ?? cell?.v).toBe(expected)
+})
+
+test('long selections are done whole', () => {
+  const { ctl, cmd, sheet, select } = desk([[1], [{ v: 2, s: { b: true } }]])
+  select('C2:C12001')
+  ctl.editing.start('=A2+1', 'enter')
+  ctl.editing.commit('none', true)
+  expect([sheet.cell(12_000, 2)?.f, sheet.cell(12_001, 2)]).toEqual(['=A12001+1', undefined])
+  select('A2')
+  cmd.togglePainter()
+  select('C1:C12001')
+  cmd.applyPainter()
+  expect(sheet.cell(12_000, 2)?.s?.b).toBe(true)
+  select('E1:E6000')
+  cmd.setStyle({ i: true })
+  expect(sheet.cell(5999, 4)?.s?.i).toBe(true)
+})

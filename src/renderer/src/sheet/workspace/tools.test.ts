@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import type { SheetCommands } from '../commands'
-import { parseRange } from '../model/address'
+import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { cellToEntry } from '../model/entry'
 import { shiftCells } from '../model/positions'
@@ -92,6 +92,25 @@ test('Replace shows a hit before it replaces it, and Replace All is one step', a
   expect(await search.findNext(query)).toBe('لم يُعثر على شيء.')
   cmd.undo()
   expect(typedIn(sheet).flat()).toEqual(['x', '=LEN("pen")', 'Pen pen', 'ink'])
+})
+
+test('Replace All keeps to the selected cells, and to those that can be seen', async () => {
+  const { ctl, sheet, cmd, select } = open([['k', 'n'], ...['a', 'b', 'a'].map(k => [k, 'n/a'])])
+  const search = new Search(ctl)
+  const query = { text: 'a', matchCase: false, whole: false, allSheets: false, inFormulas: true }
+  select('B:B')
+  expect([await search.findNext(query), rangeName(ctl.sel.range), ctl.sel.active]).toEqual([
+    '1 من 3',
+    'B:B',
+    { r: 1, c: 1 },
+  ])
+  expect(await search.replaceAll(query, 'o')).toBe('تم استبدال 3 في التحديد.')
+  expect(typedIn(sheet).slice(1).flat()).toEqual(['a', 'n/o', 'b', 'n/o', 'a', 'n/o'])
+  select('A1')
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['b'])
+  expect(await search.replaceAll({ ...query, text: 'n/' }, '')).toBe('تم استبدال 1.')
+  expect(typedIn(sheet).map(row => row[1])).toEqual(['n', 'n/o', 'o', 'n/o'])
 })
 
 test.each([

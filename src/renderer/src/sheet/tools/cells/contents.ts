@@ -2,17 +2,21 @@
 
 import {
   type ClearKind,
-  clippedRange,
   type FillDirection,
   rangesOf,
   type SheetController,
+  shownParts,
+  step,
   widenColumns,
+  writingRecords,
 } from '../../commands'
+import { sameRange } from '../../model/address'
 import { CLEARED, clearCells } from '../../model/clearing'
+import { copyRange, pasteClip } from '../../model/clipboard'
 import { fill } from '../../model/filling'
 import { formatLines } from '../../model/lineFormats'
 import type { CellRange } from '../../model/records'
-import { storedIn } from '../../model/regions'
+import { storedIn, writtenPart } from '../../model/regions'
 
 export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): void {
   const { book, sheet } = ctl
@@ -37,10 +41,37 @@ const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
   left: range => ({ ...range, left: range.right }),
 }
 
+/** Where the row or column lies that one alone is filled from. */
+const BEFORE = { down: 'up', right: 'left', up: 'down', left: 'right' } as const
+
 export function fillDir(ctl: SheetController, direction: FillDirection): void {
-  const range = clippedRange(ctl)
-  fillRange(ctl, SOURCES[direction](range), range)
+  const range = writtenPart(ctl.sheet, ctl.sel.range)
+  const from = SOURCES[direction](range)
+  if (sameRange(from, range)) copyBefore(ctl, direction, range)
+  else fillRange(ctl, from, range)
 }
+
+/** One row or column alone gets what stands in the one before it that can be seen. */
+function copyBefore(ctl: SheetController, direction: FillDirection, range: CellRange): void {
+  const { book, sheet, calc } = ctl
+  const { top, left } = range
+  const { r, c } = step(ctl, { r: top, c: left }, BEFORE[direction])
+  if (r === top && c === left) return
+  writingRecords(ctl, sheet, range, () => {
+    for (const part of shownParts(ctl, range)) {
+      const from = shifted(part, r - top, c - left)
+      pasteClip(book, calc, copyRange(sheet, calc, from, false), sheet, part)
+    }
+  })
+  widenColumns(ctl, sheet, range)
+}
+
+const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: number): CellRange => ({
+  top: top + rows,
+  left: left + cols,
+  bottom: bottom + rows,
+  right: right + cols,
+})
 
 export function fillRange(ctl: SheetController, from: CellRange, to: CellRange): void {
   const { book, sheet } = ctl
@@ -51,7 +82,8 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     bottom: to.bottom === from.bottom ? source.bottom : to.bottom,
     right: to.right === from.right ? source.right : to.right,
   }
-  fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
+  const write = () => fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
+  writingRecords(ctl, sheet, target, write)
   widenColumns(ctl, sheet, target)
 }
 

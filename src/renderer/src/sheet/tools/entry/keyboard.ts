@@ -92,7 +92,7 @@ function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: Keyboar
   }
   if (!key.startsWith('Arrow')) return false
   const direction = arrowDirection(sheet, key)
-  editing.pointOn(from => (ctrlKey ? jump(sheet, from, direction) : step(ctl, from, direction)), shiftKey)
+  editing.pointOn(from => (ctrlKey ? jump(ctl, from, direction) : step(ctl, from, direction)), shiftKey)
   return true
 }
 

@@ -1,8 +1,10 @@
 // A search through the workbook: its hits, the one that is shown, and replacing in them.
 
 import { tr } from '../../../i18n'
-import type { SheetController } from '../../commands'
+import { isOneCell, rangesOf, type SheetController, sightOf } from '../../commands'
+import { inRange } from '../../model/address'
 import { type FindHit, type FindOptions, findSteps, replaceIn } from '../../model/find'
+import type { CellRange } from '../../model/records'
 import { inSlices } from '../../model/slices'
 
 export interface Query extends Omit<FindOptions, 'sheet'> {
@@ -34,11 +36,14 @@ export class Search {
   async findNext(query: Query): Promise<string | null> {
     const hits = await this.hitsOf(query)
     if (!hits) return null
-    if (!hits.length) return tr('لم يُعثر على شيء.')
+    if (!hits.length) return this.areas(query) ? tr('لم يُعثر على شيء في التحديد.') : tr('لم يُعثر على شيء.')
     const place = Math.max(0, hits.findIndex(this.isAfterCurrent()))
     const hit = hits[place]
     this.current = hit
-    this.ctl.goTo(hit.sheetId, hit.r, hit.c)
+    const { ctl } = this
+    // The selection that is searched stays.
+    if (this.areas(query)) ctl.select({ ...ctl.sel, active: { r: hit.r, c: hit.c } })
+    else ctl.goTo(hit.sheetId, hit.r, hit.c)
     return tr(`${place + 1} من ${hits.length}`)
   }
 
@@ -62,7 +67,26 @@ export class Search {
       book.needRoom(hits.length)
       return this.replaceIn(hits, query, replacement)
     })
-    return count === undefined ? null : tr(`تم استبدال ${count}.`)
+    if (count === undefined) return null
+    return this.areas(query) ? tr(`تم استبدال ${count} في التحديد.`) : tr(`تم استبدال ${count}.`)
+  }
+
+  /** Where several cells are selected, only they are replaced in. */
+  private areas({ inFormulas, allSheets }: Query): CellRange[] | null {
+    const { sheet, sel } = this.ctl
+    const areas = rangesOf(sel)
+    return inFormulas && !allSheets && (areas.length > 1 || !isOneCell(sheet, sel.range)) ? areas : null
+  }
+
+  /** The hits among them that can be seen. */
+  private meant(hits: readonly FindHit[], query: Query): FindHit[] {
+    const { ctl } = this
+    const areas = this.areas(query)
+    const sights = new Map(ctl.book.sheets().map(sheet => [sheet.id, sightOf(ctl, sheet)]))
+    return hits.filter(({ sheetId, r, c }) => {
+      const sight = sights.get(sheetId)
+      return sight?.r(r) && sight.c(c) && (!areas || areas.some(area => inRange(area, r, c)))
+    })
   }
 
   private replaceIn(hits: readonly FindHit[], { text, matchCase }: Query, replacement: string): number {
@@ -83,10 +107,11 @@ export class Search {
     if (!ctl.editing.commit('none')) return null
     const { book, calc, sheet, version } = ctl
     const inputs = JSON.stringify([query, query.allSheets || sheet.id, version])
-    if (this.found?.inputs === inputs) return this.found.hits
+    if (this.found?.inputs === inputs) return this.meant(this.found.hits, query)
     this.reading = new AbortController()
     const hits = await inSlices(findSteps(book, calc, query.text, { ...query, sheet }), this.reading.signal)
-    if (hits) this.found = { inputs, hits }
-    return hits
+    if (!hits) return null
+    this.found = { inputs, hits }
+    return this.meant(hits, query)
   }
 }

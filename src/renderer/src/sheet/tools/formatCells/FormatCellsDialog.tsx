@@ -13,6 +13,7 @@ import {
 } from '../../commands'
 import { formatLines } from '../../model/lineFormats'
 import { actionAllowed } from '../../model/protection'
+import { writtenPart } from '../../model/regions'
 import { OkDialog } from '../parts'
 import { AlignmentTab } from './AlignmentTab'
 import { BorderTab } from './BorderTab'
@@ -47,7 +48,7 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm, chosen
     book.transact(() => {
       for (const range of isChanged ? rangesOf(sel) : []) {
         // Borders end with the used part of whole columns and rows.
-        const area = book.clip(sheet, range)
+        const area = writtenPart(sheet, range)
         for (const part of shownParts(ctl, area)) {
           book.updateCells(sheet, part, (cell, r, c) => ({
             ...cell,

@@ -1,37 +1,24 @@
 // The format painter: it takes the looks of the selection and lays them, once, over the next one.
 
-import {
-  clippedRange,
-  type OpenListener,
-  type SheetController,
-  shownParts,
-  span,
-  toolState,
-} from '../../commands'
+import { type OpenListener, type SheetController, shownParts, span, toolState } from '../../commands'
 import { cellCount } from '../../model/address'
 import { formatLines } from '../../model/lineFormats'
-import type { CellRange, CellStyle } from '../../model/records'
+import type { CellStyle } from '../../model/records'
+import { writtenPart } from '../../model/regions'
 
-const MOST_ROWS = 5001
-const MOST_COLS = 201
 const LABEL = 'نسخ التنسيق'
 
 export const painter = toolState<{ styles: (CellStyle | undefined)[][] | null }>(() => ({ styles: null }))
 
-const bounded = (range: CellRange): CellRange => ({
-  ...range,
-  bottom: Math.min(range.bottom, range.top + MOST_ROWS - 1),
-  right: Math.min(range.right, range.left + MOST_COLS - 1),
-})
-
-export const paintedSize = (ctl: SheetController): number => cellCount(bounded(ctl.sel.range))
+export const paintedSize = ({ sheet, sel }: SheetController): number =>
+  cellCount(writtenPart(sheet, sel.range))
 
 export function togglePainter(ctl: SheetController): void {
   if (painter.get(ctl).styles) {
     painter.set(ctl, { styles: null })
     return
   }
-  const { top, left, bottom, right } = bounded(clippedRange(ctl))
+  const { top, left, bottom, right } = writtenPart(ctl.sheet, ctl.sel.range)
   const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.typedCell(r, c)?.s))
   painter.set(ctl, { styles })
 }
@@ -40,7 +27,7 @@ export function applyPainter(ctl: SheetController): void {
   const { styles } = painter.get(ctl)
   if (!styles) return
   painter.set(ctl, { styles: null })
-  const range = bounded(ctl.sel.range)
+  const range = writtenPart(ctl.sheet, ctl.sel.range)
   const { refusals } = ctl.protection
   ctl.book.needRoom(cellCount(range))
   ctl.book.transact(() => {

@@ -4,12 +4,9 @@ import { type Need, type SheetController, shownParts, typeInto, typeOver } from 
 import { cellCount } from '../../model/address'
 import { macrosOf } from '../../model/macros'
 import { type CellRange, MAX_COLS, MAX_ROWS, type SheetMacro, type SheetMacroStep } from '../../model/records'
+import { writtenPart } from '../../model/regions'
 import { clearRanges, insertAt, removeAt } from '../cells'
 import { moved } from './recording'
-
-/** How far past its first cell an entry for all cells is written. */
-const MOST_ROWS = 5000
-const MOST_COLS = 200
 
 const SKIPPED =
   'تخطّى الماكرو إدراج خلايا أو حذفها، فربما كتبت خطواته التالية فوق خلايا كان يجب أن تتحرك. راجع الورقة، أو تراجع بـ Ctrl+Z.'
@@ -37,9 +34,7 @@ const onSheet = ({ top, left, bottom, right }: CellRange): CellRange => ({
 
 function enter(ctl: SheetController, range: CellRange, text: string, all: boolean): void {
   const { top, left } = range
-  const bottom = Math.min(range.bottom, top + MOST_ROWS)
-  const right = Math.min(range.right, left + MOST_COLS)
-  if (all) typeOver(ctl, ctl.sheet, { top, left, bottom, right }, { r: top, c: left }, text)
+  if (all) typeOver(ctl, ctl.sheet, writtenPart(ctl.sheet, range), { r: top, c: left }, text)
   else typeInto(ctl, ctl.sheet, top, left, text)
 }
 
@@ -47,7 +42,7 @@ function enter(ctl: SheetController, range: CellRange, text: string, all: boolea
 function play(ctl: SheetController, step: SheetMacroStep, range: CellRange): boolean {
   if (step.kind === 'enter') enter(ctl, range, step.text, !!step.all)
   if (step.kind === 'style') {
-    ctl.book.needRoom(cellCount(ctl.book.clip(ctl.sheet, range)))
+    ctl.book.needRoom(cellCount(writtenPart(ctl.sheet, range)))
     for (const part of shownParts(ctl, range)) ctl.book.styleCells(ctl.sheet, part, step.change)
   }
   if (step.kind === 'clear') clearRanges(ctl, [range], step.what)

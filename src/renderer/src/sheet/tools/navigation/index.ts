@@ -6,6 +6,7 @@ import {
   jump,
   type KeyBinding,
   moveActive,
+  nearestInSight,
   type SheetController,
   step,
   WHOLE_SHEET,
@@ -26,7 +27,7 @@ const movingCorner = ({ anchor, range }: SheetSelection): CellPosition => ({
 function onArrow(ctl: SheetController, event: KeyboardEvent): void {
   const direction = arrowDirection(ctl.sheet, event.key)
   const onFrom = (at: CellPosition) =>
-    event.ctrlKey || event.metaKey ? jump(ctl.sheet, at, direction) : step(ctl, at, direction)
+    event.ctrlKey || event.metaKey ? jump(ctl, at, direction) : step(ctl, at, direction)
   const { sel } = ctl
   if (!event.shiftKey) {
     const { r, c } = onFrom(sel.active)
@@ -72,14 +73,14 @@ function goTo(ctl: SheetController, { shiftKey }: KeyboardEvent, { r, c }: CellP
 }
 
 function goToFirst(ctl: SheetController, event: KeyboardEvent): void {
-  goTo(ctl, event, { r: 0, c: 0 })
+  goTo(ctl, event, nearestInSight(ctl, { r: 0, c: 0 }))
   // Frozen rows and columns are always in view: what follows them is to be seen too.
   ctl.reveal(ctl.sheet.field('freezeRows') ?? 0, ctl.sheet.field('freezeCols') ?? 0)
 }
 
 function goToLast(ctl: SheetController, event: KeyboardEvent): void {
   const { row, col } = ctl.sheet.usedEnd()
-  goTo(ctl, event, { r: Math.max(0, row), c: Math.max(0, col) })
+  goTo(ctl, event, nearestInSight(ctl, { r: Math.max(0, row), c: Math.max(0, col) }, -1))
 }
 
 /** Counts the rows that can be seen, so that a page of a filtered list is a page too. */
@@ -116,7 +117,7 @@ export const NAVIGATION_KEYS: readonly KeyBinding[] = [
   {
     keys: ['Home'],
     ignores: ['Shift'],
-    run: (ctl, event) => goTo(ctl, event, { r: ctl.sel.active.r, c: 0 }),
+    run: (ctl, event) => goTo(ctl, event, { ...ctl.sel.active, c: nearestInSight(ctl, { r: 0, c: 0 }).c }),
   },
   { keys: ['PageDown', 'PageUp'], ignores: ['Shift'], run: turnPage },
 ]
