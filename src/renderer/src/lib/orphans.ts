@@ -8,8 +8,8 @@ import type * as Y from 'yjs'
 export interface Orphan {
   /** What was deleted, in Arabic. */
   message: string
-  /** The words of the place that had the keyboard, as plain text. */
-  text: string
+  /** The words of the place that had the keyboard, as plain text. Missing where nothing was being typed. */
+  text?: string
   /** Missing when the keyboard was elsewhere, and stays there. */
   caret?: number
   /** Told of what is typed on. */

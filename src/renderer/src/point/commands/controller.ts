@@ -22,6 +22,7 @@ import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
+import { type DeletedSlide, offerSlide } from './orphanedSlide'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
 /** What the screen around the editor does for it. */
@@ -54,6 +55,8 @@ export class Controller {
   #typing: Editor | null = null
   #version = 0
   #slides: readonly SlideData[] | null = null
+  /** The slide as it was, while another device changes the deck. */
+  #before: DeletedSlide | null = null
   readonly #marksKey: string
   readonly #slices = new Map<Slice, SliceEvents>()
   readonly #listeners = new Set<() => void>()
@@ -315,7 +318,9 @@ export class Controller {
     this.set({ changed })
   }
 
-  #forgetSlides = (): void => {
+  #forgetSlides = ({ local }: Y.Transaction): void => {
+    const { slide, index } = this
+    this.#before = local || !slide ? null : { slide, index }
     this.#slides = null
   }
 
@@ -326,7 +331,10 @@ export class Controller {
     const ids = this.deck.ids()
     if (!ids.includes(currentId)) {
       if (this.#state.view === 'master') this.set({ currentId: ids[0] ?? '' })
-      else this.goTo(currentId)
+      else {
+        if (this.#before?.slide.id === currentId) offerSlide(this, this.#before)
+        this.goTo(currentId)
+      }
     }
     if (editingId && !this.slide?.els.some(({ id }) => id === editingId)) this.edit(null)
     this.redraw()

@@ -9,10 +9,19 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 /** What the field shows of a slide: the text of the box `id`, or without an id the notes. */
 export type ReadField = (slide: SlideData) => { id?: string; text: string } | undefined
 
-const fields = new WeakSet<EventTarget>()
+interface SharedPlace {
+  slideId: string
+  read: ReadField
+}
+
+const fields = new WeakMap<EventTarget, SharedPlace>()
+
+/** Whose text a field shows. */
+export const sharedPlaceOf = (target: EventTarget | null): SharedPlace | undefined =>
+  target ? fields.get(target) : undefined
 
 /** Ctrl+Z in it belongs to the deck: the browser's own undo goes letter by letter, and knows nothing of other devices. */
-export const isSharedField = (target: EventTarget | null): boolean => !!target && fields.has(target)
+export const isSharedField = (target: EventTarget | null): boolean => !!sharedPlaceOf(target)
 
 /** `read` stays the same function. */
 export function useSharedField(
@@ -22,7 +31,7 @@ export function useSharedField(
   read: ReadField,
 ): void {
   useLayoutEffect(() => {
-    if (field.current) fields.add(field.current)
+    if (field.current) fields.set(field.current, { slideId, read })
   })
 
   // At once, not when the screen is drawn: the next key would take away what others have just written.

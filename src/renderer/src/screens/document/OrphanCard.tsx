@@ -22,12 +22,14 @@ export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
 
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
   const { message, caret, onType, putBack } = orphan
-  const [text, setText] = useState(orphan.text)
+  const [text, setText] = useState(orphan.text ?? '')
+  const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => {
     if (caret === undefined) return
-    field.current!.focus()
-    field.current!.setSelectionRange(caret, caret)
+    const taker = field.current ?? card.current
+    taker?.focus()
+    field.current?.setSelectionRange(caret, caret)
   }, [caret])
 
   const type = (next: string) => {
@@ -35,43 +37,38 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     onType?.(next)
   }
   const copy = () => {
-    field.current!.select()
+    field.current?.select()
     document.execCommand('copy')
+  }
+  const bringBack = () => {
+    onEnd()
+    putBack?.(text)
   }
   return (
     <section
+      ref={card}
       className="orphan-card"
       role="alertdialog"
       aria-label={tr(message)}
-      // The keys of the app mean the document, which is not what the user is writing in.
+      tabIndex={-1}
+      // The app's own keys mean the document.
       onKeyDown={event => event.stopPropagation()}
     >
       <p>{tr(message)}</p>
-      <textarea
-        ref={field}
-        rows={3}
-        dir={text ? 'auto' : undefined}
-        aria-label={tr('كلماتك')}
-        value={text}
-        onChange={({ target }) => type(target.value)}
-      />
+      {orphan.text !== undefined && (
+        <textarea
+          ref={field}
+          rows={3}
+          dir={text ? 'auto' : undefined}
+          aria-label={tr('كلماتك')}
+          value={text}
+          onChange={({ target }) => type(target.value)}
+        />
+      )}
       <div className="orphan-actions">
-        {putBack ? (
-          <button
-            type="button"
-            className="btn primary"
-            onClick={() => {
-              onEnd()
-              putBack(text)
-            }}
-          >
-            {tr('إعادته إلى مكانه')}
-          </button>
-        ) : (
-          <button type="button" className="btn primary" onClick={copy}>
-            {tr('نسخ')}
-          </button>
-        )}
+        <button type="button" className="btn primary" onClick={putBack ? bringBack : copy}>
+          {tr(putBack ? 'إعادة ما حُذف' : 'نسخ')}
+        </button>
         <button type="button" className="btn" onClick={onEnd}>
           {tr('إغلاق')}
         </button>

@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
+import { orphansOf } from '../../lib/orphans'
+import { Deck, plainText, textOf } from '../model'
+import { deckWith, el, slideOf } from '../testing/decks'
+import { textExtensions } from '../text'
+import { LISTS } from '../workspace/lists'
+import { Controller, type Host } from './controller'
+
+function openTwo() {
+  const { ydoc } = deckWith([
+    slideOf('one'),
+    slideOf('two', [el('box', { text: textOf(['A point']) })], { notes: 'Say it' }),
+    slideOf('three'),
+  ])
+  const host = { session: { user: { id: 'me' } }, docId: 'talk' } as unknown as Host
+  const here = new Controller(ydoc, host, LISTS)
+  const there = new Deck(new Y.Doc())
+  const meet = () => {
+    for (const [from, to] of [
+      [ydoc, there.ydoc],
+      [there.ydoc, ydoc],
+    ])
+      takeDelivery(to, { updates: [Y.encodeStateAsUpdate(from, Y.encodeStateVector(to))] }, 'server')
+  }
+  const orphans = orphansOf(ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  onTestFinished(() => {
+    stop()
+    here.close()
+    there.destroy()
+  })
+  meet()
+  return { here, there, meet, orphans }
+}
+
+test.each(['stays deleted', 'is undone by the other'])(
+  'a slide deleted under the keyboard comes back with all that was typed; the deletion %s',
+  how => {
+    const { here, there, meet, orphans } = openTwo()
+    here.goTo('two')
+    here.edit('box')
+    const typing = new Editor({
+      extensions: textExtensions(),
+      content: here.deck.element('two', 'box')!.text,
+    })
+    here.setTyping(typing)
+    typing.commands.setTextSelection(8)
+    there.remove(['two'])
+    meet()
+    expect([here.state.currentId, here.deck.ids()]).toEqual(['one', ['one', 'three']])
+    const [{ text, caret, putBack }] = orphans.get()
+    expect([text, caret]).toEqual(['A point', 7])
+    if (how !== 'stays deleted') there.undo.undo()
+    meet()
+    putBack!('A point, and more')
+    meet()
+    expect([here.state.currentId, here.state.editingId]).toEqual(['two', 'box'])
+    for (const deck of [here.deck, there]) {
+      expect(deck.ids()).toEqual(['one', 'two', 'three'])
+      expect([plainText(deck.element('two', 'box')?.text), deck.slide('two')?.notes]).toEqual([
+        'A point, and more',
+        'Say it',
+      ])
+    }
+  },
+)
+
+test('a slide that the user deletes himself, or that others move, is no news', () => {
+  const { here, there, meet, orphans } = openTwo()
+  here.goTo('two')
+  there.move('two', 0)
+  meet()
+  here.deck.remove(['two'])
+  meet()
+  expect(orphans.get()).toEqual([])
+})
