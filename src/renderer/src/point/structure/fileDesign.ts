@@ -2,6 +2,7 @@
 
 import {
   type Deck,
+  type FileLayout,
   holdsDesign,
   layoutBoxes,
   type NewElement,
@@ -20,7 +21,9 @@ export function settingOf(deck: Deck, layout: string, near?: string): Setting {
   const layouts = holdsDesign(deck) ? (design?.layouts ?? []) : []
   const current = layouts.find(({ id }) => id === near)
   const related = layouts.filter(({ master }) => master === current?.master)
-  const same = current?.layout === layout ? current : related.find(each => each.layout === layout)
+  const alike = related.filter(each => each.layout === layout)
+  const hasTitle = ({ boxes }: FileLayout) => boxes.some(({ ph }) => ph === 'title')
+  const same = current?.layout === layout ? current : (alike.find(hasTitle) ?? alike[0])
   if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => box), fileLayout: same.id }
   const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }

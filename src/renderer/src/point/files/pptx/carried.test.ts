@@ -216,6 +216,24 @@ test('the design of a file stands behind its slides and goes back, until another
   expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
 })
 
+test('a layout that names no kind gives new slides its boxes all the same', async () => {
+  const layout =
+    shape(xfrm(40, 300, 900, 90), '', '<p:ph type="ctrTitle"/>') +
+    shape(xfrm(40, 400, 900, 250), '', '<p:ph idx="1"/>')
+  const { deck: data } = await unpackPptx(pptxOf({ ...COMPANY, layout }))
+  const deck = new Deck(new Y.Doc())
+  deck.load(data, 'seed')
+  const [{ layout: kind, fileLayout }] = deck.all()
+  const added = deck.slide(addLayoutSlide(deck, kind, 1))!
+  expect(added).toMatchObject({
+    fileLayout,
+    els: [
+      { ph: 'title', y: 300 },
+      { ph: 'body', y: 400 },
+    ],
+  })
+})
+
 test('a layout without styles shows by its words how a new slide looks', async () => {
   const look = `<a:endParaRPr b="1" sz="3200">${solid('1F4E79')}<a:latin typeface="Calibri"/></a:endParaRPr>`
   const layout = shape(FRAME, body(look), '<p:ph type="title"/>')

@@ -12,7 +12,7 @@ import {
 import { resolveTheme, type SlideData, stageWidth } from '../../../model'
 import { cleanCarriedDeck } from '../carried'
 import { CarriedParts } from '../write/carriedParts'
-import type { FileContext, PptxFile, PptxInput } from '../write/context'
+import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/context'
 import { addNotesMaster } from '../write/masters'
 import { partType } from '../write/namespaces'
 import { addNotes, addSlide, contextOf } from '../write/slide'
@@ -41,6 +41,21 @@ const LEFT_OUT = /^(origin|vbaProject)$/
 
 const kindOf = (type: string) => type.slice(type.lastIndexOf('/') + 1)
 
+function itemLookIn(xml: string, level: number, scale = 1): ItemLook | undefined {
+  for (const [, head, content] of xml.matchAll(
+    /<a:pPr\b([^>]*)>((?:(?!<\/a:pPr>).)*?<a:buChar\b.*?)<\/a:pPr>/gs,
+  )) {
+    if (Number(/\blvl="(\d)"/.exec(head)?.[1] ?? 0) !== level) continue
+    const [marL, indent] = ['marL', 'indent'].map(name => {
+      const length = RegExp(`\\b${name}="(-?\\d+)"`).exec(head)?.[1]
+      return length === undefined ? undefined : Math.round(Number(length) * scale)
+    })
+    const bullet = content.match(/<a:bu\w+\b(?:[^>]*\/>|.*?<\/a:bu\w+>)/gs) ?? []
+    return { marL, indent, bullet: bullet.join('') }
+  }
+  return undefined
+}
+
 export class PackagePatch {
   private readonly writer: PackageWriter
   private readonly file: FileContext
@@ -52,6 +67,9 @@ export class PackagePatch {
   /** Parts that are written beside those of the file, or in the place of one. */
   private readonly own = new Set<string>()
   private readonly lost = new Set<string>()
+  private readonly itemLooks = new Map<string, ItemLook | undefined>()
+  /** Of slides that got another one: the part. */
+  private readonly layouts = new Map<string, string>()
   private hasNotes: boolean
 
   constructor(
@@ -88,6 +106,7 @@ export class PackagePatch {
         ({ id }, i) => lookUp(id)?.part ?? `ppt/slides/slide${highest + i + 1}.xml`,
       ),
       notesMaster: `/${notesMaster ?? `ppt/notesMasters/${prefix}notesMaster1.xml`}`,
+      itemLook: (fileLayout, level) => this.itemLook(fileLayout, level),
     }
   }
 
@@ -133,6 +152,11 @@ export class PackagePatch {
     try {
       const source = this.archive.text(was.part)!
       const changes = new Map<string, string>()
+      if (was.slide.fileLayout !== record.fileLayout) {
+        const layout = this.file.carried!.layoutOf(slide)
+        if (!layout) throw new Unpatchable('another layout')
+        this.layouts.set(name, this.file.carried!.need(layout.part))
+      }
       if (!isSame) {
         const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, leadsToGone)
         for (const one of lost) this.lost.add(one)
@@ -175,6 +199,19 @@ export class PackagePatch {
     return 'anew'
   }
 
+  /** As on the first slide of that layout which has such items. */
+  private itemLook(fileLayout: string | undefined, level: number): ItemLook | undefined {
+    const key = `${fileLayout} ${level}`
+    if (!this.itemLooks.has(key)) {
+      const slides = Object.values(this.read.slides).filter(({ slide }) => slide.fileLayout === fileLayout)
+      let found: ItemLook | undefined
+      for (const { part } of slides)
+        found ??= itemLookIn(this.archive.text(part) ?? '', level, this.file.fit?.scale)
+      this.itemLooks.set(key, found)
+    }
+    return this.itemLooks.get(key)
+  }
+
   /** With all that only the slide leads to. */
   private copy(part: string, name: string, changes: ReadonlyMap<string, string>): void {
     const names = new Map([[part, name]])
@@ -188,7 +225,9 @@ export class PackagePatch {
         if (kind === 'comments') continue
         if (!external && !SHARED.test(kind) && !names.has(whole) && this.archive.has(whole))
           names.set(whole, whole.replace(/[^/]*$/, `${this.file.prefix}${this.own.size}-${names.size}-$&`)) // the loop comes to it
-        this.writer.relate(to, type, external ? target : `/${names.get(whole) ?? whole}`, { id, external })
+        const layout = kind === 'slideLayout' && this.layouts.get(to)
+        const now = layout || (external ? target : `/${names.get(whole) ?? whole}`)
+        this.writer.relate(to, type, now, { id, external })
       }
     }
   }
@@ -231,8 +270,9 @@ export class PackagePatch {
         if (!external && (this.gone.has(name) || !archive.has(name))) continue
         const isNamed = (text?: string) => text?.includes(`"${id}"`)
         if (xml && NAMED.test(kind) && !isNamed(xml) && isNamed(archive.text(part))) continue
-        writer.relate(part, type, target, { id, external })
-        if (!external) found.add(name) // the loop comes to it as well
+        const layout = kind === 'slideLayout' ? this.layouts.get(part) : undefined
+        writer.relate(part, type, layout ?? target, { id, external })
+        if (!external) found.add(layout ? partNamed(part, layout) : name) // the loop comes to it as well
       }
     }
   }

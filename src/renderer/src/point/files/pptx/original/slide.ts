@@ -25,8 +25,6 @@ import { idleNodes } from './timing'
 import { Unpatchable } from './unpatchable'
 import { wordsEdits } from './words'
 
-/** They change more than one place of the part. */
-const WHOLE = ['layout', 'fileLayout', 'narration'] as const
 const PLACE = ['x', 'y', 'w', 'h']
 
 const changesOf = (was: object, is: object): string[] =>
@@ -44,7 +42,7 @@ export function patchedSlide(
   is: SlideData,
   isGone: (relationship: string) => boolean,
 ): { xml: string; lost: string[] } {
-  for (const field of WHOLE) if (!isSame(was[field], is[field])) throw new Unpatchable(field)
+  if (!isSame(was.narration, is.narration)) throw new Unpatchable('narration')
   const root = parseXml(source)
   const tree = child(root, 'cSld', 'spTree')
   if (!tree) throw new Unpatchable('no tree')

@@ -37,8 +37,23 @@ const LAYOUTS: Record<string, LayoutId> = {
 const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
 const MOST_LAYOUTS = 200
 
-export const layoutIdOf = ({ layout }: Template): LayoutId | undefined =>
-  lookUp(LAYOUTS, attr(layout.root, 'type'))
+const KINDS = new Set(Object.values(LAYOUTS)).size
+const isNamed = ({ layout }: Template) => !!lookUp(LAYOUTS, attr(layout.root, 'type'))
+
+const BODIES = ['body', 'obj', 'chart', 'tbl', 'dgm', 'media', 'clipArt']
+
+/** Many a layout names no kind, or one that the deck has not: then its boxes tell. */
+export function layoutIdOf({ layout }: Template): LayoutId | undefined {
+  const named = lookUp(LAYOUTS, attr(layout.root, 'type'))
+  if (named || !layout.root) return named
+  const types = all(layout.root, 'ph').map(ph => attr(ph, 'type') ?? 'obj')
+  const has = (type: string) => types.includes(type)
+  const bodies = types.filter(type => BODIES.includes(type)).length
+  if (has('subTitle') || (has('ctrTitle') && !bodies)) return 'title'
+  if (has('pic') && bodies) return 'pictureCaption'
+  if (bodies) return bodies > 1 ? 'twoContent' : 'titleContent'
+  return has('title') ? 'titleOnly' : 'blank'
+}
 
 /** Of the words of a title or a body, as the master has them. */
 function usualWords({ textStyles, look, fonts }: Template, style: string, scheme: string) {
@@ -179,14 +194,15 @@ export class Designs {
   finish(templates: Iterable<Template>, templateOf: (layout: string) => Template): FileDesign | undefined {
     for (const { master } of new Map([...templates].map(each => [each.master.name, each])).values()) {
       if (!this.#masters.has(master.name)) continue
-      const has = new Set<LayoutId | undefined>([undefined])
+      const usual = new Map<LayoutId, Template>()
       for (const { kind, target } of master.related.values()) {
-        if (kind !== 'slideLayout' || has.size > Object.keys(LAYOUTS).length - 1) continue
+        if (kind !== 'slideLayout' || [...usual.values()].filter(isNamed).length === KINDS) continue
         const template = templateOf(target)
         const layout = layoutIdOf(template)
-        if (!has.has(layout)) this.layoutOf(template)
-        has.add(layout)
+        const known = layout && usual.get(layout)
+        if (layout && (!known || (isNamed(template) && !isNamed(known)))) usual.set(layout, template)
       }
+      for (const template of usual.values()) this.layoutOf(template)
     }
     if (!this.#layouts.size) return undefined
     return { masters: [...this.#masters.values()], layouts: [...this.#layouts.values()] }

@@ -253,3 +253,18 @@ test('the chosen custom show is found by its id', async () => {
   const chosen = deck.customShows!.find(({ id }) => id === deck.show!.custom)
   expect(chosen).toMatchObject({ name: 'أ', slides: [deck.slides[0].id] })
 })
+
+test.each([
+  ['an Arabic table with numbers', ['البئر', '1', 'A-12 (m)', 'ماء', '7.5', 'بئر'], 'rtl'],
+  ['an English table that names a place', ['Well', '1', 'بئر', 'Water'], 'ltr'],
+  ['a glossary that begins in Arabic', ['ماء', 'water'], 'rtl'],
+  ['numbers alone', ['1', '2'], 'ltr'],
+])('%s from LibreOffice keeps its side', async (_name, words, dir) => {
+  const cell = (text: string) =>
+    `<a:tc><a:txBody><a:p><a:pPr rtl="${Number(/[ء-ي]/.test(text))}"/>${run(text)}</a:p></a:txBody></a:tc>`
+  const table = `<a:tbl><a:tblGrid/><a:tr h="1">${words.map(cell).join('')}</a:tr></a:tbl>`
+  const objects = `<p:graphicFrame>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData>${table}</a:graphicData></a:graphic></p:graphicFrame>`
+  const app = '<Properties><Application>LibreOffice/25.2</Application></Properties>'
+  const { deck } = await read({ objects, parts: { 'docProps/app.xml': app } })
+  expect(deck.slides[0].els[0].dir).toBe(dir)
+})

@@ -43,6 +43,7 @@ const ROLES: Record<string, Role> = {
   dt: { field: 'date', size: 12, align: 'left' },
   ftr: { field: 'footer', size: 12, align: 'center' },
 }
+export const roleOf = (type: string): PlaceholderRole | undefined => lookUp(ROLES, type)?.ph
 const TEXT_BOX: Role = { size: 18, align: 'left' }
 const SHAPE: Role = { size: 18, align: 'center' }
 const MARGINS = 20 // px, of a box's two sides together

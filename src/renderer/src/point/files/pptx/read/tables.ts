@@ -22,10 +22,15 @@ import { ownOf } from './objectProps'
 import { plainTextOf } from './paragraphs'
 import type { SlideScope } from './scope'
 
-/** LibreOffice drops the direction of a table, and leaves it to the cells. */
+/**
+ * LibreOffice drops the direction of a table, and leaves it to the cells. Numbers say nothing of it; where words of both
+ * directions are as many, the table begins with its own.
+ */
 const isRightToLeft = (table: XmlElement) => {
-  const written = all(table, 'p').filter(paragraph => child(paragraph, 'r'))
-  return written.length > 0 && written.every(paragraph => flag(child(paragraph, 'pPr'), 'rtl'))
+  const worded = all(table, 'p').filter(paragraph => /\p{L}/u.test(all(paragraph, 't').map(textIn).join('')))
+  const turned = worded.map(paragraph => !!flag(child(paragraph, 'pPr'), 'rtl'))
+  const share = turned.filter(Boolean).length / (turned.length || 1)
+  return share === 0.5 ? turned[0] : share > 0.5
 }
 
 /** Files do not explain these two: without a colour or a line, and with lines alone. */

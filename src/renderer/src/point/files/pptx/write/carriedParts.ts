@@ -2,19 +2,24 @@
 
 import {
   type Archive,
+  type Attributes,
   type Carried,
   carriedTarget,
   openParts,
   type PackageWriter,
+  parseXml,
   putBackParts,
   readRelationships,
 } from '../../../../office'
-import { type DeckData, holdsDesign, type SlideData } from '../../../model'
+import { type DeckData, holdsDesign, type PlaceholderRole, type SlideData } from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
+import { all, child } from '../read/nodes'
+import { roleOf } from '../read/shapes'
 import { type Fit, fitOf } from '../slideSize'
 
 export class CarriedParts {
   readonly #needed = new Set<string>()
+  readonly #holders = new Map<string, Attributes[]>()
 
   private constructor(
     readonly deck: CarriedDeck,
@@ -45,6 +50,22 @@ export class CarriedParts {
   need(part: string): string {
     this.#needed.add(part)
     return this.isWhole ? `/${this.named(part)}` : carriedTarget(part)
+  }
+
+  /** The placeholders of one role in a layout, in their order. None where its master has no styles to hand down. */
+  holdersIn(layout: string, role: PlaceholderRole): Attributes[] {
+    let holders = this.#holders.get(layout)
+    if (!holders) {
+      const name = this.named(layout)
+      const master = [...readRelationships(this.parts, name).values()].find(
+        ({ kind }) => kind === 'slideMaster',
+      )
+      const hasStyles = /<p:titleStyle>/.test(this.parts.text(master?.target ?? '') ?? '')
+      const tree = hasStyles && child(parseXml(this.parts.text(name) ?? '<none/>'), 'cSld', 'spTree')
+      holders = tree ? all(tree, 'ph').map(({ attributes }) => attributes) : []
+      this.#holders.set(layout, holders)
+    }
+    return holders.filter(({ type }) => roleOf(String(type ?? 'obj')) === role)
   }
 
   anyLayout(): string | undefined {

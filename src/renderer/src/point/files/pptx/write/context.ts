@@ -32,6 +32,13 @@ export interface PptxFile {
   gone?: string[] // Arabic names of what it had and the changes took from it
 }
 
+/** How items of a list look on the deck's own slides. */
+export interface ItemLook {
+  marL?: number // in the measures of the stage, as all that is written
+  indent?: number
+  bullet: string
+}
+
 export interface FileContext extends Omit<PptxInput, 'carried'> {
   carried?: CarriedParts
   writer: PackageWriter
@@ -45,6 +52,8 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   /** The parts of the slides in their order, where they are not numbered by it. */
   slideParts?: readonly string[]
   notesMaster?: string
+  /** Where the file's layouts do not say it. */
+  itemLook?: (fileLayout: string | undefined, level: number) => ItemLook | undefined
   lost: Set<number>
   /** How the file's slides lie on the stage, where they have other measures. */
   fit?: Fit
@@ -60,6 +69,9 @@ export interface SlideContext {
   hasThemeFonts: boolean
   /** Its layout, where that came with the deck's file. */
   layout?: CarriedLayout
+  fileLayout?: string
+  /** The words being written say only what their layout does not. */
+  asLayout?: boolean
   /** Gives the relationship's id. */
   relate(kind: string, target: string, options?: { id?: string; external?: boolean }): string
 }

@@ -20,7 +20,7 @@ import { fitted } from './fitted'
 import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
 import { shapeTree } from './objects'
 import { colorXml, fontXml, geometry, schemeFill, solidFill, transform } from './paint'
-import { PLACEHOLDERS } from './shapes'
+import { PLACEHOLDERS } from './placeholders'
 
 // Below ppt/.
 export const MASTER = 'slideMasters/slideMaster1.xml'

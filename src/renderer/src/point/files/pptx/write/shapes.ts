@@ -28,19 +28,8 @@ import {
   themeFill,
   transform,
 } from './paint'
+import { layoutHolder, placeholderXml } from './placeholders'
 import { paragraphsXml, slideNumberXml } from './text'
-
-// The index of a placeholder that its layout lacks. LibreOffice would draw a footer or a number where the layout has it.
-const UNMATCHED = 2 ** 32 - 1
-
-export const PLACEHOLDERS = {
-  title: '<p:ph type="title"/>',
-  subtitle: tag('p:ph', { type: 'subTitle', idx: UNMATCHED }),
-  body: tag('p:ph', { type: 'body', idx: UNMATCHED }),
-  date: tag('p:ph', { type: 'dt', idx: UNMATCHED }),
-  footer: tag('p:ph', { type: 'ftr', idx: UNMATCHED }),
-  slidenum: tag('p:ph', { type: 'sldNum', idx: UNMATCHED }),
-}
 
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 const INSET = points(6)
@@ -91,15 +80,6 @@ function bodyXml(
   return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
 }
 
-/** In a layout of the deck's file, its bodies have their numbers. */
-function placeholderXml({ layout }: SlideContext, { placeholder, nth = 0 }: Identity): string {
-  if (!placeholder) return ''
-  const body = placeholder === 'body' ? layout?.bodies[nth] : undefined
-  if (!body) return PLACEHOLDERS[placeholder]
-  const [type, idx] = body.split(' ')
-  return tag('p:ph', { type: type || undefined, idx: idx || undefined })
-}
-
 /** Nothing for a box that shows nothing. An empty placeholder waits for its words. */
 export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
@@ -108,11 +88,21 @@ export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identi
   if (!hasWords && !el.ph && el.kind !== 'shape' && !isPaint(el.fill) && !isPaint(el.line)) return ''
 
   const { placeholder } = identity
+  const held = placeholder && el.ph ? layoutHolder(slide, el) : undefined
   const names = [
     nameXml(identity, el, linkOf(slide, el)),
     tag('p:cNvSpPr', { txBox: el.kind === 'text' && !placeholder }),
-    tag('p:nvPr', {}, placeholderXml(slide, identity) + tagIfAny('p:extLst', {}, ownXml(identity))),
+    tag(
+      'p:nvPr',
+      {},
+      (held?.xml ?? placeholderXml(slide, identity)) + tagIfAny('p:extLst', {}, ownXml(identity)),
+    ),
   ]
+  if (held) {
+    const words = paragraphsXml({ ...slide, asLayout: true }, el)
+    const place = held.isInPlace ? '' : transform(el)
+    return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${place}</p:spPr><p:txBody><a:bodyPr/><a:lstStyle/>${words}</p:txBody></p:sp>`
+  }
   const look = [
     // The preset line runs from corner to corner.
     transform(isLine(el) ? { ...el, y: el.y + el.h / 2, h: 0 } : el),

@@ -63,7 +63,7 @@ export function contextOf(file: FileContext, data: SlideData, number: number): S
   const layout = file.carried?.layoutOf(data)
   const { own } = file.deck.look ?? {}
   return {
-    ...{ file, number, relate, layout },
+    ...{ file, number, relate, layout, fileLayout: data.fileLayout },
     colorNames: (layout && file.carried?.deck.colors) ?? themeColorNames(file.theme),
     hasThemeFonts: !layout || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
   }

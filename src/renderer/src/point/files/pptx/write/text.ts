@@ -68,16 +68,26 @@ function runProperties(
   const mark = (type: string) => marks.find(mark => mark.type === type)
   const style = mark('textStyle')?.attrs ?? {}
   const highlight = mark('highlight')
+  const { asLayout } = slide
   const attributes = {
     lang: el.lang,
-    sz: within(100 * pointsOf(style.fontSize, size), 100, 400_000),
-    b: Number(!!(el.bold || mark('bold'))),
+    sz: asLayout && !style.fontSize ? undefined : within(100 * pointsOf(style.fontSize, size), 100, 400_000),
+    b: asLayout ? !!mark('bold') : Number(!!(el.bold || mark('bold'))),
     i: !!mark('italic'),
     u: mark('underline') && 'sng',
     strike: mark('strike') && 'sngStrike',
-    cap: el.caps ? 'all' : slide.layout && 'none', // or its master's
-    spc: el.spacing ? Math.round(100 * el.spacing) : undefined,
+    cap: asLayout ? undefined : el.caps ? 'all' : slide.layout && 'none', // or its master's
+    spc: el.spacing && !asLayout ? Math.round(100 * el.spacing) : undefined,
     noProof: el.noProof,
+  }
+  if (asLayout) {
+    const own = [
+      style.color && solidFill(style.color, inkOf(slide, el)),
+      highlight && tag('a:highlight', {}, colorXml(highlight.attrs?.color, 'FFFF00')),
+      style.fontFamily && fontXml(style.fontFamily),
+      textLink(slide, mark('link')?.attrs?.href),
+    ]
+    return tag(name, attributes, own.join(''))
   }
   const children = [
     textLine && outline(textLine, Math.max(0.75, size / 40) * PX_PER_POINT),
@@ -106,11 +116,24 @@ function bulletXml(list?: RichText): string {
   return BULLET_SIZE + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
 }
 
-function paragraphProperties(
-  slide: SlideContext,
-  el: SlideElement,
-  { node, list, level }: Paragraph,
-): string {
+/** Its bullets too; a paragraph without one says so. */
+function layoutProperties({ align = 'left', ph }: SlideElement, { node, list, level }: Paragraph): string {
+  const direction = lineDirection(node)
+  const chosen = ALIGNMENTS[node.attrs?.textAlign]
+  const turned = direction === 'rtl' && (align === 'left' || align === 'start') ? 'r' : undefined
+  const isPlain = !list && ph === 'body'
+  const attributes = {
+    ...(isPlain && { marL: 0, indent: 0 }),
+    lvl: level || undefined,
+    algn: chosen ?? turned,
+    rtl: direction && Number(direction === 'rtl'),
+  }
+  return tag('a:pPr', attributes, isPlain || list?.type === 'orderedList' ? bulletXml(list) : '')
+}
+
+function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
+  const { node, list, level } = paragraph
+  if (slide.asLayout) return layoutProperties(el, paragraph)
   const { size = 18, align = 'start', lineHeight } = el
   const boxRtl = runsRightToLeft(slide, el)
   const direction = el.kind === 'table' ? cellDirection(plainText(node)) : lineDirection(node)
@@ -118,10 +141,12 @@ function paragraphProperties(
   // An item stays beside its bullet; other paragraphs begin on the side of their box.
   const sides: Record<string, string> = { start: (list ? rtl : boxRtl) ? 'r' : 'l', end: boxRtl ? 'l' : 'r' }
   const indent = list ? points(Math.min(size, 300) * LIST_INDENT) : 0
+  const isItem = list?.type === 'bulletList' && el.ph === 'body'
+  const own = isItem ? slide.file.itemLook?.(slide.fileLayout, level) : undefined
   const attributes = {
-    marL: indent * (level + 1),
+    marL: own?.marL ?? indent * (level + 1),
     lvl: level || undefined,
-    indent: -indent,
+    indent: own?.indent ?? -indent,
     algn: ALIGNMENTS[node.attrs?.textAlign ?? align] ?? sides[align],
     rtl: Number(rtl),
   }
@@ -131,7 +156,7 @@ function paragraphProperties(
     list &&
       el.kind !== 'table' &&
       tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
-    bulletXml(list),
+    own?.bullet ?? bulletXml(list),
   ]
   return tag('a:pPr', attributes, children.join(''))
 }
