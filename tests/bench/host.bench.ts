@@ -1,10 +1,10 @@
 // The program itself: how soon its windows show, what it weighs, and how it carries large files.
-import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { APP_KINDS, type AppKind } from '../../src/common/apps'
 import { MAX_OPEN_BYTES } from '../../src/main/settings'
 import { type Program, startProgram } from '../program'
+import { memoryOf } from './memory'
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -20,28 +20,6 @@ const painted = (page: Page) =>
       await new Promise(resolve => setTimeout(resolve, 20))
     }
   })
-
-/** Memory of a process and all that it started, each shared page counted once, in MB. */
-function memoryOf(pid: number): number {
-  const parentOf = (id: string) => {
-    try {
-      return Number(readFileSync(`/proc/${id}/stat`, 'utf8').split(') ')[1]!.split(' ')[1])
-    } catch {
-      return 0 // it has ended
-    }
-  }
-  const ids = readdirSync('/proc').filter(name => /^\d+$/.test(name))
-  const parents = new Map(ids.map(id => [Number(id), parentOf(id)]))
-  const belongs = (id: number | undefined): boolean =>
-    id === pid || (id !== undefined && id > 1 && belongs(parents.get(id)))
-  let kib = 0
-  for (const id of parents.keys()) {
-    if (!belongs(id)) continue
-    const text = readFileSync(`/proc/${id}/smaps_rollup`, 'utf8')
-    kib += Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0)
-  }
-  return kib / 1024
-}
 
 async function carry(program: Program, page: Page) {
   const path = join(program.folder, 'large.bin')
