@@ -134,18 +134,32 @@ export function gatherWhole(
 }
 
 /**
- * The file itself as the whole package, where nothing in it has to stay behind: packing it once more would only cost
- * time. Null for any other, and for one that is too large to be carried.
+ * All parts as they came, also those that nothing leads to, where none leads to what is fetched unasked: the file itself
+ * unless the document holds some of them. Null for any other file, and for one that is too large to be carried.
  */
-export function fileAsWhole(bytes: Uint8Array, archive: Archive): Uint8Array | null {
+export function wholeFile(bytes: Uint8Array, archive: Archive, held: readonly string[]): Uint8Array | null {
   const size = archive.names.reduce((sum, name) => sum + archive.sizeOf(name), 0)
-  if (bytes.length > MOST_BYTES || size > MOST_UNPACKED || archive.has(NOTES)) return null
+  if (size > MOST_UNPACKED || archive.has(NOTES)) return null
   const cut = new Set<string>()
   for (const name of archive.names) {
     const [, folder, part] = /^(.*?)_rels\/([^/]*)\.rels$/i.exec(name) ?? []
     if (folder !== undefined) relationshipsOf(archive, folder + part, undefined, undefined, cut)
   }
-  return cut.size ? null : bytes
+  // Wherever a link leads, it is followed by a click alone.
+  cut.delete('hyperlink')
+  if (cut.size) return null
+  const whole = held.length ? withoutHeld(archive, held) : bytes
+  return whole.length > MOST_BYTES ? null : whole
+}
+
+function withoutHeld(archive: Archive, held: readonly string[]): Uint8Array {
+  const typeOf = readContentTypes(archive)
+  const signs = Object.fromEntries(held.map(name => [name, archive.signOf(name)]))
+  const others = archive.names.filter(name => !held.includes(name))
+  return writeArchive([
+    { name: NOTES, content: JSON.stringify({ signs }) },
+    ...others.map(name => ({ name, content: archive.bytes(name)!, stored: isPacked(typeOf(name)) })),
+  ])
 }
 
 /** The names of the same contents in another archive, by their signs. */
@@ -200,7 +214,7 @@ export const carriedTarget = (name: string): string => `/${FOLDER}${name}`
  * the caller's: `writer.relate(slide, 'slideLayout', carriedTarget(layout))`.
  */
 export function putBackParts(
-  writer: PackageWriter,
+  writer: Pick<PackageWriter, 'addPart' | 'relate'>,
   parts: Archive,
   roots: readonly string[],
   changed: ReadonlyMap<string, string> = new Map(),

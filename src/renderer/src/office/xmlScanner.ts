@@ -24,11 +24,15 @@ export class XmlScanner {
   name = ''
   /** How many elements are open; the one just opened counts. */
   depth = 0
-  private at = 0
+  /** Where the last opening tag begins. */
+  tagStart = 0
+  /** Where reading goes on: after the last tag or text. */
+  at = 0
   private textStart = 0
   private textEnd = 0
   private isPlain = true // the text has no entities
-  private closesItself = false
+  /** The last opening tag is the whole element. */
+  closesItself = false
   private readonly open: number[] = [] // hashes of the full names
   private readonly names = new Map<number, string>()
   /** Four places for each attribute of the last tag: its local name and its value. */
@@ -156,6 +160,7 @@ export class XmlScanner {
   private readTag(start: number): void {
     const { bytes, places } = this
     const { length } = bytes
+    this.tagStart = start
     this.at = start + 1
     const hash = this.readName()
     this.open.push(hash)

@@ -125,12 +125,18 @@ export interface WorkbookWriter {
   fallback?: boolean
   /** False when it has told the user why it will not write this workbook. */
   accepts?: (ctl: SheetController) => Promise<boolean>
-  /** The file's bytes, or null when it has had the host write the file. `lost` takes the Arabic names of what it lacks. */
-  write: (
-    ctl: SheetController,
-    path: string,
-    lost: Set<string>,
-  ) => Uint8Array | null | Promise<Uint8Array | null>
+  /** `lost` takes the Arabic names of what the file lacks. */
+  write: (ctl: SheetController, path: string, lost: Set<string>) => WrittenWorkbook | Promise<WrittenWorkbook>
+}
+
+/** The file's bytes, or null when the host has written it; or the opened file with what was changed in it. */
+export type WrittenWorkbook = Uint8Array | null | OriginalWorkbook
+
+export interface OriginalWorkbook {
+  bytes: Uint8Array
+  isOriginal: true
+  /** Arabic names of what a change took from it. */
+  gone: readonly string[]
 }
 
 export interface TypedEntry {

@@ -11,6 +11,7 @@ export const LOSSES = {
   validations: 'بعض قواعد التحقق من صحة البيانات',
   objects: 'بعض الصور والكائنات',
   background: 'الخلفية',
+  pictured: 'بعض المخططات (حُفظت صورها)',
   longTexts: 'نهايات النصوص الأطول من 32767 حرفًا',
 } as const
 
@@ -27,6 +28,10 @@ export const formulasLost = (cells: readonly string[]): string[] =>
 export interface WrittenFile {
   bytes: Uint8Array
   lost: string[]
+  /** It is the file that was opened, with what was changed since. */
+  isOriginal?: boolean
+  /** Arabic names of what a change took from that file. */
+  gone?: string[]
 }
 
 const hasAny = (record: object | undefined) => Object.keys(record ?? {}).length > 0
@@ -99,9 +104,9 @@ const notInFiles = (book: Workbook): string[] => [
   ...inBook(book, OF_BOOK),
 ]
 
-/** What the XLSX writer never writes. */
-export const notInXlsx = (book: Workbook): string[] => [
-  ...inSheets(book.sheets(), [['بعض المخططات (حُفظت صورها)', hasPictured]]),
+/** What the XLSX writer never writes. A file that was opened keeps its charts as they are. */
+export const notInXlsx = (book: Workbook, isOriginal = false): string[] => [
+  ...(isOriginal ? [] : inSheets(book.sheets(), [[LOSSES.pictured, hasPictured]])),
   ...notInFiles(book),
 ]
 

@@ -1,5 +1,6 @@
 // Snapshots: a workbook with its results at one moment, as a plain value from which a worker writes a file.
 
+import { withSigns } from '../../office'
 import type { Calc, SpillBlock } from '../calc'
 import type { ChartData } from '../charts'
 import { unkey } from '../model/address'
@@ -8,6 +9,7 @@ import { filteredRows } from '../model/filteredRows'
 import { layoutOf } from '../model/layout'
 import type {
   BookProps,
+  BookSheetData,
   CellKey,
   CellRange,
   CellRecord,
@@ -40,8 +42,9 @@ export interface SheetSnapshot extends SheetFields {
   /** Of the records that have a formula, in their order. An error is a plain record with its message. */
   results: CellValue[]
   spills: SpillBlock[]
-  /** With the heights of rows that grew with their text. */
+  /** With the heights of rows that grew with their text, which `grown` names. */
   rows: Record<string, RowProps>
+  grown: number[]
   cols: Record<string, ColProps>
   filtered: number[]
   merges: CellRange[]
@@ -49,7 +52,11 @@ export interface SheetSnapshot extends SheetFields {
   comments: Record<CellKey, SheetCommentThread>
   /** From the lowest to the highest. */
   objects: PlacedObject[]
+  /** What lies over and between the cells, as it is stored: only for a workbook that keeps its file. */
+  stored?: StoredMaps
 }
+
+export type StoredMaps = Pick<BookSheetData, 'objects' | 'tables' | 'sparks' | 'pivots'>
 
 export interface BookSnapshot {
   sheets: SheetSnapshot[]
@@ -68,6 +75,15 @@ export function* calculateAll(book: Workbook, calc: Calc): Steps<void> {
       yield
     }
   }
+}
+
+/** With signs in place of pictures, as what was read of the file is kept. */
+export function storedMaps(sheet: Sheet): StoredMaps {
+  const maps = (['objects', 'tables', 'sparks', 'pivots'] as const).flatMap(name => {
+    const map = sheet.peek(name)
+    return map?.size ? [[name, withSigns(map.toJSON())]] : []
+  })
+  return Object.fromEntries(maps)
 }
 
 /** Stored records are never changed, so it shares them with the workbook. Objects are added by `drawPictures`. */
@@ -90,14 +106,14 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   const records: CellRecord[] = []
   const results: CellValue[] = []
   sheet.cells.forEach((record, k) => {
-    const fmt = record.f && !record.s?.fmt && autoFormatOf(record)
     keys.push(k)
-    records.push(fmt ? { ...record, s: { ...record.s, fmt } } : record)
+    records.push(record)
     if (record.f) results.push(calc.value(sheet, ...unkey(k)))
   })
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
   const layout = layoutOf(sheet)
-  for (const r of cellIndex(sheet.cells).tallText.keys()) rows[r] ??= { h: layout.rowH(r) }
+  const grown = [...cellIndex(sheet.cells).tallText.keys()].filter(r => !rows[r])
+  for (const r of grown) rows[r] = { h: layout.rowH(r) }
   return {
     ...sheet.info(),
     keys,
@@ -105,6 +121,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     results,
     spills: calc.spillsOf(sheet),
     rows,
+    grown,
     cols: sheet.cols.toJSON(),
     filtered: [...filteredRows(sheet, calc)],
     merges: sheet.mergeList(),
@@ -135,10 +152,12 @@ export class CellRows {
   constructor({ keys, records, results, spills }: SheetSnapshot) {
     let next = 0
     keys.forEach((k, i) => {
-      const { v = null, f, s, link, note } = records[i]
+      const record = records[i]
+      const { v = null, f, s, link, note } = record
+      const fmt = f && !s?.fmt && autoFormatOf(record)
       const [r, c] = unkey(k)
       this.rows[r] ??= []
-      this.rows[r][c] = { value: f ? results[next++] : v, f, s, link, note }
+      this.rows[r][c] = { value: f ? results[next++] : v, f, s: fmt ? { ...s, fmt } : s, link, note }
     })
     for (const { range, rows } of spills) {
       this.each(range, (cell, r, c) => {

@@ -12,7 +12,6 @@ import {
   gatherParts,
   nameBefore,
   openParts,
-  type PackageWriter,
   parseXml,
   putBackParts,
   readRelationships,
@@ -22,6 +21,7 @@ import {
 import type { BookSheetData, Color, FileShape } from '../../model/records'
 import { CODE_NAME, SAFE_LINK } from '../cleanBook'
 import { first } from './parts'
+import type { PartWriter } from './write/context'
 
 const MACROS = 'http://schemas.microsoft.com/office/2006/relationships/vbaProject'
 
@@ -127,14 +127,14 @@ export class CarriedParts {
     return !!this.macros
   }
 
-  addMacros(writer: PackageWriter, workbook: string): void {
+  addMacros(writer: PartWriter, workbook: string): void {
     if (!this.macros) return
     this.#needed.add(this.macros)
     writer.relate(workbook, MACROS, carriedTarget(this.macros))
   }
 
   /** The shape's anchor for a drawing of the new file; null when it is not among the parts. */
-  shapeXml(shape: FileShape, drawing: string, writer: PackageWriter): string | null {
+  shapeXml(shape: FileShape, drawing: string, writer: PartWriter): string | null {
     const root = this.#drawing(shape.part)
     const element = root && elementsIn(root)[shape.index]
     if (!element) return null
@@ -159,11 +159,11 @@ export class CarriedParts {
     return elementXml(anchor)
   }
 
-  putBack(writer: PackageWriter): void {
+  putBack(writer: PartWriter): void {
     if (this.#needed.size) putBackParts(writer, this.parts, [...this.#needed])
   }
 
-  #relate(writer: PackageWriter, from: string, kind: string, target: string, external: boolean): string {
+  #relate(writer: PartWriter, from: string, kind: string, target: string, external: boolean): string {
     if (!external && this.parts.has(target)) {
       this.#needed.add(target)
       return writer.relate(from, kind, carriedTarget(target))

@@ -33,10 +33,20 @@ import { WARNINGS, type Warn, type Warning } from './warnings'
 /** Where an encrypted workbook, or one of the older kind, begins. */
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 
+interface Reading {
+  /** Formulas are left out, and their cells keep the results that the file stores. */
+  valuesOnly?: boolean
+  /** Only to see what a written file holds: nothing of it is kept. */
+  again?: boolean
+}
+
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
-export async function readXlsx(bytes: Uint8Array, { valuesOnly = false } = {}): Promise<OpenedBook> {
+export async function readXlsx(
+  bytes: Uint8Array,
+  { valuesOnly = false, again = false }: Reading = {},
+): Promise<OpenedBook> {
   try {
-    return await readPackage(bytes, valuesOnly)
+    return await readPackage(bytes, valuesOnly, again)
   } catch (error) {
     if (error instanceof FileError || error instanceof ArchiveError) throw error
     console.warn('[xlsx]', error)
@@ -44,7 +54,7 @@ export async function readXlsx(bytes: Uint8Array, { valuesOnly = false } = {}): 
   }
 }
 
-async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
+async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean): Promise<OpenedBook> {
   const isLocked = COMPOUND.every((byte, i) => file[i] === byte)
   const bytes = isLocked ? await openedByStandardPassword(file) : file
   if (!bytes) throw new FileError('encrypted')
@@ -84,6 +94,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
     ...(await readProperties(parts)),
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
+  if (again) return { book, warnings: [] }
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
   const { carried, left } = carryParts(
     parts.archive,

@@ -32,6 +32,7 @@ export const WARNINGS = {
   groups: 'مستويات التجميع',
   tableStyles: 'بعض أنماط الجداول',
   background: 'الخلفية',
+  signature: 'التوقيع الرقمي',
 } as const
 
 /** Why a chart is left out, or what of it. Its name takes the place of {0}. */

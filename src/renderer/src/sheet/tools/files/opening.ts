@@ -61,14 +61,15 @@ export const openWorkbookFile = (
       try {
         const read = whileBusy(readWorkbookFile(readers, file.name, file.data))
         const { warnings, unseen = [], damaged = [], ...seed } = await read
+        const isKept = !!seed.carried?.original
         const remark = (text: string, names: readonly string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
         return {
           seed,
           leftOut: [...new Set([...warnings, ...damaged])],
           notes: [
-            ...remark(LEFT_OUT, warnings),
-            ...remark(UNSEEN, unseen),
+            ...remark(LEFT_OUT, isKept ? [] : warnings),
+            ...remark(UNSEEN, isKept ? [...warnings, ...unseen] : unseen),
             ...remark(DAMAGED_PARTS, damaged),
           ],
         }

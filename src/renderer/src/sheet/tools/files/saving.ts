@@ -28,8 +28,9 @@ async function write(ctl: SheetController, path: string): Promise<WrittenFile | 
   ctl.keepZooms()
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-  const bytes = await ctl.behindSign(size, () => writer.write(ctl, path, lost))
-  return { bytes, lost: [...lost] }
+  const written = await ctl.behindSign(size, () => writer.write(ctl, path, lost))
+  const file = written && 'bytes' in written ? written : { bytes: written }
+  return { ...file, lost: [...lost] }
 }
 
 const writingOf = (ctl: SheetController): FileWriting => ({

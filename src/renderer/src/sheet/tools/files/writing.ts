@@ -13,13 +13,14 @@ import {
   notInCells,
   notInXlsx,
   snapshotOf,
+  storedMaps,
   type WrittenFile,
 } from '../../files'
 import { inSlices, nextTurn } from '../../model/slices'
 import { picturesReady } from '../../objects'
 import type { WriteMessage } from './writingWorker'
 
-const worker = new WarmWorker<WriteMessage, WrittenFile>(
+const worker = new WarmWorker<WriteMessage, WrittenFile | null>(
   () => new Worker(new URL('./writingWorker.ts', import.meta.url), { type: 'module', name: lang }),
 )
 
@@ -28,11 +29,12 @@ async function packed(
   snapshot: BookSnapshot,
   lost: Set<string>,
   carried?: Carried,
-): Promise<Uint8Array> {
+): Promise<WrittenFile> {
   await nextTurn()
   const file = await worker.ask({ kind, json: JSON.stringify(snapshot), carried })
+  if (!file) throw new Error('the workbook could not be written')
   for (const name of file.lost) lost.add(name)
-  return file.bytes
+  return file
 }
 
 export const cellsWriter =
@@ -40,7 +42,7 @@ export const cellsWriter =
   async ({ book, calc }, _path, lost) => {
     await inSlices(calculateAll(book, calc))
     for (const name of notInCells(book)) lost.add(name)
-    return packed(kind, snapshotOf(book, calc), lost)
+    return (await packed(kind, snapshotOf(book, calc), lost)).bytes
   }
 
 export const excelWriter =
@@ -49,10 +51,18 @@ export const excelWriter =
     await picturesReady(book.sheets())
     await inSlices(calculateAll(book, calc))
     const snapshot = snapshotOf(book, calc)
-    for (const name of notInXlsx(book)) lost.add(name)
+    const carried = carriedIn(book.ydoc)
+    if (carried?.asRead)
+      book.sheets().forEach((sheet, i) => {
+        snapshot.sheets[i].stored = storedMaps(sheet)
+      })
     const drawn = await Promise.all(
       book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], book, sheet, calc)),
     )
-    if (drawn.includes(false)) lost.add(LOSSES.objects)
-    return packed(kind, snapshot, lost, carriedIn(book.ydoc))
+    const isWhole = !drawn.includes(false)
+    const file = await packed(kind, snapshot, lost, carried)
+    for (const name of notInXlsx(book, file.isOriginal)) lost.add(name)
+    if (file.isOriginal) return { bytes: file.bytes, isOriginal: true, gone: file.gone ?? [] }
+    if (!isWhole) lost.add(LOSSES.objects)
+    return file.bytes
   }

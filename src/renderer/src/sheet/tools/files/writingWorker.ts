@@ -1,16 +1,16 @@
 // The worker that workbook files are written in.
 
 import type { Carried } from '../../../office'
-import { type BookSnapshot, type WrittenFile, writeOds, writeXlsx, writeXmlSpreadsheet } from '../../files'
+import { type BookSnapshot, savedXlsx, type WrittenFile, writeOds, writeXmlSpreadsheet } from '../../files'
 
 const WRITERS = {
-  xlsx: (book, carried) => writeXlsx(book, 'xlsx', carried),
-  xlsm: (book, carried) => writeXlsx(book, 'xlsm', carried),
-  xltx: (book, carried) => writeXlsx(book, 'xltx', carried),
-  xltm: (book, carried) => writeXlsx(book, 'xltm', carried),
+  xlsx: (book, carried) => savedXlsx(book, 'xlsx', carried),
+  xlsm: (book, carried) => savedXlsx(book, 'xlsm', carried),
+  xltx: (book, carried) => savedXlsx(book, 'xltx', carried),
+  xltm: (book, carried) => savedXlsx(book, 'xltm', carried),
   ods: writeOds,
   xml: writeXmlSpreadsheet,
-} satisfies Record<string, (book: BookSnapshot, carried?: Carried) => WrittenFile>
+} satisfies Record<string, (book: BookSnapshot, carried?: Carried) => WrittenFile | Promise<WrittenFile>>
 
 export interface WriteMessage {
   kind: keyof typeof WRITERS
@@ -19,8 +19,13 @@ export interface WriteMessage {
   carried?: Carried
 }
 
-/** What a writer throws reaches the page as the worker's error. */
-self.onmessage = ({ data: { kind, json, carried } }: MessageEvent<WriteMessage>) => {
-  const file = WRITERS[kind](JSON.parse(json), carried)
-  self.postMessage(file, { transfer: [file.bytes.buffer] })
+/** Null for a workbook that could not be written. */
+self.onmessage = async ({ data: { kind, json, carried } }: MessageEvent<WriteMessage>) => {
+  try {
+    const file = await WRITERS[kind](JSON.parse(json), carried)
+    self.postMessage(file, { transfer: [file.bytes.buffer] })
+  } catch (error) {
+    console.error('[save workbook]', error)
+    self.postMessage(null)
+  }
 }

@@ -3,10 +3,10 @@
 import {
   type Archive,
   type Carried,
-  fileAsWhole,
   gatherWhole,
   readRelationships,
   signedAddress,
+  wholeFile,
 } from '../../../../office'
 import type { BookData } from '../../../model/records'
 import { packBaseline } from './baseline'
@@ -22,8 +22,7 @@ export function keepOriginal(
 ): Required<Pick<Carried, 'original' | 'asRead'>> | null {
   const held = heldPictures(archive, book)
   const original =
-    (held.length ? null : fileAsWhole(bytes, archive)) ??
-    gatherWhole(archive, { kinds: [], held, changed: new Map() })
+    wholeFile(bytes, archive, held) ?? gatherWhole(archive, { kinds: [], held, changed: new Map() })
   if (!original) return null
   book.sheets.forEach((sheet, i) => {
     sheet.fromFile = { sheet: i }

@@ -88,7 +88,7 @@ export function rowsXml(
 }
 
 /** Null for a formula that the file cannot hold. */
-function cellXml(
+export function cellXml(
   cell: WrittenCell,
   r: number,
   c: number,

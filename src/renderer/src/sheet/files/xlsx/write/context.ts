@@ -3,10 +3,15 @@
 import type { PackageWriter } from '../../../../office'
 import { cellName } from '../../../model/address'
 import type { CellRange } from '../../../model/records'
-import type { Numbered } from '../../markup'
 import type { CarriedParts } from '../carried'
 import type { FormulaWriter } from './formulas'
 import type { StyleWriter } from './styles'
+
+/** What adds parts to a package: to a new one, or to one that came. */
+export type PartWriter = Pick<PackageWriter, 'addXml' | 'addPart' | 'addPicture' | 'relate'>
+
+/** The numbers of looks, in a new list or in that of a file. */
+export type Looks = Pick<StyleWriter, 'cell' | 'look' | 'table'>
 
 export const SPREADSHEET = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
@@ -14,9 +19,11 @@ export const partType = (kind: string): string =>
   `application/vnd.openxmlformats-officedocument.spreadsheetml.${kind}+xml`
 
 export interface BookContext {
-  writer: PackageWriter
-  styles: StyleWriter
-  strings: Numbered
+  /** Parts of pictures, charts and the like are numbered after this one. */
+  last: number
+  writer: PartWriter
+  styles: Looks
+  strings: { of(text: string): number }
   formulas: FormulaWriter
   /** The parts of the pictures that are in the package, by their data addresses. */
   media: Map<string, string>

@@ -20,21 +20,21 @@ const CHART_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.char
 const emu = (px: number) => Math.max(0, Math.round(px * EMU_PER_PX))
 
 /** The relationship from a part to a picture, which the package holds once. Null for other formats. */
-function relatePicture(from: string, src: string, { writer, media }: BookContext): string | null {
+function relatePicture(from: string, src: string, { writer, media, last }: BookContext): string | null {
   if (!media.has(src)) {
     const picture = readDataUrl(src)
     const extension = /^image\/(png|jpeg|gif)$/.exec(picture?.type ?? '')?.[1]
     if (!picture || !extension) return null
-    media.set(src, `media/image${media.size + 1}.${extension}`)
+    media.set(src, `media/image${last + media.size + 1}.${extension}`)
     writer.addPicture(`xl/${media.get(src)}`, picture.bytes)
   }
   return writer.relate(from, 'image', `../${media.get(src)}`)
 }
 
 /** The relationship from a drawing to the chart's own part. Null for a chart that has none. */
-function relateChart(from: string, xml: string | null, { writer, charts }: BookContext): string | null {
+function relateChart(from: string, xml: string | null, { writer, charts, last }: BookContext): string | null {
   if (!xml) return null
-  const name = `charts/chart${charts.length + 1}.xml`
+  const name = `charts/chart${last + charts.length + 1}.xml`
   charts.push(name)
   writer.addXml(`xl/${name}`, xml, CHART_TYPE)
   return writer.relate(from, 'chart', `../${name}`)

@@ -8,8 +8,7 @@ import { tag } from '../../markup'
 import type { CellRows } from '../../snapshot'
 import { OPERATORS } from '../filters'
 import { holdsDate } from '../styles'
-import { areaName } from './context'
-import type { StyleWriter } from './styles'
+import { areaName, type Looks } from './context'
 
 /** Conditions that a file writes as a text with stars. */
 const PATTERNS: Readonly<Record<string, readonly [op: 'eq' | 'ne', before: string, after: string]>> = {
@@ -21,12 +20,7 @@ const PATTERNS: Readonly<Record<string, readonly [op: 'eq' | 'ne', before: strin
   notContains: ['ne', '*', '*'],
 }
 
-export function filterXml(
-  filter: SheetFilter,
-  range: CellRange,
-  cells: CellRows,
-  styles: StyleWriter,
-): string {
+export function filterXml(filter: SheetFilter, range: CellRange, cells: CellRows, styles: Looks): string {
   let columns = ''
   for (let c = range.left; c <= range.right; c++) {
     const [rule, choices] = [filter.rules?.[c], filter.criteria[c]]
@@ -70,7 +64,7 @@ function conditionXml({ op, v }: FilterCondition): string {
   return tag('customFilter', { operator, val: before + v + after })
 }
 
-function ruleXml(rule: FilterRule, styles: StyleWriter): string {
+function ruleXml(rule: FilterRule, styles: Looks): string {
   switch (rule.kind) {
     case 'custom':
       return tag(

@@ -34,7 +34,7 @@ export type ExcelKind = keyof typeof CONTENT_TYPES
 const WORKBOOK = 'xl/workbook.xml'
 
 /** What cm="1" on a cell points to: its array formula fills as many cells as it has values. */
-const DYNAMIC_ARRAYS =
+export const DYNAMIC_ARRAYS =
   `<metadata xmlns="${SPREADSHEET}" xmlns:xda="http://schemas.microsoft.com/office/spreadsheetml/2017/dynamicarray">` +
   '<metadataTypes count="1"><metadataType name="XLDAPR" minSupportedVersion="120000" copy="1" pasteAll="1" ' +
   'pasteValues="1" merge="1" splitFirst="1" rowColShift="1" clearFormats="1" clearComments="1" assign="1" ' +
@@ -51,6 +51,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   const keepsMacros = kind === 'xlsm' || kind === 'xltm'
   const back = CarriedParts.open(carried, keepsMacros)
   const context: BookContext = {
+    last: 0,
     writer,
     styles,
     strings,
@@ -86,13 +87,14 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   if (keepsMacros) back?.addMacros(writer, WORKBOOK)
   else if (back?.hasMacros) lost.add(WARNINGS.macros)
   back?.putBack(writer)
+  const plain = bookElements(book, sheets, context)
   const elements = [
     tagIfAny('workbookPr', { codeName: keepsMacros && back?.codeName }),
-    bookProtectionXml(book.props.protectBook),
+    plain.protection,
     tag('bookViews', {}, tag('workbookView', { activeTab: active })),
     tag('sheets', {}, tabs.join('')),
-    tagIfAny('definedNames', {}, [...sheets.flatMap(builtInNames), ...definedNames(book, context)].join('')),
-    tagIfAny('calcPr', { calcMode: book.props.calc }),
+    plain.names,
+    plain.calc,
   ]
   const namespaces = { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }
   writer.addXml(WORKBOOK, tag('workbook', namespaces, elements.join('')), CONTENT_TYPES[kind])
@@ -106,6 +108,16 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
 
+/** The elements that need no other parts, by what they are about. */
+export function bookElements(book: BookSnapshot, sheets: readonly PlannedSheet[], context: BookContext) {
+  const names = [...sheets.flatMap(builtInNames), ...definedNames(book, context)]
+  return {
+    protection: bookProtectionXml(book.props.protectBook),
+    names: tagIfAny('definedNames', {}, names.join('')),
+    calc: tagIfAny('calcPr', { calcMode: book.props.calc }),
+  }
+}
+
 /** Charts and shapes take their looks from it: without one, LibreOffice draws them without colours. */
 function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
   const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...props.theme })
@@ -113,12 +125,18 @@ function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
   writer.relate(WORKBOOK, 'theme', 'theme/theme1.xml')
 }
 
-function planSheets({ sheets }: BookSnapshot, lost: Set<string>, valuesOnly: string[]): PlannedSheet[] {
+/** `last` is the highest number that a table has already. */
+export function planSheets(
+  { sheets }: BookSnapshot,
+  lost: Set<string>,
+  valuesOnly: string[],
+  last = 0,
+): PlannedSheet[] {
   const names = fileSheetNames(sheets.map(({ name }) => name))
   const all: FileTable[] = []
   return sheets.map((sheet, i) => {
     const cells = new CellRows(sheet)
-    const tables = planTables(sheet, cells, all, lost, valuesOnly)
+    const tables = planTables(sheet, cells, all, lost, valuesOnly, last)
     bakeTables(
       sheet.tables.filter(def => !tables.some(table => table.def === def)),
       cells,
@@ -135,7 +153,11 @@ function namesOf({ sheets, props }: BookSnapshot) {
   })
 }
 
-function formulasOf(book: BookSnapshot, sheets: readonly PlannedSheet[]): FormulaWriter {
+export function formulasOf(
+  book: BookSnapshot,
+  sheets: readonly PlannedSheet[],
+  hasLinks = false,
+): FormulaWriter {
   const names = namesOf(book)
   const tables = sheets.flatMap(planned => planned.tables)
   const missing = new Set(book.sheets.flatMap(sheet => sheet.tables.map(({ name }) => name.toLowerCase())))
@@ -149,6 +171,7 @@ function formulasOf(book: BookSnapshot, sheets: readonly PlannedSheet[]): Formul
     tables,
     defined: new Set(names.map(({ name }) => name.toLowerCase())),
     missing,
+    hasLinks,
   })
 }
 

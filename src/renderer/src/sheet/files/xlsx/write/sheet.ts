@@ -34,6 +34,22 @@ export function ownFilter({ sheet: { filter }, tables }: PlannedSheet) {
   return filter && !tables.some(({ def }) => overlaps(def.range, filter.range)) ? filter : undefined
 }
 
+/** The elements that need no other parts, by what they are about. */
+export function plainElements(planned: PlannedSheet, isActive: boolean, context: BookContext) {
+  const { sheet, cells } = planned
+  const filter = ownFilter(planned)
+  const merges = sheet.merges.map(range => tag('mergeCell', { ref: areaName(range) }))
+  return {
+    properties: propertiesXml(sheet),
+    view: viewXml(sheet, isActive),
+    protection: sheetProtectionXml(sheet),
+    filter: filter ? filterXml(filter, filter.range, cells, context.styles) : '',
+    merges: tagIfAny('mergeCells', {}, merges.join('')),
+    validations: validationsXml(sheet.validations ?? [], context),
+    page: pageXml(sheet.page),
+  }
+}
+
 export function addSheet(
   planned: PlannedSheet,
   part: SheetPart,
@@ -41,8 +57,7 @@ export function addSheet(
   context: BookContext,
 ): void {
   const { sheet, cells, tables } = planned
-  const filter = ownFilter(planned)
-  const merges = sheet.merges.map(range => tag('mergeCell', { ref: areaName(range) }))
+  const plain = plainElements(planned, isActive, context)
   spreadBorders(sheet, cells)
   const notes = addNotes(sheet, cells, part, context)
   const used = {
@@ -52,9 +67,9 @@ export function addSheet(
     right: Math.max(0, cells.width - 1),
   }
   const elements = [
-    propertiesXml(sheet),
+    plain.properties,
     tag('dimension', { ref: areaName(used) }),
-    viewXml(sheet, isActive),
+    plain.view,
     tag('sheetFormatPr', {
       defaultColWidth: pxToWidth(DEFAULT_COL_WIDTH),
       defaultRowHeight: pxToPt(DEFAULT_ROW_HEIGHT),
@@ -64,13 +79,13 @@ export function addSheet(
     }),
     columnsXml(sheet, context),
     rowsXml(sheet, cells, tables, context),
-    sheetProtectionXml(sheet),
-    filter ? filterXml(filter, filter.range, cells, context.styles) : '',
-    tagIfAny('mergeCells', {}, merges.join('')),
+    plain.protection,
+    plain.filter,
+    plain.merges,
     rulesXml(sheet.cond ?? [], context),
-    validationsXml(sheet.validations ?? [], context),
+    plain.validations,
     addLinks(cells, part, context),
-    pageXml(sheet.page),
+    plain.page,
     addDrawing(sheet, part, context),
     notes,
     addBackground(sheet, part, context),
@@ -114,7 +129,7 @@ function viewXml(sheet: SheetSnapshot, isActive: boolean): string {
 const MOST_BORDERED = 20_000 // cells of one merged area
 
 /** A merged area has the borders of its first cell; in a file each stands on the cells along its edge. */
-function spreadBorders({ merges }: SheetSnapshot, cells: CellRows): void {
+export function spreadBorders({ merges }: SheetSnapshot, cells: CellRows): void {
   for (const range of merges) {
     const s = cells.rows[range.top]?.[range.left]?.s
     if (!s || !(s.bt || s.bb || s.bl || s.br) || cellCount(range) > MOST_BORDERED) continue

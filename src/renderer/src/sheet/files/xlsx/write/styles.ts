@@ -24,7 +24,7 @@ const flags = (all: Record<string, unknown>) =>
 const patternXml = (patternType: string, colors = '') =>
   tag('fill', {}, tag('patternFill', { patternType }, colors))
 
-function fontXml({ font, size, b, i, u, ul, strike, script, color }: CellStyle): string {
+export function fontXml({ font, size, b, i, u, ul, strike, script, color }: CellStyle): string {
   const parts = [
     flags({ b, i, strike }),
     u ? tag('u', { val: ul }) : '',
@@ -36,7 +36,7 @@ function fontXml({ font, size, b, i, u, ul, strike, script, color }: CellStyle):
   return tag('font', {}, parts.join(''))
 }
 
-function fillXml({ grad, pat, fill }: CellStyle): string {
+export function fillXml({ grad, pat, fill }: CellStyle): string {
   if (grad) {
     const stops = [grad.from, grad.to].map((color, position) =>
       tag('stop', { position }, colorXml('color', color)),
@@ -51,7 +51,7 @@ function fillXml({ grad, pat, fill }: CellStyle): string {
   return fill ? patternXml('solid', colorXml('fgColor', fill)) : patternXml('none')
 }
 
-function borderXml({ bl, br, bt, bb, bd, bu }: CellStyle): string {
+export function borderXml({ bl, br, bt, bb, bd, bu }: CellStyle): string {
   const side = ([name, line]: [string, BorderLine | undefined]) =>
     line
       ? tag(
@@ -64,7 +64,7 @@ function borderXml({ bl, br, bt, bb, bd, bu }: CellStyle): string {
   return tag('border', { diagonalUp: !!bu, diagonalDown: !!bd }, sides.map(side).join(''))
 }
 
-function alignmentXml({ ha, va, wrap, indent, shrink, rot, dir, jd }: CellStyle): string {
+export function alignmentXml({ ha, va, wrap, indent, shrink, rot, dir, jd }: CellStyle): string {
   return tagIfAny('alignment', {
     horizontal: ha,
     vertical: va === 'middle' ? 'center' : va,
@@ -76,6 +76,9 @@ function alignmentXml({ ha, va, wrap, indent, shrink, rot, dir, jd }: CellStyle)
     readingOrder: dir && DIRECTIONS[dir],
   })
 }
+
+export const protectionXml = ({ unlocked, hiddenF }: CellStyle): string =>
+  tagIfAny('protection', { locked: unlocked && 0, hidden: hiddenF })
 
 function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number, border = ''): string {
   const color = (name: string, argb?: string) => (argb ? tag(name, { rgb: argb }) : '')
@@ -92,26 +95,46 @@ function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number, border = ''
 
 const listXml = (name: string, items: readonly string[]) => tag(name, { count: items.length }, items.join(''))
 
+export const STYLE_LISTS = ['numFmts', 'fonts', 'fills', 'borders', 'cellXfs', 'dxfs', 'tableStyles'] as const
+export type StyleList = (typeof STYLE_LISTS)[number]
+
+/** What a file has already: new entries are numbered after its own. */
+export interface FileLists {
+  counts: Readonly<Record<StyleList, number>>
+  /** The numbers of its own formats by their codes, and the last one. */
+  formats: ReadonlyMap<string, number>
+  lastFormat: number
+}
+
 export class StyleWriter {
   private readonly codes = new Numbered()
-  private readonly fonts = new Numbered()
-  /** The first two are fixed by the format. */
-  private readonly fills = new Numbered(patternXml('none'), patternXml('gray125'))
-  private readonly borders = new Numbered()
-  private readonly cells = new Numbered()
-  private readonly looks = new Numbered()
+  private readonly lists = {
+    fonts: new Numbered(),
+    fills: new Numbered(),
+    borders: new Numbered(),
+    cellXfs: new Numbered(),
+    dxfs: new Numbered(),
+  }
   private readonly tables = new Map<string, string>()
 
   /** The number of a cell's style; 0 is the plain one. */
-  readonly cell = onceForAlike((style: CellStyle) => this.cells.of(this.cellXml(style)))
+  readonly cell = onceForAlike((style: CellStyle) => this.number('cellXfs', this.cellXml(style)))
 
-  constructor() {
+  constructor(private readonly after?: FileLists) {
+    if (after) return
+    // The first two are fixed by the format.
+    for (const type of ['none', 'gray125']) this.number('fills', patternXml(type))
     this.cell({})
+  }
+
+  /** The number of an element in one of the lists. */
+  number(list: keyof typeof this.lists, xml: string): number {
+    return (this.after?.counts[list] ?? 0) + this.lists[list].of(xml)
   }
 
   /** The number of a look that is laid over a cell's own. */
   look(look: FileLook): number {
-    return this.looks.of(lookXml(look, this.formatId(look.numFmt)))
+    return this.number('dxfs', lookXml(look, this.formatId(look.numFmt)))
   }
 
   /** The name of this program's own table style, which the file then describes. */
@@ -139,24 +162,28 @@ export class StyleWriter {
     const elements = parts.map(([type, look, border = '']) =>
       tag('tableStyleElement', {
         type,
-        dxfId: this.looks.of(lookXml(look, 0, tagIfAny('border', {}, border))),
+        dxfId: this.number('dxfs', lookXml(look, 0, tagIfAny('border', {}, border))),
       }),
     )
     return tag('tableStyle', { name, pivot: 0, count: parts.length }, elements.join(''))
   }
 
-  private formatId(code: string | undefined): number {
-    return code ? (COMMON_FORMATS.get(code) ?? FIRST_OWN_FORMAT + this.codes.of(code)) : 0
+  formatId(code: string | undefined): number {
+    if (!code) return 0
+    return COMMON_FORMATS.get(code) ?? this.after?.formats.get(code) ?? this.firstFormat + this.codes.of(code)
+  }
+
+  private get firstFormat(): number {
+    return Math.max(FIRST_OWN_FORMAT, (this.after?.lastFormat ?? 0) + 1)
   }
 
   private cellXml(style: CellStyle): string {
-    const { fmt, unlocked, hiddenF } = style
-    const numFmtId = this.formatId(fmt)
-    const fontId = this.fonts.of(fontXml(style))
-    const fillId = this.fills.of(fillXml(style))
-    const borderId = this.borders.of(borderXml(style))
+    const numFmtId = this.formatId(style.fmt)
+    const fontId = this.number('fonts', fontXml(style))
+    const fillId = this.number('fills', fillXml(style))
+    const borderId = this.number('borders', borderXml(style))
     const alignment = alignmentXml(style)
-    const protection = tagIfAny('protection', { locked: unlocked && 0, hidden: hiddenF })
+    const protection = protectionXml(style)
     const applied = {
       applyNumberFormat: !!numFmtId,
       applyFont: !!fontId,
@@ -168,20 +195,34 @@ export class StyleWriter {
     return tag('xf', { numFmtId, fontId, fillId, borderId, xfId: 0, ...applied }, alignment + protection)
   }
 
+  /** What is to be written, by the lists that it belongs to. */
+  entries(): Record<StyleList, string[]> {
+    const { fonts, fills, borders, cellXfs, dxfs } = this.lists
+    return {
+      numFmts: this.codes.all.map((formatCode, i) =>
+        tag('numFmt', { numFmtId: this.firstFormat + i, formatCode }),
+      ),
+      fonts: fonts.all,
+      fills: fills.all,
+      borders: borders.all,
+      cellXfs: cellXfs.all,
+      dxfs: dxfs.all,
+      tableStyles: [...this.tables.values()],
+    }
+  }
+
   xml(): string {
-    const codes = this.codes.all.map((formatCode, i) =>
-      tag('numFmt', { numFmtId: FIRST_OWN_FORMAT + i, formatCode }),
-    )
+    const { numFmts, fonts, fills, borders, cellXfs, dxfs, tableStyles } = this.entries()
     const lists = [
-      codes.length ? listXml('numFmts', codes) : '',
-      listXml('fonts', this.fonts.all),
-      listXml('fills', this.fills.all),
-      listXml('borders', this.borders.all),
+      numFmts.length ? listXml('numFmts', numFmts) : '',
+      listXml('fonts', fonts),
+      listXml('fills', fills),
+      listXml('borders', borders),
       listXml('cellStyleXfs', [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]),
-      listXml('cellXfs', this.cells.all),
+      listXml('cellXfs', cellXfs),
       listXml('cellStyles', [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]),
-      listXml('dxfs', this.looks.all),
-      this.tables.size ? listXml('tableStyles', [...this.tables.values()]) : '',
+      listXml('dxfs', dxfs),
+      tableStyles.length ? listXml('tableStyles', tableStyles) : '',
     ]
     return tag('styleSheet', { xmlns: SPREADSHEET }, lists.join(''))
   }

@@ -8,8 +8,7 @@ import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
 import { tableStyle } from '../tables'
-import { areaName, fileText, SPREADSHEET } from './context'
-import type { StyleWriter } from './styles'
+import { areaName, fileText, type Looks, SPREADSHEET } from './context'
 
 export interface FileTable {
   def: TableDef
@@ -36,6 +35,7 @@ export function planTables(
   all: FileTable[],
   lost: Set<string>,
   valuesOnly: string[],
+  last = 0,
 ): FileTable[] {
   const own: FileTable[] = []
   for (const def of sheet.tables) {
@@ -46,7 +46,7 @@ export function planTables(
       lost.add(LOSSES.tables)
       continue
     }
-    const table = { def, id: all.length + 1, titles: titlesOf(def, cells) }
+    const table = { def, id: last + all.length + 1, titles: titlesOf(def, cells) }
     own.push(table)
     all.push(table)
     if (!def.header) continue
@@ -82,7 +82,7 @@ export function tableXml(
   { def, id, titles }: FileTable,
   cells: CellRows,
   filter: string,
-  styles: StyleWriter,
+  styles: Looks,
 ): string {
   const { name, range, header, totals, banded, firstCol, style, fileStyle } = def
   const isFromFile = fileStyle !== undefined && tableStyle(fileStyle) === style

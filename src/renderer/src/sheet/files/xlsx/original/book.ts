@@ -1,0 +1,178 @@
+// A kept workbook with what was changed in it: each sheet by its cells and the elements beside them, and the workbook's
+// own lists.
+
+import { attribute, type Carried, readContentTypes } from '../../../../office'
+import { formulasLost, type WrittenFile } from '../../losses'
+import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
+import { CarriedParts } from '../carried'
+import { colorReader } from '../colors'
+import { first, flag, Parts } from '../parts'
+import { readStrings } from '../strings'
+import { readStyles } from '../styles'
+import { DAYS_TO_1904 } from '../values'
+import { WARNINGS } from '../warnings'
+import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets } from '../write'
+import { partType } from '../write/context'
+import { StyleWriter } from '../write/styles'
+import type { PatchContext } from './cells'
+import { ChangedPackage } from './changedPackage'
+import { dynamicMark } from './dynamicMark'
+import type { KeptFile } from './file'
+import { MISSING } from './file'
+import { SheetPatch } from './sheet'
+import { FileStrings } from './strings'
+import { FileLooks } from './styles'
+import type { Then } from './then'
+import { WorkbookPatch } from './workbook'
+import { Unpatchable } from './xml'
+
+export class BookPatch {
+  private readonly pack: ChangedPackage
+  private readonly lost = new Set<string>()
+  private readonly gone = new Set<string>()
+  private readonly valuesOnly: string[] = []
+
+  constructor(
+    private readonly file: KeptFile,
+    private readonly then: Then,
+    private readonly now: BookSnapshot,
+    private readonly kind: ExcelKind,
+    private readonly carried: Carried,
+    /** Sheets, by their places now, in which something has no sound way. */
+    private readonly anew: ReadonlySet<number>,
+  ) {
+    this.pack = new ChangedPackage(file.archive, `added${file.archive.names.length}-`)
+  }
+
+  /** Whether it is another file than the one that came. */
+  get isChanged(): boolean {
+    return this.pack.isChanged()
+  }
+
+  write(): WrittenFile {
+    const { file, then, now, pack, lost, gone } = this
+    this.changeKind()
+    if (then.moves.length) throw new Unpatchable('rows or columns came or went')
+    const sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew.has(i)))
+    const workbook = new WorkbookPatch(file, then, now)
+    if (workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
+      const planned = planSheets(now, new Set(), [], this.last())
+      const context = this.context(planned)
+      const hasOtherValues = workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
+      const parts = sheets.map((sheet, i) => sheet.write(pack, planned[i], context, hasOtherValues, gone))
+      workbook.write(
+        pack,
+        planned,
+        parts,
+        context,
+        sheets.some(sheet => sheet.hasOtherAreas),
+      )
+      this.finishLists(context, sheets)
+    }
+    if (pack.names.some(name => pack.bytes(name) === MISSING)) throw new Unpatchable('a deleted picture')
+    if (!pack.isChanged()) return { bytes: this.unchanged(), lost: [] }
+    if (pack.names.some(name => /^_xmlsignatures\//i.test(name))) {
+      gone.add(WARNINGS.signature)
+      pack.unrelate('', ({ kind }) => kind === 'origin')
+    }
+    return { bytes: pack.finish(), lost: [...lost, ...formulasLost(this.valuesOnly)], gone: [...gone] }
+  }
+
+  private unchanged(): Uint8Array {
+    const { original } = this.carried
+    return this.file.archive.has('carried.json') ? this.pack.finish() : original!
+  }
+
+  /** The type of the main part says whether it is a template, and whether it may have macros. */
+  private changeKind(): void {
+    const { file, kind, pack } = this
+    const type = CONTENT_TYPES[kind]
+    if (readContentTypes(file.archive)(file.main) !== type) pack.setType(file.main, type)
+    if (kind === 'xlsm' || kind === 'xltm') return
+    if (file.parts.related(file.main).some(each => each.kind === 'vbaProject')) {
+      this.lost.add(WARNINGS.macros)
+      pack.unrelate(file.main, each => each.kind === 'vbaProject')
+    }
+  }
+
+  /** The highest number that a part or a table of the file has. */
+  private last(): number {
+    const { archive, parts } = this.file
+    const inNames = archive.names.map(name => Number(/(\d{1,6})\.\w+$/.exec(name)?.[1] ?? 0))
+    const tables = archive.names.filter(name => /\/tables\/[^/]+\.xml$/i.test(name))
+    return Math.max(0, ...inNames, ...tables.map(name => Number(attribute(parts.tree(name), 'id')) || 0))
+  }
+
+  private context(planned: ReturnType<typeof planSheets>): PatchContext {
+    const { file, now, pack, lost, valuesOnly } = this
+    const { parts, main } = file
+    const workbook = parts.tree(main)
+    const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
+    let made: FileLooks | undefined
+    const looks = () => {
+      if (!made) {
+        const part = this.stylesPart()
+        const tree = new Parts(pack).tree(part)
+        const theme = parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml'))
+        made = new FileLooks(pack.text(part)!, readStyles(tree, colorReader(theme, tree)))
+      }
+      return made
+    }
+    const keepsMacros = this.kind === 'xlsm' || this.kind === 'xltm'
+    return {
+      last: this.last(),
+      writer: pack,
+      styles: {
+        cell: style => looks().cell(style),
+        look: look => looks().look(look),
+        table: id => looks().table(id),
+      },
+      strings: new FileStrings(stringsPart ? readStrings(parts.bytes(stringsPart)) : []),
+      formulas: formulasOf(now, planned, !!first(workbook, 'externalReferences')),
+      media: new Map(),
+      charts: [],
+      fileName: name => planned.find(({ sheet }) => sheet.name === name)?.name ?? name,
+      carried: CarriedParts.open(this.carried, keepsMacros),
+      lost,
+      valuesOnly,
+      looks,
+      madeLooks: () => made,
+      hasStrings: !!stringsPart,
+      dayShift: flag(first(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
+      dynamicMark: () => dynamicMark(pack, main),
+    }
+  }
+
+  /** A file without looks gets a plain list of them first. */
+  private stylesPart(): string {
+    const { pack, file } = this
+    const known = new Parts(pack).partOf(file.main, 'styles', 'xl/styles.xml')
+    if (known) return known
+    pack.addXml('xl/styles.xml', new StyleWriter().xml(), partType('styles'))
+    pack.relate(file.main, 'styles', '/xl/styles.xml')
+    return 'xl/styles.xml'
+  }
+
+  private finishLists({ madeLooks, strings, carried }: PatchContext, sheets: readonly SheetPatch[]): void {
+    const { file, now, pack } = this
+    const { parts, main } = file
+    const styles = madeLooks()?.xml()
+    if (styles && styles !== pack.text(this.stylesPart())) pack.put(this.stylesPart(), styles)
+    const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
+    if (stringsPart) {
+      const before = parts.bytes(stringsPart)
+      const after = strings.bytes(before, texts => textsIn(now.sheets, texts))
+      if (after !== before) pack.put(stringsPart, after)
+    }
+    carried?.putBack(pack)
+    if (sheets.some(sheet => sheet.hasOtherFormulas)) pack.unrelate(main, ({ kind }) => kind === 'calcChain')
+  }
+}
+
+/** Those of the texts that some cell has. */
+function textsIn(sheets: readonly SheetSnapshot[], texts: ReadonlySet<string>): Set<string> {
+  const found = new Set<string>()
+  for (const { records } of sheets)
+    for (const { v, f } of records) if (typeof v === 'string' && !f && texts.has(v)) found.add(v)
+  return found
+}

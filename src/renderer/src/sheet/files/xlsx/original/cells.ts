@@ -1,0 +1,238 @@
+// Changed cells of a sheet: which they are, and their new elements.
+
+import { isSameRecord } from '../../../../office'
+import { cellName, unkey } from '../../../model/address'
+import { sameValue } from '../../../model/plain'
+import {
+  type CellRange,
+  type CellRecord,
+  type CellStyle,
+  type CellValue,
+  MAX_COLS,
+  type RowProps,
+} from '../../../model/records'
+import { tag } from '../../markup'
+import type { SheetSnapshot, WrittenCell } from '../../snapshot'
+import { holdsDate } from '../styles'
+import { cellXml, pxToPt } from '../write/cells'
+import type { BookContext } from '../write/context'
+import { textXml } from '../write/notes'
+import type { PlannedSheet } from '../write/sheet'
+import { type OldCell, type RowChange, type StoredResult, storedResults, type WriteCell } from './rows'
+import type { FileStrings } from './strings'
+import type { FileLooks } from './styles'
+import type { Then } from './then'
+
+export interface PatchContext extends BookContext {
+  /** Made when the first look is changed. */
+  looks(): FileLooks
+  /** Undefined as long as nobody asked for it. */
+  madeLooks(): FileLooks | undefined
+  strings: FileStrings
+  /** Some programs write every text where it stands. */
+  hasStrings: boolean
+  /** Between the file's first day and the one used here. */
+  dayShift: number
+  /** What marks a formula that fills as many cells as it has values. */
+  dynamicMark(): number
+}
+
+const NONE: CellRecord = {}
+const EMPTY: WrittenCell = { value: null }
+
+const isSameContent = (a: CellRecord, b: CellRecord) => a.f === b.f && (!!a.f || a.v === b.v)
+
+export interface CellChanges {
+  /** Places of cells with other contents or another look, with what they were. */
+  cells: Map<string, CellRecord>
+  links: boolean
+  notes: boolean
+  /** Pictures in cells, which stand over them in a file. */
+  pictures: boolean
+}
+
+export function changesIn(
+  { keys, records }: SheetSnapshot,
+  then: Readonly<Record<string, CellRecord>>,
+): CellChanges {
+  const changes: CellChanges = { cells: new Map(), links: false, notes: false, pictures: false }
+  const compare = (k: string, was: CellRecord, is: CellRecord) => {
+    if (was === is) return
+    if (!isSameContent(was, is) || !isSameRecord(was.s, is.s)) changes.cells.set(k, was)
+    if (was.link !== is.link) changes.links = true
+    if (was.note !== is.note) changes.notes = true
+    if (was.pic !== is.pic) changes.pictures = true
+  }
+  let there = 0
+  keys.forEach((k, i) => {
+    const was = then[k]
+    if (was) there++
+    compare(k, was ?? NONE, records[i])
+  })
+  if (there === Object.keys(then).length) return changes
+  const now = new Set(keys)
+  for (const k in then) if (!now.has(k)) compare(k, then[k], NONE)
+  return changes
+}
+
+const messageOf = (value: CellValue) => (typeof value === 'object' && value ? value.message : value)
+
+/** Whether the file says the same of a result, up to what numbers lose on their way. */
+function isStored(value: CellValue, { type, text }: StoredResult): boolean {
+  if (!text && type !== 'str') return true // a program that reads it works it out by itself
+  const plain = messageOf(value)
+  if (type === 'b') return plain === /^(1|true)$/.test(text)
+  if (typeof plain !== 'number') return String(plain ?? (type === 'str' ? '' : 0)) === text
+  const number = Number(text)
+  return Math.abs(plain - number) <= 1e-12 * Math.max(Math.abs(plain), Math.abs(number))
+}
+
+export class SheetCells {
+  readonly rows = new Map<number, RowChange>()
+  /** Formulas came, went or moved. */
+  hasOtherFormulas = false
+
+  constructor(
+    private readonly planned: PlannedSheet,
+    private readonly context: PatchContext,
+  ) {}
+
+  private rowAt(r: number): RowChange {
+    if (!this.rows.has(r)) this.rows.set(r, { cells: new Map() })
+    return this.rows.get(r)!
+  }
+
+  private cellAt = (r: number, c: number): WrittenCell => this.planned.cells.rows[r]?.[c] ?? EMPTY
+
+  change(changes: ReadonlyMap<string, CellRecord>): void {
+    for (const [k, was] of changes) {
+      const [r, c] = unkey(k)
+      const cell = this.cellAt(r, c)
+      const isOtherLook = !sameValue(was.s ?? {}, cell.s ?? {})
+      const hasOtherContent = was.f !== cell.f || (!cell.f && (was.v ?? null) !== cell.value)
+      if (was.f !== cell.f) this.hasOtherFormulas = true
+      this.rowAt(r).cells.set(
+        c,
+        this.writer(cell, r, c, isOtherLook ? (was.s ?? {}) : undefined, hasOtherContent),
+      )
+    }
+  }
+
+  /** Gives the element; `was` is the look that the cell had, where it has another now. */
+  private writer(cell: WrittenCell, r: number, c: number, was?: CellStyle, isWhole = true): WriteCell {
+    return old => {
+      if (isWhole && old?.text !== undefined) this.context.strings.left.add(old.text)
+      const look = this.look(cell, r, c, was, old)
+      if (!isWhole && old) {
+        const { s: _s, ...attributes } = old.attributes
+        return element({ ...attributes, ...look }, old.content)
+      }
+      const xml = this.contentXml(cell, r, c)
+      if (xml) return look.s ? xml.replace(/^<c r="[^"]*"/, head => `${head} s="${look.s}"`) : xml
+      return look.s ? element({ r: old?.attributes.r ?? cellName(r, c), ...look }, '') : ''
+    }
+  }
+
+  private look(
+    cell: WrittenCell,
+    r: number,
+    c: number,
+    was: CellStyle | undefined,
+    old?: OldCell,
+  ): { s?: string } {
+    if (!was && old) return old.attributes.s ? { s: old.attributes.s } : {}
+    const is = cell.s ?? {}
+    const looks = this.context.looks()
+    const isPlain = !Object.keys(is).length
+    if (isPlain) return this.hasLineLook(r, c) ? { s: String(looks.cell({})) } : {}
+    return { s: String(old ? looks.changed(Number(old.attributes.s ?? 0), was!, is) : looks.cell(is)) }
+  }
+
+  /** Whether a cell without a look would take that of its row or column. */
+  private hasLineLook(r: number, c: number): boolean {
+    const { rows, cols, style } = this.planned.sheet
+    return !!(rows[r]?.s || cols[c]?.s || style)
+  }
+
+  private contentXml(given: WrittenCell, r: number, c: number): string {
+    const { context, planned } = this
+    const { dayShift, hasStrings } = context
+    const isDay = dayShift && typeof given.value === 'number' && holdsDate(given.s?.fmt ?? '')
+    const cell = { ...given, s: undefined, ...(isDay && { value: Number(given.value) - dayShift }) }
+    let xml = cellXml(cell, r, c, planned.tables, context)
+    if (xml === null) {
+      context.valuesOnly.push(`${planned.sheet.name}!${cellName(r, c)}`)
+      xml = cellXml({ ...cell, f: undefined }, r, c, planned.tables, context)!
+    }
+    if (xml.includes(' cm="1"')) xml = xml.replace(' cm="1"', ` cm="${context.dynamicMark()}"`)
+    if (hasStrings || typeof cell.value !== 'string' || cell.f) return xml
+    return xml.replace(/ t="s"><v>\d+<\/v>/, () => ` t="inlineStr"><is>${textXml(String(cell.value))}</is>`)
+  }
+
+  /** Results that a change elsewhere made others, and formulas that other cells took their text from. */
+  follow(source: Uint8Array, then: Then, from: number, hasMoved: boolean): void {
+    const stored = storedResults(source)
+    const changed = (place: number) =>
+      this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
+    const spread = new Set<string>()
+    for (const { place, shared, isFirst } of stored)
+      if (shared !== undefined && (hasMoved || (isFirst && changed(place)))) spread.add(shared)
+    for (const result of stored) {
+      const { place, shared } = result
+      if (changed(place)) continue
+      const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
+      const cell = this.cellAt(r, c)
+      if (shared !== undefined && spread.has(shared) && cell.f) {
+        this.rowAt(r).cells.set(c, this.writer(cell, r, c))
+        continue
+      }
+      if (isStored(cell.value, result) || messageOf(then.value(from, r, c)) === messageOf(cell.value))
+        continue
+      this.rowAt(r).cells.set(c, old => {
+        const whole = this.writer(cell, r, c)(old)
+        return old?.formula ? withResult(old, whole) : whole
+      })
+    }
+  }
+
+  /** Cells under a merged area that was taken apart, and those along the edge of one with other borders. */
+  uncover(areas: readonly CellRange[]): void {
+    for (const { top, left, bottom, right } of areas)
+      for (let r = top; r <= bottom; r++)
+        for (let c = left; c <= right; c++) {
+          if ((r === top && c === left) || this.rows.get(r)?.cells.has(c)) continue
+          this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c, {}))
+        }
+  }
+
+  /** Sizes, levels, looks, and what is hidden; of today's and of what was opened. */
+  changeLines(
+    now: Readonly<Record<string, RowProps>>,
+    before: Readonly<Record<string, RowProps>>,
+    hidden: ReadonlySet<number>,
+    wasHidden: ReadonlySet<number>,
+  ): void {
+    const numbers = new Set([...Object.keys(now), ...Object.keys(before)].map(Number))
+    for (const r of new Set([...numbers, ...hidden, ...wasHidden])) {
+      const [a = {}, b = {}] = [before[r], now[r]]
+      const [was, is] = [!!a.hidden || wasHidden.has(r), !!b.hidden || hidden.has(r)]
+      if (sameValue(a, b) && was === is) continue
+      const look = b.s && Object.keys(b.s).length ? this.context.looks().cell(b.s) : undefined
+      this.rowAt(r).attributes = {
+        ...(was !== is && { hidden: is }),
+        ...(a.h !== b.h && { ht: b.h && pxToPt(b.h), customHeight: !!b.h }),
+        ...(a.lvl !== b.lvl && { outlineLevel: b.lvl }),
+        ...(!sameValue(a.s, b.s) && { s: look, customFormat: look !== undefined }),
+      }
+    }
+  }
+}
+
+const element = (attributes: Record<string, string>, content: string) => tag('c', attributes, content)
+
+/** Its formula letter for letter, with another result. */
+function withResult({ formula, attributes }: OldCell, xml: string): string {
+  const now = xml.replace(/<f\b[^>]*?(?:\/>|>[\s\S]*?<\/f>)/, () => formula)
+  const plain = now.replace(/ cm="\d+"/, '')
+  return attributes.cm ? plain.replace('<c ', `<c cm="${attributes.cm}" `) : plain
+}

@@ -1,0 +1,104 @@
+// The check before a file is written: read again, it holds what the workbook holds, and of what nobody changed the same
+// as before.
+
+import { isSameRecord } from '../../../../office'
+import { cellName, unkey } from '../../../model/address'
+import type { BookData, CellRecord, CellStyle, CellValue } from '../../../model/records'
+import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
+import { readXlsx } from '..'
+import type { KeptFile } from './file'
+import type { Then } from './then'
+import { Unpatchable } from './xml'
+
+const NONE: CellRecord = {}
+
+/** What reads otherwise, by the places of the sheets now. */
+export async function faultsIn(
+  bytes: Uint8Array,
+  file: KeptFile,
+  then: Then,
+  now: BookSnapshot,
+): Promise<Unpatchable[]> {
+  const { book } = await readXlsx(bytes, { again: true })
+  const names = (sheets: readonly { name?: string }[]) =>
+    sheets.map(({ name }) => name?.toLowerCase()).join('\n')
+  if (names(book.sheets) !== names(now.sheets)) return [new Unpatchable('sheets read otherwise')]
+  let fresh: Promise<BookData> | undefined
+  /** What today's reader makes of the file that came: it may have learned something since that was opened. */
+  const readFresh = async () => {
+    fresh ??= readXlsx(file.bytes, { again: true }).then(opened => opened.book)
+    return fresh
+  }
+  const faults: Unpatchable[] = []
+  for (const [i, sheet] of now.sheets.entries()) {
+    const from = sheet.fromFile?.sheet ?? -1
+    const before = file.sheets[from] ? then.cells(from) : {}
+    const others = differences(book.sheets[i].cells ?? {}, sheet, before)
+    if (!others.length) continue
+    const own = then.moves.length ? undefined : (await readFresh()).sheets[from]?.cells
+    const fault = others.find(({ k, again }) => !own || !isSameCell(again, own[k] ?? NONE))
+    if (fault) faults.push(new Unpatchable(`${sheet.name}!${cellName(...unkey(fault.k))} reads otherwise`, i))
+  }
+  return faults
+}
+
+const isSameCell = (a: CellRecord, b: CellRecord) =>
+  a.f === b.f && (!!a.f || a.v === b.v) && isSameRecord(a.s, b.s)
+
+interface Difference {
+  k: string
+  again: CellRecord
+}
+
+function differences(
+  again: Readonly<Record<string, CellRecord>>,
+  { keys, records, results }: SheetSnapshot,
+  before: Readonly<Record<string, CellRecord>>,
+): Difference[] {
+  const found: Difference[] = []
+  const isSameLook = comparedLooks()
+  let [there, next] = [0, 0]
+  keys.forEach((k, i) => {
+    const record = records[i]
+    const result = record.f ? results[next++] : undefined
+    const read = again[k] ?? NONE
+    if (again[k]) there++
+    const was = before[k] ?? NONE
+    const isTouched = was.f !== record.f || (!record.f && was.v !== record.v)
+    const isLike = isTouched
+      ? saysSame(read, record, result)
+      : read.f === record.f && (!!read.f || read.v === record.v)
+    // A new look may have more than a file can hold; one that nobody changed has to stay.
+    const isOtherLook = isSameLook(was.s, record.s) && !isSameLook(read.s, record.s)
+    if (!isLike || (isOtherLook && was !== NONE)) found.push({ k, again: read })
+  })
+  if (there === Object.keys(again).length) return found
+  const now = new Set(keys)
+  for (const k in again)
+    if (!now.has(k) && (again[k].f || again[k].v !== undefined)) found.push({ k, again: again[k] })
+  return found
+}
+
+/** Some formulas go into a file in other words, and some as their results. */
+function saysSame(read: CellRecord, { v, f }: CellRecord, result: CellValue | undefined): boolean {
+  if (!f) return read.v === v || (typeof v === 'number' && Math.abs(Number(read.v) - v) < 1e-9 * Math.abs(v))
+  if (read.f === f) return true
+  if (typeof result === 'object') return !!read.f || read.v === undefined
+  return !!read.f || read.v === result
+}
+
+/** Records of the same look are shared, so each pair is compared once. */
+function comparedLooks() {
+  const known = new Map<CellStyle | undefined, Map<CellStyle | undefined, boolean>>()
+  return (a: CellStyle | undefined, b: CellStyle | undefined): boolean => {
+    if (a === b) return true
+    const others = known.get(a) ?? new Map<CellStyle | undefined, boolean>()
+    known.set(a, others)
+    let same = others.get(b)
+    if (same === undefined) {
+      same = isSameRecord(a ?? {}, b ?? {})
+      others.set(b, same)
+    }
+    return same
+  }
+}

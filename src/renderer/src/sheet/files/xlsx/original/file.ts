@@ -1,0 +1,69 @@
+// The file that a workbook keeps: its parts, and what was read of them.
+
+import {
+  type Archive,
+  attribute,
+  type Carried,
+  childrenNamed,
+  openWhole,
+  signedAddress,
+  type XmlElement,
+} from '../../../../office'
+import { readDataUrl } from '../../../../office/base64'
+import type { BookData } from '../../../model/records'
+import type { BookSnapshot } from '../../snapshot'
+import { first, Parts } from '../parts'
+import { openBaseline } from './baseline'
+
+export interface KeptFile {
+  archive: Archive
+  parts: Parts
+  /** The part that all others hang from. */
+  main: string
+  /** The parts of the sheets that were read, with their places among all tabs. */
+  sheets: { part: string; tab: number; element: XmlElement }[]
+  read: BookData
+  /** As it was opened, but for what nobody may open unasked. */
+  bytes: Uint8Array
+}
+
+/** In the place of a picture that is deleted by now: whatever still needs it has to be written anew. */
+export const MISSING = new Uint8Array([0])
+
+/** Undefined where nothing, or nothing sound, is kept. */
+export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptFile | undefined {
+  const { parts: beside, original, asRead } = carried ?? {}
+  if (!beside || !original || !asRead) return undefined
+  const read = openBaseline(asRead)
+  if (!read) return undefined
+  const { archive } = openWhole({ parts: beside, original }, picturesIn(now), MISSING)
+  const parts = new Parts(archive)
+  const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
+  if (!main) return undefined
+  const targets = new Map(parts.related(main).map(each => [each.id, each]))
+  const tabs = childrenNamed(first(parts.tree(main), 'sheets'), 'sheet')
+  const sheets = tabs.flatMap((element, tab) => {
+    const target = targets.get(attribute(element, 'id'))
+    return target && /^(chartsheet|worksheet)$/.test(target.kind)
+      ? [{ part: target.target, tab, element }]
+      : []
+  })
+  return sheets.length === read.sheets.length
+    ? { archive, parts, main, sheets, read, bytes: original }
+    : undefined
+}
+
+function picturesIn({ sheets }: BookSnapshot): (sign: string) => Uint8Array | undefined {
+  let bySign: Map<string, string> | undefined
+  return sign => {
+    bySign ??= new Map(
+      sheets.flatMap(({ objects }) =>
+        objects.flatMap(object =>
+          'src' in object ? [[signedAddress(object.src), object.src] as const] : [],
+        ),
+      ),
+    )
+    const address = bySign.get(`#${sign}`)
+    return address ? readDataUrl(address)?.bytes : undefined
+  }
+}

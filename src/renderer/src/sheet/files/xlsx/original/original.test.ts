@@ -1,0 +1,186 @@
+// Workbooks saved into the file that came: what the change does not concern is as it was.
+
+import { existsSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { writeArchive } from '../../../../office'
+import { unkey } from '../../../model/address'
+import type { CellRecord, Sheet, Workbook } from '../../../model/records'
+import { savedAfter } from '../../../testing/savedFiles'
+import { readXlsx } from '..'
+
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+
+interface Package {
+  /** Rows, and what stands after them. */
+  rows: string
+  after?: string
+  book?: string
+  strings?: string[]
+  more?: Record<string, string>
+  sheetRels?: string
+}
+
+const rel = (id: string, kind: string, target: string) =>
+  `<Relationship Id="${id}" Type="${OFFICE}/${kind}" Target="${target}"/>`
+
+function fileOf({
+  rows,
+  after = '',
+  book = '',
+  strings = [],
+  more = {},
+  sheetRels = '',
+}: Package): Uint8Array {
+  const parts: Record<string, string> = {
+    '[Content_Types].xml':
+      '<Types><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ' +
+      'ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/></Types>',
+    '_rels/.rels': `<Relationships>${rel('a', 'officeDocument', 'xl/workbook.xml')}</Relationships>`,
+    'xl/workbook.xml': `<workbook xmlns="${MAIN}" xmlns:r="${OFFICE}">${book}<sheets><sheet name="One" sheetId="1" r:id="s1"/><sheet name="Two" sheetId="2" r:id="s2"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships>${rel('s1', 'worksheet', 'worksheets/sheet1.xml')}${rel('s2', 'worksheet', 'worksheets/sheet2.xml')}${rel('st', 'styles', 'styles.xml')}${rel('ss', 'sharedStrings', 'sharedStrings.xml')}${rel('cc', 'calcChain', 'calcChain.xml')}</Relationships>`,
+    'xl/worksheets/sheet1.xml': `<worksheet xmlns="${MAIN}" xmlns:r="${OFFICE}"><sheetData>${rows}</sheetData>${after}</worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': `<Relationships>${sheetRels}</Relationships>`,
+    'xl/worksheets/sheet2.xml': `<worksheet xmlns="${MAIN}"><sheetData><row r="1"><c r="A1"><f>One!A1*2</f><v>2</v></c></row></sheetData></worksheet>`,
+    'xl/styles.xml': `<styleSheet xmlns="${MAIN}"><fonts count="2"><font><sz val="11"/></font><font><color theme="4"/><name val="Amiri"/><scheme val="minor"/></font></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="3"><xf/><xf fontId="1" xfId="7"/><xf numFmtId="14"/></cellXfs></styleSheet>`,
+    'xl/sharedStrings.xml': `<sst xmlns="${MAIN}" uniqueCount="${strings.length}">${strings.map(text => `<si>${text}</si>`).join('')}</sst>`,
+    'xl/calcChain.xml': '<calcChain/>',
+    ...more,
+  }
+  return writeArchive(Object.entries(parts).map(([name, content]) => ({ name, content })))
+}
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+const set = (name: string, record: CellRecord | null) => (book: Workbook, sheet: Sheet) => {
+  const [, letters, number] = /^([A-Z])(\d+)$/.exec(name)!
+  book.setCell(sheet, Number(number) - 1, letters.charCodeAt(0) - 65, record)
+}
+
+describe('a changed cell', () => {
+  const row = (...cells: string[]) => `<row r="1" spans="1:2">${cells.join('')}</row>`
+
+  test.each<[string, Package, (book: Workbook, sheet: Sheet) => void, string[], string]>([
+    [
+      'is all that is written, with the results that follow from it',
+      { rows: row('<c r="A1" s="1"><v>1</v></c>', '<c r="B1"><f> A1 + 1 </f><v>2</v></c>') },
+      set('A1', { v: 5, s: { font: 'Amiri', color: '#4472c4' } }),
+      [SHEET, 'xl/worksheets/sheet2.xml'],
+      row('<c r="A1" s="1"><v>5</v></c>', '<c r="B1"><f> A1 + 1 </f><v>6</v></c>'),
+    ],
+    [
+      'keeps the theme colour of its letters when it becomes bold',
+      { rows: row('<c r="A1" s="1"><v>1</v></c>') },
+      set('A1', { v: 1, s: { font: 'Amiri', color: '#4472c4', b: true } }),
+      [SHEET, 'xl/styles.xml'],
+      row('<c r="A1" s="3"><v>1</v></c>'),
+    ],
+    [
+      'counts days as its file does',
+      { rows: row('<c r="A1" s="2"><v>100</v></c>'), book: '<workbookPr date1904="1"/>' },
+      (book, sheet) => book.setCell(sheet, 0, 0, { ...sheet.cell(0, 0), v: 1563 }),
+      [SHEET, 'xl/worksheets/sheet2.xml'],
+      row('<c r="A1" s="2"><v>101</v></c>'),
+    ],
+    [
+      'leaves the formula that others took from it to them',
+      {
+        rows: row(
+          '<c r="A1"><f t="shared" ref="A1:B1" si="0">A2+1</f><v>1</v></c>',
+          '<c r="B1"><f t="shared" si="0"/><v>1</v></c>',
+        ),
+      },
+      set('A1', { v: 4 }),
+      ['xl/_rels/workbook.xml.rels', SHEET, 'xl/worksheets/sheet2.xml', 'xl/calcChain.xml'],
+      row('<c r="A1"><v>4</v></c>', '<c r="B1"><f>B2+1</f><v>1</v></c>'),
+    ],
+  ])('%s', async (_name, file, change, changed, rows) => {
+    const saved = await savedAfter(fileOf(file), change)
+    expect(saved.isOriginal).toBe(true)
+    expect(saved.changed.sort()).toEqual(changed.sort())
+    expect(saved.after.text(SHEET)).toContain(`<sheetData>${rows}</sheetData>`)
+  })
+
+  test('takes its old text out of the file, and keeps the looks of words in others', async () => {
+    const runs = '<r><t>a</t></r><r><rPr><b/></rPr><t>b</t></r>'
+    const file = fileOf({
+      rows: row('<c r="A1" t="s"><v>0</v></c>', '<c r="B1" t="s"><v>1</v></c>'),
+      strings: ['<t>secret</t>', runs],
+    })
+    const { after } = await savedAfter(file, set('A1', { v: 'public' }))
+    expect(after.text('xl/sharedStrings.xml')).toBe(
+      `<sst xmlns="${MAIN}" uniqueCount="3"><si><t/></si><si>${runs}</si><si><t xml:space="preserve">public</t></si></sst>`,
+    )
+  })
+
+  test('that is the title of a table stands in the table as well', async () => {
+    const table = (title: string) =>
+      `<table id="1" name="T" displayName="T" ref="A1:B2"><tableColumns count="2"><tableColumn id="1" name="${title}"/><tableColumn id="2" name="b"/></tableColumns></table>`
+    const file = fileOf({
+      rows: row('<c r="A1" t="s"><v>0</v></c>', '<c r="B1" t="s"><v>1</v></c>'),
+      strings: ['<t>a</t>', '<t>b</t>'],
+      after: '<tableParts count="1"><tablePart r:id="t"/></tableParts>',
+      sheetRels: rel('t', 'table', '../tables/table1.xml'),
+      more: { 'xl/tables/table1.xml': table('a') },
+    })
+    const { after, isOriginal } = await savedAfter(file, set('A1', { v: 'Net & gross' }))
+    expect(isOriginal).toBe(true)
+    expect(after.text('xl/tables/table1.xml')).toBe(table('Net &amp; gross'))
+  })
+})
+
+test('what stands beside the cells gets what was changed in it', async () => {
+  const file = fileOf({
+    rows: '<row r="1" ht="30"><c r="A1"><v>1</v></c></row>',
+    after:
+      '<mergeCells count="1"><mergeCell ref="C1:D1"/></mergeCells><pageMargins left="1" right="1" top="1" bottom="1" header="0" footer="0"/>' +
+      '<pageSetup paperSize="9" scale="80" horizontalDpi="600"/><headerFooter><oddFooter>&amp;8Small</oddFooter></headerFooter>',
+  })
+  const { after, changed } = await savedAfter(file, (book, sheet) => {
+    book.setSheet(sheet.id, { page: { ...sheet.field('page'), orientation: 'landscape' }, freezeRows: 1 })
+    book.merge(sheet, { top: 2, left: 0, bottom: 3, right: 0 })
+    book.setColWidth(sheet, [1], 75)
+  })
+  const xml = after.text(SHEET)!
+  expect(changed).toEqual([SHEET])
+  expect(xml).toContain('<mergeCell ref="C1:D1"/><mergeCell ref="A3:A4"/>')
+  expect(xml).toContain('<pageSetup paperSize="9" scale="80" horizontalDpi="600" orientation="landscape"/>')
+  expect(xml).toContain('<oddFooter>&amp;8Small</oddFooter>')
+  expect(xml).toContain('<cols><col min="2" max="2" width="10" customWidth="1"/></cols><sheetData>')
+  expect(
+    (await readXlsx(writeArchive(after.names.map(name => ({ name, content: after.bytes(name)! }))))).book
+      .sheets[0].freezeRows,
+  ).toBe(1)
+})
+
+const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')
+const FILES = [
+  'everyday/Budget 2026.xlsx',
+  'everyday/Timesheet week 11.xlsx',
+  'xlsx/123233_charts.xlsx',
+  'xlsx/ExcelPivotTableSample.xlsx',
+  'xlsx/WithThreeCharts.xlsx',
+  'xlsx/WithChartSheet.xlsx',
+  'xlsx/WithConditionalFormatting.xlsx',
+  'xlsx/picture.xlsx',
+  'xlsx/WithVariousData.xlsx',
+  'xlsx/comments.xlsx',
+  'xlsx/ExcelTables.xlsx',
+  'xlsm/45431.xlsm',
+].filter(name => existsSync(join(SHARED, name)))
+
+describe.runIf(FILES.length)('files of other programs, with one number changed', () => {
+  test.each(FILES)('%s', async name => {
+    let isFound = false
+    const { changed, isOriginal, gone } = await savedAfter(readFileSync(join(SHARED, name)), book => {
+      for (const sheet of book.sheets())
+        for (const [k, record] of sheet.cells.entries()) {
+          if (isFound || record.f || typeof record.v !== 'number') continue
+          isFound = true
+          book.setCell(sheet, ...unkey(k), { ...record, v: record.v + 1 })
+        }
+    })
+    expect([isOriginal, gone]).toEqual([true, []])
+    expect(changed.filter(part => !/^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part))).toEqual([])
+  })
+})

@@ -1,0 +1,242 @@
+// One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
+
+import { elementsIn, parseXml, type XmlElement } from '../../../../office'
+import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
+import { inRange, parseRange, unkey } from '../../../model/address'
+import type { CellRange, CellRecord, ColProps, RowProps } from '../../../model/records'
+import { LOSSES } from '../../losses'
+import type { SheetSnapshot } from '../../snapshot'
+import { canWriteNative } from '../chartKinds'
+import { planSheets } from '../write'
+import { columnsXml } from '../write/cells'
+import { areaName } from '../write/context'
+import { placeDataTables } from '../write/dataTables'
+import { newerRulesXml, rulesXml } from '../write/rules'
+import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
+import { PartElements } from './around'
+import { type CellChanges, changesIn, type PatchContext, SheetCells } from './cells'
+import type { ChangedPackage } from './changedPackage'
+import { changedColumns } from './columns'
+import type { KeptFile } from './file'
+import { lossesOf } from './losses'
+import { patchedRows, type RowChange } from './rows'
+import { retitledTables } from './tables'
+import { comparedOf, otherFields, type Then } from './then'
+import { joined, Unpatchable } from './xml'
+
+/** No file holds them. */
+const OWN_FIELDS = new Set(['advFilter', 'scenarios', 'inkHidden', 'sheetViews', 'typeIcons', 'dataTables'])
+/** What today's writer makes of them differs only where they do. */
+const PLAIN_FIELDS = new Set(
+  `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
+  validations`.split(/\s+/),
+)
+const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond'])
+
+export class SheetPatch {
+  /** Its part; undefined for a sheet that the file does not have. */
+  readonly part: string | undefined
+  hasOtherFormulas = false
+  private readonly from: number
+  private readonly cells: CellChanges | undefined
+  private readonly fields: readonly string[]
+
+  constructor(
+    private readonly sheet: SheetSnapshot,
+    private readonly place: number,
+    file: KeptFile,
+    private readonly then: Then,
+    private readonly isAnew: boolean,
+  ) {
+    this.from = sheet.fromFile?.sheet ?? -1
+    this.part = file.sheets[this.from]?.part
+    this.cells = this.part ? changesIn(sheet, then.cells(this.from)) : undefined
+    const fields = this.part ? otherFields(then.fields(this.from), comparedOf(sheet)) : []
+    this.fields = fields.filter(field => !OWN_FIELDS.has(field))
+  }
+
+  get isChanged(): boolean {
+    const { cells, fields, isAnew } = this
+    return (
+      !cells ||
+      isAnew ||
+      !!(cells.cells.size || cells.links || cells.notes || cells.pictures || fields.length)
+    )
+  }
+
+  /** Formulas elsewhere may come to something else. */
+  get hasOtherValues(): boolean {
+    return !this.cells || this.cells.cells.size > 0 || this.fields.length > 0
+  }
+
+  /** Print areas and titles, and filters, stand among the names of the workbook. */
+  get hasOtherAreas(): boolean {
+    return (
+      !this.part || this.fields.some(field => field === 'page' || field === 'filter' || field === 'tables')
+    )
+  }
+
+  /** Gives the name of its part. */
+  write(
+    pack: ChangedPackage,
+    planned: PlannedSheet,
+    context: PatchContext,
+    hasOtherValues: boolean,
+    gone: Set<string>,
+  ): string {
+    const { part, cells, place } = this
+    if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
+    if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.moves.length)
+      return part
+    const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
+    if (strange || cells.links || cells.notes || cells.pictures)
+      throw new Unpatchable(strange ?? 'links, notes or pictures of cells', place)
+    const source = utf8Part(pack, part)
+    let bytes = this.withCells(source, planned, context, hasOtherValues)
+    if (this.fields.some(field => field !== 'rows')) bytes = this.withElements(bytes, planned, context)
+    if (bytes === source) return part
+    pack.put(part, bytes)
+    for (const [name, xml] of retitledTables(pack, part, planned, cells.cells)) pack.put(name, xml)
+    return part
+  }
+
+  /** The whole sheet as today's writer makes it, in the place of its part. */
+  private writeAnew(
+    pack: ChangedPackage,
+    planned: PlannedSheet,
+    context: PatchContext,
+    gone: Set<string>,
+  ): string {
+    const number = context.last + this.place + 1
+    const name = this.part ?? `xl/worksheets/sheet${number}.xml`
+    if (this.part) {
+      for (const loss of lossesOf(pack, this.part)) gone.add(loss)
+      pack.unrelate(this.part, () => true)
+    }
+    this.hasOtherFormulas = true
+    const objects = Object.values(this.sheet.stored?.objects ?? {})
+    if (objects.some(({ kind, chart }) => chart && (kind === 'map' || !canWriteNative(chart))))
+      context.lost.add(LOSSES.pictured)
+    addSheet(planned, { number, name }, false, context)
+    return name
+  }
+
+  private withCells(
+    source: Uint8Array,
+    planned: PlannedSheet,
+    context: PatchContext,
+    hasOtherValues: boolean,
+  ): Uint8Array {
+    const { sheet, then, from, fields } = this
+    const cells = new SheetCells(planned, context)
+    placeDataTables(sheet, planned.cells)
+    cells.change(this.cells!.cells)
+    cells.uncover(this.otherMerges())
+    if (hasOtherValues && sheet.results.length) cells.follow(source, then, from, then.moves.length > 0)
+    const filtersNow = sheet.filter || fields.includes('filter')
+    if (fields.includes('rows') || (filtersNow && this.isChanged)) {
+      const before = then.fields(from).rows as Record<string, RowProps>
+      const now = comparedOf(sheet).rows as Record<string, RowProps>
+      const wasHidden = filtersNow ? then.snapshot.sheets[from].filtered : []
+      cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
+    }
+    this.hasOtherFormulas = cells.hasOtherFormulas
+    return cells.rows.size ? withDimension(patchedRows(source, cells.rows), cells.rows) : source
+  }
+
+  /** Merged areas that are gone, whose other cells the file may still hold, and those whose borders are others. */
+  private otherMerges(): CellRange[] {
+    const { cells, sheet, then, from, fields } = this
+    const changed = [...cells!.cells].map(([k]) => unkey(k))
+    const recoloured = sheet.merges.filter(
+      range =>
+        changed.some(([r, c]) => r === range.top && c === range.left) &&
+        JSON.stringify(bordersOf(cells!.cells.get(`${range.top},${range.left}`))) !==
+          JSON.stringify(bordersOf(sheet.records[sheet.keys.indexOf(`${range.top},${range.left}`)])),
+    )
+    if (!fields.includes('merges')) return recoloured
+    const now = new Set(sheet.merges.map(areaName))
+    const before = Object.entries(
+      then.fields(from).merges as Record<string, { bottom: number; right: number }>,
+    )
+    const gone = before.flatMap(([k, span]) => {
+      const [top, left] = unkey(k)
+      const range = { top, left, ...span }
+      return now.has(areaName(range)) ? [] : [range]
+    })
+    return [...recoloured, ...gone]
+  }
+
+  private withElements(bytes: Uint8Array, planned: PlannedSheet, context: PatchContext): Uint8Array {
+    const { sheet, then, from, fields } = this
+    const around = new PartElements(bytes)
+    if (fields.some(field => PLAIN_FIELDS.has(field))) {
+      const before = planSheets(then.snapshot, new Set(), [])[from]
+      const [was, is] = [before, planned].map(each => plainElements(each, false, context))
+      for (const name of Object.keys(is) as (keyof typeof is)[]) around.merge(was[name], is[name])
+    }
+    if (fields.includes('style')) around.change('cols', () => [columnsXml(sheet, context)])
+    else if (fields.includes('cols')) {
+      const [was, is] = [then.fields(from).cols, sheet.cols] as Record<string, ColProps>[]
+      around.change('cols', ([cols]) => {
+        const children = changedColumns(cols, was, is, context.styles.cell)
+        return children.length ? [{ ...(cols ?? COLS), children }] : []
+      })
+    }
+    if (fields.includes('cond')) {
+      around.change('conditionalFormatting', () => [rulesXml(sheet.cond ?? [], context)])
+      around.change('extLst', lists => withNewerRules(lists, newerRulesXml(sheet.cond ?? [])))
+    }
+    return around.finish()
+  }
+}
+
+const COLS: XmlElement = { name: 'cols', local: 'cols', attributes: {}, children: [] }
+
+const bordersOf = (record: CellRecord | undefined) => {
+  const { bl, br, bt, bb } = record?.s ?? {}
+  return [bl, br, bt, bb]
+}
+
+/** Some programs read no further than the area that the sheet names. */
+function withDimension(bytes: Uint8Array, changes: ReadonlyMap<number, RowChange>): Uint8Array {
+  const scanner = new XmlScanner(bytes)
+  for (let token = scanner.next(); token !== END; token = scanner.next()) {
+    if (token !== OPEN || scanner.depth !== 2) continue
+    if (scanner.name === 'sheetData') return bytes
+    if (scanner.name !== 'dimension') continue
+    const ref = scanner.attribute('ref') ?? ''
+    const range = parseRange(ref)
+    if (!range) return bytes
+    const wide = { ...range }
+    for (const [r, { cells }] of changes) {
+      for (const c of cells.keys()) {
+        if (inRange(wide, r, c)) continue
+        wide.top = Math.min(wide.top, r)
+        wide.left = Math.min(wide.left, c)
+        wide.bottom = Math.max(wide.bottom, r)
+        wide.right = Math.max(wide.right, c)
+      }
+    }
+    if (areaName(wide) === areaName(range)) return bytes
+    const head = new TextDecoder().decode(bytes.subarray(scanner.tagStart, scanner.at))
+    return joined([
+      bytes.subarray(0, scanner.tagStart),
+      head.replace(`"${ref}"`, `"${areaName(wide)}"`),
+      bytes.subarray(scanner.at),
+    ])
+  }
+  return bytes
+}
+
+/** Of the lists for newer programs, those of rules made new. */
+function withNewerRules([list]: XmlElement[], added: string): (XmlElement | string)[] {
+  if (!list) return added ? [added] : []
+  const isOther = (element: XmlElement) =>
+    !elementsIn(element).some(({ local }) => local === 'conditionalFormattings')
+  const children = [
+    ...elementsIn(list).filter(isOther),
+    ...(added ? elementsIn(parseXml(added)).map(element => element) : []),
+  ]
+  return children.length ? [{ ...list, children }] : []
+}

@@ -1,0 +1,131 @@
+// The workbook as it was opened, with the same rows and columns moved since: what today's is compared with.
+
+import * as Y from 'yjs'
+import { isSameRecord } from '../../../../office'
+import { Calc } from '../../../calc'
+import { key } from '../../../model/address'
+import { loadBookData } from '../../../model/bookData'
+import { shiftsSince } from '../../../model/fileLines'
+import { shiftLines } from '../../../model/positions'
+import type { BookData, CellRecord, CellValue, FileSheet } from '../../../model/records'
+import type { Shift } from '../../../model/shift'
+import { Workbook } from '../../../model/workbook'
+import { type BookSnapshot, calculateAll, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
+
+export interface MovedLines {
+  /** Its place among the sheets of the file. */
+  sheet: number
+  shift: Shift
+}
+
+export class Then {
+  readonly moves: readonly MovedLines[]
+  private live: { book: Workbook; calc: Calc } | undefined
+  private whole: BookSnapshot | undefined
+
+  constructor(
+    private readonly read: BookData,
+    now: BookSnapshot,
+  ) {
+    const froms = now.sheets.flatMap(({ fromFile }) => fromFile ?? [])
+    this.moves = froms.flatMap((from: FileSheet) =>
+      shiftsSince(from).map(shift => ({ sheet: from.sheet, shift })),
+    )
+  }
+
+  /** The stored cells of a sheet, by their keys. */
+  cells(sheet: number): Readonly<Record<string, CellRecord>> {
+    if (!this.moves.length) return this.read.sheets[sheet].cells ?? {}
+    return this.book.book.sheets()[sheet].cells.toJSON()
+  }
+
+  value(sheet: number, r: number, c: number): CellValue {
+    const { book, calc } = this.book
+    return calc.value(book.sheets()[sheet], r, c)
+  }
+
+  /** All of it as writers take it. Whoever needs only cells does without: the whole workbook is calculated for it. */
+  get snapshot(): BookSnapshot {
+    if (!this.whole) {
+      const { book, calc } = this.book
+      for (const _ of calculateAll(book, calc));
+      const snapshot = snapshotOf(book, calc)
+      book.sheets().forEach((sheet, i) => {
+        snapshot.sheets[i].stored = storedMaps(sheet)
+      })
+      this.whole = JSON.parse(JSON.stringify(snapshot)) as BookSnapshot
+    }
+    return this.whole
+  }
+
+  /** What stands beside the cells, without the effort of the snapshot where nothing moved. */
+  fields(sheet: number): ComparedFields {
+    if (this.moves.length) return comparedOf(this.snapshot.sheets[sheet])
+    const {
+      cells: _cells,
+      comments = {},
+      rows = {},
+      cols = {},
+      merges = {},
+      ...rest
+    } = this.read.sheets[sheet]
+    const { objects, tables, sparks, pivots, name, hidden, fromFile: _from, ...fields } = rest
+    return { ...fields, rows, cols, merges, comments, objects, tables }
+  }
+
+  private get book() {
+    if (!this.live) {
+      const book = new Workbook(new Y.Doc())
+      loadBookData(book, this.read, 'seed')
+      for (const { sheet, shift } of this.moves) shiftLines(book, book.sheets()[sheet], shift)
+      this.live = { book, calc: new Calc(book) }
+    }
+    return this.live
+  }
+
+  close(): void {
+    this.live?.calc.close()
+  }
+}
+
+export type ComparedFields = Record<string, unknown>
+
+/** The same of a snapshot. */
+export function comparedOf({
+  id: _id,
+  keys: _keys,
+  records: _records,
+  results: _results,
+  spills: _spills,
+  filtered: _filtered,
+  grown,
+  name: _name,
+  hidden: _hidden,
+  fromFile: _from,
+  tables: _tables,
+  objects: _objects,
+  stored,
+  merges,
+  rows,
+  ...rest
+}: SheetSnapshot): ComparedFields {
+  const ofText = new Set(grown.map(String))
+  return {
+    ...rest,
+    rows: Object.fromEntries(Object.entries(rows).filter(([r]) => !ofText.has(r))),
+    merges: Object.fromEntries(
+      merges.map(({ top, left, bottom, right }) => [key(top, left), { bottom, right }]),
+    ),
+    objects: stored?.objects,
+    tables: stored?.tables,
+  }
+}
+
+/** The names of the fields that are others. */
+export const otherFields = (a: ComparedFields, b: ComparedFields): string[] =>
+  [...new Set([...Object.keys(a), ...Object.keys(b)])].filter(name => !isSameField(a[name], b[name]))
+
+/** An empty map and none are one. */
+const isSameField = (a: unknown, b: unknown) => isSameRecord(filled(a), filled(b))
+const filled = (value: unknown) =>
+  value && typeof value === 'object' && !Object.keys(value).length ? undefined : value

@@ -1,0 +1,57 @@
+// Testing: a workbook file opened, changed, and saved into the file that came.
+
+import * as Y from 'yjs'
+import { type Archive, openArchive } from '../../office'
+import { Calc } from '../calc'
+import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
+import { loadBookData } from '../model/bookData'
+import type { Sheet } from '../model/records'
+import { Workbook } from '../model/workbook'
+
+export interface SavedFile {
+  before: Archive
+  after: Archive
+  /** Names of parts with other bytes, of new ones, and of those that are gone. */
+  changed: string[]
+  isOriginal: boolean
+  gone: string[]
+  bytes: Uint8Array
+}
+
+/** What the page hands to the worker. */
+function snapshotFor(book: Workbook, calc: Calc): BookSnapshot {
+  for (const _ of calculateAll(book, calc));
+  const snapshot = snapshotOf(book, calc)
+  book.sheets().forEach((sheet, i) => {
+    snapshot.sheets[i].stored = storedMaps(sheet)
+    for (const { src, anchor, w, h } of sheet.peek('objects')?.values() ?? [])
+      if (src) snapshot.sheets[i].objects.push({ src, anchor, w, h })
+  })
+  return JSON.parse(JSON.stringify(snapshot))
+}
+
+export async function savedAfter(
+  file: Uint8Array,
+  change: (book: Workbook, sheet: Sheet) => void,
+): Promise<SavedFile> {
+  const { book: data, carried } = await readXlsx(file)
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, data, 'seed')
+  const calc = new Calc(book)
+  change(book, book.sheets()[0])
+  const isMacroBook = openArchive(file).names.some(name => /vbaProject\.bin$/i.test(name))
+  const written = await savedXlsx(snapshotFor(book, calc), isMacroBook ? 'xlsm' : 'xlsx', carried)
+  calc.close()
+  const [before, after] = [file, written.bytes].map(bytes => openArchive(bytes))
+  const names = new Set([...before.names, ...after.names])
+  return {
+    before,
+    after,
+    changed: [...names].filter(
+      name => !before.has(name) || !after.has(name) || before.signOf(name) !== after.signOf(name),
+    ),
+    isOriginal: !!written.isOriginal,
+    gone: written.gone ?? [],
+    bytes: written.bytes,
+  }
+}
