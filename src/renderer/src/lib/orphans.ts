@@ -6,7 +6,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type * as Y from 'yjs'
 
 export interface Orphan {
-  /** What was deleted, in Arabic. */
+  /** What was deleted, in Arabic or the interface language. */
   message: string
   /** The words of the place that had the keyboard, as plain text. Missing where nothing was being typed. */
   text?: string
@@ -16,6 +16,8 @@ export interface Orphan {
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words. Without it they can be copied. */
   putBack?: (text: string) => void
+  /** The user leaves it deleted. */
+  letGo?: () => void
 }
 
 type Listed = Orphan & { id: number }

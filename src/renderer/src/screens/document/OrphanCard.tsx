@@ -21,7 +21,7 @@ export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
 }
 
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
-  const { message, caret, onType, putBack } = orphan
+  const { message, caret, onType, putBack, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -40,6 +40,10 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     field.current?.select()
     document.execCommand('copy')
   }
+  const leave = () => {
+    onEnd()
+    letGo?.()
+  }
   const bringBack = () => {
     onEnd()
     putBack?.(text)
@@ -51,6 +55,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
       role="alertdialog"
       aria-label={tr(message)}
       tabIndex={-1}
+      data-keeps-focus
       // The app's own keys mean the document.
       onKeyDown={event => event.stopPropagation()}
     >
@@ -69,7 +74,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
         <button type="button" className="btn primary" onClick={putBack ? bringBack : copy}>
           {tr(putBack ? 'إعادة ما حُذف' : 'نسخ')}
         </button>
-        <button type="button" className="btn" onClick={onEnd}>
+        <button type="button" className="btn" onClick={leave}>
           {tr('إغلاق')}
         </button>
       </div>

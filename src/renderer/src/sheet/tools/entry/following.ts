@@ -49,7 +49,7 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
 
 export const followMoves: OpenListener = ctl => {
   const { book, editing } = ctl
-  const stop = onMove(book.ydoc, (sheetId, move, { local }) => {
+  return onMove(book.ydoc, (sheetId, move, { local }) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
     const { clip } = ctl.state
@@ -61,16 +61,6 @@ export const followMoves: OpenListener = ctl => {
       ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
     }
   })
-  const onSheets = () => {
-    if (!editing.edit || book.sheet(editing.edit.sheetId)) return
-    editing.cancel()
-    ctl.toast('حُذفت الورقة التي كنت تكتب فيها.')
-  }
-  book.sheetsMap.observe(onSheets)
-  return () => {
-    stop()
-    book.sheetsMap.unobserve(onSheets)
-  }
 }
 
 /** For a question about the active cell. The result, called once, says where that cell is by then, if it still is. */

@@ -1,0 +1,62 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { orphansOf } from '../../../lib/orphans'
+import { screenOf } from '../../testing/screen'
+import { twoWindows } from '../../testing/twoWindows'
+import { followMoves } from './following'
+import { followSheets } from './orphanedSheet'
+
+function openTwo() {
+  const { here, there } = twoWindows([['a'], ['b']])
+  const id = here.book.addSheet('Survey')
+  const survey = here.book.sheet(id)!
+  here.book.setCell(survey, 0, 0, { v: 'What do you think?' })
+  here.book.setCell(survey, 0, 1, { f: 'LEN(A1)' })
+  for (const { book } of [here, there]) book.undo.clear()
+  const screen = screenOf(here.book, { onOpen: [followMoves, followSheets] })
+  const orphans = orphansOf(here.book.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  onTestFinished(stop)
+  screen.ctl.showSheet(id)
+  screen.select('C3')
+  const cells = () =>
+    [here.book, there.book].map(book => {
+      const sheet = book.sheetByName('Survey')
+      return sheet && [sheet.cell(0, 0)?.v, sheet.cell(0, 1)?.f].join()
+    })
+  return { ...screen, here, there, id, orphans, cells }
+}
+
+test.each(['stays deleted', 'is undone by the other'])(
+  'an entry in a sheet that another device deletes goes nowhere else, and comes back with the sheet; the deletion %s',
+  how => {
+    const { ctl, here, there, id, orphans, cells } = openTwo()
+    ctl.editing.start('The phone is', 'enter')
+    there.book.removeSheet(id)
+    expect([ctl.editing.edit, cells()]).toEqual([null, [null, null]])
+    const [{ text, caret, putBack }] = orphans.get()
+    expect([text, caret]).toEqual(['The phone is', 12])
+    if (how !== 'stays deleted') there.book.undo.undo()
+    putBack!('The phone is the reason')
+    ctl.editing.commit('none')
+    expect(cells()).toEqual(Array(2).fill('What do you think?,LEN(A1)'))
+    expect([here, there].map(({ book }) => book.sheetByName('Survey')?.cell(2, 2)?.v)).toEqual(
+      Array(2).fill('The phone is the reason'),
+    )
+    expect([here, there].map(({ book }) => book.sheets().length)).toEqual([2, 2])
+    if (how !== 'stays deleted') return
+    here.book.undo.undo()
+    here.book.undo.undo()
+    expect(cells()).toEqual([null, null])
+  },
+)
+
+test('a sheet that is only shown can be brought back too; one that the user deletes himself is no news', () => {
+  const { here, there, id, orphans, cells } = openTwo()
+  there.book.removeSheet(id)
+  const [{ text, putBack }] = orphans.get()
+  expect(text).toBeUndefined()
+  putBack!('')
+  expect(cells()).toEqual(Array(2).fill('What do you think?,LEN(A1)'))
+  here.book.removeSheet(id)
+  expect(orphans.get()).toHaveLength(1)
+})
