@@ -47,6 +47,12 @@ CREATE TABLE IF NOT EXISTS tails (
 );
 CREATE INDEX IF NOT EXISTS tails_doc ON tails (doc_id);
 
+-- Documents that held the server for too long, and are not opened any more.
+CREATE TABLE IF NOT EXISTS refused (
+  doc_id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE,
+  refused_at INTEGER NOT NULL
+);
+
 CREATE TABLE IF NOT EXISTS versions (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
@@ -148,6 +154,13 @@ function prepare(raw: Database.Database) {
     ),
     saveState: query<[Uint8Array, number, string]>(
       `UPDATE documents SET state = ?, updated_at = ? WHERE id = ?`,
+    ),
+
+    refuse: query<[string, number]>(`INSERT OR REPLACE INTO refused (doc_id, refused_at) VALUES (?, ?)`),
+    refused: query<[string]>(`SELECT 1 FROM refused WHERE doc_id = ?`),
+    recentlyRefused: query<[string, number], { n: number }>(
+      `SELECT count(*) AS n FROM refused JOIN documents ON documents.id = doc_id
+       WHERE owner_id = (SELECT owner_id FROM documents WHERE id = ?) AND refused_at > ?`,
     ),
 
     insertTail: query<[string, Uint8Array]>(`INSERT INTO tails (doc_id, changes) VALUES (?, ?)`),

@@ -3,6 +3,7 @@
 
 import type { MessagePort } from 'node:worker_threads'
 import { frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
+import { BusyMark } from './busyMark'
 import { connect } from './calls'
 import { openReader, type ServerDb } from './db'
 import { Replica } from './replica'
@@ -40,6 +41,16 @@ const FIRST_REST_MS = 30_000
 /** A large document that is edited without a pause is being written for at most a twentieth of the time. */
 const REST_PER_SAVE = 20
 
+const DAY_MS = 86_400_000
+/** Whoever has had so many refused within a day opens no other one. */
+const MOST_REFUSED = 3
+
+/** It held the server for too long once, and would do so at every opening; so might the next one of its owner. */
+function isRefused(q: ServerDb['q'], docId: string): boolean {
+  if (q.refused.get(docId)) return true
+  return (q.recentlyRefused.get(docId, Date.now() - DAY_MS)?.n ?? 0) >= MOST_REFUSED
+}
+
 /** What the documents need of the store thread. */
 export type Writer = Pick<
   ReturnType<typeof connect<StoreSide>>,
@@ -54,6 +65,7 @@ export function createDocuments(
   writer: Writer,
   { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
   onFailing: (docId: string, failing: boolean) => void,
+  busy = new BusyMark(),
 ) {
   const open = new Map<string, OpenDoc>()
 
@@ -110,7 +122,7 @@ export function createDocuments(
     doc.dirty = false
     doc.changes = []
     try {
-      const { state, waiting, onStored } = doc.replica.snapshot()
+      const { state, waiting, onStored } = busy.during(doc.id, () => doc.replica.snapshot())
       const isLarge = state.leastSize > LARGE_BYTES
       doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
       doc.isEncoding = true
@@ -146,6 +158,7 @@ export function createDocuments(
       return true
     }
     const { q } = reader()
+    if (isRefused(q, docId)) return false
     let size = 0
     const stored = () => {
       const state = q.docState.get(docId)?.state
@@ -155,8 +168,11 @@ export function createDocuments(
     const tails = q.tails.all(docId)
     let replica: Replica
     try {
-      replica = new Replica(stored)
-      for (const { changes } of tails) replica.take(new Uint8Array(changes))
+      replica = busy.during(docId, () => {
+        const read = new Replica(stored)
+        for (const { changes } of tails) read.take(new Uint8Array(changes))
+        return read
+      })
     } catch (error) {
       console.error('[documents] unreadable', docId, error)
       return false
@@ -197,7 +213,7 @@ export function createDocuments(
      */
     update(docId: string, bytes: Uint8Array): { toOthers: Uint8Array[]; toAll: Uint8Array[] } | null {
       const doc = live(docId)
-      const taken = doc.replica.take(bytes)
+      const taken = busy.during(docId, () => doc.replica.take(bytes))
       if (!taken) return null
       const { changes, freed, isWaiting } = taken
       // Parts that wait for others change nothing yet, but they must be kept as well.
@@ -208,7 +224,7 @@ export function createDocuments(
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */
     answerSync(docId: string, stateVector: Uint8Array): Uint8Array[] {
       const { replica } = live(docId)
-      const missing = replica.difference(stateVector) as Uint8Array<ArrayBuffer>
+      const missing = busy.during(docId, () => replica.difference(stateVector)) as Uint8Array<ArrayBuffer>
       const frames: Uint8Array[] = []
       for (const piece of splitUpdate(missing, PIECE_BYTES)) frames.push(frame(MSG.UPDATE, docId, piece))
       frames.push(frame(MSG.SYNC_STEP1, docId, replica.stateVector()))
@@ -238,11 +254,12 @@ export function createDocuments(
 export interface DocumentsStart {
   path: string
   options: SaveOptions
+  busy: SharedArrayBuffer
   rooms: MessagePort
   store: MessagePort
 }
 
-export function startDocuments({ path, options, rooms: roomsPort, store }: DocumentsStart): void {
+export function startDocuments({ path, options, busy, rooms: roomsPort, store }: DocumentsStart): void {
   let reader: ServerDb | undefined
   // The store thread makes the database; nobody asks for a document before it has.
   const openedReader = () => (reader ??= openReader(path))
@@ -251,7 +268,13 @@ export function startDocuments({ path, options, rooms: roomsPort, store }: Docum
   const report = (docId: string, failing: boolean) => {
     rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
   }
-  const documents = createDocuments(openedReader, connect<StoreSide>(store), options, report)
+  const documents = createDocuments(
+    openedReader,
+    connect<StoreSide>(store),
+    options,
+    report,
+    new BusyMark(busy),
+  )
   const close = () => documents.flushAll().finally(() => reader?.close())
   Object.assign(handlers, documents, { close })
 }

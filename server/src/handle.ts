@@ -13,6 +13,11 @@ export interface ServerOptions {
   hasAccounts?: boolean
   /** The most that the documents and versions of one account may take. */
   accountBytes?: number
+  /**
+   * A document that holds the server for longer is not opened any more, and the server starts anew without it. None by
+   * default: on a person's own computer there is nobody to keep from the others.
+   */
+  longestWorkMs?: number
   saveDelayMs?: number
   versionIntervalMs?: number
   /** The folder of the built thread entries (see workers.ts), default: that of the running file. Null: no threads. */

@@ -85,6 +85,7 @@ function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>
     start,
     localSession: (id?: string) => store.localSession(id),
     flushAll: () => documents.flushAll(),
+    refuseDoc: (docId: string) => store.refuseDoc(docId),
 
     async listen(port: number, host: string): Promise<number> {
       await once(server.listen(port, host), 'listening')

@@ -10,6 +10,7 @@ const {
   QUORVEL_PUBLIC_DIR,
   QUORVEL_TRUST_PROXY,
   QUORVEL_ACCOUNT_MB = '10240',
+  QUORVEL_LONGEST_WORK_S = '10',
 } = process.env
 
 const app = await createApp(QUORVEL_DB, {
@@ -17,6 +18,7 @@ const app = await createApp(QUORVEL_DB, {
   publicDir: QUORVEL_PUBLIC_DIR || undefined,
   trustProxy: QUORVEL_TRUST_PROXY === '1',
   accountBytes: Number(QUORVEL_ACCOUNT_MB) * 2 ** 20,
+  longestWorkMs: Number(QUORVEL_LONGEST_WORK_S) * 1000,
 })
 const port = await app.listen(Number(QUORVEL_PORT), QUORVEL_HOST)
 console.log(`[server] listening on http://${QUORVEL_HOST}:${port}`)

@@ -129,6 +129,9 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       const now = Date.now()
       q.softDeleteDoc.run(now, now, docId)
     },
+    refuseDoc(docId: string): void {
+      q.refuse.run(docId, Date.now())
+    },
     versionState(docId: string, versionId: number): Uint8Array | null {
       const version = q.version.get(docId, versionId)
       return version ? new Uint8Array(version.state) : null

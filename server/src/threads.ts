@@ -2,6 +2,7 @@
 
 import { fileURLToPath } from 'node:url'
 import { MessageChannel, MessagePort, Worker } from 'node:worker_threads'
+import { BusyMark } from './busyMark'
 import { connect } from './calls'
 import type { DocumentsStart } from './documents'
 import type { ServerHandle, ServerOptions } from './handle'
@@ -10,6 +11,8 @@ import type { StoreStart } from './store'
 import type { WorkerName } from './workers'
 
 const here = (path: string) => new URL(path, import.meta.url)
+
+const WATCH_MS = 500
 
 export interface Run extends ServerHandle {
   /** Settled when a thread has ended that nobody closed, and the others with it. */
@@ -20,6 +23,8 @@ export interface Run extends ServerHandle {
 export async function startThreads(path: string, options: ServerOptions): Promise<Run> {
   const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
   const { updatesDir, trustProxy, hasAccounts, accountBytes, saveDelayMs, versionIntervalMs } = options
+  const { longestWorkMs } = options
+  const busy = new BusyMark()
   // Loaded only where they run in this thread: Yjs and SQLite weigh on whoever starts the others.
   const own = workersDir
     ? null
@@ -31,6 +36,7 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   const documents: DocumentsStart = {
     path,
     options: { saveDelayMs, versionIntervalMs },
+    busy: busy.memory,
     rooms: roomsDocuments.port2,
     store: documentsStore.port1,
   }
@@ -45,7 +51,9 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   const threads: Worker[] = []
   let closing = false
   /** Fails as soon as a thread ends that nobody closed: whoever waits for it must not wait for ever. */
-  const broken = new Promise<never>((_resolve, reject) => {
+  let reject: (error: Error) => void = () => undefined
+  const broken = new Promise<never>((_resolve, onBroken) => {
+    reject = onBroken
     const thread = (name: WorkerName, workerData: object) => {
       const transferList = Object.values(workerData).filter(value => value instanceof MessagePort)
       const worker = new Worker(new URL(`${name}.js`, workersDir!), { workerData, transferList })
@@ -76,8 +84,19 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   const listener = connect<ListenerSide>(outside.port1)
   const orBroken = <T>(answer: Promise<T>): Promise<T> => Promise.race([answer, broken])
 
+  const watch = longestWorkMs && setInterval(shutOut, WATCH_MS, longestWorkMs).unref()
+
+  async function shutOut(ms: number): Promise<void> {
+    const docId = busy.heldBy(ms)
+    if (!docId || !watch) return
+    clearInterval(watch)
+    await listener.refuseDoc(docId).catch(error => console.error('[server]', error))
+    reject(new Error(`${docId} held the documents thread`))
+  }
+
   async function end(): Promise<void> {
     closing = true
+    if (watch) clearInterval(watch)
     for (const { port1, port2 } of channels) for (const port of [port1, port2]) port.close()
     await Promise.all(threads.map(thread => thread.terminate()))
   }
