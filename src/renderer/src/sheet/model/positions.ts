@@ -198,13 +198,20 @@ function moveLook<L extends ViewLook>(look: L, change: Change): L {
   return moved
 }
 
-/** A look that stands in no record follows rows or columns of `sheet`, which is its own or another. */
-export function shiftLook(look: ViewLook, sheet: Sheet, isOwn: boolean, shift: Shift): ViewLook {
-  return moveLook(look, {
-    formula: formula => shiftFormula(formula, sheet.name, isOwn, shift),
-    shiftOf: () => (isOwn ? shift : null),
-  })
-}
+const shifting = (sheet: Sheet, isOwn: boolean, shift: Shift): Change => ({
+  formula: formula => shiftFormula(formula, sheet.name, isOwn, shift),
+  shiftOf: () => (isOwn ? shift : null),
+})
+
+/** What stands in no record, such as in a view or an open dialog, follows rows or columns of `sheet`, its own or another. */
+export const shiftLook = (look: ViewLook, ...shifted: Parameters<typeof shifting>): ViewLook =>
+  moveLook(look, shifting(...shifted))
+
+export const shiftReference = (text: string, ...shifted: Parameters<typeof shifting>): string =>
+  moveReference(text, shifting(...shifted))
+
+export const shiftChart = (chart: ChartDef, ...shifted: Parameters<typeof shifting>): ChartDef =>
+  moveChart(chart, shifting(...shifted))
 
 /** The same for a sheet's new name. */
 export function renameInLook(look: ViewLook, from: string, name: string): ViewLook {

@@ -5,8 +5,10 @@ import { tr, trAs } from '../../../i18n'
 import { type Choice, DialogTabs, Icon, Modal } from '../../../ui'
 import { chartData, kindLabel, loadedWorld, loadWorld, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
+import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
+import { useShifts } from '../picking'
 import { ABOUT } from './about'
 import { FAMILIES, type Family, familyOf, TWO_WAYS } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
@@ -43,8 +45,13 @@ function familiesNow(): readonly Family[] {
   return kinds.length ? [{ id: 'recent', label: 'الأخيرة', icon: 'clock', kinds }, ...FAMILIES] : FAMILIES
 }
 
-function InsertChartDialog({ args: { def, id, tab: asked = 'rec' }, onClose }: HostedProps<InsertChartArgs>) {
+function InsertChartDialog({
+  args: { def: start, id, tab: asked = 'rec' },
+  onClose,
+}: HostedProps<InsertChartArgs>) {
   const ctl = useController()
+  const [def, setDef] = useState(start)
+  useShifts((...shifted) => setDef(now => shiftChart(now, ...shifted)))
   const [recommended] = useState(() => recommendCharts(chartData(ctl.book, ctl.calc, ctl.sheet, def)))
   const [families] = useState(familiesNow)
   const [tab, setTab] = useState(id ? 'all' : asked)

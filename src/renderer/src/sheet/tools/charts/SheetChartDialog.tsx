@@ -4,10 +4,11 @@ import { useDeferredValue, useState } from 'react'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart, hasLabels, kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
+import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { OkDialog, TextBox } from '../parts'
-import { RangeBox } from '../picking'
+import { RangeBox, useShifts } from '../picking'
 import { Option, Options, Preview, Tile } from './Preview'
 import { RolesBox } from './RolesBox'
 
@@ -41,6 +42,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
   const ctl = useController()
   const { book, calc, sheet } = ctl
   const [def, setDef] = useState(start)
+  useShifts((...shifted) => setDef(now => shiftChart(now, ...shifted)))
   // Keys in the range field do not wait for a thumbnail of every kind.
   const settled = useDeferredValue(def)
   const set = (fields: Partial<ChartDef>) => setDef(now => ({ ...now, ...fields }))
@@ -72,7 +74,14 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       <div className="chart-form">
         <div>
           <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
-          <RangeBox several label="نطاق البيانات" dir="ltr" value={def.range} onChange={setRange} />
+          <RangeBox
+            several
+            isFollowed
+            label="نطاق البيانات"
+            dir="ltr"
+            value={def.range}
+            onChange={setRange}
+          />
           <div className="field-pair">
             <ChoiceBox
               label="السلاسل في"

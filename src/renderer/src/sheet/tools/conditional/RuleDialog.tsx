@@ -5,8 +5,10 @@ import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox, ColorInput } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { COLOR_SCALES, ICON_SETS } from '../../conditional'
+import { shiftReference } from '../../model/positions'
 import type { CondKind, CondRule } from '../../model/records'
 import { OkDialog, TextBox } from '../parts'
+import { useShifts } from '../picking'
 import { DRAWN_KINDS, formOf, hasTwoBounds, KINDS, OPERATORS, type RuleForm, ruleOf } from './ruleForm'
 import './conditional.css'
 
@@ -28,6 +30,7 @@ function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>)
   const [first] = useState(() => formOf(edit?.range ?? sel.range, edit))
   const [form, setForm] = useState(first)
   const set = (patch: Partial<RuleForm>) => setForm({ ...form, ...patch })
+  useShifts((...shifted) => setForm(now => ({ ...now, range: shiftReference(now.range, ...shifted) })))
   const rule = ruleOf(form, edit)
 
   const leave = () => {

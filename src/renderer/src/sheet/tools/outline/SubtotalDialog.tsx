@@ -7,6 +7,7 @@ import { type Hosted, type HostedProps, isOneCell, useController, widenFor } fro
 import type { CellRange, Sheet } from '../../model/records'
 import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
 import { FieldBox, OkDialog } from '../parts'
+import { useFollowedRange } from '../picking'
 
 interface SubtotalArgs {
   sheet: Sheet
@@ -16,8 +17,12 @@ interface SubtotalArgs {
 
 export const SUBTOTAL_DIALOG: Hosted<SubtotalArgs> = { slot: 'dataDialog', View: SubtotalDialog }
 
-function SubtotalDialog({ args: { sheet, region, heads }, onClose }: HostedProps<SubtotalArgs>) {
+function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   const ctl = useController()
+  const { sheet, heads } = args
+  const region = useFollowedRange(args.region)
+  /** The columns are chosen by where they stood when the dialog was opened. */
+  const now = (col: number) => col + region.left - args.region.left
   const [at, setAt] = useState(heads[0].col)
   const [fn, setFn] = useState(9)
   const [cols, setCols] = useState([heads.at(-1)!.col])
@@ -35,8 +40,9 @@ function SubtotalDialog({ args: { sheet, region, heads }, onClose }: HostedProps
   }
   const add = () =>
     change(() => {
-      const list = addSubtotals(ctl.book, sheet, ctl.calc, region, { at, fn, cols, replace })
-      if (list) for (const c of cols) widenFor(ctl, sheet, list.bottom, c)
+      const totals = { at: now(at), fn, cols: cols.map(now), replace }
+      const list = addSubtotals(ctl.book, sheet, ctl.calc, region, totals)
+      if (list) for (const c of totals.cols) widenFor(ctl, sheet, list.bottom, c)
       return list
     })
   const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))

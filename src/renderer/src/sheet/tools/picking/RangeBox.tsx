@@ -3,7 +3,9 @@
 import { type ComponentProps, useRef } from 'react'
 import { PickButton } from '../../../ui'
 import { useController } from '../../commands'
+import { shiftReference } from '../../model/positions'
 import { TextBox } from '../parts'
+import { useShifts } from './followShifts'
 import { pickCells } from './picking'
 
 type RangeBoxProps = ComponentProps<typeof TextBox> & {
@@ -11,11 +13,19 @@ type RangeBoxProps = ComponentProps<typeof TextBox> & {
   fixed?: boolean
   /** The field takes cells that are chosen apart, with Ctrl. */
   several?: boolean
+  /** Its owner moves the reference along with its cells. */
+  isFollowed?: boolean
 }
 
-export function RangeBox({ fixed, several, ...box }: RangeBoxProps) {
+export function RangeBox({ fixed, several, isFollowed, ...box }: RangeBoxProps) {
   const ctl = useController()
   const place = useRef<HTMLDivElement>(null)
+  useShifts((...shifted) => {
+    const isFormula = box.value.startsWith('=')
+    const reference = shiftReference(isFormula ? box.value.slice(1) : box.value, ...shifted)
+    const moved = isFormula ? `=${reference}` : reference
+    if (!isFollowed && moved !== box.value) box.onChange(moved)
+  })
   const pick = async () => {
     const reference = await pickCells(ctl, fixed, several)
     if (reference) box.onChange(reference)

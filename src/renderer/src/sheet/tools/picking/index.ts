@@ -1,5 +1,6 @@
 // Selecting cells for the fields of dialogs that take a reference.
 
 export { CellPicker } from './CellPicker'
+export { useFollowedRange, useShifts } from './followShifts'
 export { isPicking, pickCells } from './picking'
 export { RangeBox } from './RangeBox'

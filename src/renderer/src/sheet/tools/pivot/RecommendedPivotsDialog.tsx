@@ -4,7 +4,9 @@ import { useMemo, useState } from 'react'
 import { COMMA, isolate, tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
+import { shiftReference } from '../../model/positions'
 import { type PivotChoice, recommendPivots, valueName } from '../../pivot'
+import { useShifts } from '../picking'
 import { pivotHere } from './creating'
 import { PIVOT_DIALOG } from './PivotDialog'
 import { PivotPreview, previewRows } from './PivotPreview'
@@ -19,9 +21,11 @@ function captionOf({ rows, cols, values }: PivotChoice, headers: readonly string
   return cols.length ? `${caption} ${tr('و')} ${listed(cols)}` : caption
 }
 
-function RecommendedPivotsDialog({ args: { source }, onClose }: HostedProps<{ source: string }>) {
+function RecommendedPivotsDialog({ args, onClose }: HostedProps<{ source: string }>) {
   const ctl = useController()
   const [sheet] = useState(ctl.sheet)
+  const [source, setSource] = useState(args.source)
+  useShifts((...shifted) => setSource(now => shiftReference(now, ...shifted)))
   const [chosen, setChosen] = useState(0)
   const reader = useSource(sheet, source)
   const suggestions = useMemo(() => {

@@ -16,7 +16,7 @@ import {
   VALIDATION_TYPES,
 } from '../../validation'
 import { OkDialog, TextBox } from '../parts'
-import { RangeBox } from '../picking'
+import { RangeBox, useFollowedRange } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
@@ -55,8 +55,10 @@ const FIRST_LABELS: Partial<Record<ValidationRule['type'], string>> = {
 
 const ITEMS_SHOWN = 8
 
-function ValidationDialog({ args: { sheet, range, current }, onClose }: HostedProps<ValidationArgs>) {
+function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const ctl = useController()
+  const { sheet, current } = args
+  const range = useFollowedRange(args.range)
   const [tab, setTab] = useState('settings')
   const [rule, setRule] = useState<RuleSettings>(() => (current ? validationOn(current, range) : NEW_RULE))
   const change = (fields: Partial<RuleSettings>) => setRule({ ...rule, ...fields })

@@ -1,0 +1,32 @@
+// What an open dialog means goes along when rows and columns come or go under it, here or on another device.
+
+import { useEffect, useRef, useState } from 'react'
+import { useController } from '../../commands'
+import { onMove } from '../../model/moves'
+import type { CellRange, Sheet } from '../../model/records'
+import { type Shift, shiftRange } from '../../model/shift'
+
+/** `isOwn` tells whether it is the sheet on which the dialog was opened. */
+export function useShifts(follow: (sheet: Sheet, isOwn: boolean, shift: Shift) => void): void {
+  const { book, sheet } = useController()
+  const [opened] = useState(sheet.id)
+  const latest = useRef(follow)
+  latest.current = follow
+  useEffect(
+    () =>
+      onMove(book.ydoc, (sheetId, move) => {
+        const moved = book.sheet(sheetId)
+        if (moved && move.kind === 'shift') latest.current(moved, sheetId === opened, move)
+      }),
+    [book, opened],
+  )
+}
+
+/** Where a block of that sheet stands now; what is left of it when all of it was deleted is where it stood. */
+export function useFollowedRange(range: CellRange): CellRange {
+  const [followed, setFollowed] = useState(range)
+  useShifts((_sheet, isOwn, shift) => {
+    if (isOwn) setFollowed(now => shiftRange(now, shift) ?? now)
+  })
+  return followed
+}
