@@ -4,6 +4,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { bookmarksAt } from '../schema'
 import { deleteAtCaret } from './deletion'
 
 declare module '@tiptap/core' {
@@ -178,11 +179,14 @@ class Connection {
     const start = this.composing ? view.state.selection.to - this.caret : this.start
     const place = (offset: number, doc: Node) => Math.max(0, Math.min(start + offset, doc.content.size))
     const { doc } = view.state
-    const [from, to] = [place(event.updateRangeStart, doc), place(event.updateRangeEnd, doc)]
+    const [first, to] = [place(event.updateRangeStart, doc), place(event.updateRangeEnd, doc)]
+    // Nobody means to type over bookmarks, and the first letter behind them gives its look.
+    const kept = Math.min(bookmarksAt(doc.resolve(first)), to - first)
+    const from = first + kept
     const insertion = () => {
       const tr = view.state.tr.insertText(event.text, from, to)
       const [anchor, head] = [event.selectionStart, event.selectionEnd].map(offset =>
-        tr.doc.resolve(place(offset, tr.doc)),
+        tr.doc.resolve(place(offset + kept, tr.doc)),
       )
       return tr.setSelection(TextSelection.between(anchor, head)).scrollIntoView()
     }

@@ -40,7 +40,8 @@ function cleanFragment(fragment: Fragment): Fragment {
 
 function cleanAttrs(node: PmNode): Record<string, unknown> {
   const entries = Object.entries(node.attrs).filter(
-    ([name, value]) => value === null || typeof value !== 'object' || RECORDS.includes(name),
+    ([name, value]) =>
+      name !== 'locked' && (value === null || typeof value !== 'object' || RECORDS.includes(name)),
   )
   return Object.fromEntries(entries)
 }

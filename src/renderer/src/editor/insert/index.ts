@@ -3,6 +3,7 @@ import type { Extensions } from '@tiptap/core'
 import { DocumentClipboard } from './clipboard'
 import { LiveDocField } from './docFields'
 import { ImageLayout } from './imageLayout'
+import { LeadingBookmarks } from './leadingBookmarks'
 import { PictureView } from './pictureView'
 import { TypingLook } from './typingLook'
 
@@ -19,5 +20,6 @@ export const insertExtensions: Extensions = [
   LiveDocField,
   ImageLayout,
   PictureView,
+  LeadingBookmarks,
   TypingLook,
 ]

@@ -189,3 +189,31 @@ test('moving about is never refused', () => {
   press(editor, 'ArrowRight')
   expect(editor.state.selection.from).toBeGreaterThan(1)
 })
+
+test('a part that its author has locked stays as it is, and its copy is free', () => {
+  const line = (text: string, locked?: string) => ({
+    type: 'paragraph',
+    ...(locked && { attrs: { locked } }),
+    content: [{ type: 'text', text }],
+  })
+  const editor = openEditor({ type: 'doc', content: [line('free'), line('30 days', 'whole'), line('end')] })
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { onBlocked })
+  const lines = () => editor.state.doc.children.map(({ textContent }) => textContent)
+  const before = lines()
+  const tries = [
+    () => editor.commands.insertContentAt(8, 'x'),
+    () => editor.commands.deleteRange({ from: 2, to: 9 }),
+    () => editor.commands.deleteRange({ from: 6, to: 15 }),
+    () => editor.chain().setTextSelection(8).setTextAlign('right').run(),
+  ]
+  tries.forEach((change, i) => {
+    change()
+    expect(lines()).toEqual(before)
+    expect(onBlocked).toHaveBeenCalledTimes(i + 1)
+  })
+  editor.commands.insertContentAt(3, 'r')
+  expect(lines()[0]).toBe('frree')
+  expect(editor.getHTML()).not.toContain('whole')
+  editor.destroy()
+})

@@ -228,9 +228,29 @@ export function allowed(
   })
 }
 
+/** Whether it changes a part that its author has locked. */
+function changesLocked(tr: Transaction): boolean {
+  return tr.steps.some((step, i) => {
+    if (markOf(step) === 'comment') return false
+    const doc = tr.docs[i]
+    const ranges: Range[] = step instanceof AttrStep ? [[step.pos, step.pos + 1]] : stepRange(step)
+    return ranges.some(([from, to]) => {
+      let isLocked = false
+      doc.nodesBetween(from, to, (node, pos) => {
+        const isWhole = from <= pos && to >= pos + node.nodeSize
+        const touches = from < pos + node.nodeSize && to > pos
+        isLocked ||=
+          touches && (node.attrs.locked === 'whole' || (node.attrs.locked === 'content' && !isWhole))
+        return !isLocked
+      })
+      return isLocked
+    })
+  })
+}
+
 export interface EditProtectionStorage extends Restriction {
-  /** Called once for each refused change. */
-  onBlocked: () => void
+  /** Called once for each refused change; `isPart` says that only a part of the document is closed. */
+  onBlocked: (isPart: boolean) => void
 }
 
 declare module '@tiptap/core' {
@@ -264,13 +284,14 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
           return tr.docChanged || tr.storedMarksSet ? tr : null
         },
         filterTransaction(tr, state) {
-          if (!storage.mode && !storage.formatting) return true
           if (tr.getMeta('appendedTransaction') || isFromSync(tr)) return true
+          const isPart = tr.docChanged && changesLocked(tr)
+          const isOpen = !storage.mode && !storage.formatting
           const passes = tr.docChanged
-            ? allowed(tr, storage, OPENINGS.getState(state))
+            ? isOpen || allowed(tr, storage, OPENINGS.getState(state))
             : !storage.formatting || !changesNextLook(tr, state)
-          if (passes) return true
-          storage.onBlocked()
+          if (passes && !isPart) return true
+          storage.onBlocked(isPart)
           return false
         },
       }),

@@ -1,5 +1,6 @@
 // Small markers whose text is worked out live: document fields, bookmarks and cross-references.
 import { mergeAttributes, Node } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { attributes, fixedText } from './html'
 
 const inlineAtom = { group: 'inline', inline: true, atom: true }
@@ -12,6 +13,17 @@ export const DocField = Node.create({
   parseHTML: () => [{ tag: 'span[data-doc-field]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'doc-field' })],
 })
+
+/** Those that cross-references make: nobody sees them. */
+export const isHiddenBookmark = (node: PmNode | null | undefined): boolean =>
+  node?.type.name === 'bookmark' && String(node.attrs.name).startsWith('_Ref')
+
+/** How far bookmarks reach from there on. Word sets one in front of whatever a cross-reference names. */
+export function bookmarksAt({ parent, parentOffset }: ResolvedPos): number {
+  let end = parentOffset
+  while (parent.nodeAt(end)?.type.name === 'bookmark') end++
+  return end - parentOffset
+}
 
 export const Bookmark = Node.create({
   name: 'bookmark',

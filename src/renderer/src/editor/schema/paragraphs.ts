@@ -1,8 +1,9 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
 import { emptyLookOf } from './emptyLook'
-import { attributes, choice, flag, number, readNumber, style, text, writtenTogether } from './html'
+import { attributes, choice, flag, number, readNumber, style, text, unwritten, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
+import { LOCKABLE } from './locks'
 import { numberForm } from './numberForm'
 import { numberLookStyle } from './numberLook'
 import { tabStopsOf } from './tabStops'
@@ -206,6 +207,11 @@ export const ParagraphAttributes = Extension.create({
   addGlobalAttributes: () => [
     { types: ['paragraph', 'heading'], attributes: paragraphAttributes() },
     { types: ['bulletList', 'orderedList', 'taskList'], attributes: direction() },
+    // A copy is free.
+    {
+      types: [...LOCKABLE],
+      attributes: { locked: { ...attributes({ locked: unwritten() }).locked, keepOnSplit: false } },
+    },
     {
       types: ['bulletList', 'orderedList'],
       attributes: { listStyle, ...attributes({ indent: cssLength('margin-inline-start') }) },

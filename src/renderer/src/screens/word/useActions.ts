@@ -50,7 +50,7 @@ export function useActions(options: ActionsOptions): EditorActions {
   const lasting = useMemo(() => {
     const setLayout = (patch: Partial<DocLayout>) => {
       const guard = editor.current?.storage.editProtection
-      if (guard && forbidsEdits(guard.mode)) guard.onBlocked()
+      if (guard && forbidsEdits(guard.mode)) guard.onBlocked(false)
       else writeLayout(ydoc, patch, SETTINGS_ORIGIN)
     }
     const operations = {

@@ -53,11 +53,11 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
     Object.assign(editor.storage.editProtection, {
       mode: protection.mode,
       formatting: protection.formatting,
-      onBlocked: () => {
+      onBlocked: (isPart: boolean) => {
         if (Date.now() - blockedAt.current < BLOCKED_MS) return
         blockedAt.current = Date.now()
         toast(
-          protection.mode === 'tracked'
+          protection.mode === 'tracked' && !isPart
             ? 'لا يمكن قبول التغييرات أو رفضها في هذا المستند المحمي'
             : 'هذا الجزء من المستند محمي من التغيير',
         )

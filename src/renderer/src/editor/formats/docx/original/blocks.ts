@@ -2,7 +2,7 @@
 import { attribute, childrenNamed, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
-import { isRtl, textOf } from '../../looks'
+import { isRtl, runsRtl, textOf } from '../../looks'
 import { allNamed, child, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
 import type { Sources, Unit } from '../read/sources'
@@ -167,8 +167,7 @@ export class BlockPatch {
       // In another place or size it is drawn anew, in the same paragraph.
       if (!isSame && !isGone) drawn.push(...runsIn(this.own.write([after[i]], { ...this.scope, isInner })))
     })
-    const isItem = Boolean(block.lines[0].around)
-    const paragraph = this.paragraph(element, content, before, after, block.unit.base, isItem)
+    const paragraph = this.paragraph(element, content, before, after, block.unit.base, lines[0])
     const changed = boxes.size ? withBoxes(paragraph, boxes) : paragraph
     return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
   }
@@ -220,11 +219,11 @@ export class BlockPatch {
     before: readonly NodeJson[],
     after: readonly NodeJson[],
     base: BaseLook,
-    isItem: boolean,
+    line: Line,
   ): XmlElement {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = before.find(isText)
-    const is = withSide(after.find(isText), was, isItem)
+    const is = withSide(after.find(isText), was, line)
     const given = child(element, 'pPr')
     const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, now, base) : given
@@ -260,11 +259,11 @@ export class BlockPatch {
       return this.own.write([lines[0].top], scope, place.next)
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
-      if (model) return [this.paragraphLike(model, node)]
+      if (model) return [this.paragraphLike(model, lines[i])]
       const item = this.onOwnLevel(lines[i], place.near)
       if (item) return [item]
       const other = this.likeIn(place.near, lines[i])
-      if (other) return [this.paragraphLike(other, node)]
+      if (other) return [this.paragraphLike(other, lines[i])]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
@@ -288,7 +287,7 @@ export class BlockPatch {
       const model = this.modelOf({ ...line, top, around }, near)
       if (!model) continue
       const numPr = this.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
-      const item = this.paragraphLike(model, line.node)
+      const item = this.paragraphLike(model, { ...line, top })
       const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
       return { ...item, children: [settings, ...without(item, 'pPr').children] }
     }
@@ -316,7 +315,8 @@ export class BlockPatch {
     return near.find(isLike) ?? others.find(isLike)
   }
 
-  private paragraphLike({ unit, lines }: Block, node: NodeJson): XmlElement {
+  private paragraphLike({ unit, lines }: Block, line: Line): XmlElement {
+    const { node } = line
     const [element] = unit.elements
     const before = [lines[0].node]
     const content = this.text.typed({ unit, paragraph: element, nodes: before }, node)
@@ -326,7 +326,7 @@ export class BlockPatch {
       attributes: {},
       children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
     }
-    return this.paragraph(plain, content, before, [node], unit.base, Boolean(lines[0].around))
+    return this.paragraph(plain, content, before, [node], unit.base, line)
   }
 }
 
@@ -336,14 +336,17 @@ function withNumberApart(line: XmlElement): XmlElement {
   return elementsFrom(elementXml(line).replace(number, '$1$2</w:t><w:tab/>$1'))[0]
 }
 
-/** An item runs like the one that it is made from, as does a line of digits or none. */
-function withSide(
-  node: NodeJson | undefined,
-  model: NodeJson | undefined,
-  isItem: boolean,
-): NodeJson | undefined {
-  if (!node || !model || (!isItem && ownSide(node.attrs?.dir, textOf(node)))) return node
-  return { ...node, attrs: { ...node.attrs, dir: isRtl(model) ? 'rtl' : 'ltr' } }
+/**
+ * A line of digits or none runs like the one that it is made from, and so does an item, whose paragraph tells the side of
+ * its mark: unless its letters are Arabic, or no longer are.
+ */
+function withSide(node: NodeJson | undefined, model: NodeJson | undefined, line: Line): NodeJson | undefined {
+  if (!node || !model) return node
+  const [own, before] = [node, model].map(({ attrs, ...text }) => ownSide(attrs?.dir, textOf(text)))
+  const list = listsAround(line.node, line.top).at(-1)
+  if (own && (own === 'rtl' || !list)) return node
+  const isRight = own && list && own !== before ? runsRtl(list) : isRtl(model)
+  return { ...node, attrs: { ...node.attrs, dir: isRight ? 'rtl' : 'ltr' } }
 }
 
 /** On the level of another item, or beside the lists like another paragraph. */

@@ -4,7 +4,7 @@ import type { NodeJson } from '../../../schema/json'
 import type { CommentThread } from '../../records'
 import { threadsIn } from '../../threads'
 import type { FileWithSources } from '../read'
-import { addComments, CommentRanges, commentParts } from '../write/comments'
+import { addComments, addTies, CommentRanges, commentParts } from '../write/comments'
 import type { DocxWriteContext } from '../write/context'
 import { elementsFrom } from './looks'
 import type { OwnBlocks } from './own'
@@ -142,6 +142,8 @@ export class CommentPatch {
       const all = [...children, ...elementsFrom(more).map(one => own.styled(one))]
       return changedPart(file, nameOf(kind), { ...root, children: all })
     }
+    const needsTies = this.added.some(({ replies, resolved }) => replies.length || resolved)
+    if (!extended && needsTies) addTies(this.context.pack, added.ties)
     return [
       withMore('comments', comments, kept, added.comments),
       ...(extended ? [withMore('commentsExtended', extended, elementsIn(extended), added.ties)] : []),

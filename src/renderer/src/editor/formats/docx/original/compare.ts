@@ -8,13 +8,14 @@ type Attrs = Record<string, any>
 /** New with each reading, or worked out from the rest. */
 const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
-  crossRef: ['cached'],
   citation: ['cached'],
   seqField: ['cached'],
   docField: ['cached'],
   orderedList: ['type'],
   tableOfContents: ['boldFirst'],
 }
+
+const SHOWN_WORDS = ['text', 'labelNumber', 'captionText']
 
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}
@@ -119,16 +120,21 @@ export class Comparison {
     const set = Object.keys(own)
       .sort()
       .flatMap(name => {
-        const key = this.attrKey(type, name, own[name])
+        const key = this.attrKey(type, name, own[name], own)
         return key ? [`${name}=${key}`] : []
       })
     return set.length ? `{${set.join(';')}}` : ''
   }
 
   /** Empty for what says nothing. */
-  attrKey(type: string, name: string, value: unknown): string {
+  attrKey(type: string, name: string, value: unknown, { show }: Attrs): string {
     if (value === null || value === undefined || value === false || value === '') return ''
+    // Goes with the control of the file that says so.
+    if (name === 'locked') return ''
     if (OWN[type]?.includes(name) || KEPT_IN[type] === name) return ''
+    // Page numbers are worked out by whoever opens the file; words are those of another line, which may have changed.
+    if (type === 'crossRef' && name === 'cached')
+      return SHOWN_WORDS.includes(show) ? String(value).replace(/\s+/g, ' ').trim() : ''
     return this.standardsOf(type)[name] === value ? '' : this.valueKey(name, value)
   }
 

@@ -32,6 +32,7 @@ import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
+import { withoutLostTargets } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
@@ -46,6 +47,7 @@ import {
   withoutUnread,
 } from './firstReading'
 import { DeeperLevels } from './levels'
+import { withoutLostReferences } from './lostReferences'
 import { withLowPages } from './lowPages'
 import { withRisingNotes } from './noteIds'
 import { OwnBlocks } from './own'
@@ -107,7 +109,8 @@ async function patchedOnce(
   const known = await readOnce(sign, whole, pictures)
   const opened = known.file
   known.opening ??= openingOf(carried.asRead, about)
-  const given = onTodaysReading(stored, opened, known.opening, pictures)
+  const today = onTodaysReading(stored, opened, known.opening, pictures)
+  const given = { ...today, doc: withoutLostTargets(today.doc, opened.content) }
   const input = hasSameColumns(opened, given) ? given : withNarrowTables(given)
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
@@ -136,10 +139,8 @@ async function patchedOnce(
     new DeeperLevels(file, context.numbering),
   )
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
-  const document = setup.text(
-    comments.text(withReplaced(file.document, new Map([[file.body, body]]))),
-    input.doc,
-  )
+  const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
+  const document = withoutLostReferences(file.document, setup.text(text, input.doc))
   const again = await readAgain(file, document)
   if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
   const astray = comments.astray(again)

@@ -724,6 +724,23 @@ test('a deleted comment takes no other along, also where the file ties none toge
   expect(openArchive(bytes).text('word/comments.xml')).toMatch(/<w:comment w:id="500001"/)
 })
 
+test('an answer to a comment of a file that ties none is an answer there too', async () => {
+  const comment = `<w:comment w:id="0" w:author="Agency">${p(words('With tax?'))}</w:comment>`
+  const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
+  const file = withPart(wordFile(p(marked)), 'comments', comment)
+  const { comments = [], content, layout, ...parsed } = await readDocx(file)
+  const answer = { author: 'Layla', text: 'Yes', createdAt: 1 }
+  const answered = [{ ...comments[0], resolved: true, replies: [answer] }]
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...{ doc: content, comments: answered, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+  })
+  expect((await readDocx(bytes)).comments).toMatchObject([
+    { text: 'With tax?', resolved: true, replies: [{ text: 'Yes' }] },
+  ])
+})
+
 test('a comment stays on its words when these come into another paragraph', async () => {
   const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
   const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
@@ -783,6 +800,53 @@ test('a heading of a level that the file has no style for looks like one, here a
   })
   const styles = openArchive(bytes).text('word/styles.xml')!
   expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
+})
+
+test('a translated item of a list runs from the right, and a new English one beside it as the list does', async () => {
+  const item = (text: string, side = '') =>
+    p(words(text), `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr>${side}`)
+  const lists = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>`
+  const file = (...items: string[]) => withPart(wordFile(...items, p(words('End'))), 'numbering', lists)
+  const sides = (xml: string) =>
+    [...xml.matchAll(/<w:p[ >].*?<\/w:p>/g)].slice(0, 2).map(([line]) => line.includes('<w:bidi'))
+  const arabic = await changed(file(item('Press START'), item('Wait')), doc => {
+    replace(doc, 'Press START', 'اضغط على START')
+    replace(doc, 'Wait', 'انتظر')
+  })
+  expect(sides(arabic.xml)).toEqual([true, true])
+  const mixed = await changed(file(item('اضغط', '<w:bidi/>'), item('READY', '<w:bidi/>')), doc =>
+    replace(doc, 'READY', 'READY now'),
+  )
+  expect(sides(mixed.xml)).toEqual([true, true])
+})
+
+test('references to a bookmark that is gone are their words, also in lines that nobody touched', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const reference = (code: string, result: string) =>
+    `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}${words(result)}${mark('end')}`
+  const named = (name: string, id: number, text: string) =>
+    p(`<w:bookmarkStart w:id="${id}" w:name="${name}"/>${words(text)}<w:bookmarkEnd w:id="${id}"/>`)
+  const line = p(
+    words('Under ') +
+      reference('REF _Ref1 \\r \\h', 'clause 2') +
+      words(', as in ') +
+      reference('REF _Ref1 \\h', 'Payment'),
+  )
+  const other = p(words('See ') + reference('REF _Ref2 \\h', 'Scope'))
+  const file = wordFile(line, other, named('_Ref1', 1, 'Payment'), named('_Ref2', 2, 'Scope'))
+  const isBookmark = ({ type }: NodeJson) => type === 'bookmark'
+  const kept = await changed(file, doc => {
+    replace(doc.content[2], 'Payment', 'الدفع')
+    doc.content[0].content!.at(-1)!.attrs!.cached = 'الدفع' // as the page shows it
+  })
+  expect(kept.xml).toMatch(/REF _Ref1 \\r.*clause 2.*, as in .*REF _Ref1 \\h.*الدفع/)
+  expect(kept.xml).toContain(other)
+  const { xml } = await changed(file, ({ content }) => {
+    content[2].content = content[2].content!.filter(node => !isBookmark(node))
+  })
+  expect(xml).toMatch(/Under .*clause 2.*, as in .*Payment/)
+  expect(xml).not.toContain('REF _Ref1')
+  expect(xml).toContain(other)
 })
 
 test('a place to fill in stays a field until it is filled', async () => {

@@ -90,7 +90,9 @@ export class ThreeWay {
   private settled(type: string, [now, was, file]: Three<Attrs>): Attrs {
     const result = { ...now }
     for (const name of new Set([...Object.keys(was), ...Object.keys(file)])) {
-      const [is, then, read] = [now, was, file].map(attrs => this.comparison.attrKey(type, name, attrs[name]))
+      const [is, then, read] = [now, was, file].map(attrs =>
+        this.comparison.attrKey(type, name, attrs[name], attrs),
+      )
       if (then === read) continue
       if (is === then) result[name] = file[name] ?? null
       else if (type === 'noteRef' && name === 'content')

@@ -2,6 +2,7 @@
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
+import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { numberLookText } from '../../../schema/numberLook'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../looks'
@@ -188,6 +189,9 @@ class BlockReader {
     // Contents and the like are fields of their own.
     const isForm = !['docPartObj', 'docPartList', 'bibliography'].some(name => child(properties, name))
     if (!isKept && isForm && content.length) this.reading.limits.add('controls')
+    const locked = isKept ? undefined : LOCKS[valueIn(properties, 'lock')]
+    if (locked)
+      for (const node of content) if (LOCKABLE.includes(node.type)) node.attrs = { ...node.attrs, locked }
     this.addBlocks(isKept ? [{ type: 'controlBlock', attrs, content }] : content)
   }
 
@@ -408,6 +412,8 @@ class BlockReader {
     return -1
   }
 }
+
+const LOCKS: Record<string, Lock> = { contentLocked: 'content', sdtContentLocked: 'whole' }
 
 /** Blocks that only the document itself may hold. */
 const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']

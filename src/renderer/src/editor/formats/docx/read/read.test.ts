@@ -678,6 +678,13 @@ test('levels that count as 1.1 under Article I, and numbers such as 01', async (
   expect([content.content[0].attrs?.listStyle ?? null, warnings]).toEqual([null, [LIMITS.numberForms]])
 })
 
+test("what a form's author has locked is so here", async () => {
+  const control = (lock: string) =>
+    `<w:sdt><w:sdtPr><w:lock w:val="${lock}"/></w:sdtPr><w:sdtContent>${p(r('a'))}</w:sdtContent></w:sdt>`
+  const { content } = await read(['contentLocked', 'sdtContentLocked', 'sdtLocked'].map(control).join(''))
+  expect(content.content.map(({ attrs }) => attrs?.locked)).toEqual(['content', 'whole', undefined])
+})
+
 test("another program's controls around paragraphs are known for the file's sake, those around contents are none", async () => {
   const control = (kind: string) =>
     `<w:sdt><w:sdtPr><w:${kind}/></w:sdtPr><w:sdtContent>${p(r('a'))}</w:sdtContent></w:sdt>`

@@ -60,9 +60,15 @@ export class CommentRanges {
 export function addComments(pack: PackageWriter, threads: readonly CommentThread[], start = 0): void {
   if (!threads.length) return
   const { comments, ties } = commentParts(threads, start)
-  const wrapped = (name: string, xml: string) => `<${name} ${ROOT_ATTRIBUTES}>${xml}</${name}>`
   pack.addXml('word/comments.xml', wrapped('w:comments', comments), wordType('comments'))
   pack.relate(MAIN_PART, 'comments', 'comments.xml')
+  addTies(pack, ties)
+}
+
+const wrapped = (name: string, xml: string) => `<${name} ${ROOT_ATTRIBUTES}>${xml}</${name}>`
+
+/** The part that tells answers from comments of their own, and what is resolved. */
+export function addTies(pack: PackageWriter, ties: string): void {
   pack.addXml(EXTENDED_PART, wrapped('w15:commentsEx', ties), wordType('commentsExtended'))
   pack.relate(MAIN_PART, EXTENDED_RELATIONSHIP, 'commentsExtended.xml')
 }

@@ -41,7 +41,7 @@ import {
 import { Notes } from './notes'
 import { Numbering } from './numbering'
 import { addCoreProperties, addFigures } from './properties'
-import { withOwnTargets } from './references'
+import { withOwnTargets, withoutLostTargets } from './references'
 import { sectionXml } from './sections'
 import { settingsXml } from './settings'
 import { wordStyles } from './styles'
@@ -84,7 +84,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
 
   const design = designOf(layout)
-  const sided = withItemSides(withDirections(withOwnTargets(input.doc), input.home))
+  const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
   const doc = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)

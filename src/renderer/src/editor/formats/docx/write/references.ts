@@ -1,5 +1,6 @@
 // Cross-references on their way into a Word file, where each shows what its bookmark encloses.
 import type { NodeJson } from '../../../schema/json'
+import { marksOf } from './inline'
 
 const HIDDEN = '_Ref'
 const LONGEST_NAME = 40
@@ -83,4 +84,26 @@ function behindColon([first, ...rest]: readonly NodeJson[], words: readonly Node
   if (!colon) return [...words, first, ...rest]
   const text = first.text!.slice(colon.length)
   return [{ ...first, text: colon }, ...words, ...(text ? [{ ...first, text }] : []), ...rest]
+}
+
+/** References whose bookmark is gone as their words: other programs print an error in their place. */
+export function withoutLostTargets<Node extends NodeJson>(doc: Node, before?: NodeJson): Node {
+  const marks = new Set<string>()
+  const words = new Map<unknown, string>()
+  const gather = (node: NodeJson, isBefore: boolean): void => {
+    if (!isBefore) marks.add(markOf(node))
+    else if (node.type === 'crossRef' && node.attrs?.cached)
+      words.set(keyOf(node.attrs.show, node.attrs.target), node.attrs.cached)
+    for (const child of node.content ?? []) gather(child, isBefore)
+  }
+  gather(doc, false)
+  if (before) gather(before, true)
+  const settled = <Some extends NodeJson>(node: Some): Some => {
+    const { type, attrs, content } = node
+    if (type !== 'crossRef') return content ? { ...node, content: content.map(settled) } : node
+    if (marks.has(attrs?.target)) return node
+    const text = words.get(keyOf(attrs?.show, attrs?.target)) ?? attrs?.cached
+    return text ? ({ type: 'text', text, marks: marksOf(node) } as NodeJson as Some) : node
+  }
+  return settled(doc)
 }

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { TextSelection } from '@tiptap/pm/state'
+import { afterEach, expect, test } from 'vitest'
+import type { DocumentJson } from '../schema'
+import { openEditor } from '../testing/clients'
+import { LeadingBookmarks } from './leadingBookmarks'
+
+const bookmark = { type: 'bookmark', attrs: { name: '_Ref1' } }
+const bold = [{ type: 'bold' }]
+const DOC: DocumentJson = {
+  type: 'doc',
+  content: [
+    { type: 'paragraph', content: [{ type: 'text', text: 'before' }] },
+    { type: 'paragraph', content: [bookmark, { type: 'text', text: 'Figure 1', marks: bold }] },
+    { type: 'paragraph', content: [{ type: 'text', text: 'after' }] },
+  ],
+}
+const START = 9 // of the second line
+
+let editor: ReturnType<typeof openEditor>
+afterEach(() => editor.destroy())
+
+function open(from: number, to: number) {
+  editor = openEditor(DOC, [LeadingBookmarks])
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+  return view
+}
+const lines = () =>
+  editor.state.doc.children.map(line =>
+    line.children.map(node => (node.text ?? '#') + (node.marks.length ? '*' : '')).join(''),
+  )
+
+test('what is typed over a line keeps its bookmark', () => {
+  const view = open(START, START + 9)
+  view.dispatch(view.state.tr.insertText('شكل'))
+  expect(lines()).toEqual(['before', '#شكل', 'after'])
+})
+
+test('a deleted text leaves the bookmark with its line, a cut one takes it along', () => {
+  const view = open(START, START + 9)
+  view.dispatch(view.state.tr.deleteSelection())
+  expect(lines()[1]).toBe('#')
+  editor.destroy()
+  const other = open(START, START + 9)
+  other.dispatch(other.state.tr.deleteSelection().setMeta('uiEvent', 'cut'))
+  expect(lines()[1]).toBe('')
+})
+
+test('a bookmark goes with its line', () => {
+  const view = open(3, START + 5)
+  view.dispatch(view.state.tr.deleteSelection())
+  expect(lines()).toEqual(['bere 1*', 'after'])
+})

@@ -1,0 +1,46 @@
+// Bookmarks that a line begins with, as Word sets one for each cross-reference. Nobody sees them, so what is typed over the
+// line, or deleted from it, is its words alone: references go on leading there.
+import { Extension } from '@tiptap/core'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { isFromSync } from '../positions'
+import { bookmarksAt } from '../schema'
+import { findBookmark } from './bookmarks'
+
+export const LeadingBookmarks = Extension.create({
+  name: 'leadingBookmarks',
+  priority: 1000, // the keys of paragraphs ask whether the caret stands at the start
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleKeyDown({ state, dispatch }, { key }) {
+          const { $from, empty } = state.selection
+          const $start = state.doc.resolve($from.start())
+          const isAtText = empty && $from.pos > $start.pos && $from.pos === $start.pos + bookmarksAt($start)
+          if (key === 'Backspace' && isAtText)
+            dispatch(state.tr.setSelection(TextSelection.create(state.doc, $start.pos)))
+          return false
+        },
+      },
+      appendTransaction(transactions, { selection, doc: before }, { doc, tr }) {
+        const { $from, from, to, empty } = selection
+        const isOther = transactions.some(one => isFromSync(one) || one.getMeta('uiEvent') === 'cut')
+        if (empty || isOther || !$from.parent.isTextblock || !transactions.some(one => one.docChanged))
+          return null
+        const start = $from.start()
+        const size = bookmarksAt(before.resolve(start))
+        if (from >= start + size || to <= start + size) return null
+        const lost = $from.parent.children
+          .slice(from - start, size)
+          .filter(({ attrs }) => findBookmark(before, attrs.name) && !findBookmark(doc, attrs.name))
+        if (!lost.length) return null
+        let place = $from.before()
+        for (const { mapping } of transactions) {
+          const { pos, deletedAfter } = mapping.mapResult(place)
+          if (deletedAfter) return null // with its line
+          place = pos
+        }
+        return doc.nodeAt(place)?.inlineContent ? tr.insert(place + 1 + (from - start), lost) : null
+      },
+    }),
+  ],
+})
