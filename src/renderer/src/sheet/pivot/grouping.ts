@@ -2,15 +2,21 @@
 
 import type { CellValue, PivotDef, PivotValueField } from '../model/records'
 import { formulaParts } from './calculated'
-import type { Field, SourceReader } from './source'
+import type { Field, LabelNumber, SourceReader } from './source'
 import { type Figure, finite, PivotAccumulator, result } from './summaries'
+
+/** A label as it is shown, and the number that it is in the source, if it is one. */
+export interface Label {
+  text: string
+  number?: LabelNumber
+}
 
 /** The distinct combinations of the labels of some fields, in their order. Without fields there is one, empty. */
 export interface Keys {
   count: number
   /** For each record that passed the filters, which key it has. */
   codes: Int32Array
-  labelsOf(key: number): string[]
+  labelsOf(key: number): Label[]
   /** Which label of the first field the key has. */
   outerOf(key: number): number
 }
@@ -59,7 +65,11 @@ function keysOf(fields: readonly Field[], records: readonly number[]): Keys {
   return {
     count,
     codes,
-    labelsOf: key => fields.map(field => field.labels[field.codes[examples[key]]]),
+    labelsOf: key =>
+      fields.map(({ labels, numbers, codes }) => {
+        const label = codes[examples[key]]
+        return { text: labels[label], number: numbers[label] }
+      }),
     outerOf: key => fields[0]?.codes[examples[key]] ?? 0,
   }
 }

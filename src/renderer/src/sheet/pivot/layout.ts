@@ -2,7 +2,7 @@
 
 import { tr, trAs } from '../../i18n'
 import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
-import { ALL_COLUMNS, type Band, type Grouping, groupRecords } from './grouping'
+import { ALL_COLUMNS, type Band, type Grouping, groupRecords, type Label } from './grouping'
 import { edgeStyles } from './looks'
 import { ratio, SHOW_LABELS, type Whole } from './shows'
 import type { SourceReader } from './source'
@@ -22,7 +22,7 @@ interface Line {
 }
 
 interface Column {
-  title: string
+  title: Label
   format: string | undefined
   figureAt(line: Line): Figure
 }
@@ -37,6 +37,14 @@ export function valueName({ col, fn, calc }: PivotValueField, headers: readonly 
   const { label, en } = FN_LABELS[calc === undefined ? fn : 'sum']
   return `${trAs(label, en)} ${calc ?? headers[col]}`.trim()
 }
+
+const joined = (labels: readonly Label[]): string => labels.map(({ text }) => text).join(' / ')
+
+/** A number or a date stays one, so that formulas find it. */
+const cellOf = ({ text, number }: Label): PivotCell => number?.value ?? text
+
+const withFormat = (style: CellStyle | undefined, { number }: Label): CellStyle | undefined =>
+  number?.fmt ? { ...style, fmt: number.fmt } : style
 
 /** Knows its size before any cell is worked out. */
 export class PivotLayout {
@@ -98,23 +106,24 @@ export class PivotLayout {
     return lines
   }
 
-  #labelsOf({ kind, row }: Line): string[] {
-    if (kind === 'grand') return [tr('الإجمالي الكلي')]
-    if (!this.#def.rows.length) return [tr('الإجمالي')]
+  #labelsOf({ kind, row }: Line): Label[] {
+    if (kind === 'grand') return [{ text: tr('الإجمالي الكلي') }]
+    if (!this.#def.rows.length) return [{ text: tr('الإجمالي') }]
     const labels = this.#grouping.rows.labelsOf(row)
-    if (kind === 'subtotal') return [`${labels[0]} ${tr('الإجمالي')}`]
-    const shown = labels.map(label => label || tr('(فارغ)'))
+    if (kind === 'subtotal') return [{ text: `${labels[0].text} ${tr('الإجمالي')}` }]
+    const shown = labels.map(label => (label.text ? label : { text: tr('(فارغ)') }))
     if (kind === 'head') return [shown[0]]
-    return this.#isCompact ? [INDENT + shown.slice(1).join(' / ')] : shown
+    return this.#isCompact ? [{ text: INDENT + joined(shown.slice(1)) }] : shown
   }
 
-  #titleOf(col: number, value: PivotValueField): string {
+  #titleOf(col: number, value: PivotValueField): Label {
     const name = valueName(value, this.#headers)
-    if (!this.#def.cols.length) return name
+    if (!this.#def.cols.length) return { text: name }
     const isSingle = this.#def.values.length === 1
-    if (col === ALL_COLUMNS) return isSingle ? tr('الإجمالي الكلي') : `${tr('الإجمالي')} - ${name}`
-    const label = this.#grouping.cols.labelsOf(col).join(' / ')
-    return isSingle ? label : `${label} - ${name}`
+    if (col === ALL_COLUMNS) return { text: isSingle ? tr('الإجمالي الكلي') : `${tr('الإجمالي')} - ${name}` }
+    const labels = this.#grouping.cols.labelsOf(col)
+    if (isSingle && labels.length === 1) return labels[0]
+    return { text: isSingle ? joined(labels) : `${joined(labels)} - ${name}` }
   }
 
   /** `index` counts from the first column after the labels. */
@@ -163,15 +172,23 @@ export class PivotLayout {
       subtotal: stylesOf(BOLD),
       grand: stylesOf(grand),
     }
-    const cellsOf = (line: Line): PivotCell[] => {
+    const first: Label[] = [...titles.map(text => ({ text })), ...columns.map(({ title }) => title)]
+    const result: PivotResult = {
+      rows: [first.map(cellOf)],
+      styles: [first.map(label => withFormat(header, label))],
+    }
+    for (const line of this.#lines.slice(0, height - 1)) {
       const labels = this.#labelsOf(line)
-      return [...titles.map((_, i) => labels[i] ?? null), ...columns.map(column => column.figureAt(line))]
+      const own = styles[line.kind]
+      result.rows.push([
+        ...titles.map((_, i) => (labels[i] ? cellOf(labels[i]) : null)),
+        ...columns.map(column => column.figureAt(line)),
+      ])
+      const hasFormat = labels.some(({ number }) => number?.fmt)
+      result.styles.push(
+        hasFormat ? own.map((style, i) => (labels[i] ? withFormat(style, labels[i]) : style)) : own,
+      )
     }
-    const lines = this.#lines.slice(0, height - 1)
-    const first = [...titles, ...columns.map(({ title }) => title)]
-    return {
-      rows: [first, ...lines.map(cellsOf)],
-      styles: [first.map(() => header), ...lines.map(({ kind }) => styles[kind])],
-    }
+    return result
   }
 }

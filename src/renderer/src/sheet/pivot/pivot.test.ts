@@ -87,7 +87,7 @@ const [JAN, FEB, OCT] = [serialOf(2026, 0, 20), serialOf(2025, 1, 3), serialOf(2
 // biome-ignore format: a table
 test.each<[string, Typed[], PivotGroup | undefined, string]>([
   ['blanks, numbers, texts', ['b', 10, null, '9', 'a'], undefined, '(فارغ) 9 10 a b'],
-  ['dates as the grid shows them', ['=DATE(2026,10,3)', '=DATE(2026,2,3)'], undefined, '2/3/2026 10/3/2026'],
+  ['dates, as dates', [OCT, FEB], undefined, `${FEB} ${OCT}`],
   ['months', [OCT, JAN, JAN + 1], { by: 'month' }, 'يناير أكتوبر'],
   ['months of years', [OCT, FEB, JAN, JAN + 365], { by: 'month' }, 'فبراير 2025 يناير 2026 أكتوبر 2026 يناير 2027'],
   ['quarters', [OCT, FEB, JAN], { by: 'quarter' }, '2025 Q1 2026 Q1 2026 Q4'],
@@ -119,6 +119,29 @@ test('every summary agrees with its function, also for large numbers that are cl
     const figure = summary({ rows: [], values: [{ col: 0, fn }] }, data)[1][1] as number
     expect(figure / expected, fn).toBeCloseTo(1, 10)
   }
+})
+
+test('accounts and dates are numbers in the output too, with their formats, and formulas find them', () => {
+  const month = (v: number) => ({ v, s: { fmt: 'mmm yyyy' } })
+  const { book, sheet } = bookOf([
+    ['Account', 'Month', 'Sum'],
+    [5000, month(JAN), 10],
+    [{ v: 4000, s: { fmt: '00000' } }, month(JAN), 20],
+    [5000, month(FEB), 30],
+    [{ v: '0701' }, month(FEB), 40],
+  ])
+  const def = defOf({ source: 'A1:C5', cols: [1], values: [{ col: 2, fn: 'sum' }] })
+  expect(refreshPivot(book, CALC, sheet, { id: 'p', def }, () => 0)).toBeNull()
+  const labels = [0, 1, 2, 3].map(r => sheet.cell(r, 10))
+  expect(labels.map(cell => [cell?.v, cell?.s?.fmt]).slice(1)).toEqual([
+    ['0701', undefined],
+    [4000, '00000'],
+    [5000, undefined],
+  ])
+  expect([sheet.cell(0, 11)?.v, sheet.cell(0, 11)?.s?.fmt]).toEqual([FEB, 'mmm yyyy'])
+  put(book, sheet, [['=SUMIF(K2:K4,">=4000",N2:N4)', '=GETPIVOTDATA("Sum",K1,"Account",4000)']], 20)
+  put(book, sheet, [['=GETPIVOTDATA("Sum",K1,"Account",5000,"Month","Feb 2025")']], 21)
+  expect([CALC.value(sheet, 20, 0), CALC.value(sheet, 20, 1), CALC.value(sheet, 21, 0)]).toEqual([60, 20, 30])
 })
 
 test("a table's totals row is no record", () => {

@@ -20,8 +20,15 @@ export interface PivotSource {
 export interface Field {
   /** In their order. */
   labels: string[]
+  /** What each label is in the source, where that is a number or a date: the first that shows so. */
+  numbers: (LabelNumber | undefined)[]
   /** For each record, which of them it has. */
   codes: Int32Array
+}
+
+export interface LabelNumber {
+  value: number
+  fmt?: string
 }
 
 /** The titles in the first row of a list; one that is missing is named by its place. */
@@ -91,10 +98,14 @@ export class SourceReader {
     const items: Item[] = []
     const byLabel = new Map<string, number>()
     const hasYears = group?.by === 'month' && spansYears(this.values(col))
+    const numbers: (LabelNumber | undefined)[] = []
     const itemOf = (value: CellValue, format: string | undefined) => {
       const text = formattedText(value, format)
       const label = group ? groupLabel(value, group, text, hasYears) : text
-      return cached(byLabel, label, () => items.push({ label, value }) - 1)
+      return cached(byLabel, label, () => {
+        numbers.push(typeof value === 'number' && !group ? { value, fmt: format || undefined } : undefined)
+        return items.push({ label, value }) - 1
+      })
     }
     // Formatting costs far more than looking up, and most values repeat.
     const byFormat = new Map<string | undefined, Map<CellValue, number>>()
@@ -108,6 +119,7 @@ export class SourceReader {
     for (const [place, item] of order.entries()) places[item] = place
     return {
       labels: order.map(item => items[item].label),
+      numbers: order.map(item => numbers[item]),
       codes: new Int32Array(found).map(item => places[item]),
     }
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
+import { setPropStep } from '../model/propSteps'
 import type { CellRecord } from '../model/records'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
@@ -136,6 +137,18 @@ test('undo and redo go to what they change', () => {
   ctl.showSheet(other)
   cmd.undo()
   expect([ctl.sheet, selected()]).toEqual([sheet, '3:4'])
+})
+
+test('taking back a step that changes no sheet leaves the shown one', () => {
+  const { book, ctl, cmd, select, active } = desk([['a']])
+  ctl.showSheet(book.addSheet('list'))
+  select('C5')
+  book.undo.clear()
+  setPropStep(book, 'names', { rate: { ref: '=1' } })
+  for (const step of [cmd.undo, cmd.redo]) {
+    step()
+    expect([ctl.sheet.name, active()]).toEqual(['list', 'C5'])
+  }
 })
 
 test('Enter after a row typed with Tab begins the next row', () => {

@@ -105,10 +105,10 @@ test('the forms of the tab: a calculated field replaces its namesake, and bands 
   }
   const { calculated, group, rename } = cmd.pivotTools
   await answering(calculated, { name: 'Tax', formula: '=Qty' })
-  expect(await answering(calculated, { name: ' Tax ', formula: '=Twice/4' })).toEqual(['10', 10, 5])
+  expect(await answering(calculated, { name: ' Tax ', formula: '=Twice/4' })).toEqual([10, 10, 5])
   const bands = { field: '1', by: 'range', start: '', end: '', step: '0' }
   expect(await answering(group, bands)).toEqual(['10-19', 10, 5])
-  expect(await answering(group, { ...bands, by: 'none' })).toEqual(['10', 10, 5])
+  expect(await answering(group, { ...bands, by: 'none' })).toEqual([10, 10, 5])
   await answering(rename, { name: ' ' })
   expect(cmd.pivotTools.current?.def.name).toBe('PivotTable1')
 })

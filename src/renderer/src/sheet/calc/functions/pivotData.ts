@@ -3,8 +3,9 @@
 
 import { inRange, parseRange, splitReference } from '../../model/address'
 import { readTyped } from '../../model/entry'
+import { formattedText } from '../../model/formats'
 import type { CellRange, CellValue, PivotDef, Sheet } from '../../model/records'
-import { constantText } from '../../model/shown'
+import { constantText, formatOf } from '../../model/shown'
 import type { Call } from '../call'
 import { ERR, Ref, toText } from '../values'
 
@@ -36,7 +37,9 @@ const lower = (value: CellValue | undefined) => toText(value).toLowerCase()
 
 function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange): Output {
   const cells = engine.cellsOf(sheet)
-  const textAt = (r: number, c: number) => lower(engine.valueAt(cells, r, c))
+  // Labels that are numbers are asked for as they are shown, too.
+  const textAt = (r: number, c: number) =>
+    formattedText(engine.valueAt(cells, r, c), formatOf(sheet.cell(r, c))).toLowerCase()
   const isCompact = def.layout === 'compact' && def.rows.length > 1
   const parts = splitReference(def.source)
   const from = parts.sheet === null ? sheet : engine.book.sheetByName(parts.sheet)

@@ -10,7 +10,7 @@ import { OkDialog } from '../parts'
 import { RangeBox } from '../picking'
 import { type PivotPlace, pivotHere } from './creating'
 import { FieldTable, ValueChoices } from './fields'
-import { PivotPreview, previewRows } from './PivotPreview'
+import { PivotPreview, previewOf } from './PivotPreview'
 import { keepFields, type Role, type Roles, toggleRole } from './roles'
 import { useSource } from './useSource'
 
@@ -43,8 +43,8 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
     () => ({ source: text, ...keepFields(roles, field => field < headers.length) }),
     [text, roles, headers.length],
   )
-  const rows = useMemo(
-    () => (reader && choice.values.length ? previewRows(reader, { ...edit?.def, ...choice }) : undefined),
+  const result = useMemo(
+    () => (reader && choice.values.length ? previewOf(reader, { ...edit?.def, ...choice }) : undefined),
     [reader, choice, edit],
   )
 
@@ -65,7 +65,7 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
       title={edit ? 'حقول PivotTable' : 'إنشاء PivotTable'}
       wide
       className="pivot-dialog"
-      disabled={!rows || isWriting}
+      disabled={!result || isWriting}
       onSubmit={submit}
       onClose={onClose}
     >
@@ -91,7 +91,7 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
         )}
         {!edit && <ChoiceBox label="المكان" value={place} options={PLACES} onChange={setPlace} />}
       </div>
-      <PivotPreview rows={rows} />
+      <PivotPreview result={result} />
     </OkDialog>
   )
 }

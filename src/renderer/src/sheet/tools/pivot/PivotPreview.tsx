@@ -2,19 +2,15 @@
 
 import { tr } from '../../../i18n'
 import type { PivotDef } from '../../model/records'
-import { briefText, type PivotCell, type PivotChoice, PivotLayout, type SourceReader } from '../../pivot'
+import { briefText, type PivotChoice, PivotLayout, type PivotResult, type SourceReader } from '../../pivot'
 
 const MOST_ROWS = 14
 const MOST_COLUMNS = 40
 
 /** By default one row more than is shown, so that a long summary's last row in view is not taken for its total. */
-export function previewRows(
-  reader: SourceReader,
-  choice: PivotChoice,
-  height = MOST_ROWS + 1,
-): PivotCell[][] {
+export function previewOf(reader: SourceReader, choice: PivotChoice, height = MOST_ROWS + 1): PivotResult {
   const def: PivotDef = { ...choice, name: '', at: { r: 0, c: 0 } }
-  return new PivotLayout(reader, def).cells(height, MOST_COLUMNS).rows
+  return new PivotLayout(reader, def).cells(height, MOST_COLUMNS)
 }
 
 /** The indent of a compact line stays at the column's start, whichever way its label runs. */
@@ -28,8 +24,9 @@ function CellText({ text }: { text: string }) {
   )
 }
 
-export function PivotPreview({ rows }: { rows?: readonly PivotCell[][] }) {
-  if (!rows) return <p className="pivot-preview hint">{tr('اختر حقلًا للقيم لترى الملخص.')}</p>
+export function PivotPreview({ result }: { result?: PivotResult }) {
+  if (!result) return <p className="pivot-preview hint">{tr('اختر حقلًا للقيم لترى الملخص.')}</p>
+  const { rows, styles } = result
   const kindOf = (r: number) => (r === 0 ? 'header' : r === rows.length - 1 ? 'total' : undefined)
   return (
     <div className="pivot-preview">
@@ -41,7 +38,7 @@ export function PivotPreview({ rows }: { rows?: readonly PivotCell[][] }) {
               {row.map((cell, c) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a cell is known by its place
                 <td key={c} className={typeof cell === 'number' ? 'figures' : undefined}>
-                  <CellText text={briefText(cell)} />
+                  <CellText text={briefText(cell, styles[r][c]?.fmt)} />
                 </td>
               ))}
             </tr>

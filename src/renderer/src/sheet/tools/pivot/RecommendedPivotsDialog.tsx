@@ -9,7 +9,7 @@ import { type PivotChoice, recommendPivots, valueName } from '../../pivot'
 import { useShifts } from '../picking'
 import { pivotHere } from './creating'
 import { PIVOT_DIALOG } from './PivotDialog'
-import { PivotPreview, previewRows } from './PivotPreview'
+import { PivotPreview, previewOf } from './PivotPreview'
 import { useSource } from './useSource'
 
 const PREVIEW_ROWS = 6
@@ -33,7 +33,7 @@ function RecommendedPivotsDialog({ args, onClose }: HostedProps<{ source: string
     return recommendPivots(ctl.book, ctl.calc, sheet, source).map(choice => ({
       choice,
       caption: captionOf(choice, reader.source.headers),
-      rows: previewRows(reader, choice, PREVIEW_ROWS),
+      result: previewOf(reader, choice, PREVIEW_ROWS),
     }))
   }, [ctl, sheet, source, reader])
 
@@ -59,7 +59,7 @@ function RecommendedPivotsDialog({ args, onClose }: HostedProps<{ source: string
         <p className="hint">{tr('لم نجد ملخصات مقترحة لهذه البيانات. جرّب PivotTable فارغًا.')}</p>
       )}
       <div className="pivot-suggestions">
-        {suggestions.map(({ choice, caption, rows }, i) => (
+        {suggestions.map(({ choice, caption, result }, i) => (
           <button
             key={JSON.stringify(choice)}
             type="button"
@@ -70,7 +70,7 @@ function RecommendedPivotsDialog({ args, onClose }: HostedProps<{ source: string
             onDoubleClick={() => pick(i)}
           >
             <b>{caption}</b>
-            <PivotPreview rows={rows} />
+            <PivotPreview result={result} />
           </button>
         ))}
       </div>

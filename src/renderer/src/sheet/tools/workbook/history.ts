@@ -47,7 +47,9 @@ function changedSheets({ book }: SheetController, changed: Y.Transaction['change
   return book.sheets().flatMap(sheet => {
     const keys = keysOf(sheet.cells)
     const range = keys && cellsRange(keys)
-    const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || keysOf(sheet.map)
+    // Each step leaves a mark on some sheet (`markStep`): alone, it is no change of it.
+    const isOwn = [...(keysOf(sheet.map) ?? [])].some(field => field !== 'moved')
+    const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || isOwn
     const parts = ['rows', 'cols', 'merges', 'objects', 'tables', 'sparks', 'comments', 'pivots']
     return isChanged || parts.some(part => keysOf(sheet.map.get(part))) ? { sheet, range } : []
   })
