@@ -40,7 +40,7 @@ function followType(engine: Engine, type: object, keys: Keys, lost: Lost): boole
       names.clear()
       engine.forgetTopic('names', lost)
     }
-    return !(keys.has('calc') && lost)
+    return !(keys.has('calc') && lost) && !keys.has('dateOrder')
   }
   const { parent, _item: item } = type as { parent: object | null; _item: Y.Item | null }
   for (const cells of engine.sheets.values()) {

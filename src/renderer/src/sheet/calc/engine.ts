@@ -3,6 +3,7 @@
 import type * as Y from 'yjs'
 import { inRange, overlaps, sameRange } from '../model/address'
 import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
+import { storedOrder } from '../model/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Assumptions, type Overrides } from './assumptions'
 import { type Entry, FormulaCell, isLarge, type Read, SheetCells, TOPICS, type Topic } from './cells'
@@ -13,7 +14,7 @@ import { KeptLists } from './kept'
 import { Names } from './names'
 import { namedCells } from './precedents'
 import { mayGiveMany } from './spilling'
-import { ERR, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
+import { ERR, Lambda, markOpen, Ref, type Rows, readDatesIn, scalar, type Value } from './values'
 
 type Visit = (value: CellValue, r: number, c: number) => void
 /** Says of a cell, before it is worked out, that it does not count. */
@@ -95,6 +96,7 @@ export class Engine {
     if (this.isAsked) return answer() // a function that asks for cells while a formula is worked out
     this.isAsked = true
     this.calls = 0
+    readDatesIn(storedOrder(this.book))
     try {
       if (!this.sheets.size) this.readSheets()
       this.assumptions.set(overrides)

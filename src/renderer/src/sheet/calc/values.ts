@@ -3,6 +3,7 @@
 import { readTyped } from '../model/entry'
 import { textPattern } from '../model/pattern'
 import type { CellError, CellRange, CellValue } from '../model/records'
+import type { DateOrder } from '../model/typedDates'
 import { compareNear, FormulaError, nearlyEqual, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import type { Expr } from './formula'
@@ -169,6 +170,15 @@ export function toNumber(value: CellValue | undefined): number | CellError {
   return typeof value === 'string' ? textToNumber(value) : value
 }
 
+/** Of the workbook whose formulas are being worked out. */
+let dateOrder: DateOrder | undefined
+export function readDatesIn(order: DateOrder): void {
+  dateOrder = order
+}
+
+/** A text that formulas take for what it would be in a cell. */
+export const readText = (text: string) => readTyped(text, { order: dateOrder })
+
 function textToNumber(value: string): number | CellError {
   const text = value.trim()
   if (!text) return ERR.value
@@ -176,7 +186,7 @@ function textToNumber(value: string): number | CellError {
     const number = Number(text)
     return Number.isFinite(number) ? number : ERR.value
   }
-  const typed = readTyped(text)
+  const typed = readText(text)
   return typeof typed?.value === 'number' ? typed.value : ERR.value
 }
 

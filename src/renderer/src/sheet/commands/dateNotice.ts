@@ -3,6 +3,7 @@
 import { trWith } from '../../i18n'
 import { latinNumber } from '../model/entry'
 import { formattedText, ownDates } from '../model/formats'
+import { storedOrder } from '../model/storedOrder'
 import { isInOtherOrder, orderOf, readDate } from '../model/typedDates'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -10,8 +11,23 @@ import { toolState } from './toolState'
 
 const told = toolState(() => ({ columns: new Set<string>() }))
 
+/** A date that fits both orders, in a text of a formula. */
+const DATE_IN_FORMULA = /"[<>=]*((?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d{2,4})"/
+
+/** Told once, where the workbook reads dates in formulas in another order than they are typed in here. */
+function tellFormulaOrder(ctl: SheetController, text: string): void {
+  const { columns } = told.get(ctl)
+  const date = DATE_IN_FORMULA.exec(text)?.[1]
+  const order = storedOrder(ctl.book)
+  if (!date || columns.has('=') || readDate(date)?.value === readDate(date, order)?.value) return
+  columns.add('=')
+  const day = formattedText(readDate(date, order)!.value, ownDates('d mmmm yyyy'))
+  ctl.toast(trWith('في صيغ هذا المصنف يُقرأ {0} على أنه {1}.', date, day))
+}
+
 /** After 18/12 became 18 December where the month comes first: 1/12 is 12 January there. Told once for each column. */
 export function tellDateOrder(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
+  if (text.startsWith('=')) tellFormulaOrder(ctl, text)
   const { v, s } = sheet.cell(r, c) ?? {}
   const order = orderOf(s?.fmt)
   const { columns } = told.get(ctl)

@@ -282,6 +282,7 @@ const PROPS: Readonly<Record<(typeof BOOK_PROPS)[number], Test>> = {
   names: isRecord,
   theme: isRecord,
   calc: value => value === 'manual',
+  dateOrder: oneOf('en-US en-GB'),
   queries: isRecord,
   protectBook: isRecord,
   customViews: isList,

@@ -3,10 +3,9 @@
 import { parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
-import { formattedText, SYSTEM_LOCALE } from '../model/formats'
+import { formattedText, SYSTEM_ORDER } from '../model/formats'
 import { shownFormat, shownText } from '../model/shown'
 import { usedEndWithSpills } from '../model/spilled'
-import type { DateOrder } from '../model/typedDates'
 import { toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 
@@ -35,8 +34,6 @@ function fieldText(calc: Calc, sheet: Sheet, r: number, c: number): string {
   return typeof value === 'number' && format === 'General' ? toText(value) : formattedText(value, format)
 }
 
-/** What other programs on this computer take numbers with signs between them for. */
-const SYSTEM_ORDER: DateOrder = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
 const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
 
 /** Columns in which a shown date would be read as another day or as a text: there they are written year first. */

@@ -25,7 +25,9 @@ import type {
 } from '../model/records'
 import { autoFormatOf } from '../model/shown'
 import { STEP, type Steps } from '../model/slices'
+import { storedOrderOf } from '../model/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
+import { storedRule } from '../validation'
 
 /** An object as a file has it: its box is the one that it covers when it is turned. */
 export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' | 'filter'> &
@@ -116,6 +118,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   for (const r of grown) rows[r] = { h: layout.rowH(r) }
   return {
     ...sheet.info(),
+    validations: sheet.field('validations')?.map(rule => storedRule(rule, storedOrderOf(sheet))),
     keys,
     records,
     results,

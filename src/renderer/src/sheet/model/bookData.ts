@@ -60,7 +60,8 @@ export function loadBookData(book: Workbook, data: BookData, origin?: string): v
     for (const name of BOOK_PROPS) {
       const value = mapped[name]
       if (value !== undefined && value !== null) book.props.set(name, value)
-      else if (book.props.has(name)) book.props.delete(name)
+      // A version from before the order was kept had the same one.
+      else if (book.props.has(name) && name !== 'dateOrder') book.props.delete(name)
     }
   }, origin ?? null)
 }

@@ -3,6 +3,8 @@
 import { readTyped } from './entry'
 import { textPattern } from './pattern'
 import type { CellRange, CellValue, Evaluator } from './records'
+import { storedOrderOf } from './storedOrder'
+import type { DateOrder } from './typedDates'
 import { compareNear, isError, toText } from './values'
 import type { Sheet } from './workbook'
 
@@ -24,12 +26,12 @@ export function matchesCriterion(value: CellValue, criterion: string): boolean {
 }
 
 /** The condition read once, for many values. */
-function criterionTest(criterion: string): (value: CellValue) => boolean {
+function criterionTest(criterion: string, dates?: DateOrder): (value: CellValue) => boolean {
   const text = criterion.trim()
   if (!text) return () => true
   const operator = /^(?:<>|>=|<=|=|>|<)/.exec(text)?.[0] ?? ''
   const operand = text.slice(operator.length)
-  const number = readNumber(operand)
+  const number = numberIn(operand, dates)
   const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
   const order = ORDER[operator]
   if (order) {
@@ -48,8 +50,8 @@ function criterionTest(criterion: string): (value: CellValue) => boolean {
 }
 
 /** Also dates, percentages and amounts, which a cell would hold as numbers. */
-function readNumber(text: string): number | null {
-  const value = readTyped(text)?.value
+function numberIn(text: string, order?: DateOrder): number | null {
+  const value = readTyped(text, { order })?.value
   return typeof value === 'number' ? value : null
 }
 
@@ -64,13 +66,14 @@ export function criteriaTest(calc: Evaluator, list: Block, criteria: Block): (ro
   const columns = new Map<string, number>()
   for (let c = list.range.left; c <= list.range.right; c++) columns.set(titleAt(list, c), c)
 
+  const dates = storedOrderOf(criteria.sheet)
   const rows: { column: number; test: (value: CellValue) => boolean }[][] = []
   for (let r = criteria.range.top + 1; r <= criteria.range.bottom; r++) {
     const conditions: (typeof rows)[number] = []
     for (let c = criteria.range.left; c <= criteria.range.right; c++) {
       const column = columns.get(titleAt(criteria, c))
       const text = textAt(criteria, r, c)
-      if (column !== undefined && text.trim()) conditions.push({ column, test: criterionTest(text) })
+      if (column !== undefined && text.trim()) conditions.push({ column, test: criterionTest(text, dates) })
     }
     rows.push(conditions)
   }

@@ -17,7 +17,9 @@ import type {
 } from './records'
 import { formatOf, shownFormat, shownText } from './shown'
 import { finish, STEP, type Steps, sortNumberSteps, sortSteps } from './slices'
+import { storedOrderOf } from './storedOrder'
 import { TextSet } from './textSet'
+import type { DateOrder } from './typedDates'
 import { compareNear, toText } from './values'
 import type { Sheet } from './workbook'
 
@@ -223,8 +225,9 @@ export function* ruleTester(
   switch (rule.kind) {
     case 'custom': {
       const { a, b, join } = rule
-      const first = conditionTest(a)
-      const second = b?.v.trim() ? conditionTest(b) : null
+      const dates = storedOrderOf(sheet)
+      const first = conditionTest(a, dates)
+      const second = b?.v.trim() ? conditionTest(b, dates) : null
       return r => {
         const value = valueAt(r)
         const shown = () => shownText(sheet, calc, r, col)
@@ -300,12 +303,15 @@ export function condPasses(value: CellValue, shown: string, condition: FilterCon
 }
 
 /** The condition read once, for many rows. The shown text is asked for only where it decides. */
-function conditionTest({ op, v }: FilterCondition): (value: CellValue, shown: () => string) => boolean {
+function conditionTest(
+  { op, v }: FilterCondition,
+  dates?: DateOrder,
+): (value: CellValue, shown: () => string) => boolean {
   const text = v.trim().toLowerCase()
   const order = ORDERS[op]
   const test = TEXT_TESTS[op]?.(text)
   // Where no shown text can decide, "50%" and dates are read as a cell reads them.
-  const typed = test === undefined ? readTyped(text)?.value : null
+  const typed = test === undefined ? readTyped(text, { order: dates })?.value : null
   const number = dateSerial(text) ?? plainNumber(text) ?? (typeof typed === 'number' ? typed : null)
   return (value, shown) => {
     if (order && number !== null && typeof value === 'number') return order(compareNear(value, number))

@@ -37,8 +37,10 @@ export const SYSTEM_LOCALE = systemLocale()
 /** A worker has no storage to read the interface language from: whoever starts it gives it as its name. */
 export const isEnglish =
   typeof document === 'undefined' ? (globalThis as { name?: string }).name !== 'ar' : english
+/** How other programs on this computer read dates in numbers. */
+export const SYSTEM_ORDER = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
 /** How typed dates are read: month before day only in the English interface of a US English computer. */
-export const PARSE_LOCALE = isEnglish && /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
+export const PARSE_LOCALE = isEnglish ? SYSTEM_ORDER : 'en-GB'
 export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'
 export const DATE_TIME = `${SHORT_DATE} h:mm`
 export const SYSTEM_REGION = /-([A-Z]{2})\b/.exec(SYSTEM_LOCALE)?.[1] ?? ''

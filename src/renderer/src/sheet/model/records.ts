@@ -717,6 +717,8 @@ export interface BookProps {
   names?: Record<string, NameDef>
   theme?: Partial<BookTheme>
   calc?: 'manual'
+  /** Of day and month in the texts of formulas, criteria and rules; `storedOrder.ts` reads it. */
+  dateOrder?: 'en-US' | 'en-GB'
   queries?: Record<string, QueryDef>
   protectBook?: WorkbookProtection
   customViews?: CustomView[]
@@ -734,6 +736,7 @@ export const BOOK_PROPS = [
   'names',
   'theme',
   'calc',
+  'dateOrder',
   'queries',
   'protectBook',
   'customViews',

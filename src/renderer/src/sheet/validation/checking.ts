@@ -3,12 +3,13 @@
 import { type Calc, type Ref, toNumber, toText } from '../calc'
 import { key } from '../model/address'
 import { customFormula } from '../model/anchoredRules'
-import { entryToCell, readTyped } from '../model/entry'
+import { readTyped } from '../model/entry'
 import { formattedText } from '../model/formats'
 import type { CellPosition, CellValue, ValidationRule } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn } from '../model/regions'
 import { formatOf } from '../model/shown'
+import { storedOrderOf } from '../model/storedOrder'
 import type { Sheet } from '../model/workbook'
 import type { RuleSettings, ValidationOp } from './rules'
 
@@ -81,7 +82,7 @@ function limitTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
     const text = typed.trim()
     const at = (r: number, c: number) => moveFormula(text, r - range.top, c - range.left)
     if (text.startsWith('=')) return (r, c) => measured(toNumber(calc.try(at(r, c), sheet, r, c)))
-    const fixed = measured(entryToCell(text).v)
+    const fixed = measured(readTyped(text, { order: storedOrderOf(sheet) })?.value)
     return () => fixed
   }
   const [first, second] = [limit(a), limit(b)]

@@ -3,7 +3,10 @@
 import { tr } from '../../i18n'
 import { inRange, overlaps } from '../model/address'
 import { validationOn } from '../model/anchoredRules'
+import { cellToEntry, readTyped } from '../model/entry'
+import { formattedText, SHORT_DATE } from '../model/formats'
 import type { CellRange, ValidationRule } from '../model/records'
+import type { DateOrder } from '../model/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type RuleSettings = Omit<ValidationRule, 'range'>
@@ -75,8 +78,38 @@ function labelOf<Value>(table: readonly Labelled<Value>[], value: Value): string
   return entry ? tr(entry.label) : ''
 }
 
+// A date's limit is stored year first, which every computer reads alike. Older rules have it as it was typed, in the
+// order of their workbook, and files have times as numbers.
+
+function limitAsStored(type: ValidationRule['type'], typed?: string, order?: DateOrder): string | undefined {
+  const day = type === 'date' && typed ? readTyped(typed, { order })?.value : undefined
+  if (typeof day !== 'number' || day < 1) return typed
+  return formattedText(day, Number.isInteger(day) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
+}
+
+function limitAsTyped(type: ValidationRule['type'], stored?: string, order?: DateOrder): string | undefined {
+  const fmt = type === 'date' ? SHORT_DATE : type === 'time' ? 'h:mm' : undefined
+  const v = fmt && stored ? readTyped(stored, { order })?.value : undefined
+  return typeof v === 'number' ? cellToEntry({ v, s: { fmt } }) : stored
+}
+
+const withLimits =
+  (convert: typeof limitAsStored) =>
+  <Rule extends RuleSettings>(rule: Rule, order?: DateOrder): Rule => ({
+    ...rule,
+    ...(rule.a && { a: convert(rule.type, rule.a, order) }),
+    ...(rule.b && { b: convert(rule.type, rule.b, order) }),
+  })
+
+/** Without an order the limits were typed in this window. */
+export const storedRule = withLimits(limitAsStored)
+
+/** The rule with its limits as they are typed in this window. */
+export const typedRule = withLimits(limitAsTyped)
+
 /** In the interface's language. */
-export function ruleText({ type, op = 'between', a = '', b = '' }: RuleSettings): string {
+export function ruleText(rule: RuleSettings, order?: DateOrder): string {
+  const { type, op = 'between', a = '', b = '' } = typedRule(rule, order)
   if (type === 'list') return tr('القيمة يجب أن تكون من القائمة.')
   if (type === 'custom') return tr('هذه القيمة لا تطابق قيود التحقق من صحة البيانات المعرّفة لهذه الخلية.')
   const limits = hasTwoLimits(op) ? `${a} ${tr('و')} ${b}` : a

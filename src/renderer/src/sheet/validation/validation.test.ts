@@ -63,6 +63,8 @@ test('a new rule cuts an older one, whose pieces still test their own cells', ()
     'B2:C3 =A1',
   ])
   expect(ruleText(validationAt(sheet, 1, 1)!)).toBe('المسموح: عدد صحيح بين =A1 و 10')
+  const hours: RuleSettings = { type: 'time', a: String(1 / 3), b: '0.7083333333333334' }
+  expect(ruleText(hours)).toBe('المسموح: وقت بين 8:00 و 17:00')
   setValidation(book, sheet, at('A1:D4'), { type: 'any' })
   expect(sheet.field('validations')).toBeUndefined()
 })

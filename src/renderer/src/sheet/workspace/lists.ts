@@ -44,6 +44,7 @@ import {
   entryMenu,
   followMoves,
   followSheets,
+  keepDateOrder,
   keepKeyboardHome,
   NoteBubble,
   referenceHighlights,
@@ -459,6 +460,7 @@ export const LISTS: SheetLists = {
   writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
   commitChecks: [checkLength, checkEntry],
   onOpen: [
+    keepDateOrder,
     followTheme,
     followFonts,
     followMoves,

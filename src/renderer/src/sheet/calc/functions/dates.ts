@@ -2,10 +2,9 @@
 
 import { isDateFormat } from 'numfmt'
 import { addMonths, calendarDate, serialOf, weekday } from '../../model/dates'
-import { readTyped } from '../../model/entry'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
-import { ERR, type Rows, toNumber } from '../values'
+import { ERR, type Rows, readText, toNumber } from '../values'
 import { near } from './numbers'
 
 /** 31 December 9999. */
@@ -51,7 +50,7 @@ function now(): number {
 
 /** A date, a time or both, written as text. */
 function read(text: string): number {
-  const typed = readTyped(text)
+  const typed = readText(text)
   return typeof typed?.value === 'number' && isDateFormat(typed.fmt ?? '') ? typed.value : fail()
 }
 

@@ -2,12 +2,11 @@
 // The output may have been written in either language, so its totals are known by their place, not by their words.
 
 import { inRange, parseRange, splitReference } from '../../model/address'
-import { readTyped } from '../../model/entry'
 import { formattedText } from '../../model/formats'
 import type { CellRange, CellValue, PivotDef, Sheet } from '../../model/records'
 import { constantText, formatOf } from '../../model/shown'
 import type { Call } from '../call'
-import { ERR, Ref, toText } from '../values'
+import { ERR, Ref, readText, toText } from '../values'
 
 interface Output {
   def: PivotDef
@@ -78,7 +77,7 @@ function isLabel(label: string, items: readonly CellValue[]): boolean {
     const text = lower(item)
     if (parts[i] === text || (!text && BLANKS.includes(parts[i]))) return true
     if (!parts[i]) return BLANKS.includes(text)
-    return typeof item === 'number' && readTyped(parts[i])?.value === item
+    return typeof item === 'number' && readText(parts[i])?.value === item
   })
 }
 

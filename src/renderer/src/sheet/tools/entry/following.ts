@@ -8,6 +8,7 @@ import { forward, type Move, onMove } from '../../model/moves'
 import type { CellPosition } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { placeAfter, shiftRange } from '../../model/shift'
+import { settleStoredOrder } from '../../model/storedOrder'
 import type { Sheet } from '../../model/workbook'
 
 function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
@@ -73,4 +74,10 @@ export function pinActiveCell({ book, sheet, sel }: SheetController): () => Cell
     stop()
     return book.sheet(sheet.id) === sheet ? at : null
   }
+}
+
+/** What dates in formulas mean is settled when a workbook is first opened. */
+export const keepDateOrder: OpenListener = ({ book }) => {
+  settleStoredOrder(book)
+  return undefined
 }

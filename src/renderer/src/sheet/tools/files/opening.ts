@@ -10,7 +10,9 @@ import { openFileOnce } from '../../../lib/openedFile'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
+import { SYSTEM_ORDER } from '../../model/formats'
 import type { BookData } from '../../model/records'
+import { NATIVE_READER } from './formats'
 
 export interface SheetSeed extends DocumentSeed {
   book?: BookData
@@ -35,7 +37,10 @@ export async function readWorkbookFile(
   const extension = extensionOf(name)
   const reader = readers.find(({ extensions }) => extensions.includes(extension))
   if (!reader) throw new FileError('unsupported')
-  return reader.read(bytes, extension)
+  const opened = await reader.read(bytes, extension)
+  // Dates in the formulas of other programs' files mean what those programs take them for on this computer.
+  if (reader !== NATIVE_READER) opened.book.props = { ...opened.book.props, dateOrder: SYSTEM_ORDER }
+  return opened
 }
 
 function refusalOf(error: unknown, { name, data }: OpenedFile): string {

@@ -7,11 +7,14 @@ import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
 import type { CellRange, Sheet, ValidationRule } from '../../model/records'
+import { storedOrderOf } from '../../model/storedOrder'
 import {
   hasTwoLimits,
   listItems,
   type RuleSettings,
   setValidation,
+  storedRule,
+  typedRule,
   VALIDATION_OPS,
   VALIDATION_TYPES,
 } from '../../validation'
@@ -60,7 +63,9 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const { sheet, current } = args
   const range = useFollowedRange(args.range)
   const [tab, setTab] = useState('settings')
-  const [rule, setRule] = useState<RuleSettings>(() => (current ? validationOn(current, range) : NEW_RULE))
+  const [rule, setRule] = useState<RuleSettings>(() =>
+    current ? typedRule(validationOn(current, range), storedOrderOf(sheet)) : NEW_RULE,
+  )
   const change = (fields: Partial<RuleSettings>) => setRule({ ...rule, ...fields })
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
@@ -75,7 +80,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
           {tr('مسح الكل')}
         </button>
       }
-      onSubmit={() => store(rule)}
+      onSubmit={() => store(storedRule(rule))}
       onClose={onClose}
     >
       <DialogTabs options={TABS} value={tab} onChange={setTab} />

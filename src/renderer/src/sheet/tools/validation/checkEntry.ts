@@ -3,6 +3,7 @@
 import { tr } from '../../../i18n'
 import type { CommitCheck } from '../../commands'
 import { entryToCell, mannerAt } from '../../model/entry'
+import { storedOrderOf } from '../../model/storedOrder'
 import { allowed, ruleText, validationAt } from '../../validation'
 
 const ALERTS = {
@@ -21,6 +22,6 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
-  const message = (own || ruleText(rule)) + (question && `\n\n${tr(question)}`)
+  const message = (own || ruleText(rule, storedOrderOf(sheet))) + (question && `\n\n${tr(question)}`)
   return dialogs.confirm(title || 'Gridmont', message, { submit }).then(agreed => (agreed ? yes : no))
 }
