@@ -98,7 +98,7 @@ export function writingRecords(
   range: CellRange,
   write: () => void,
 ): void {
-  const wasFilled = filledBefore(sheet, range.top, range.bottom - range.top + 1)
+  const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, range.bottom - range.top + 1)
   book.transact(() => {
     write()
     joinLists(book, sheet, range, wasFilled)

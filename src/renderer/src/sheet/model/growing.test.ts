@@ -117,7 +117,7 @@ test('what was filled before joins nothing by itself', () => {
   ])
   const id = createTable(book, sheet, range('A1:B4'), true)!
   const all = range('A1:B6')
-  const wasFilled = filledBefore(sheet, 0, 6)
+  const wasFilled = filledBefore(sheet, { r: 0, c: 0 }, 6)
   const copied = copyRange(sheet, CALC, all, false)
   joinLists(book, sheet, pasteClip(book, CALC, copied, sheet, all, 'values')!, wasFilled)
   expect([rangeName(sheet.tables.get(id)!.range), typedIn(sheet)[5][1], CALC.value(sheet, 6, 1)]).toEqual([

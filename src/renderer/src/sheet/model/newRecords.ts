@@ -18,6 +18,7 @@ import {
 } from './lists'
 import { sameValue } from './plain'
 import {
+  type CellPosition,
   type CellRange,
   type CellStyle,
   type ColProps,
@@ -45,15 +46,22 @@ const filledIn = (sheet: Sheet, range: CellRange): StoredCell[] =>
 /** Whether something stood in the row, between the range's columns, before it was written over. */
 type WasFilled = (r: number, range: CellRange) => boolean
 
-/** Asked before `count` rows are written over: only what comes into empty cells makes new records. */
-export function filledBefore(sheet: Sheet, top: number, count: number): WasFilled {
+/**
+ * Asked before `count` rows from a cell on are written over: only what comes into empty cells makes new records. A row
+ * takes one number, with a bit for each column from the first written one, and the last for all that follow.
+ */
+export function filledBefore(sheet: Sheet, { r: top, c: left }: CellPosition, count: number): WasFilled {
   const { row, col } = sheet.usedEnd()
-  const columns = Array.from({ length: Math.max(0, Math.min(count, row - top + 1)) }, (_, i) => {
-    const filled: number[] = []
-    for (let c = 0; c <= col; c++) if (isFilled(sheet.cell(top + i, c))) filled.push(c)
-    return filled
-  })
-  return (r, { left, right }) => !!columns[r - top]?.some(c => c >= left && c <= right)
+  const bitOf = (c: number) => Math.min(31, Math.max(0, c - left))
+  const rows = new Uint32Array(Math.max(0, Math.min(count, row - top + 1)))
+  for (let i = 0; i < rows.length; i++) {
+    for (let c = left; c <= col; c++) if (isFilled(sheet.cell(top + i, c))) rows[i] |= 1 << bitOf(c)
+  }
+  return (r, range) => {
+    if (range.right < left || !rows[r - top]) return false
+    const [first, last] = [bitOf(range.left), bitOf(range.right)]
+    return ((rows[r - top] >>> first) & (2 ** (last - first + 1) - 1)) !== 0
+  }
 }
 
 /** The table without totals that ends in the row above, and takes the row in when `text` is typed into its empty cells. */

@@ -54,7 +54,8 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const { book, calc, sheet, protection } = ctl
   const { refusals } = protection
-  const wasFilled = filledBefore(sheet, ctl.sel.range.top, rowsReached(clip, ctl.sel.range))
+  const { range } = ctl.sel
+  const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range))
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
     if (mode !== 'formats') joinLists(book, sheet, written, wasFilled)
@@ -76,7 +77,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const fields = table || text
   if (!fields) return
   const { active, anchor } = ctl.sel
-  const wasFilled = filledBefore(ctl.sheet, active.r, fields.split('\n').length)
+  const wasFilled = filledBefore(ctl.sheet, active, fields.split('\n').length)
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
   const bordered = table && withBorders(html, ctl.sheet, range)
   if (bordered) ctl.book.setAllowedCells(bordered)

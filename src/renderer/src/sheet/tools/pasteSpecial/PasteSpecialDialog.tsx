@@ -54,7 +54,11 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   if (!clip) return
   void ctl.applyLarge((!options.link && NEEDS[options.what]) || 'cells', cellCount(clip.range), () => {
     const { refusals } = protection
-    const wasFilled = filledBefore(sheet, sel.range.top, rowsReached(clip, sel.range))
+    const wasFilled = filledBefore(
+      sheet,
+      { r: sel.range.top, c: sel.range.left },
+      rowsReached(clip, sel.range),
+    )
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
     if (options.link || !FILLS_NOTHING.includes(options.what)) joinLists(book, sheet, covered, wasFilled)
