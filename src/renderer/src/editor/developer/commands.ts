@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import { english, tr } from '../../i18n'
+import { ownSide } from '../paragraph'
 import { CONTROL_PLACEHOLDER, type ControlBlockKind, type ControlKind } from './model/controls'
 import { touchControl, touchedControl } from './touched'
 
@@ -11,8 +12,11 @@ export function insertControl(editor: Editor, kind: ControlKind): boolean {
   const isList = kind === 'combo' || kind === 'dropdown'
   const items = [1, 2, 3].map(n => tr(`العنصر ${n}`))
   const placeholder = english ? tr(CONTROL_PLACEHOLDER[kind]) : '' // the Arabic prompt needs no writing down
+  const { parent } = editor.state.selection.$from
+  const side = ownSide(parent.attrs.dir, parent.textContent)
   const attrs = {
     kind,
+    ...(kind === 'date' && side && { language: side === 'rtl' ? 'ar' : 'en' }), // that of its line
     ...(placeholder && { placeholder }),
     ...(isList && { options: JSON.stringify(items) }),
   }

@@ -2,6 +2,7 @@
 import { type CommandProps, type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { NEVER_BARE } from '../schema/numberForm'
@@ -17,7 +18,10 @@ export type ListName = 'bulletList' | 'orderedList'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     paragraphFormat: {
-      /** Sets attributes of every paragraph and heading that the selection touches; null clears one. */
+      /**
+       * Sets attributes of every paragraph and heading that the selection touches; null clears one. The lists around them
+       * and tables that are selected whole run the same way.
+       */
       setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
       /** Of the innermost list, or for all levels together. */
       setListStyle: (list: ListName, listStyle: string | null, allLevels?: boolean) => ReturnType
@@ -70,6 +74,39 @@ function listsAround(doc: PmNode, selection: Selection, list: ListName, outermos
     if (depth) lists.add($pos.before(depth))
   }
   return lists
+}
+
+/** The lists whose items the selection touches. */
+function listsOfItems({ doc, selection }: Transaction): Set<number> {
+  const lists = new Set<number>()
+  for (const pos of touched(doc, selection, isParagraph).keys()) {
+    const $pos = doc.resolve(pos)
+    if (/Item$/.test($pos.parent.type.name)) lists.add($pos.before($pos.depth - 1))
+  }
+  return lists
+}
+
+function wholeTables({ doc, selection }: Transaction): number[] {
+  if (selection instanceof CellSelection) {
+    const isWhole = selection.isRowSelection() && selection.isColSelection()
+    return isWhole ? [selection.$anchorCell.before(-1)] : []
+  }
+  const { from, to } = selection
+  const isInside = (pos: number, { nodeSize }: PmNode) => from <= pos && pos + nodeSize <= to
+  const tables = touched(doc, selection, ({ type }) => type.spec.tableRole === 'table')
+  return [...tables].flatMap(([pos, table]) => (isInside(pos, table) ? [pos] : []))
+}
+
+/** Lists made of paragraphs that were given a side have it too. */
+export function followItems({ tr }: { tr: Transaction }): boolean {
+  for (const pos of listsOfItems(tr)) {
+    const list = tr.doc.nodeAt(pos)!
+    const sides = new Set(list.children.map(item => item.firstChild?.attrs.dir))
+    const [side] = sides
+    if (sides.size === 1 && !list.attrs.dir && (side === 'rtl' || side === 'ltr'))
+      tr.setNodeAttribute(pos, 'dir', side)
+  }
+  return true
 }
 
 /** Lists within one whose levels are numbered together have no numbers of their own. */
@@ -221,6 +258,10 @@ export const ParagraphFormat = Extension.create({
             for (const [name, value] of Object.entries(attributes)) {
               if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
             }
+          }
+          if ('dir' in attributes) {
+            const side = attributes.dir === 'auto' ? null : attributes.dir
+            for (const pos of [...listsOfItems(tr), ...wholeTables(tr)]) tr.setNodeAttribute(pos, 'dir', side)
           }
           return true
         },

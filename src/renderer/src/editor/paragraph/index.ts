@@ -8,7 +8,7 @@ import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'
 export { emptySideAt, readingSide } from './direction'
-export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
+export { followItems, INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
 export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from './sides'
 

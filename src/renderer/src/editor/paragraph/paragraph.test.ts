@@ -54,6 +54,33 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('a side chosen for an item turns its list, and for a table that is selected whole the table', () => {
+  const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
+  const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [p(text)] })
+  const row = { type: 'tableRow', content: [cell('Region'), cell('Site')] }
+  const editor = open(
+    { type: 'bulletList', content: [item('AquaPure P300: وحدة'), item('UV-55W')] },
+    { type: 'table', attrs: { dir: 'ltr' }, content: [row] },
+  )
+  const sides = () => [0, 1].map(i => editor.state.doc.child(i).attrs.dir)
+  select(editor, 3)
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  expect(sides()).toEqual(['rtl', 'ltr'])
+  editor.commands.setBlockAttr({ dir: 'auto' })
+  expect(sides()).toEqual([null, 'ltr'])
+
+  const table = editor.state.doc.child(0).nodeSize
+  const [first, last] = [table + 2, table + 2 + 10]
+  editor.view.dispatch(editor.state.tr.setSelection(CellSelection.create(editor.state.doc, first) as never))
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  expect(sides()).toEqual([null, 'ltr'])
+  editor.view.dispatch(
+    editor.state.tr.setSelection(CellSelection.create(editor.state.doc, first, last) as never),
+  )
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  expect(sides()).toEqual([null, 'rtl'])
+})
+
 test('Enter leads from a last list to one line, which keeps its look', () => {
   const item = (text: string): NodeJson => ({
     type: 'listItem',

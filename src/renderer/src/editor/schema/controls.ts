@@ -19,6 +19,8 @@ export const ContentControl = Node.create({
       lockDelete: flag('data-lock-delete'),
       lockContent: flag('data-lock-content'),
       dateFormat: text('data-date-format', 'dd/MM/yyyy'),
+      // Of the names in a date, as "en-GB". Without it they are in that of the interface.
+      language: text('data-date-language'),
     }),
   parseHTML: () => [{ tag: 'span[data-control]' }],
   renderHTML: ({ HTMLAttributes }) => [

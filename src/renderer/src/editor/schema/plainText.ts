@@ -44,7 +44,7 @@ export function mergeFieldLabel({ type, attrs = {} }: { type: string; attrs?: At
   return `«${attrs.name ?? ''}»`
 }
 
-/** The parts of a date pattern, longest first; a name is in the language of the interface. */
+/** The parts of a date pattern, longest first. */
 const DATE_PARTS = /yyyy|yy|MMMM|MMM|MM|M|dddd|ddd|dd|d/g
 
 const DATE_NAMES: Record<string, Intl.DateTimeFormatOptions> = {
@@ -57,8 +57,17 @@ const DATE_NAMES: Record<string, Intl.DateTimeFormatOptions> = {
 /** A date control may also hold words, such as a day of another calendar. */
 export const isDate = (value: unknown): boolean => /^\d{4,6}-\d\d?-\d\d?$/.test(String(value))
 
+/** What a file says may be no language at all. */
+function knownLocale(language: unknown): string {
+  try {
+    return Intl.getCanonicalLocales(String(language || 'none!'))[0]
+  } catch {
+    return english ? 'en' : 'ar'
+  }
+}
+
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
-export function formatControlDate(iso: string, format: string): string {
+export function formatControlDate(iso: string, format: string, language?: unknown): string {
   if (!isDate(iso)) return iso
   const [year, month, day] = iso.split('-')
   const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)))
@@ -73,15 +82,19 @@ export function formatControlDate(iso: string, format: string): string {
   const nameOf = (part: string) =>
     Number.isNaN(date.getTime())
       ? part
-      : date.toLocaleDateString(english ? 'en' : 'ar', { ...DATE_NAMES[part], timeZone: 'UTC' })
+      : date.toLocaleDateString(knownLocale(language), {
+          ...DATE_NAMES[part],
+          calendar: 'gregory',
+          timeZone: 'UTC',
+        })
   return format.replace(DATE_PARTS, part => numbers[part] ?? nameOf(part))
 }
 
 /** What a content control says in plain text. */
-export function displayValue({ kind, value, dateFormat }: Attrs): string {
+export function displayValue({ kind, value, dateFormat, language }: Attrs): string {
   if (kind === 'checkbox') return value === 'true' ? '☒' : '☐'
   if (kind === 'picture') return ''
-  if (kind === 'date' && value) return formatControlDate(String(value), dateFormat || 'dd/MM/yyyy')
+  if (kind === 'date' && value) return formatControlDate(String(value), dateFormat || 'dd/MM/yyyy', language)
   return String(value ?? '')
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseXml } from '../../../office/xml'
-import type { DocumentJson } from '../../schema'
+import { type DocumentJson, displayValue } from '../../schema'
 import { controlFromWord, controlPropsXml, controlsAsText, optionsOf } from '..'
 
 const written = (attrs: object, text: string) =>
@@ -70,6 +70,22 @@ test.each([
   ],
 ])('Word keeps %s', (_name, attrs, text) => {
   expect(controlFromWord(written(attrs, text))).toEqual({ type: 'contentControl', attrs })
+})
+
+test.each([
+  ['8 January 2027', 'en-GB', '8 January 2027'],
+  ['8 janvier 2027', 'fr-FR', '8 janvier 2027'],
+  ['8 يناير 2027', 'ar-SA', '8 يناير 2027'],
+  ['8 January 2027', 'ar-SA', '8 January 2027'], // as earlier versions wrote it
+  ['', 'no language', '8 يناير 2027'],
+])('the date %s of a control in %s is shown as %s', (written, language, shown) => {
+  const date = `<w:date w:fullDate="2027-01-08T00:00:00Z"><w:dateFormat w:val="d MMMM yyyy"/><w:lid w:val="${language}"/></w:date>`
+  const control = controlFromWord(
+    parseXml(
+      `<w:sdt><w:sdtPr>${date}</w:sdtPr><w:sdtContent><w:r><w:t>${written}</w:t></w:r></w:sdtContent></w:sdt>`,
+    ),
+  )
+  expect(displayValue(control!.attrs!)).toBe(shown)
 })
 
 test.each(['picture', 'rich', 'repeat'])('a %s control of Word stays ordinary content', kind => {

@@ -1,6 +1,7 @@
 // Word's structured document tags: the properties of a content control, written and read.
 import { escapeXml, type XmlElement } from '../../../office/xml'
 import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
+import { hasRtlLetters } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema'
 import { isDate } from '../../schema/plainText'
 import { CONTROL_PLACEHOLDER, optionsOf } from './controls'
@@ -23,7 +24,8 @@ const KIND_XML: Record<string, (attrs: Attrs) => string> = {
     [
       isDate(attrs.value) ? `<w:date w:fullDate="${escapeXml(String(attrs.value))}T00:00:00Z">` : '<w:date>',
       valued('dateFormat', attrs.dateFormat || DATE_FORMAT),
-      '<w:lid w:val="ar-SA"/><w:storeMappedDataAs w:val="dateTime"/><w:calendar w:val="gregorian"/></w:date>',
+      valued('lid', attrs.language || 'ar-SA'),
+      '<w:storeMappedDataAs w:val="dateTime"/><w:calendar w:val="gregorian"/></w:date>',
     ].join(''),
   checkbox: attrs =>
     [
@@ -103,16 +105,26 @@ function readKind(props: XmlElement, filled: { value: string; placeholder: strin
   if (date) {
     // The stored day is a Gregorian one: of another calendar, and without a day, only the text is the answer.
     const isGregorian = /^(gregorian.*)?$/.test(valueIn(date, 'calendar'))
+    const dateFormat = valueIn(date, 'dateFormat') || DATE_FORMAT
+    const language = /MMM|ddd/.test(dateFormat) && languageOf(filled.value, valueIn(date, 'lid'))
     return {
       kind: 'date',
       value: (isGregorian && attributeNamed(date, 'fullDate').slice(0, 10)) || filled.value,
       placeholder: filled.placeholder,
-      dateFormat: valueIn(date, 'dateFormat') || DATE_FORMAT,
+      dateFormat,
+      ...(language && { language }),
     }
   }
   const checkbox = childNamed(props, 'checkbox')
   if (!checkbox) return null
   return { kind: 'checkbox', value: /^(1|true)$/.test(valueIn(checkbox, 'checked')) ? 'true' : '' }
+}
+
+/** As the file says, if the written date is not plainly in another one. */
+function languageOf(written: string, given: string): string {
+  const isArabic = /^(ar|fa|ur)\b/i.test(given)
+  if (hasRtlLetters(written)) return isArabic ? given : 'ar'
+  return /\p{L}/u.test(written) && isArabic ? 'en' : given
 }
 
 /** The control for the `w:fldChar` that begins a check box or drop-down of Word's older forms; null for other fields. */

@@ -1,6 +1,7 @@
 // Table commands that change no cell's place: look and options, shading, alignment, text direction and row flags.
 import type { Editor } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
+import { emptySideAt, letteredSide, lettersOf, type Side } from '../../paragraph'
 import { type CellPadding, hasHeaderRow } from '../../schema'
 import type { LookOptions } from '../model/looks'
 import { setAttrs } from './attrsStep'
@@ -12,6 +13,12 @@ export type Vertical = 'top' | 'middle' | 'bottom'
 export type RowFlag = 'repeatHeader' | 'noBreak'
 
 export const tableAttrs = (editor: Editor): Attrs => gridOf(editor.state)?.table.attrs ?? {}
+
+/** Which way its columns run now: as it was told, else by its letters or what stands around it. */
+export function tableSide({ state }: Editor): Side {
+  const { table, tableStart = 0 } = gridOf(state) ?? {}
+  return (table && letteredSide(table.attrs.dir, lettersOf(table))) ?? emptySideAt(state.doc, tableStart)
+}
 
 export function showsHeaderRow({ state }: Editor): boolean {
   const grid = gridOf(state)

@@ -5,7 +5,15 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
-import { emptySideAt, INDENT_STEP, letteredSide, lettersOf, ownSide, type Side } from '../../paragraph'
+import {
+  emptySideAt,
+  followItems,
+  INDENT_STEP,
+  letteredSide,
+  lettersOf,
+  ownSide,
+  type Side,
+} from '../../paragraph'
 import { isProtected } from '../../review'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
@@ -97,7 +105,7 @@ export function explainHeadings({ editor, actions }: EditorContext): void {
 }
 
 const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands) => {
-  const toggle = chain(steps)
+  const toggle = chain(start => steps(start).command(followItems))
   return {
     allowed: canEdit,
     active: inList(name),

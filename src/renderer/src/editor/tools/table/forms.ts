@@ -15,10 +15,12 @@ import {
   setColumnWidth,
   setRowHeight,
   setTableAlign,
+  setTableAttrs,
   sortTable,
   splitCellsInto,
   tableAttrs,
   tableFormula,
+  tableSide,
   tableToText,
   unmergeCell,
 } from '../../table'
@@ -61,6 +63,10 @@ const TABLE_ALIGNS = [
   { value: 'center', label: 'توسيط' },
   { value: 'left', label: 'يسار' },
 ]
+const TABLE_SIDES = [
+  { value: 'rtl', label: 'من اليمين لليسار' },
+  { value: 'ltr', label: 'من اليسار لليمين' },
+]
 const HEIGHT_RULES = [
   { value: 'atLeast', label: 'على الأقل' },
   { value: 'exact', label: 'بالضبط' },
@@ -69,8 +75,10 @@ const HEIGHT_RULES = [
 export async function askProperties({ editor, actions }: EditorContext): Promise<void> {
   const sizes = currentSizes(editor)
   const [shownHeight, shownWidth] = [cm(sizes.height), cm(sizes.width)]
+  const side = tableSide(editor)
   const answer = await actions.dialogs.form('خصائص الجدول', [
     { ...choice('align', 'محاذاة الجدول', TABLE_ALIGNS), value: tableAttrs(editor).tableAlign ?? '' },
+    { ...choice('side', 'اتجاه الجدول', TABLE_SIDES), value: side },
     number('height', 'ارتفاع الصف (سم، 0 = تلقائي)', shownHeight),
     choice('rule', 'الارتفاع', HEIGHT_RULES),
     number('width', 'عرض العمود (سم)', shownWidth),
@@ -79,6 +87,7 @@ export async function askProperties({ editor, actions }: EditorContext): Promise
   const [height, width] = [Number(answer.height), Number(answer.width)]
   asOneStep(editor, () => {
     setTableAlign(editor, (answer.align as Horizontal) || null)
+    if (answer.side !== side) setTableAttrs(editor, { dir: answer.side })
     const rule = answer.rule as HeightRule
     if (height !== shownHeight) setRowHeight(editor, Math.round(toPx(height)) || null, rule)
     if (width > 0 && width !== shownWidth) setColumnWidth(editor, toPx(width))

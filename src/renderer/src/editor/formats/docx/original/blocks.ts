@@ -2,7 +2,7 @@
 import { attribute, childrenNamed, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
-import { isRtl, runsRtl, textOf } from '../../looks'
+import { isRtl, textOf } from '../../looks'
 import { allNamed, child, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
 import type { Sources, Unit } from '../read/sources'
@@ -167,7 +167,10 @@ export class BlockPatch {
       // In another place or size it is drawn anew, in the same paragraph.
       if (!isSame && !isGone) drawn.push(...runsIn(this.own.write([after[i]], { ...this.scope, isInner })))
     })
-    const paragraph = this.paragraph(element, content, before, after, block.unit.base, lines[0])
+    const paragraph = this.paragraph(element, content, before, after, block.unit.base, [
+      block.lines[0],
+      lines[0],
+    ])
     const changed = boxes.size ? withBoxes(paragraph, boxes) : paragraph
     return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
   }
@@ -219,11 +222,11 @@ export class BlockPatch {
     before: readonly NodeJson[],
     after: readonly NodeJson[],
     base: BaseLook,
-    line: Line,
+    lines: readonly [was: Line, is: Line],
   ): XmlElement {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = before.find(isText)
-    const is = withSide(after.find(isText), was, line)
+    const is = withSide(after.find(isText), was, lines)
     const given = child(element, 'pPr')
     const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, now, base) : given
@@ -326,7 +329,7 @@ export class BlockPatch {
       attributes: {},
       children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
     }
-    return this.paragraph(plain, content, before, [node], unit.base, line)
+    return this.paragraph(plain, content, before, [node], unit.base, [lines[0], line])
   }
 }
 
@@ -338,14 +341,18 @@ function withNumberApart(line: XmlElement): XmlElement {
 
 /**
  * A line of digits or none runs like the one that it is made from, and so does an item, whose paragraph tells the side of
- * its mark: unless its letters are Arabic, or no longer are.
+ * its mark: unless its letters are Arabic, or its list runs the other way now.
  */
-function withSide(node: NodeJson | undefined, model: NodeJson | undefined, line: Line): NodeJson | undefined {
+function withSide(
+  node: NodeJson | undefined,
+  model: NodeJson | undefined,
+  [was, is]: readonly [was: Line, is: Line],
+): NodeJson | undefined {
   if (!node || !model) return node
-  const [own, before] = [node, model].map(({ attrs, ...text }) => ownSide(attrs?.dir, textOf(text)))
-  const list = listsAround(line.node, line.top).at(-1)
-  if (own && (own === 'rtl' || !list)) return node
-  const isRight = own && list && own !== before ? runsRtl(list) : isRtl(model)
+  const own = ownSide(node.attrs?.dir, textOf(node))
+  const isItem = is.isRight !== undefined
+  if (own && (own === 'rtl' || !isItem)) return node
+  const isRight = isItem && was.isRight !== is.isRight ? is.isRight : isRtl(model)
   return { ...node, attrs: { ...node.attrs, dir: isRight ? 'rtl' : 'ltr' } }
 }
 

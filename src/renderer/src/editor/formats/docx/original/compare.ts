@@ -1,6 +1,7 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { runsRtl } from '../../looks'
 import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>
@@ -33,6 +34,8 @@ export interface Line {
   around: string
   /** What stands outermost of them: the line itself when there is none. */
   top: NodeJson
+  /** Whether its list runs from the right, and its mark stands there. */
+  isRight?: boolean
   key: string
 }
 
@@ -55,14 +58,22 @@ export class Comparison {
     private readonly signOf: SignOf,
   ) {}
 
-  linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson): Line[] {
+  linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson, isRight?: boolean): Line[] {
     return nodes.flatMap(node => {
-      if (!isHolder(node)) return [{ node, around, top: top ?? node, key: `${around}>${this.keyOf(node)}` }]
+      if (!isHolder(node)) {
+        const key = `${around}${isRight ? '<' : '>'}${this.keyOf(node)}`
+        return [{ node, around, top: top ?? node, isRight, key }]
+      }
       const { checked, listStyle, bareFrom } = node.attrs ?? {}
       const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}${bareFrom ?? ''}`
-      if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own, top ?? node)
       const [first, ...rest] = node.content ?? []
-      return [...(first ? this.linesOf([first], own, top) : []), ...this.linesOf(rest, `${own}*`, top)]
+      if (node.type.endsWith('Item'))
+        return [
+          ...(first ? this.linesOf([first], own, top, isRight) : []),
+          ...this.linesOf(rest, `${own}*`, top, isRight),
+        ]
+      const side = node.type === 'blockquote' ? isRight : runsRtl(node)
+      return this.linesOf(node.content ?? [], own, top ?? node, side)
     })
   }
 

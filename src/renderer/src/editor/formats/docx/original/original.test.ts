@@ -160,6 +160,18 @@ test('a table is as narrow as it stands in columns that are new, and as the file
   ])
 })
 
+test('a turned table has its first column at the other side, and all else as it was', async () => {
+  const line = '<w:tcBorders><w:left w:val="single" w:sz="24" w:color="7F0000"/></w:tcBorders>'
+  const table = TABLE.replace('<w:tcMar>', `${line}$&`)
+  const { bytes, xml } = await changed(wordFile(table, p(words('Signed'))), ({ content: [table] }) => {
+    table.attrs = { ...table.attrs, dir: 'rtl' }
+  })
+  expect(xml).toContain('<w:bidiVisual/><w:tblCaption w:val="Costs"/>')
+  const [again] = (await readDocx(bytes)).content.content
+  expect(again.attrs?.dir).toBe('rtl')
+  expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })
+})
+
 test('a table that lost a column is as wide as the others', async () => {
   const columns = '<w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="2000"/></w:tblGrid>'
   const width = (twips: number) => `<w:tblW w:w="${twips}" w:type="dxa"/>`
@@ -802,7 +814,7 @@ test('a heading of a level that the file has no style for looks like one, here a
   expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
 })
 
-test('a translated item of a list runs from the right, and a new English one beside it as the list does', async () => {
+test('items run from the right where they are translated or their list is turned, and English ones as it does', async () => {
   const item = (text: string, side = '') =>
     p(words(text), `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr>${side}`)
   const lists = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>`
@@ -814,6 +826,10 @@ test('a translated item of a list runs from the right, and a new English one bes
     replace(doc, 'Wait', 'انتظر')
   })
   expect(sides(arabic.xml)).toEqual([true, true])
+  const turned = await changed(file(item('AquaPure P300'), item('UV-55W')), ({ content: [list] }) => {
+    list.attrs = { ...list.attrs, dir: 'rtl' }
+  })
+  expect(sides(turned.xml)).toEqual([true, true])
   const mixed = await changed(file(item('اضغط', '<w:bidi/>'), item('READY', '<w:bidi/>')), doc =>
     replace(doc, 'READY', 'READY now'),
   )

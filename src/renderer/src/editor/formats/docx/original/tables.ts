@@ -43,8 +43,17 @@ export class TablePatch {
 
   changed(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
     const { comparison } = this
-    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another table')
+    const [was, is] = [before, after].map(node => ({ ...node, attrs: { ...node.attrs, dir: null } }))
+    if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
+    if (runsRtl(before) === rtl) return this.withRows(table, before, after, rtl)
+    // Its side of the page would be another one too.
+    if (after.attrs?.tableAlign || after.attrs?.tableIndent) throw new Unpatchable('a turned table')
+    return this.withPlaceLooks(turned(this.withRows(table, before, after, rtl), rtl), after, rtl)
+  }
+
+  private withRows(table: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
+    const { comparison } = this
     const grid = newGrid(table, before, after)
     const rows = (node: NodeJson) =>
       (node.content ?? []).map(row => ({
@@ -217,6 +226,18 @@ export class TablePatch {
       ].join()
     return shapeOf(one) === shapeOf(other)
   }
+}
+
+const TABLE_ORDER =
+  `tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc tblCellSpacing tblInd tblBorders
+  shd tblLayout tblCellMar tblLook tblCaption tblDescription tblPrChange`.split(/\s+/)
+
+/** With its first column at the other side. */
+function turned(table: XmlElement, rtl: boolean): XmlElement {
+  const given = child(table, 'tblPr')
+  if (!given) throw new Unpatchable('a table without properties')
+  const bidiVisual = `<w:bidiVisual${rtl ? '' : ' w:val="0"'}/>`
+  return withReplaced(table, new Map([[given, withElements(given, { bidiVisual }, TABLE_ORDER)]]))
 }
 
 /** It goes on from the one above. */
