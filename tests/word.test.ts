@@ -207,6 +207,59 @@ test('a text box beside the text stands between the lines of its column, on a pa
   await onStart()
 })
 
+test('letters of clauses, tabs of each line and the bars beside numbers', async () => {
+  const p = (words: string, attrs = {}, marks?: object[]) => ({
+    type: 'paragraph',
+    attrs,
+    content: words
+      .split('\n')
+      .flatMap((line, i) => [
+        ...(i ? [{ type: 'hardBreak' }] : []),
+        { type: 'text', text: line, ...(marks && { marks }) },
+      ]),
+  })
+  const list = (listStyle: string | null, ...content: object[]) => ({
+    type: 'orderedList',
+    attrs: { listStyle },
+    content: [{ type: 'listItem', content }],
+  })
+  const inserted = [{ type: 'insertion', attrs: { author: 'A', date: '2027-01-08' } }]
+  const clauses = list('multilevel', p('One'), list('alpha', p('euro', {}, inserted)))
+  const numbered = { numbered: '1|decimal|%1.', indent: 48, textIndent: -48 }
+  const content = [
+    clauses,
+    p('Name\tAnna\nTelephone\t0117', { tabStops: '200 left' }),
+    p('Late', numbered, inserted),
+  ]
+  await addDocument(session, 'عقد', { content: { type: 'doc', content } } as WordSeed)
+  await open('عقد')
+  const styleOf = (selector: string, pseudo: string, name: string) =>
+    page
+      .locator(selector)
+      .evaluate((one, [part, key]) => getComputedStyle(one, part).getPropertyValue(key), [pseudo, name])
+  expect(await styleOf('li li', '', 'list-style-type')).toBe('lower-alpha')
+  expect(await styleOf('[data-numbered]', '::before', 'position')).toBe('static')
+  expect(await styleOf('[data-numbered]', '::after', 'inset-inline-start')).toBe('-66px')
+  expect(await styleOf('li li > p', '::after', 'inset-inline-start')).toBe('-50px')
+  const places = () =>
+    page.locator('.doc-content > p', { hasText: 'Anna' }).evaluate(line => {
+      const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
+      const lefts: number[] = []
+      while (texts.nextNode()) {
+        const at = /(?<=^|\t)(Anna|0117)/.exec((texts.currentNode as Text).data)?.index
+        if (at === undefined) continue
+        const range = document.createRange()
+        range.setStart(texts.currentNode, at)
+        range.setEnd(texts.currentNode, at + 1)
+        lefts.push(Math.round(range.getBoundingClientRect().left - line.getBoundingClientRect().left))
+      }
+      return lefts.join()
+    })
+  await until(async () => (await places()) === '200,200', 'the tabs')
+  await leave()
+  await onStart()
+})
+
 test('printing to PDF from a view without pages', async () => {
   await open('مشترك')
   await button('تخطيط ويب').click()

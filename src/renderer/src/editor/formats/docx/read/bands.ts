@@ -38,7 +38,7 @@ const OWN_FIELDS = [
   [/^\s*DATE\b/, '{date}'],
 ] as const
 
-export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand {
+export function readHeaderFooter(root: Element, keepsFields = false): HeaderFooterBand {
   if (!root) return EMPTY_BAND
   const band: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
   let code = ''
@@ -49,7 +49,7 @@ export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand
     const isPage = !isCount && /\bPAGE\b/i.test(code)
     if (isCount) band.pageOfPages = true
     if (isPage) band.pageSlot = band.slots.length - 1
-    const own = isOwn && OWN_FIELDS.find(([name]) => name.test(code))
+    const own = keepsFields && OWN_FIELDS.find(([name]) => name.test(code))
     if (own) band.slots[band.slots.length - 1] += own[1]
     return isCount || isPage || Boolean(own)
   }
@@ -90,9 +90,9 @@ export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand
     for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
   }
   visitAll(root)
-  if (isOwn) band.slots = band.slots.map(text => text.replace(SIDE_MARKS, ''))
+  if (keepsFields) band.slots = band.slots.map(text => text.replace(SIDE_MARKS, ''))
   const words = band.slots.join(' ')
-  const isForeign = !isOwn && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
+  const isForeign = !keepsFields && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
   band.inEnglish = isForeign || PAGE_OF_ENGLISH.test(words)
   return band
 }

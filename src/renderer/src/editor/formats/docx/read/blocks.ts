@@ -176,7 +176,7 @@ class BlockReader {
     const properties = child(element, 'sdtPr')
     const isRepeating = child(properties, 'repeatingSection')
     const isKept =
-      this.reading.isOwn &&
+      this.reading.dialect.keepsControls &&
       (isRepeating || child(properties, 'richText')) &&
       content.length > 0 &&
       !content.some(({ type }) => TOP_ONLY.includes(type))
@@ -215,7 +215,8 @@ class BlockReader {
       first.attrs = { ...first.attrs, ...this.dropCap.attrs }
       const isBold = first.content[0]?.marks?.some(({ type }) => type === 'bold')
       // This program shows every such letter bold.
-      const letter = this.reading.isOwn && !isBold ? withoutBold(this.dropCap.content) : this.dropCap.content
+      const letter =
+        this.reading.dialect.hasBoldCaps && !isBold ? withoutBold(this.dropCap.content) : this.dropCap.content
       first.content = joined([...letter, ...first.content])
       this.dropCap = null
     }
@@ -246,7 +247,7 @@ class BlockReader {
       }
       this.addBlocks(besideText(item))
     } else {
-      if (!this.reading.isOwn) noteLimits(this.reading, list)
+      if (this.reading.dialect.warns) noteLimits(this.reading, list)
       const attrs = numberLook && { numberLook }
       this.pushListItem(list, { type: 'listItem', ...(attrs && { attrs }), content: item })
     }
@@ -271,7 +272,7 @@ class BlockReader {
       }
       case 'code': {
         // Other programs' files set letters and whole pages of forms in this style.
-        if (!this.reading.isOwn) return false
+        if (!this.reading.dialect.stylesNameBlocks) return false
         const line = codeLine(first)
         if (!line || nodes.length > 1) return false
         if (last?.type === 'codeBlock') {
@@ -289,7 +290,7 @@ class BlockReader {
         ])
         return true
       case 'tocTitle':
-        if (!this.reading.isOwn) return false
+        if (!this.reading.dialect.stylesNameBlocks) return false
         this.addBlocks(nodes)
         this.tocTitle = first
         return true
@@ -324,7 +325,7 @@ class BlockReader {
       }
       case 'listContinue': {
         const isBehindTable = this.out.at(-1)?.type === 'table' && this.listsAround.length > 0
-        const isTableEnd = this.reading.isOwn && isEmpty(first) && isBehindTable
+        const isTableEnd = this.reading.dialect.stylesNameBlocks && isEmpty(first) && isBehindTable
         if (isTableEnd) this.lists = this.listsAround
         if (!this.lists.length) return false
         const step = this.lists.at(-1)!.kind === 'taskList' ? TASK_STEP : LIST_STEP
@@ -343,13 +344,14 @@ class BlockReader {
   /** Its number repeats those of headings, or of a list that ended before other text. */
   private isAlone({ isMultilevel, level, numId }: ListInfo): boolean {
     const isOpen = level >= this.topLevel && this.lists.some(list => list.numId === numId)
-    return !this.reading.isOwn && isMultilevel && level > 0 && !isOpen
+    return this.reading.dialect.listsGoOn && isMultilevel && level > 0 && !isOpen
   }
 
   /** What goes on below a level that stands before other text begins a list of its own: nothing is there to hold it. */
   private pushListItem(given: ListInfo, item: NodeJson): void {
     if (given.level < this.topLevel) this.lists = []
-    if (!this.lists.length) this.topLevel = this.reading.isOwn || given.isMultilevel ? 0 : given.level
+    if (!this.lists.length)
+      this.topLevel = this.reading.dialect.listsGoOn && !given.isMultilevel ? given.level : 0
     const info = { ...given, level: given.level - this.topLevel }
     const { level, kind, numId, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)
@@ -581,7 +583,7 @@ function lookOfNumber(
 
 function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
   const pPr = child(p, 'pPr')
-  const { styles } = reading
+  const { styles, dialect } = reading
   const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
   const style = styles.resolve(styleId)
   const { cell } = reading.place
@@ -591,17 +593,17 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   )
   if (child(p, 'oMathPara')) para.jc ??= 'center'
   para.jc = sideOfFrame(pPr, para) ?? para.jc
-  if (para.isClose && !reading.isOwn) {
+  if (para.isClose && dialect.spacesByStyle) {
     const [before, after] = neighbours.map(one => one?.local === 'p' && styleOf(one) === styleOf(p))
     if (before) para.before = 0
     if (after) para.after = 0
   }
   const level = reading.headings.levelOf(styleId, para)
   const [name = ''] = style.chain
-  const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined
+  const namedStyle = dialect.stylesNameBlocks ? NAMED_STYLE.exec(styleId)?.[1] : undefined
   const hasOwnLook =
     namedStyle ||
-    (reading.isOwn && OWN_STYLES.includes(name)) ||
+    (dialect.stylesNameBlocks && OWN_STYLES.includes(name)) ||
     (reading.place.inNote && NOTE_STYLES.includes(name))
   reading.place.base = level
     ? reading.headings.bases[level - 1]
@@ -616,27 +618,27 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   const isNothing = parts.every(isEmptyPart) && !boxes.length && !section
   if (
     isNothing &&
-    !reading.isOwn &&
+    dialect.hidesText &&
     layOver({ ...baseRun }, readRunProps(child(pPr, 'rPr'), reading.theme)).vanish
   )
     return { nodes: [], indent: 0 }
   const isNumbered = para.numId !== undefined && para.numId !== '0'
   const place = isNumbered ? reading.place.lists.next(para.numId!, para.ilvl, styleId) : undefined
   // A level may show nothing before its text.
-  if (place && !reading.isOwn) {
+  if (place && dialect.listsGoOn) {
     if (para.isIndentOfList) para.indent = place.para.indent ?? para.indent
     if (para.isTextIndentOfList) para.textIndent = place.para.textIndent ?? para.textIndent
   }
   const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
   const list = isList ? place : undefined
   const numbered = level && list?.numbered()
-  const hasLook = !reading.isOwn || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
+  const hasLook = dialect.numbersHaveLooks || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
   const numberLook = list && hasLook ? lookOfNumber(pPr, para, baseRun, list, reading) : null
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = list && !level && !child(child(neighbours[1], 'pPr'), 'numPr')
-  if (endsList && !reading.isOwn && para.after === 0 && reading.place.base.after) attrs.spaceAfter = 0
+  if (endsList && dialect.spacesByStyle && para.after === 0 && reading.place.base.after) attrs.spaceAfter = 0
   if (namedStyle && attrs.shading === style.para.shading) delete attrs.shading
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
@@ -685,7 +687,7 @@ function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: 
   }
   const role = ROLE_NAMES.get(name)
   // Quotes have a line at their side here too.
-  if (para.hasOtherLines && !reading.isOwn && role !== 'quote') reading.limits.add('borderLines')
+  if (para.hasOtherLines && dialect.warns && role !== 'quote') reading.limits.add('borderLines')
   const { indent = 0, textIndent } = para
   const paragraph = { list: level ? undefined : list, numberLook, indent, textIndent }
   if (!section) return { nodes: texts, role: list ? undefined : role, ...paragraph }
@@ -740,7 +742,7 @@ const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
 
 function paragraphAttrs(
   para: ParaProps,
-  { place: { base, inNote }, inBand, isOwn }: Reading,
+  { place: { base, inNote }, inBand, dialect }: Reading,
   isHeading: boolean,
   isItem: boolean,
   largest: number, // points, of its letters
@@ -750,7 +752,7 @@ function paragraphAttrs(
   const line = differing(para.line, base.line)
   // Items of a list stand close together here, if they are not given any space.
   const space = (value: number | undefined, standard: number | undefined) =>
-    isItem && !isOwn ? value || undefined : differing(value, standard)
+    isItem && dialect.spacesByStyle ? value || undefined : differing(value, standard)
   const [before, after] = [space(para.before, base.before), space(para.after, base.after)]
   const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
   const attrs: Attrs = {}

@@ -69,7 +69,7 @@ export function carryPages(
   for (const band of BANDS) {
     const parts = sections.flatMap(section => Object.values(section[band]))
     // Those that this program wrote come from the document's settings, and go there again.
-    isCarried[band] = reading.isOwn
+    isCarried[band] = reading.dialect.setsBands
       ? parts.some(part => part.startsWith(FOLDER))
       : parts.every(part => file.parsed(part)?.attributes['xmlns:w'] === WORD_NAMESPACE)
     if (!isCarried[band]) for (const section of sections) section[band] = {}

@@ -339,7 +339,7 @@ export function anchorAttrs(anchor: XmlElement, width: number, height: number, r
   const isBehind = isTrue(attribute(anchor, 'behindDoc'))
   const wrap = elementsIn(anchor).find(({ local }) => local.startsWith('wrap'))
   const wrapType = lookUp(WRAPS, wrap?.local ?? '') ?? (isBehind ? 'behind' : 'front')
-  const above = reading.isOwn ? BASE_LAYER : 0
+  const above = reading.dialect.placesPictures ? BASE_LAYER : 0
   const layer = (Math.abs(numberOf(attribute(anchor, 'relativeHeight')) ?? 1) % 10_000) - above
   const z = wrapType === 'behind' ? -1 : Math.max(1, Math.round(layer))
   const isFree = wrapType === 'behind' || wrapType === 'front'
@@ -348,7 +348,7 @@ export function anchorAttrs(anchor: XmlElement, width: number, height: number, r
   }
   if (wrapType === 'topBottom') return { wrapType, wrap: 'inline' }
   // Here, one whose words have a single side belongs to the other, wherever pictures beside it keep it.
-  const words = reading.isOwn && attribute(wrap, 'wrapText')
+  const words = reading.dialect.placesPictures && attribute(wrap, 'wrapText')
   if (words === 'left' || words === 'right') return { wrapType, wrap: words === 'left' ? 'right' : 'left' }
   const isRight = textOfChild(positionH, 'align') === 'right' || (x !== undefined && x > across.page / 2)
   return { wrapType, wrap: isRight ? 'right' : 'left' }

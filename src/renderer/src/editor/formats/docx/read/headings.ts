@@ -19,10 +19,11 @@ export class Headings {
   constructor(
     body: XmlElement,
     private readonly styles: StyleTable,
-    private readonly isOwn: boolean,
+    /** Only the names of styles tell them. */
+    private readonly byName: boolean,
     mostlyRtl: boolean,
   ) {
-    const codes = isOwn ? '' : allNamed(body, 'instrText').map(textIn).join('')
+    const codes = byName ? '' : allNamed(body, 'instrText').map(textIn).join('')
     this.listed = listedStyles(codes)
     const [, switches] = /\bTOC\b((?:"[^"]*"|(?!PAGEREF|HYPERLINK|TOC)[^"])*)/.exec(codes) ?? []
     this.isListWhole = this.listed.size > 0 && !/\\[ou]/.test(switches ?? '')
@@ -33,7 +34,7 @@ export class Headings {
       const level = this.levelOf(id, layOver({ ...styles.resolve(id).para }, readParaProps(properties)))
       if (level) counts[level - 1].set(id, (counts[level - 1].get(id) ?? 0) + 1)
     }
-    this.areThere = isOwn || counts.some(({ size }) => size > 0)
+    this.areThere = byName || counts.some(({ size }) => size > 0)
     this.bases = counts.map((byStyle, i) => {
       const [most] = [...byStyle].filter(([id]) => id !== styles.defaultPara).sort((a, b) => b[1] - a[1])
       const named = styles.findByName(`heading ${i + 1}`)
@@ -45,14 +46,14 @@ export class Headings {
   /** 0 for text. */
   levelOf(styleId: string, { outline }: ParaProps): number {
     const { chain } = this.styles.resolve(styleId)
-    if (!this.isOwn && outline === BODY_TEXT) return 0
+    if (!this.byName && outline === BODY_TEXT) return 0
     const own = this.listed.get(chain[0] ?? '')
     if (own && this.isListWhole) return Math.min(LAST_LEVEL, own)
     for (const name of this.isListWhole ? chain.slice(0, 1) : chain) {
       const level = /^heading\s*([1-9])$/.exec(name)?.[1]
       if (level) return Math.min(LAST_LEVEL, Number(level))
     }
-    if (this.isOwn || this.isListWhole) return 0
+    if (this.byName || this.isListWhole) return 0
     const level = outline === undefined ? own : outline + 1
     return Math.min(LAST_LEVEL, level ?? 0)
   }

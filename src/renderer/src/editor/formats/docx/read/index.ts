@@ -43,6 +43,7 @@ import { readBlocks } from './blocks'
 import { carryPages, nameSections, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
+import { OWN, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, isOn, pixels } from './elements'
 import { Headings } from './headings'
@@ -96,7 +97,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   const pages = pagesOf(file, reading, layout)
-  const original = reading.isOwn ? null : keptFile(file, reading, threads, pages)
+  const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
   const carried = asRead ? { parts: writeArchive([]), anchors: null, ...pages, original, asRead } : pages
   return {
@@ -121,9 +122,9 @@ async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJ
   await drawEquations(reading.equations)
   reading.pointComments.anchor(doc)
   settleReferences(doc)
-  if (!reading.isOwn) keepListSides(doc)
+  if (reading.dialect.paragraphsHaveSides) keepListSides(doc)
   keepLeftToRight(doc)
-  return reading.isOwn ? withOpenTops(doc) : doc
+  return reading.dialect.closesTops ? withOpenTops(doc) : doc
 }
 
 /** A Word file beside the document that it makes. */
@@ -269,7 +270,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const rtl = allNamed(body, 'bidi').filter(isOn).length
   const mostlyRtl = 2 * rtl > Math.max(1, allNamed(body, 'p').length)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
-  const isOwn = attribute(themePart, 'name') === OWN_THEME
+  const dialect = attribute(themePart, 'name') === OWN_THEME ? OWN : WORD
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
   const reading: Reading = {
@@ -278,12 +279,12 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     styles,
     theme,
     sideLists: new ListCounter(numbering),
-    isOwn,
+    dialect,
     mostlyRtl,
     section,
     textWidth: textWidth(section),
     normalBase,
-    headings: new Headings(body, styles, isOwn, mostlyRtl),
+    headings: new Headings(body, styles, dialect.stylesNameHeadings, mostlyRtl),
     comments: byNumber,
     activeComments: new Set(),
     pointComments: new PointComments(),
@@ -327,13 +328,13 @@ function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart 
 
 function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const { archive, document, relationships, nameOf, part } = file
-  const { styles, normalBase, headings, isOwn } = reading
+  const { styles, normalBase, headings, dialect } = reading
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
-    ...(!isOwn && { fullPages: true }),
+    ...(dialect.fillsPages && { fullPages: true }),
     ...designSettings(textOf(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
   }
-  const named = isOwn ? namedStyles(styles) : []
+  const named = dialect.stylesNameBlocks ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))
   if (color && color.toUpperCase() !== '#FFFFFF') layout.pageColor = color
@@ -430,14 +431,21 @@ function noteLostBands({ shown, all }: Bands, name: BandName, { limits, skipped 
   skipped.names.push(...lostBands(name, shown, all))
 }
 
-function bandsOf(file: WordFile, sections: readonly XmlElement[], name: BandName, { isOwn }: Reading): Bands {
+function bandsOf(
+  file: WordFile,
+  sections: readonly XmlElement[],
+  name: BandName,
+  { dialect }: Reading,
+): Bands {
   const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
   const all = [...sections].reverse().flatMap(section =>
     referencesOf(section, name).flatMap((reference): NamedBand[] => {
       const type = attribute(reference, 'type') || 'default'
       const target = file.relationships.get(attribute(reference, 'id'))?.target
       const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
-      return target && isShown ? [{ type, band: readHeaderFooter(parsed(file.archive, target), isOwn) }] : []
+      return target && isShown
+        ? [{ type, band: readHeaderFooter(parsed(file.archive, target), dialect.keepsFields) }]
+        : []
     }),
   )
   const shown = all.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)

@@ -231,11 +231,11 @@ class InlineReader {
 
   addTab(run: Run): void {
     const { stops = [], tabLeader } = this.para
-    const { place, isOwn, textWidth } = this.reading
+    const { place, dialect, textWidth } = this.reading
     // The stretch between words and their page, which ends where the text does.
     const [stop] = stops
     const isLineEnd = stops.length === 1 && stop.align === 'right' && Math.abs(stop.at - textWidth) < 1
-    if ((place.table || (isOwn && tabLeader && isLineEnd)) && !this.isSilent)
+    if ((place.table || (dialect.leadsToLineEnd && tabLeader && isLineEnd)) && !this.isSilent)
       this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
     else this.addText('\t', run)
   }
@@ -303,7 +303,7 @@ class InlineReader {
     const { boxes, picture, others } = drawnObject(element, this.reading)
     this.boxes.push(...boxes)
     this.reading.skipped.shapes += others
-    if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
+    if (boxes.length && this.reading.dialect.warns) this.reading.limits.add('boxPlaces')
     if (picture && this.isAtTop(element)) this.addFirst(picture)
     else if (picture) this.add(picture, this.objectMarks())
     else if (!boxes.length && isPicture(element)) this.reading.limits.add('pictureKinds')
@@ -316,7 +316,7 @@ class InlineReader {
     const place = child(anchor, 'positionV')
     const [text = '0'] = firstBelow(place, 'posOffset')?.children ?? []
     return (
-      !this.reading.isOwn &&
+      this.reading.dialect.anchorsAnywhere &&
       !this.para.numId &&
       ['Square', 'Tight', 'Through'].some(kind => child(anchor, `wrap${kind}`)) &&
       ['paragraph', 'line'].includes(attribute(place, 'relativeFrom')) &&
@@ -336,7 +336,8 @@ class InlineReader {
   /** Only this program's own: it has no size of its own, which a picture from Word would lose. */
   pictureControl(sdt: XmlElement): NodeJson | null {
     const properties = child(sdt, 'sdtPr')
-    if (!this.reading.isOwn || !properties || !child(properties, 'picture') || this.isMuted) return null
+    if (!this.reading.dialect.keepsControls || !properties || !child(properties, 'picture') || this.isMuted)
+      return null
     const [drawing] = allNamed(sdt, 'drawing')
     const value = drawing ? drawnObject(drawing, this.reading).picture?.attrs?.src : ''
     return value === undefined ? null : controlOf(properties, { kind: 'picture', value })
@@ -384,7 +385,10 @@ class InlineReader {
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand) return pageField(code)
-    return fieldNode(code, this.reading.mergeValueNames) ?? (this.reading.isOwn ? documentField(code) : null)
+    return (
+      fieldNode(code, this.reading.mergeValueNames) ??
+      (this.reading.dialect.keepsFields ? documentField(code) : null)
+    )
   }
 
   readFieldChar(element: XmlElement, { marks }: Run): void {
@@ -457,7 +461,7 @@ class InlineReader {
   readRun(element: XmlElement): void {
     const { marks, look } = this.runLook(element)
     const run: Run = { marks, hasNumber: false }
-    const isHidden = look.vanish && !this.reading.isOwn
+    const isHidden = look.vanish && this.reading.dialect.hidesText
     if (look.vanish) this.noteHidden(element)
     if (look.hasFrame && !this.isSilent) this.reading.limits.add('borderLines')
     for (const inner of element.children) {
@@ -473,7 +477,7 @@ class InlineReader {
   private noteHidden(run: XmlElement): void {
     const text = this.isSilent ? '' : allNamed(run, 't').map(textIn).join('')
     // A file that is written anew would lose it.
-    if (text.trim()) this.reading.limits.add(this.reading.isOwn ? 'nowShown' : 'hiddenText')
+    if (text.trim()) this.reading.limits.add(this.reading.dialect.hidesText ? 'hiddenText' : 'nowShown')
   }
 
   private runLook(run: XmlElement): { marks: MarkJson[]; look: RunProps } {
@@ -514,7 +518,7 @@ class InlineReader {
 
   private languageOf(rPr: Element): { lang: string; noProof: boolean } | null {
     const noProof = child(rPr, 'noProof') !== undefined
-    const own = this.reading.isOwn ? child(rPr, 'lang') : undefined
+    const own = this.reading.dialect.tellsLanguages ? child(rPr, 'lang') : undefined
     const [latin, arabic] = [attribute(own, 'val'), attribute(own, 'bidi')]
     const lang = latin && arabic ? '' : latin || arabic // both stand only on fields
     return noProof || lang ? { lang, noProof } : null

@@ -12,8 +12,8 @@ const BLACK = '#000000'
 const WHITE = '#ffffff'
 
 /** With the colour that text without one has on its ground. */
-export function withAutomaticColor(run: RunProps, para: ParaProps, { place, isOwn }: Reading): RunProps {
-  if (run.color || run.highlight || isOwn) return run
+export function withAutomaticColor(run: RunProps, para: ParaProps, { place, dialect }: Reading): RunProps {
+  if (run.color || run.highlight || !dialect.colorsItself) return run
   const ground = run.shade || para.shading
   return (ground ? isDark(ground) : place.isOnDark) ? { ...run, color: WHITE } : run
 }

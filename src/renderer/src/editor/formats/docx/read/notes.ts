@@ -25,10 +25,11 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
     depth: reading.place.depth + 1,
   }
   const blocks = element ? inside(reading, place, () => readBlocks(element, reading)) : []
-  if (!reading.isOwn && has(blocks, ({ type }) => type === 'image')) reading.limits.add('notePictures')
+  if (!reading.dialect.notesHavePictures && has(blocks, ({ type }) => type === 'image'))
+    reading.limits.add('notePictures')
   if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
   if (element && hasFileLinks(element, relationships)) reading.limits.add('noteLinks')
-  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks, reading.isOwn) })
+  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks, reading.dialect.notesHavePictures) })
   texts.set(id, text)
   return text
 }

@@ -2,6 +2,7 @@
 import type { Archive, Relationship, XmlElement } from '../../../../office'
 import type { CommentThread } from '../../records'
 import type { ReadEquation } from '../equations'
+import type { Dialect } from './dialects'
 import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
 import type { Headings } from './headings'
@@ -45,8 +46,7 @@ interface FileReading {
   readonly theme: ThemeFonts
   /** Text boxes and notes count for themselves. */
   readonly sideLists: ListCounter
-  /** Written by this program: its fields and block styles mean what they say. */
-  readonly isOwn: boolean
+  readonly dialect: Dialect
   readonly mostlyRtl: boolean
   /** The properties of the section that gives the document its paper and margins. */
   readonly section: XmlElement | undefined

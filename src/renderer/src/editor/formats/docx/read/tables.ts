@@ -59,7 +59,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
   // This program writes out on the cells what a table's style gives them.
-  const style = reading.isOwn
+  const style = reading.dialect.writesOutLooks
     ? undefined
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
   const { padding, ownOf } = paddingsOf(properties, style, rows)
@@ -87,7 +87,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     }),
     content,
   }
-  return reading.isOwn ? withOwnLook(node, properties) : node
+  return reading.dialect.writesOutLooks ? withOwnLook(node, properties) : node
 }
 
 /** A table that is moved to a side has none, and none here hangs out into the margin. */
@@ -265,7 +265,7 @@ export function groundOf(cell: Element, look: CellStyle | undefined, rtl: boolea
 }
 
 /** In the editor a paragraph alone in its cell has no space around it, if it is not given any. */
-function settleSpace(blocks: readonly NodeJson[], { normalBase, isOwn }: Reading): void {
+function settleSpace(blocks: readonly NodeJson[], { normalBase, dialect }: Reading): void {
   const [only] = blocks
   if (blocks.length !== 1 || only.type !== 'paragraph') return
   const attrs = { ...only.attrs }
@@ -273,7 +273,7 @@ function settleSpace(blocks: readonly NodeJson[], { normalBase, isOwn }: Reading
     ['spaceBefore', normalBase.before],
     ['spaceAfter', normalBase.after],
   ] as const) {
-    const space = attrs[name] ?? (isOwn ? 0 : Math.round(usual ?? 0))
+    const space = attrs[name] ?? (dialect.spacesByStyle ? Math.round(usual ?? 0) : 0)
     if (space) attrs[name] = space
     else delete attrs[name]
   }
