@@ -15,6 +15,7 @@ import { OUT_OF_MEMORY, OutOfMemory } from '../model/memory'
 import type { CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { newId, type Sheet, type Workbook } from '../model/workbook'
+import { followWidths } from './columnWidths'
 import type { SheetCommands } from './contract'
 import { type CellEdit, Editing } from './editing'
 import type { Hosted, SheetLists, SheetMenuItem } from './entries'
@@ -363,12 +364,16 @@ export class SheetController {
     undo.stopCapturing()
     undo.captureTimeout = Number.POSITIVE_INFINITY
     this.#depth++
+    const widths = followWidths(this)
     try {
-      return change()
+      const result = change()
+      widths.grow()
+      return result
     } catch (error) {
       if (!(error instanceof OutOfMemory)) throw error
       void this.dialogs.info('Gridmont', OUT_OF_MEMORY)
     } finally {
+      widths.stop()
       this.#depth--
       undo.captureTimeout = captureTimeout
       undo.stopCapturing()

@@ -1,11 +1,12 @@
 // The contract that the spreadsheet's tools work through.
 
 export { authorOf } from './author'
+export { fitTable, measure } from './columnWidths'
 export type * from './contract'
 export { type ScreenServices, type ScreenState, SheetController } from './controller'
 export type { CellEdit, TextSpan } from './editing'
 export type * from './entries'
-export { fitTable, measure, typeInto, typeOver, widenColumns, widenFor, writingRecords } from './entryWriting'
+export { typeInto, typeOver, writingRecords } from './entryWriting'
 export { copyFromField, passMark, readField, writeField } from './formulaMarks'
 export { type CommandGroup, commandGroup, type Need } from './gate'
 export { onGridKey } from './keys'

@@ -69,7 +69,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
       const cell = cellOf(field, c)
       cells[key(r, c)] = cell
       const width = field.length * DIGIT_WIDTH + 8
-      if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width }
+      if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width, auto: true }
     })
   })
   return { sheets: [{ name: 'Sheet1', cells, cols }] }

@@ -13,6 +13,11 @@ globalThis.requestAnimationFrame ??= callback => {
   return 0
 }
 
+// Letters of one width, where there is no page to measure them.
+globalThis.OffscreenCanvas ??= class {
+  getContext = () => ({ font: '', measureText: (text: string) => ({ width: 7 * text.length }) })
+} as never
+
 /** `told` gathers the titles of notices and the toasts; forms take their answers from `answers`. */
 export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const told: string[] = []

@@ -6,14 +6,6 @@ import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'
 
-// Letters of one width, where there is no page to measure them.
-vi.stubGlobal(
-  'OffscreenCanvas',
-  class {
-    getContext = () => ({ font: '', measureText: (text: string) => ({ width: 7 * text.length }) })
-  },
-)
-
 /** A screen with a keyboard: words are typed, names in brackets are keys, such as "[Shift+F2]". */
 function desk(rows: Typed[][] = []) {
   const { book, sheet } = bookOf(rows)
@@ -410,4 +402,27 @@ test('long selections are done whole', () => {
   select('E1:E6000')
   cmd.setStyle({ i: true })
   expect(sheet.cell(5999, 4)?.s?.i).toBe(true)
+})
+
+test('a column that nobody has given a width grows for what a step writes or formats', () => {
+  const { book, sheet, cmd, select, keys } = desk([[], ['x', 1, 1, 1, 1, '=B2']])
+  const widths = () => ['A', 'B', 'C', 'D', 'F'].map(name => sheet.colWidth(parseRange(`${name}1`)!.left))
+  const before = widths()
+  const grown = () => widths().map((width, i) => width > before[i])
+  select('A1')
+  keys('0749654541234[Enter]')
+  expect(grown()).toEqual([true, false, false, false, false])
+  select('C2:D2')
+  book.setColWidth(sheet, [3], before[3])
+  cmd.setStyle({ fmt: 'dddd, d mmmm yyyy' })
+  expect(grown()).toEqual([true, false, true, false, false])
+  select('B2')
+  keys('12345678901[Enter]')
+  expect(grown()).toEqual([true, true, true, false, false])
+  const [first] = widths()
+  select('A1')
+  cmd.setStyle({ size: 30 })
+  expect(widths()[0]).toBeGreaterThanOrEqual(first)
+  cmd.undo()
+  expect(widths()[0]).toBe(first)
 })

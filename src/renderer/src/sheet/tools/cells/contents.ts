@@ -7,7 +7,6 @@ import {
   type SheetController,
   shownParts,
   step,
-  widenColumns,
   writingRecords,
 } from '../../commands'
 import { sameRange } from '../../model/address'
@@ -63,7 +62,6 @@ function copyBefore(ctl: SheetController, direction: FillDirection, range: CellR
       pasteClip(book, calc, copyRange(sheet, calc, from, false), sheet, part)
     }
   })
-  widenColumns(ctl, sheet, range)
 }
 
 const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: number): CellRange => ({
@@ -84,7 +82,6 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
   }
   const write = () => fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
   writingRecords(ctl, sheet, target, write)
-  widenColumns(ctl, sheet, target)
 }
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {

@@ -9,7 +9,6 @@ import {
   type KeyBinding,
   type MenuEntry,
   type SheetController,
-  widenColumns,
 } from '../../commands'
 import { cellCount } from '../../model/address'
 import {
@@ -82,7 +81,6 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const bordered = table && withBorders(html, ctl.sheet, range)
   if (bordered) ctl.book.setAllowedCells(bordered)
   joinLists(ctl.book, ctl.sheet, range, wasFilled)
-  widenColumns(ctl, ctl.sheet, range)
   ctl.select({ active, anchor, range })
 }
 

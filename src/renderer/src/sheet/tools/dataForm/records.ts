@@ -1,6 +1,6 @@
 // The records of a list, as the data form goes through them.
 
-import { type SheetController, span, widenFor } from '../../commands'
+import { type SheetController, span } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
@@ -75,8 +75,7 @@ export class RecordCursor {
     const { top, bottom } = this.range
     const styleOf = (c: number) => (isNew && bottom > top ? sheet.cell(bottom, c)?.s : undefined)
     for (const [c, text] of this.#typed) {
-      if (!this.isFixed(c) && commitEntry(book, sheet, row, c, text, { style: styleOf(c) }))
-        widenFor(ctl, sheet, row, c)
+      if (!this.isFixed(c)) commitEntry(book, sheet, row, c, text, { style: styleOf(c) })
     }
     if (isNew && protection.refusals === refusals) {
       joinRecord(book, sheet, { ...this.range, top: top + 1 }, row)

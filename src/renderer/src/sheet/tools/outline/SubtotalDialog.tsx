@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox } from '../../../ui'
-import { type Hosted, type HostedProps, isOneCell, useController, widenFor } from '../../commands'
+import { type Hosted, type HostedProps, isOneCell, useController } from '../../commands'
 import type { CellRange, Sheet } from '../../model/records'
 import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
 import { FieldBox, OkDialog } from '../parts'
@@ -41,9 +41,7 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   const add = () =>
     change(() => {
       const totals = { at: now(at), fn, cols: cols.map(now), replace }
-      const list = addSubtotals(ctl.book, sheet, ctl.calc, region, totals)
-      if (list) for (const c of totals.cols) widenFor(ctl, sheet, list.bottom, c)
-      return list
+      return addSubtotals(ctl.book, sheet, ctl.calc, region, totals)
     })
   const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
 

@@ -1,0 +1,174 @@
+// Column widths: whatever a step writes or changes the look of, the columns that nobody has given a width are wide enough
+// for it.
+
+import type * as Y from 'yjs'
+import { fontPixels } from '../cellLook'
+import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
+import { unkey } from '../model/address'
+import { formattedText } from '../model/formats'
+import { layoutOf } from '../model/layout'
+import type { CellKey, CellPosition, CellRange, CellRecord } from '../model/records'
+import { isFilled } from '../model/regions'
+import { formatOf, shownText } from '../model/shown'
+import type { Sheet, Workbook } from '../model/workbook'
+import type { SheetController } from './controller'
+import { span } from './selection'
+
+let ruler: OffscreenCanvasRenderingContext2D | undefined
+
+/** The width in px of the text's widest line. */
+export function measure(text: string, font: string): number {
+  ruler ??= new OffscreenCanvas(1, 1).getContext('2d')!
+  if (ruler.font !== font) ruler.font = font
+  return text.split('\n').reduce((most, line) => Math.max(most, ruler!.measureText(line).width), 0)
+}
+
+/** Letters are narrower than this, in font sizes. */
+const WIDEST_LETTER = 0.65
+const MARGIN = 12
+
+const mayGrow = (sheet: Sheet, c: number): boolean => {
+  const { w, auto, hidden } = sheet.cols.get(String(c)) ?? {}
+  return !hidden && (w === undefined || !!auto)
+}
+
+/** Telephone numbers and codes: cut, they would look like others. */
+const DIGITS = /^\+?[\d٠-٩۰-۹]{2,40}$/
+
+/** The text that the cell must show whole: a number would show as "###". Empty where any width will do. */
+function wholeText({ calc }: SheetController, sheet: Sheet, { r, c }: CellPosition): string {
+  const value = calc.value(sheet, r, c)
+  if (typeof value === 'string') return DIGITS.test(value) ? value : ''
+  if (typeof value !== 'number') return ''
+  const format = formatOf(sheet.cell(r, c))
+  if (format && format !== 'General') return formattedText(value, format)
+  // General leaves decimals out, and writes what is larger in powers of ten.
+  return Math.abs(value) < 1e11 ? formattedText(Math.round(value)) : ''
+}
+
+function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {
+  const { r, c } = cell
+  const { wrap, shrink, rot, ...style } = sheet.cell(r, c)?.s ?? {}
+  if (shrink || rot || sheet.mergeAt(r, c)) return
+  const text = wholeText(ctl, sheet, cell)
+  const room = sheet.colWidth(c) - MARGIN
+  if (text.length * fontPixels(style, 1) * WIDEST_LETTER <= room) return
+  const need = measure(text, fontOf(style, 1))
+  if (need > room) ctl.book.growCol(sheet, c, Math.ceil(need) + MARGIN)
+}
+
+/** Cells of a column that are looked at one by one; of all others those that are the widest by their size. */
+const SAMPLE = 200
+
+/** The cell with the largest of all sizes that it was shown. */
+class Largest {
+  cell: CellPosition | undefined
+  #size = Number.NEGATIVE_INFINITY
+
+  see(size: number, r: number, c: number): void {
+    if (size <= this.#size) return
+    this.#size = size
+    this.cell = { r, c }
+  }
+}
+
+/** The largest and the smallest number, and the longest row of digits. */
+class Column {
+  readonly first: CellPosition[] = []
+  readonly most = new Largest()
+  readonly least = new Largest()
+  readonly longest = new Largest()
+
+  see({ v }: CellRecord, r: number, c: number): void {
+    if (this.first.length < SAMPLE) this.first.push({ r, c })
+    else if (typeof v === 'string' && DIGITS.test(v)) this.longest.see(v.length, r, c)
+    else if (typeof v === 'number') {
+      this.most.see(v, r, c)
+      this.least.see(-v, r, c)
+    }
+  }
+
+  widest(): CellPosition[] {
+    const { first, most, least, longest } = this
+    return [...first, ...[most, least, longest].flatMap(({ cell }) => cell ?? [])]
+  }
+}
+
+function widestOf(sheet: Sheet, keys: Iterable<CellKey>): CellPosition[] {
+  const columns = new Map<number, Column | null>()
+  for (const k of keys) {
+    const [r, c] = unkey(k)
+    if (!columns.has(c)) columns.set(c, mayGrow(sheet, c) ? new Column() : null)
+    const column = columns.get(c)
+    const cell = column && sheet.cells.get(k)
+    if (cell && isFilled(cell)) column.see(cell, r, c)
+  }
+  return [...columns.values()].flatMap(column => column?.widest() ?? [])
+}
+
+/** A wide screen, in px. */
+const SCREEN = 2500
+
+/** The formulas on screen, whose results may have changed with the step. */
+function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetController): CellPosition[] {
+  if (!grid) return []
+  const { rows, cols } = layoutOf(sheet, filtered)
+  const { freezeRows = 0, freezeCols = 0 } = sheet.info()
+  const { x, y } = grid.scrollPos()
+  const top = rows.at(rows.start(freezeRows) + y / zoom)
+  const left = cols.start(freezeCols) + x / zoom
+  const last = Math.min(cols.at(left + SCREEN / zoom), sheet.usedEnd().col)
+  const columns = [...span(0, freezeCols - 1), ...span(cols.at(left), last)].filter(c => mayGrow(sheet, c))
+  return [...span(0, freezeRows - 1), ...span(top, top + grid.pageRows() + 1)].flatMap(r =>
+    columns.flatMap(c => (sheet.cell(r, c)?.f ? { r, c } : [])),
+  )
+}
+
+/** Notes the cells that are written until it is asked; then their columns grow. */
+export function followWidths(ctl: SheetController): { grow(): void; stop(): void } {
+  const { book } = ctl
+  const written = new Map<Sheet, Set<CellKey>>()
+  const note = (transaction: Y.Transaction) => noteCells(book, transaction, written)
+  book.ydoc.on('afterTransaction', note)
+  const stop = () => book.ydoc.off('afterTransaction', note)
+  return {
+    stop,
+    grow() {
+      stop()
+      if (!written.size) return
+      book.transact(() => {
+        for (const [sheet, keys] of written) {
+          for (const cell of widestOf(sheet, keys)) widenFor(ctl, sheet, cell)
+        }
+        for (const cell of formulasInView(ctl)) widenFor(ctl, ctl.sheet, cell)
+      })
+    },
+  }
+}
+
+function noteCells(book: Workbook, { changed }: Y.Transaction, written: Map<Sheet, Set<CellKey>>): void {
+  for (const sheet of book.sheets()) {
+    const keys = changed.get(sheet.cells as Y.AbstractType<any>) as Set<CellKey> | undefined
+    if (!keys) continue
+    const known = written.get(sheet)
+    if (known) for (const k of keys) known.add(k)
+    else written.set(sheet, new Set(keys))
+  }
+}
+
+const WIDEST_FITTED = 320 // px
+
+/** Columns that nobody has given a width fit a new table's titles and first rows, within reason. */
+export function fitTable(ctl: SheetController, sheet: Sheet, range: CellRange): void {
+  const { top, left, bottom, right } = range
+  for (const c of span(left, right)) {
+    if (!mayGrow(sheet, c)) continue
+    const widths = span(top, Math.min(bottom, top + SAMPLE)).map(r => {
+      const text = shownText(sheet, ctl.calc, r, c)
+      const button = r === top ? FILTER_BUTTON_ROOM : 0
+      return text && measure(text, fontOf(sheet.cell(r, c)?.s ?? {}, 1)) + MARGIN + button
+    })
+    const need = Math.min(WIDEST_FITTED, Math.ceil(Math.max(...widths.map(Number))))
+    if (need > sheet.colWidth(c)) ctl.book.growCol(sheet, c, need)
+  }
+}
