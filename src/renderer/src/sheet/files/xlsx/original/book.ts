@@ -1,7 +1,7 @@
 // A kept workbook with what was changed in it: each sheet by its cells and the elements beside them, and the workbook's
 // own lists.
 
-import { attribute, type Carried, readContentTypes } from '../../../../office'
+import { attribute, type Carried, readContentTypes, XML_HEAD } from '../../../../office'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { CarriedParts } from '../carried'
@@ -12,19 +12,26 @@ import { readStyles } from '../styles'
 import { DAYS_TO_1904 } from '../values'
 import { WARNINGS } from '../warnings'
 import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets } from '../write'
-import { partType } from '../write/context'
+import { partType, SPREADSHEET } from '../write/context'
 import { StyleWriter } from '../write/styles'
 import type { PatchContext } from './cells'
 import { ChangedPackage } from './changedPackage'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
+import { moveParts } from './moves'
 import { SheetPatch } from './sheet'
 import { FileStrings } from './strings'
 import { FileLooks } from './styles'
 import type { Then } from './then'
 import { WorkbookPatch } from './workbook'
 import { Unpatchable } from './xml'
+
+/** What has no sound way, by the places of the sheets now. */
+export interface Anew {
+  sheets: Set<number>
+  cells: Map<number, readonly string[]>
+}
 
 export class BookPatch {
   private readonly pack: ChangedPackage
@@ -38,8 +45,7 @@ export class BookPatch {
     private readonly now: BookSnapshot,
     private readonly kind: ExcelKind,
     private readonly carried: Carried,
-    /** Sheets, by their places now, in which something has no sound way. */
-    private readonly anew: ReadonlySet<number>,
+    private readonly anew: Anew,
   ) {
     this.pack = new ChangedPackage(file.archive, `added${file.archive.names.length}-`)
   }
@@ -52,13 +58,14 @@ export class BookPatch {
   write(): WrittenFile {
     const { file, then, now, pack, lost, gone } = this
     this.changeKind()
-    if (then.moves.length) throw new Unpatchable('rows or columns came or went')
-    const sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew.has(i)))
+    this.move()
+    const sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew))
     const workbook = new WorkbookPatch(file, then, now)
-    if (workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
+    if (then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
       const planned = planSheets(now, new Set(), [], this.last())
       const context = this.context(planned)
-      const hasOtherValues = workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
+      const hasOtherValues =
+        then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
       const parts = sheets.map((sheet, i) => sheet.write(pack, planned[i], context, hasOtherValues, gone))
       workbook.write(
         pack,
@@ -81,6 +88,18 @@ export class BookPatch {
   private unchanged(): Uint8Array {
     const { original } = this.carried
     return this.file.archive.has('carried.json') ? this.pack.finish() : original!
+  }
+
+  /** Everything in the package follows its cells first; only then is it compared with today's workbook. */
+  private move(): void {
+    const { file, then, pack } = this
+    const parts = file.sheets.map(({ part }) => part)
+    const names = file.read.sheets.map(({ name = '' }) => name)
+    for (const { sheet, shift } of then.moves)
+      moveParts(pack, parts, { part: parts[sheet], name: names[sheet], shift })
+    for (const renamed of then.renames) {
+      moveParts(pack, parts, { part: parts[renamed.sheet], name: renamed.from, renamed })
+    }
   }
 
   /** The type of the main part says whether it is a template, and whether it may have macros. */
@@ -154,20 +173,25 @@ export class BookPatch {
   }
 
   private finishLists({ madeLooks, strings, carried }: PatchContext, sheets: readonly SheetPatch[]): void {
-    const { file, now, pack } = this
+    const { file, then, now, pack } = this
     const { parts, main } = file
     const styles = madeLooks()?.xml()
     if (styles && styles !== pack.text(this.stylesPart())) pack.put(this.stylesPart(), styles)
     const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
-    if (stringsPart) {
-      const before = parts.bytes(stringsPart)
-      const after = strings.bytes(before, texts => textsIn(now.sheets, texts))
-      if (after !== before) pack.put(stringsPart, after)
+    const before = stringsPart ? parts.bytes(stringsPart) : new TextEncoder().encode(NO_STRINGS)
+    const after = strings.bytes(before, texts => textsIn(now.sheets, texts))
+    if (stringsPart && after !== before) pack.put(stringsPart, after)
+    else if (after !== before) {
+      pack.addPart('xl/sharedStrings.xml', after, partType('sharedStrings'))
+      pack.relate(main, 'sharedStrings', '/xl/sharedStrings.xml')
     }
     carried?.putBack(pack)
-    if (sheets.some(sheet => sheet.hasOtherFormulas)) pack.unrelate(main, ({ kind }) => kind === 'calcChain')
+    if (then.hasMoved || sheets.some(sheet => sheet.hasOtherFormulas))
+      pack.unrelate(main, ({ kind }) => kind === 'calcChain')
   }
 }
+
+const NO_STRINGS = `${XML_HEAD}<sst xmlns="${SPREADSHEET}"/>`
 
 /** Those of the texts that some cell has. */
 function textsIn(sheets: readonly SheetSnapshot[], texts: ReadonlySet<string>): Set<string> {

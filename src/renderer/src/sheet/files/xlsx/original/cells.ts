@@ -1,13 +1,14 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
 import { isSameRecord } from '../../../../office'
-import { cellName, unkey } from '../../../model/address'
+import { cellName, key, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
   type CellRange,
   type CellRecord,
   type CellStyle,
   type CellValue,
+  LONGEST_TEXT,
   MAX_COLS,
   type RowProps,
 } from '../../../model/records'
@@ -159,14 +160,14 @@ export class SheetCells {
     const { dayShift, hasStrings } = context
     const isDay = dayShift && typeof given.value === 'number' && holdsDate(given.s?.fmt ?? '')
     const cell = { ...given, s: undefined, ...(isDay && { value: Number(given.value) - dayShift }) }
+    if (!hasStrings && typeof cell.value === 'string' && !cell.f)
+      return `<c r="${cellName(r, c)}" t="inlineStr"><is>${textXml(cell.value.slice(0, LONGEST_TEXT))}</is></c>`
     let xml = cellXml(cell, r, c, planned.tables, context)
     if (xml === null) {
       context.valuesOnly.push(`${planned.sheet.name}!${cellName(r, c)}`)
       xml = cellXml({ ...cell, f: undefined }, r, c, planned.tables, context)!
     }
-    if (xml.includes(' cm="1"')) xml = xml.replace(' cm="1"', ` cm="${context.dynamicMark()}"`)
-    if (hasStrings || typeof cell.value !== 'string' || cell.f) return xml
-    return xml.replace(/ t="s"><v>\d+<\/v>/, () => ` t="inlineStr"><is>${textXml(String(cell.value))}</is>`)
+    return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${context.dynamicMark()}"`) : xml
   }
 
   /** Results that a change elsewhere made others, and formulas that other cells took their text from. */
@@ -199,10 +200,25 @@ export class SheetCells {
   uncover(areas: readonly CellRange[]): void {
     for (const { top, left, bottom, right } of areas)
       for (let r = top; r <= bottom; r++)
-        for (let c = left; c <= right; c++) {
-          if ((r === top && c === left) || this.rows.get(r)?.cells.has(c)) continue
-          this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c, {}))
-        }
+        for (let c = left; c <= right; c++) if (r !== top || c !== left) this.renew(r, c)
+  }
+
+  /** Columns of a table without a title get one in the file, in their cells as well. */
+  entitle(): void {
+    const { tables, sheet } = this.planned
+    const filled = new Set(
+      sheet.keys.filter((_k, i) => sheet.records[i].v !== undefined || sheet.records[i].f),
+    )
+    for (const { def, titles } of tables) {
+      const { top, left } = def.range
+      if (!def.header) continue
+      for (let c = left; c < left + titles.length; c++) if (!filled.has(key(top, c))) this.renew(top, c)
+    }
+  }
+
+  /** Writes a cell as it is now, whatever the file has there. */
+  renew(r: number, c: number): void {
+    if (!this.rows.get(r)?.cells.has(c)) this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c, {}))
   }
 
   /** Sizes, levels, looks, and what is hidden; of today's and of what was opened. */

@@ -141,6 +141,20 @@ export class ChangedPackage implements Archive, PartWriter {
     return id
   }
 
+  /** The relationship that leads to this part is of another kind now. */
+  setKind(from: string, target: string, kind: string): void {
+    const ids = new Set(
+      [...readRelationships(this, from).values()].flatMap(each => (each.target === target ? each.id : [])),
+    )
+    this.editList(relationshipsPart(from), (root, edits) => {
+      for (const { element, span } of root) {
+        if (!ids.has(attribute(element, 'Id'))) continue
+        const attributes = { ...element.attributes, Type: `${RELATIONSHIP_TYPES}/${kind}` }
+        edits.push({ ...span, xml: tag(element.local, attributes) })
+      }
+    })
+  }
+
   /** Takes these relationships away, with the parts that only they led to. */
   unrelate(
     from: string,
@@ -172,7 +186,8 @@ export class ChangedPackage implements Archive, PartWriter {
     }
     this.editList(TYPES, (root, edits) => {
       for (const { element, span } of root)
-        if (isSamePart(attribute(element, 'PartName'), part)) edits.push({ ...span, xml: '' })
+        if ([part, relationshipsPart(part)].some(name => isSamePart(attribute(element, 'PartName'), name)))
+          edits.push({ ...span, xml: '' })
     })
     for (const { target, external } of below) if (!external && this.has(target)) this.dropUnused(target)
   }

@@ -2,8 +2,8 @@
 // as before.
 
 import { isSameRecord } from '../../../../office'
-import { cellName, unkey } from '../../../model/address'
-import type { BookData, CellRecord, CellStyle, CellValue } from '../../../model/records'
+import { cellName, key, unkey } from '../../../model/address'
+import type { BookData, CellRecord, CellStyle, CellValue, TableDef } from '../../../model/records'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { readXlsx } from '..'
 import type { KeptFile } from './file'
@@ -33,11 +33,14 @@ export async function faultsIn(
   for (const [i, sheet] of now.sheets.entries()) {
     const from = sheet.fromFile?.sheet ?? -1
     const before = file.sheets[from] ? then.cells(from) : {}
-    const others = differences(book.sheets[i].cells ?? {}, sheet, before)
+    const others = differences(book.sheets[i].cells ?? {}, sheet, before, then.hasMoved)
     if (!others.length) continue
-    const own = then.moves.length ? undefined : (await readFresh()).sheets[from]?.cells
-    const fault = others.find(({ k, again }) => !own || !isSameCell(again, own[k] ?? NONE))
-    if (fault) faults.push(new Unpatchable(`${sheet.name}!${cellName(...unkey(fault.k))} reads otherwise`, i))
+    const own = then.hasMoved ? undefined : (await readFresh()).sheets[from]?.cells
+    const wrong = others
+      .filter(({ k, again }) => !own || !isSameCell(again, own[k] ?? NONE))
+      .map(({ k }) => k)
+    if (wrong.length)
+      faults.push(new Unpatchable(`${sheet.name}!${cellName(...unkey(wrong[0]))} reads otherwise`, i, wrong))
   }
   return faults
 }
@@ -52,8 +55,9 @@ interface Difference {
 
 function differences(
   again: Readonly<Record<string, CellRecord>>,
-  { keys, records, results }: SheetSnapshot,
+  { keys, records, results, tables }: SheetSnapshot,
   before: Readonly<Record<string, CellRecord>>,
+  hasMoved: boolean,
 ): Difference[] {
   const found: Difference[] = []
   const isSameLook = comparedLooks()
@@ -64,20 +68,28 @@ function differences(
     const read = again[k] ?? NONE
     if (again[k]) there++
     const was = before[k] ?? NONE
-    const isTouched = was.f !== record.f || (!record.f && was.v !== record.v)
+    const isTouched = (hasMoved && !!record.f) || was.f !== record.f || (!record.f && was.v !== record.v)
     const isLike = isTouched
       ? saysSame(read, record, result)
       : read.f === record.f && (!!read.f || read.v === record.v)
     // A new look may have more than a file can hold; one that nobody changed has to stay.
     const isOtherLook = isSameLook(was.s, record.s) && !isSameLook(read.s, record.s)
-    if (!isLike || (isOtherLook && was !== NONE)) found.push({ k, again: read })
+    // Looks of whole rows and columns are spread over empty cells only as far as the sheet is used.
+    const isFilled = !!record.f || record.v !== undefined
+    if (!isLike || (isOtherLook && isFilled && was !== NONE)) found.push({ k, again: read })
   })
   if (there === Object.keys(again).length) return found
-  const now = new Set(keys)
+  const now = new Set([...keys, ...titlesOf(tables)])
   for (const k in again)
     if (!now.has(k) && (again[k].f || again[k].v !== undefined)) found.push({ k, again: again[k] })
   return found
 }
+
+/** A column without a title gets one in a file. */
+const titlesOf = (tables: readonly TableDef[]) =>
+  tables.flatMap(({ header, range: { top, left, right } }) =>
+    header ? Array.from({ length: right - left + 1 }, (_, i) => key(top, left + i)) : [],
+  )
 
 /** Some formulas go into a file in other words, and some as their results. */
 function saysSame(read: CellRecord, { v, f }: CellRecord, result: CellValue | undefined): boolean {

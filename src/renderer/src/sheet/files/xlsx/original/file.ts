@@ -21,7 +21,7 @@ export interface KeptFile {
   /** The part that all others hang from. */
   main: string
   /** The parts of the sheets that were read, with their places among all tabs. */
-  sheets: { part: string; tab: number; element: XmlElement }[]
+  sheets: { part: string; tab: number; element: XmlElement; isChart: boolean }[]
   read: BookData
   /** As it was opened, but for what nobody may open unasked. */
   bytes: Uint8Array
@@ -29,6 +29,9 @@ export interface KeptFile {
 
 /** In the place of a picture that is deleted by now: whatever still needs it has to be written anew. */
 export const MISSING = new Uint8Array([0])
+
+/** Drafts of the format have other names for what is written into a file. */
+const KNOWN_FORMS = /spreadsheetml\/(2006\/)?main["']/
 
 /** Undefined where nothing, or nothing sound, is kept. */
 export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptFile | undefined {
@@ -39,13 +42,13 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
   const { archive } = openWhole({ parts: beside, original }, picturesIn(now), MISSING)
   const parts = new Parts(archive)
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
-  if (!main) return undefined
+  if (!main || !KNOWN_FORMS.test(archive.text(main) ?? '')) return undefined
   const targets = new Map(parts.related(main).map(each => [each.id, each]))
   const tabs = childrenNamed(first(parts.tree(main), 'sheets'), 'sheet')
   const sheets = tabs.flatMap((element, tab) => {
     const target = targets.get(attribute(element, 'id'))
     return target && /^(chartsheet|worksheet)$/.test(target.kind)
-      ? [{ part: target.target, tab, element }]
+      ? [{ part: target.target, tab, element, isChart: target.kind === 'chartsheet' }]
       : []
   })
   return sheets.length === read.sheets.length

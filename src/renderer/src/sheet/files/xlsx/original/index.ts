@@ -5,7 +5,7 @@ import type { Carried } from '../../../../office'
 import type { WrittenFile } from '../../losses'
 import type { BookSnapshot } from '../../snapshot'
 import { type ExcelKind, writeXlsx } from '../write'
-import { BookPatch } from './book'
+import { type Anew, BookPatch } from './book'
 import { faultsIn } from './check'
 import { type KeptFile, openKept } from './file'
 import { Then } from './then'
@@ -27,7 +27,7 @@ export async function savedXlsx(
   return writeXlsx(now, kind, carried)
 }
 
-/** A sheet in which something has no sound way is written anew by itself. */
+/** What reads otherwise is written anew by itself: a cell first, then its sheet. */
 async function intoKept(
   file: KeptFile,
   now: BookSnapshot,
@@ -35,23 +35,26 @@ async function intoKept(
   carried: Carried,
 ): Promise<WrittenFile> {
   const then = new Then(file.read, now)
-  const anew = new Set<number>()
+  const anew: Anew = { sheets: new Set(), cells: new Map() }
   try {
     for (;;) {
       const patch = new BookPatch(file, then, now, kind, carried, anew)
-      let wrong: Unpatchable
+      let faults: readonly Unpatchable[]
       try {
         const written = patch.write()
-        const faults = patch.isChanged ? await faultsIn(written.bytes, file, then, now) : []
+        faults = patch.isChanged ? await faultsIn(written.bytes, file, then, now) : []
         if (!faults.length) return { ...written, isOriginal: true }
-        wrong = faults.find(({ sheet }) => sheet !== undefined && !anew.has(sheet)) ?? faults[0]
       } catch (error) {
         if (!(error instanceof Unpatchable)) throw error
-        wrong = error
+        faults = [error]
       }
-      if (wrong.sheet === undefined || anew.has(wrong.sheet)) throw wrong
-      console.info('[xlsx] sheet written anew:', wrong.sheet, wrong.message)
-      anew.add(wrong.sheet)
+      for (const fault of faults) {
+        const { sheet, cells, message } = fault
+        if (sheet === undefined || anew.sheets.has(sheet)) throw fault
+        console.info('[xlsx] written anew:', message)
+        if (cells.length && !anew.cells.has(sheet)) anew.cells.set(sheet, cells)
+        else anew.sheets.add(sheet)
+      }
     }
   } finally {
     then.close()

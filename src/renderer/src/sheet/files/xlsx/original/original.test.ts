@@ -3,9 +3,14 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import * as Y from 'yjs'
 import { writeArchive } from '../../../../office'
 import { unkey } from '../../../model/address'
-import type { CellRecord, Sheet, Workbook } from '../../../model/records'
+import { loadBookData } from '../../../model/bookData'
+import { shiftCells } from '../../../model/positions'
+import type { CellRecord, Sheet } from '../../../model/records'
+import { Workbook } from '../../../model/workbook'
+import { typedIn } from '../../../testing/books'
 import { savedAfter } from '../../../testing/savedFiles'
 import { readXlsx } from '..'
 
@@ -182,5 +187,69 @@ describe.runIf(FILES.length)('files of other programs, with one number changed',
     })
     expect([isOriginal, gone]).toEqual([true, []])
     expect(changed.filter(part => !/^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part))).toEqual([])
+  })
+})
+
+describe('rows and columns that came or went', () => {
+  const cells = (r: number) =>
+    ['A', 'B', 'C', 'D'].map((c, i) => `<c r="${c}${r}"><v>${10 * r + i}</v></c>`).join('')
+  const rows = Array.from({ length: 12 }, (_, i) => `<row r="${i + 1}">${cells(i + 1)}</row>`).join('')
+  const file = () =>
+    fileOf({
+      rows: rows.replace('<v>31</v>', '<f>SUM(C3:C9)</f><v>0</v>'),
+      after:
+        '<mergeCells count="1"><mergeCell ref="C11:D11"/></mergeCells><drawing r:id="d"/>' +
+        '<extLst><ext uri="s" xmlns:x14="x"><x14:sparklineGroups><x14:sparkline><xm:f>One!A2:A9</xm:f><xm:sqref>F5</xm:sqref></x14:sparkline></x14:sparklineGroups></ext></extLst>',
+      sheetRels:
+        rel('d', 'drawing', '../drawings/drawing1.xml') + rel('c', 'ctrlProp', '../ctrlProps/ctrlProp1.xml'),
+      more: {
+        'xl/drawings/drawing1.xml':
+          '<wsDr><twoCellAnchor><from><col>4</col><row>6</row></from></twoCellAnchor></wsDr>',
+        'xl/charts/chart1.xml': '<chart><f>One!$A$2:$A$9</f><f>Two!$A$2:$A$9</f></chart>',
+        'xl/ctrlProps/ctrlProp1.xml': '<formControlPr fmlaLink="$B$6"/>',
+        'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:D12" sheet="One"/></x>',
+      },
+    })
+
+  test('move all that names their cells', async () => {
+    const { after, isOriginal } = await savedAfter(file(), (book, sheet) => {
+      shiftCells(book, sheet, 'rows', 3, 2)
+      shiftCells(book, sheet, 'cols', 0, 1)
+    })
+    expect(isOriginal).toBe(true)
+    const texts = [SHEET, ...after.names.filter(name => /chart|ctrl|Cache|drawing/.test(name))].map(name =>
+      after.text(name),
+    )
+    for (const text of [
+      '<c r="C3"><f>SUM(D3:D11)</f>',
+      '<mergeCell ref="D13:E13"/>',
+      '<xm:f>One!B2:B11</xm:f><xm:sqref>G7</xm:sqref>',
+      '<col>5</col><row>8</row>',
+      '<f>One!$B$2:$B$11</f><f>Two!$A$2:$A$9</f>',
+      'fmlaLink="$C$8"',
+      'ref="B1:E14" sheet="One"',
+    ])
+      expect(texts.join('')).toContain(text)
+  })
+
+  test('leave a file that reads as the workbook, whatever they were', async () => {
+    let seed = 11
+    const random = (end: number) => {
+      seed = (seed * 48_271) % 2_147_483_647
+      return seed % end
+    }
+    for (let turn = 0; turn < 15; turn++) {
+      let cells: unknown
+      const { bytes, isOriginal } = await savedAfter(file(), (book, sheet) => {
+        for (let step = 0; step < 5; step++)
+          shiftCells(book, sheet, random(3) ? 'rows' : 'cols', random(6), random(2) ? random(3) + 1 : -1)
+        book.setCell(sheet, random(9), 1, { v: 'new' })
+        cells = typedIn(sheet)
+      })
+      const { book } = await readXlsx(bytes)
+      const again = new Workbook(new Y.Doc())
+      loadBookData(again, book, 'seed')
+      expect([isOriginal, typedIn(again.sheets()[0])]).toEqual([true, cells])
+    }
   })
 })

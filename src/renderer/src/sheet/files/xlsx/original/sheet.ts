@@ -14,13 +14,14 @@ import { placeDataTables } from '../write/dataTables'
 import { newerRulesXml, rulesXml } from '../write/rules'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
+import type { Anew } from './book'
 import { type CellChanges, changesIn, type PatchContext, SheetCells } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { changedColumns } from './columns'
 import type { KeptFile } from './file'
 import { lossesOf } from './losses'
 import { patchedRows, type RowChange } from './rows'
-import { retitledTables } from './tables'
+import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
 import { joined, Unpatchable } from './xml'
 
@@ -31,13 +32,17 @@ const PLAIN_FIELDS = new Set(
   `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
   validations`.split(/\s+/),
 )
-const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond'])
+const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables'])
 
 export class SheetPatch {
   /** Its part; undefined for a sheet that the file does not have. */
   readonly part: string | undefined
   hasOtherFormulas = false
   private readonly from: number
+  private readonly isAnew: boolean
+  private readonly again: readonly string[]
+  private readonly main: string
+  private readonly isChart: boolean
   private readonly cells: CellChanges | undefined
   private readonly fields: readonly string[]
 
@@ -46,20 +51,25 @@ export class SheetPatch {
     private readonly place: number,
     file: KeptFile,
     private readonly then: Then,
-    private readonly isAnew: boolean,
+    anew: Anew,
   ) {
+    this.isAnew = anew.sheets.has(place)
+    this.again = anew.cells.get(place) ?? []
     this.from = sheet.fromFile?.sheet ?? -1
     this.part = file.sheets[this.from]?.part
+    this.main = file.main
+    this.isChart = !!file.sheets[this.from]?.isChart
     this.cells = this.part ? changesIn(sheet, then.cells(this.from)) : undefined
     const fields = this.part ? otherFields(then.fields(this.from), comparedOf(sheet)) : []
     this.fields = fields.filter(field => !OWN_FIELDS.has(field))
   }
 
   get isChanged(): boolean {
-    const { cells, fields, isAnew } = this
+    const { cells, fields, isAnew, again } = this
     return (
       !cells ||
       isAnew ||
+      again.length > 0 ||
       !!(cells.cells.size || cells.links || cells.notes || cells.pictures || fields.length)
     )
   }
@@ -86,17 +96,17 @@ export class SheetPatch {
   ): string {
     const { part, cells, place } = this
     if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
-    if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.moves.length)
-      return part
+    if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.hasMoved) return part
     const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
     if (strange || cells.links || cells.notes || cells.pictures)
       throw new Unpatchable(strange ?? 'links, notes or pictures of cells', place)
     const source = utf8Part(pack, part)
     let bytes = this.withCells(source, planned, context, hasOtherValues)
-    if (this.fields.some(field => field !== 'rows')) bytes = this.withElements(bytes, planned, context)
+    const tables = this.changedTables(pack, planned, context)
+    if (tables !== null || this.fields.some(field => field !== 'rows' && field !== 'tables'))
+      bytes = this.withElements(bytes, planned, context, tables)
     if (bytes === source) return part
     pack.put(part, bytes)
-    for (const [name, xml] of retitledTables(pack, part, planned, cells.cells)) pack.put(name, xml)
     return part
   }
 
@@ -112,6 +122,8 @@ export class SheetPatch {
     if (this.part) {
       for (const loss of lossesOf(pack, this.part)) gone.add(loss)
       pack.unrelate(this.part, () => true)
+      // A tab that was a chart becomes a sheet that holds it.
+      if (this.isChart) pack.setKind(this.main, this.part, 'worksheet')
     }
     this.hasOtherFormulas = true
     const objects = Object.values(this.sheet.stored?.objects ?? {})
@@ -132,7 +144,9 @@ export class SheetPatch {
     placeDataTables(sheet, planned.cells)
     cells.change(this.cells!.cells)
     cells.uncover(this.otherMerges())
-    if (hasOtherValues && sheet.results.length) cells.follow(source, then, from, then.moves.length > 0)
+    for (const k of this.again) cells.renew(...unkey(k))
+    if (fields.includes('tables') || then.hasMoved) cells.entitle()
+    if (hasOtherValues && sheet.results.length) cells.follow(source, then, from, then.hasMoved)
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
@@ -167,12 +181,36 @@ export class SheetPatch {
     return [...recoloured, ...gone]
   }
 
-  private withElements(bytes: Uint8Array, planned: PlannedSheet, context: PatchContext): Uint8Array {
+  /** Their list among the elements of the sheet, where it is another. */
+  private changedTables(pack: ChangedPackage, planned: PlannedSheet, context: PatchContext): string | null {
+    const { sheet, then, from, fields } = this
+    const [read, now] = [then.tablesRead(from), sheet.stored?.tables ?? {}]
+    const hasOthers = fields.includes('tables') || fields.includes('filter')
+    const isTitle = ([k]: [string, unknown]) => {
+      const [r, c] = unkey(k)
+      return sheet.tables.some(({ range }) => range.top === r && inRange(range, r, c))
+    }
+    if (!hasOthers && !then.hasMoved && ![...this.cells!.cells].some(isTitle)) return null
+    if (!Object.keys(read).length && !Object.keys(now).length) return null
+    const before = hasOthers ? this.plannedThen() : undefined
+    return changeTables(pack, { part: this.part!, read, now, planned, before }, context)
+  }
+
+  private plannedThen(): PlannedSheet {
+    return planSheets(this.then.snapshot, new Set(), [])[this.from]
+  }
+
+  private withElements(
+    bytes: Uint8Array,
+    planned: PlannedSheet,
+    context: PatchContext,
+    tables: string | null,
+  ): Uint8Array {
     const { sheet, then, from, fields } = this
     const around = new PartElements(bytes)
+    if (tables !== null) around.change('tableParts', () => (tables ? [tables] : []))
     if (fields.some(field => PLAIN_FIELDS.has(field))) {
-      const before = planSheets(then.snapshot, new Set(), [])[from]
-      const [was, is] = [before, planned].map(each => plainElements(each, false, context))
+      const [was, is] = [this.plannedThen(), planned].map(each => plainElements(each, false, context))
       for (const name of Object.keys(is) as (keyof typeof is)[]) around.merge(was[name], is[name])
     }
     if (fields.includes('style')) around.change('cols', () => [columnsXml(sheet, context)])

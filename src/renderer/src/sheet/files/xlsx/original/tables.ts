@@ -1,36 +1,157 @@
-// The titles of tables, which stand twice: in their cells and in their parts. Where they differ, a file counts as damaged.
+// The tables of a sheet: each in its own part, which repeats its titles. Where those differ from the cells, a file counts
+// as damaged.
 
-import { escapeXml, readRelationships } from '../../../../office'
-import { key, parseRange } from '../../../model/address'
-import { toText } from '../../../model/values'
-import { fileText } from '../write/context'
-import type { PlannedSheet } from '../write/sheet'
+import {
+  attribute,
+  elementsIn,
+  elementXml,
+  parseXml,
+  RELATIONSHIP_TYPES,
+  readRelationships,
+  type XmlElement,
+} from '../../../../office'
+import type { TableDef } from '../../../model/records'
+import { dataRows } from '../../../model/tables'
+import { tag } from '../../markup'
+import { unescaped } from '../strings'
+import { partType } from '../write/context'
+import { filterXml } from '../write/filter'
+import { ownFilter, type PlannedSheet } from '../write/sheet'
+import { type FileTable, tableXml, titleKey } from '../write/tables'
+import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
+import { merged } from './merge'
+import { Unpatchable } from './xml'
 
-const TITLE = /(<(?:[\w.-]+:)?tableColumn\b[^>]*? name=")([^"]*)"/g
+type Tables = Readonly<Record<string, TableDef>>
 
-/** The tables' parts with the titles that were changed. */
-export function retitledTables(
+export interface TablesOfSheet {
+  part: string
+  /** As the file has them, and as they are now, by the ids that they got when it was read. */
+  read: Tables
+  now: Tables
+  planned: PlannedSheet
+  /** The sheet as it was opened; only where tables or filters are others. */
+  before?: PlannedSheet
+}
+
+/** Gives the sheet's new list of tables; null when the old one holds. */
+export function changeTables(
   pack: ChangedPackage,
-  sheet: string,
-  { cells }: PlannedSheet,
-  changed: ReadonlyMap<string, unknown>,
-): Map<string, string> {
-  const result = new Map<string, string>()
-  for (const { kind, target } of readRelationships(pack, sheet).values()) {
+  { part, read, now, planned, before }: TablesOfSheet,
+  context: PatchContext,
+): string | null {
+  const idOf = new Map(Object.entries(read).map(([id, { name }]) => [name.toLowerCase(), id]))
+  const own = new Map<string, string>() // ids of relationships, by those of the tables
+  const tableNow = (id: string) => planned.tables.find(({ def }) => def.name === now[id]?.name)
+  for (const { id: relationship, kind, target } of readRelationships(pack, part).values()) {
     const source = kind === 'table' && pack.text(target)
     if (!source) continue
-    const [head] = /<(?:[\w.-]+:)?table\b[^>]*>/.exec(source) ?? ['']
-    const range = parseRange(/ ref="([^"]*)"/.exec(head)?.[1] ?? '')
-    if (!range || / headerRowCount="0"/.test(head)) continue
-    let c = range.left
-    const xml = source.replace(TITLE, (whole, start: string) => {
-      const place = c++
-      if (!changed.has(key(range.top, place))) return whole
-      const title = toText(cells.rows[range.top]?.[place]?.value ?? null)
-      return `${start}${escapeXml(fileText(title)).replaceAll('\n', '_x000a_')}"`
-    })
-    if (xml !== source) result.set(target, xml)
+    const root = parseXml(source)
+    const name = (attribute(root, 'displayName') || attribute(root, 'name')).toLowerCase()
+    const id = idOf.get(name)
+    if (!id) throw new Unpatchable(`table ${name}`)
+    own.set(id, relationship)
+    if (!now[id]) continue
+    const table = tableNow(id)
+    if (!table) throw new Unpatchable('a table that no file holds')
+    const was = before?.tables.find(({ def }) => def.name.toLowerCase() === name || def.name === now[id].name)
+    const next = changedTable(root, table, planned, was && { table: was, sheet: before! }, context)
+    if (next !== root) pack.put(target, head(source) + elementXml(next))
   }
-  return result
+  const ids = Object.keys(now).filter(id => tableNow(id))
+  if (ids.length === own.size && ids.every(id => own.has(id))) return null
+  const gone = new Set([...own].flatMap(([id, relationship]) => (now[id] ? [] : [relationship])))
+  pack.unrelate(part, ({ id }) => gone.has(id))
+  const parts = ids.map(id => {
+    const relationship = own.get(id) ?? addTable(pack, part, tableNow(id)!, planned, context)
+    return tag('tablePart', { 'r:id': relationship })
+  })
+  return parts.length
+    ? tag('tableParts', { count: parts.length, 'xmlns:r': RELATIONSHIP_TYPES }, parts.join(''))
+    : ''
+}
+
+const head = (source: string) => /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
+
+function addTable(
+  pack: ChangedPackage,
+  sheet: string,
+  table: FileTable,
+  planned: PlannedSheet,
+  context: PatchContext,
+): string {
+  const name = `xl/tables/table${table.id}.xml`
+  pack.addXml(name, xmlOf(table, planned, context), partType('table'))
+  return pack.relate(sheet, 'table', `/${name}`)
+}
+
+/** With the criteria of the sheet's filter, where that lies on it. */
+function xmlOf(table: FileTable, planned: PlannedSheet, { styles }: PatchContext): string {
+  const { filter } = planned.sheet
+  const { def } = table
+  const isOwner =
+    !!filter &&
+    !ownFilter(planned) &&
+    def.header &&
+    def.range.top === filter.range.top &&
+    def.range.left === filter.range.left
+  const range = { ...def.range, bottom: dataRows(def).bottom }
+  return tableXml(
+    table,
+    planned.cells,
+    isOwner ? filterXml(filter, range, planned.cells, styles) : '',
+    styles,
+  )
+}
+
+function changedTable(
+  root: XmlElement,
+  table: FileTable,
+  planned: PlannedSheet,
+  was: { table: FileTable; sheet: PlannedSheet } | undefined,
+  context: PatchContext,
+): XmlElement {
+  const is = parseXml(xmlOf(table, planned, context))
+  const isList = ({ local }: XmlElement) => local === 'tableColumns'
+  const without = (element: XmlElement): XmlElement => ({
+    ...element,
+    attributes: { ...element.attributes, id: '' },
+    children: elementsIn(element).filter(child => !isList(child)),
+  })
+  const before = was && parseXml(xmlOf(was.table, was.sheet, context))
+  const changed = before && elementXml(without(before)) !== elementXml(without(is))
+  const next = changed ? merged(root, without(before), without(is)) : root
+  const list = elementsIn(root).find(isList)
+  const columns = list && changedColumns(list, table.titles, elementsIn(is).find(isList)!)
+  if (!columns || columns === list) return next
+  return {
+    ...next,
+    children: next.children.map(child => (typeof child !== 'string' && isList(child) ? columns : child)),
+  }
+}
+
+const titleOf = (column: XmlElement) => unescaped(attribute(column, 'name'))
+const isSameTitle = (a: string, b: string) => a === b || titleKey(a.replace(/\r\n?/g, '\n')) === titleKey(b)
+
+/** Columns that came or went are told by their titles; others are only called as their cells now say. */
+function changedColumns(list: XmlElement, titles: readonly string[], made: XmlElement): XmlElement {
+  const own = elementsIn(list)
+  if (own.length === titles.length && own.every((column, i) => isSameTitle(titleOf(column), titles[i])))
+    return list
+  const news = elementsIn(made)
+  let last = Math.max(0, ...own.map(column => Number(attribute(column, 'id')) || 0))
+  const isParallel = own.length === titles.length
+  const children = titles.map((title, i) => {
+    const { name } = news[i].attributes
+    const old = own.find(column => isSameTitle(titleOf(column), title)) ?? (isParallel ? own[i] : undefined)
+    if (old) return { ...old, attributes: { ...old.attributes, name } }
+    const prefix = /^[^:]+:/.exec(list.name)?.[0] ?? ''
+    return {
+      ...news[i],
+      name: `${prefix}tableColumn`,
+      attributes: { ...news[i].attributes, id: String(++last) },
+    }
+  })
+  return { ...list, attributes: { ...list.attributes, count: String(children.length) }, children }
 }

@@ -6,7 +6,7 @@ import { Calc } from '../../../calc'
 import { key } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
-import { shiftLines } from '../../../model/positions'
+import { renameSheet, shiftLines } from '../../../model/positions'
 import type { BookData, CellRecord, CellValue, FileSheet } from '../../../model/records'
 import type { Shift } from '../../../model/shift'
 import { Workbook } from '../../../model/workbook'
@@ -18,8 +18,16 @@ export interface MovedLines {
   shift: Shift
 }
 
+export interface Renamed {
+  /** Its place among the sheets of the file. */
+  sheet: number
+  from: string
+  to: string
+}
+
 export class Then {
   readonly moves: readonly MovedLines[]
+  readonly renames: readonly Renamed[]
   private live: { book: Workbook; calc: Calc } | undefined
   private whole: BookSnapshot | undefined
 
@@ -31,13 +39,22 @@ export class Then {
     this.moves = froms.flatMap((from: FileSheet) =>
       shiftsSince(from).map(shift => ({ sheet: from.sheet, shift })),
     )
+    this.renames = renamesIn(read, now)
+  }
+
+  /** Cells stand elsewhere, or are called otherwise. */
+  get hasMoved(): boolean {
+    return this.moves.length > 0 || this.renames.length > 0
   }
 
   /** The stored cells of a sheet, by their keys. */
   cells(sheet: number): Readonly<Record<string, CellRecord>> {
-    if (!this.moves.length) return this.read.sheets[sheet].cells ?? {}
+    if (!this.hasMoved) return this.read.sheets[sheet].cells ?? {}
     return this.book.book.sheets()[sheet].cells.toJSON()
   }
+
+  /** The tables of a sheet as the file has them. */
+  tablesRead = (sheet: number) => this.read.sheets[sheet].tables ?? {}
 
   value(sheet: number, r: number, c: number): CellValue {
     const { book, calc } = this.book
@@ -60,7 +77,7 @@ export class Then {
 
   /** What stands beside the cells, without the effort of the snapshot where nothing moved. */
   fields(sheet: number): ComparedFields {
-    if (this.moves.length) return comparedOf(this.snapshot.sheets[sheet])
+    if (this.hasMoved) return comparedOf(this.snapshot.sheets[sheet])
     const {
       cells: _cells,
       comments = {},
@@ -78,6 +95,7 @@ export class Then {
       const book = new Workbook(new Y.Doc())
       loadBookData(book, this.read, 'seed')
       for (const { sheet, shift } of this.moves) shiftLines(book, book.sheets()[sheet], shift)
+      for (const { sheet, to } of this.renames) renameSheet(book, book.sheets()[sheet], to)
       this.live = { book, calc: new Calc(book) }
     }
     return this.live
@@ -86,6 +104,23 @@ export class Then {
   close(): void {
     this.live?.calc.close()
   }
+}
+
+/** Two sheets may have changed their names with each other, so each in the way of another gets a third one first. */
+function renamesIn({ sheets }: BookData, now: BookSnapshot): Renamed[] {
+  const names = sheets.map(({ name = '' }) => name)
+  const wanted = now.sheets.flatMap(({ name, fromFile }) =>
+    fromFile && names[fromFile.sheet] !== name ? [{ sheet: fromFile.sheet, to: name }] : [],
+  )
+  const isTaken = (name: string) => names.some(each => each.toLowerCase() === name.toLowerCase())
+  const first = wanted
+    .filter(({ to }) => isTaken(to))
+    .map(({ sheet }) => ({ sheet, to: `~${sheet}~${names[sheet]}` }))
+  return [...first, ...wanted].map(({ sheet, to }) => {
+    const from = names[sheet]
+    names[sheet] = to
+    return { sheet, from, to }
+  })
 }
 
 export type ComparedFields = Record<string, unknown>

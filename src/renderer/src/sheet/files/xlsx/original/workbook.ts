@@ -44,7 +44,7 @@ export class WorkbookPatch {
     const isSameTab = ({ name, hidden, fromFile }: BookSnapshot['sheets'][number], i: number) =>
       fromFile?.sheet === i && sheets[i].name === name && !!sheets[i].hidden === !!hidden
     this.hasOtherTabs = now.sheets.length !== sheets.length || !now.sheets.every(isSameTab)
-    const names = then.moves.length ? then.snapshot.props.names : before.names
+    const names = then.hasMoved ? then.snapshot.props.names : before.names
     const was = {
       ...before,
       names: namesByPlace(names, scope => placeIn(scope, then, before.names === names)),
@@ -79,10 +79,6 @@ export class WorkbookPatch {
   ): void {
     const { file, then, now, others } = this
     const { main } = file
-    const isRenamed = now.sheets.some(
-      ({ name, fromFile }) => fromFile && file.read.sheets[fromFile.sheet].name !== name,
-    )
-    if (isRenamed) throw new Unpatchable('another name of a sheet')
     if (others.includes('sensitivity')) throw new Unpatchable('another label')
     const source = utf8Part(pack, main)
     const elements = new PartElements(source, BOOK_ORDER)

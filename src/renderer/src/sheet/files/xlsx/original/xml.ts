@@ -7,6 +7,15 @@ export const prefixed = (xml: string, prefix: string): string =>
 export const unprefixed = (xml: string, prefix: string): string =>
   prefix ? xml.replaceAll(`<${prefix}`, '<').replaceAll(`</${prefix}`, '</') : xml
 
+const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+export const unescapeXml = (text: string): string =>
+  text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (whole, hex, decimal, name) =>
+    hex || decimal
+      ? String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal))
+      : (SIGNS[name] ?? whole),
+  )
+
 export function joined(pieces: readonly (Uint8Array | string)[]): Uint8Array {
   const encoder = new TextEncoder()
   const bytes = pieces.map(piece => (typeof piece === 'string' ? encoder.encode(piece) : piece))
@@ -24,6 +33,8 @@ export class Unpatchable extends Error {
   constructor(
     reason: string,
     readonly sheet?: number,
+    /** Only these of its cells. */
+    readonly cells: readonly string[] = [],
   ) {
     super(reason)
   }

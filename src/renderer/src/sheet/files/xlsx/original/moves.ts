@@ -1,0 +1,227 @@
+// Rows and columns that came or went, and sheets with another name, in every part of a package that names cells.
+
+import { escapeXml, readRelationships } from '../../../../office'
+import { utf8Part } from '../../../../office/xmlScanner'
+import { cellName, parseRange } from '../../../model/address'
+import { MAX_COLS } from '../../../model/records'
+import { renameSheetIn, shiftFormula } from '../../../model/references'
+import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
+import { areaName } from '../write/context'
+import type { ChangedPackage } from './changedPackage'
+import { movedRows } from './movedRows'
+import type { Renamed } from './then'
+import { unescapeXml } from './xml'
+
+type Kind = 'line' | 'corner' | 'area' | 'areas' | 'formula' | 'row' | 'col' | 'rowNumber' | 'anchor'
+
+/** Attributes that name cells of their own sheet, by element and name. */
+const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, Kind>>>> = {
+  dimension: { ref: 'area' },
+  pane: { topLeftCell: 'corner' },
+  sheetView: { topLeftCell: 'corner' },
+  selection: { activeCell: 'corner', sqref: 'areas' },
+  mergeCell: { ref: 'area' },
+  autoFilter: { ref: 'area' },
+  sortState: { ref: 'area' },
+  sortCondition: { ref: 'area' },
+  conditionalFormatting: { sqref: 'areas' },
+  dataValidation: { sqref: 'areas' },
+  hyperlink: { ref: 'area' },
+  protectedRange: { sqref: 'areas' },
+  ignoredError: { sqref: 'areas' },
+  brk: { id: 'line' },
+  cellWatch: { r: 'area' },
+  inputCells: { r: 'area' },
+  scenario: { sqref: 'areas' },
+  table: { ref: 'area' },
+  location: { ref: 'area' },
+  comment: { ref: 'area' },
+  threadedComment: { ref: 'area' },
+}
+
+/** Formulas, which say themselves which sheet they mean. */
+const FORMULAS: Readonly<Record<string, readonly string[]>> = {
+  hyperlink: ['location'],
+  sp: ['textlink'],
+  formControlPr: ['fmlaLink', 'fmlaRange', 'fmlaTxbx', 'fmlaGroup'],
+}
+const TEXTS: Readonly<Record<string, Kind>> = {
+  f: 'formula',
+  formula: 'formula',
+  formula1: 'formula',
+  formula2: 'formula',
+  definedName: 'formula',
+  calculatedColumnFormula: 'formula',
+  totalsRowFormula: 'formula',
+  FmlaLink: 'formula',
+  FmlaRange: 'formula',
+  sqref: 'areas',
+  row: 'row',
+  col: 'col',
+  Row: 'row',
+  Column: 'col',
+  Anchor: 'anchor',
+}
+
+/** What stands on the cells of one area alone, and goes with them. */
+const ON_CELLS =
+  /<(\w+:)?(mergeCell|hyperlink|comment|threadedComment|selection|cellWatch|conditionalFormatting|dataValidation|protectedRange|ignoredError)\b[^>]*? (?:ref|r|sqref)="([^"]+)"[^>]*?(?:\/>|>[\s\S]*?<\/\1?\2>)/g
+/** Lists that must not be empty. */
+const EMPTY_LISTS =
+  /<(\w+:)?(mergeCells|hyperlinks|dataValidations|protectedRanges|ignoredErrors|cellWatches)\b[^>]*>\s*<\/\1?\2>/g
+
+const TAG = /<((?:[\w.-]+:)?)([\w.-]+)((?:\s+[\w:.-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)(\s*\/?>)([^<]*)/g
+const ATTRIBUTE = /([\w:.-]+)(\s*=\s*)(["'])(.*?)\3/g
+
+/** Parts that lie on a sheet, and name its cells without its name. */
+const OWNED = /^(drawing|vmlDrawing|comments|threadedComment|table|pivotTable|ctrlProp)$/
+const WITHOUT_CELLS =
+  /sharedStrings|styles|theme|docProps|\[Content|calcChain|pivotCacheRecords|metadata|\.rels$/i
+
+/** What happened to one sheet of the file: its lines moved, or it has another name. */
+export interface Move {
+  /** Its part, and its name there. */
+  part: string
+  name: string
+  shift?: Shift
+  renamed?: Renamed
+}
+
+export function moveParts(pack: ChangedPackage, sheets: readonly string[], move: Move): void {
+  const { part, name, shift, renamed } = move
+  const own = new Set([
+    part,
+    ...[...readRelationships(pack, part).values()].flatMap(each =>
+      OWNED.test(each.kind) ? each.target : [],
+    ),
+  ])
+  const formula = (isOwn: boolean) => (text: string) => {
+    const plain = unescapeXml(text)
+    const moved = shift
+      ? shiftFormula(`=${plain}`, name, isOwn, shift).slice(1)
+      : renameSheetIn(`=${plain}`, renamed!.from, renamed!.to).slice(1)
+    return moved === plain ? text : escapeXml(moved)
+  }
+  const isNamed = (text: string) =>
+    text.includes(escapeXml(name)) || text.includes(escapeXml(name.replaceAll("'", "''")))
+  for (const each of pack.names) {
+    if (!/\.(xml|vml)$/i.test(each) || WITHOUT_CELLS.test(each)) continue
+    const isOwn = own.has(each)
+    if (sheets.includes(each)) {
+      const source = utf8Part(pack, each)
+      const moved = movedRows(source, isOwn ? shift : undefined, formula(isOwn), text =>
+        movedXml(text, name, isOwn, shift, formula(isOwn)),
+      )
+      if (moved !== source) pack.put(each, moved)
+      continue
+    }
+    const source = pack.text(each)!
+    if (!isOwn && !isNamed(source)) continue
+    const xml = movedXml(source, name, isOwn, shift, formula(isOwn), renamed)
+    if (xml !== source) pack.put(each, xml)
+  }
+}
+
+function movedXml(
+  source: string,
+  sheet: string,
+  isOwn: boolean,
+  shift: Shift | undefined,
+  formula: (text: string) => string,
+  renamed?: Renamed,
+): string {
+  const areas = (text: string) => {
+    if (!shift) return text
+    const moved = text.split(/\s+/).flatMap(each => {
+      const range = parseRange(each)
+      const next = range && shiftRange(range, shift)
+      if (!next) return []
+      return each.includes(':')
+        ? `${cellName(next.top, next.left)}:${cellName(next.bottom, next.right)}`
+        : areaName(next)
+    })
+    return moved.join(' ') || text
+  }
+  const line = (axis: Shift['axis'], text: string) =>
+    shift?.axis === axis && /^\s*\d+\s*$/.test(text)
+      ? String(shiftIndex(Number(text), shift) ?? shift.at)
+      : text
+  let breaks: Shift['axis'] = 'rows'
+  const move = (kind: Kind, text: string): string => {
+    if (kind === 'formula') return formula(text)
+    if (!isOwn || !shift) return text
+    if (kind === 'line') return line(breaks, text)
+    if (kind === 'row') return line('rows', text)
+    if (kind === 'col') return line('cols', text)
+    if (kind === 'corner') {
+      const place = parseRange(text)
+      if (!place) return text
+      const { top, left } = place
+      return shift.axis === 'rows'
+        ? cellName(placeAfter(top, shift), left)
+        : cellName(top, placeAfter(left, shift))
+    }
+    if (kind !== 'anchor') return areas(text)
+    const corners = text.split(',').map((each, i) => {
+      if (i % 4 === 0) return line('cols', each)
+      return i % 4 === 2 ? line('rows', each) : each
+    })
+    return corners.join(',')
+  }
+  const left = isOwn && shift && shift.count < 0 ? withoutGone(source, shift) : source
+  const xml = isOwn && shift?.axis === 'cols' ? withColumns(left, shift) : left
+  return xml.replace(
+    TAG,
+    (whole, prefix: string, local: string, attributes: string, end: string, text: string) => {
+      if (local === 'rowBreaks' || local === 'colBreaks') breaks = local === 'rowBreaks' ? 'rows' : 'cols'
+      const known = isOwn ? ATTRIBUTES[local] : undefined
+      const texts = Object.hasOwn(TEXTS, local) ? TEXTS[local] : undefined
+      const hasFormula = local === 'cfvo' && attributes.includes('"formula"')
+      const formulas = hasFormula ? ['val'] : FORMULAS[local]
+      const isSource = local === 'worksheetSource' && unescapeXml(attributes).includes(`sheet="${sheet}"`)
+      if (!known && !formulas && !isSource && !(texts && text.trim())) return whole
+      const next = attributes.replace(
+        ATTRIBUTE,
+        (one, name: string, equals: string, quote: string, value: string) => {
+          if (!value) return one
+          let moved = value
+          if (isSource && name === 'ref') moved = areas(value)
+          else if (isSource && name === 'sheet' && renamed) moved = escapeXml(renamed.to)
+          else if (formulas?.includes(name)) moved = formula(value)
+          else if (known?.[name]) moved = move(known[name], value)
+          return `${name}${equals}${quote}${moved}${quote}`
+        },
+      )
+      return `<${prefix}${local}${next}${end}${texts && text.trim() ? move(texts, text) : text}`
+    },
+  )
+}
+
+function withoutGone(source: string, shift: Shift): string {
+  const isGone = (ref: string) => {
+    const range = parseRange(ref)
+    return !!range && !shiftRange(range, shift)
+  }
+  return source
+    .replace(ON_CELLS, (whole, _prefix, _name, ref: string) => (ref.split(' ').every(isGone) ? '' : whole))
+    .replace(EMPTY_LISTS, '')
+}
+
+/** Each column goes with its width; new ones have none. */
+function withColumns(source: string, shift: Shift): string {
+  return source.replace(/<(?:\w+:)?col\b[^>]*>/g, whole => {
+    const [from, to] = ['min', 'max'].map(name => Number(new RegExp(` ${name}="(\\d+)"`).exec(whole)?.[1]))
+    if (!from || !to) return whole
+    const runs: [number, number][] = []
+    for (let c = from; c <= Math.min(to, MAX_COLS); c++) {
+      const next = shiftIndex(c - 1, shift)
+      if (next === null) continue
+      const last = runs.at(-1)
+      if (last?.[1] === next) last[1]++
+      else runs.push([next + 1, next + 1])
+    }
+    const column = ([min, max]: [number, number]) =>
+      whole.replace(/ min="\d+"/, ` min="${min}"`).replace(/ max="\d+"/, ` max="${max}"`)
+    return runs.map(column).join('')
+  })
+}
