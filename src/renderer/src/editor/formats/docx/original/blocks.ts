@@ -38,6 +38,18 @@ const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
 const NO_SETTINGS: XmlElement = { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
 const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
 
+export interface BlockChange {
+  sources: Sources
+  comparison: Comparison
+  own: OwnBlocks
+  scope: Scope
+  reading: Reading
+  levels: DeeperLevels
+  hasOtherHeadings: boolean
+  /** Word's numbers of comments whose marks go in any case. */
+  goneComments: ReadonlySet<string>
+}
+
 export class BlockPatch {
   private readonly text: TextPatch
   private readonly tables: TablePatch
@@ -46,17 +58,8 @@ export class BlockPatch {
   /** The lists of today in which items of the file stand. */
   private readonly lists = new Map<Block, NodeJson>()
 
-  constructor(
-    private readonly sources: Sources,
-    private readonly comparison: Comparison,
-    private readonly own: OwnBlocks,
-    private readonly scope: Scope,
-    private readonly hasOtherHeadings: boolean,
-    /** Word's numbers of comments whose marks go in any case. */
-    private readonly goneComments: ReadonlySet<string>,
-    reading: Reading,
-    private readonly levels: DeeperLevels,
-  ) {
+  constructor(private readonly given: BlockChange) {
+    const { sources, comparison, own, scope, reading } = given
     this.text = new TextPatch(sources, comparison, own, scope)
     const contents = {
       holder: (...change: Parameters<BlockPatch['holder']>) => this.holder(...change),
@@ -72,7 +75,7 @@ export class BlockPatch {
   holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
     const blocks = this.blocksOf(before)
     this.models.push(...blocks)
-    const lines = this.comparison.linesOf(after)
+    const lines = this.given.comparison.linesOf(after)
     const { is, pairs } = withBoxesBeside(
       blocks,
       lines,
@@ -111,7 +114,7 @@ export class BlockPatch {
         // The end of a section stays when its last paragraph goes.
         if (end !== undefined) addUpTo(end, i)
         const rest = end === undefined ? [] : elementsFrom(sectionEnd(sectionOf(block)))
-        places.pass(block.unit.elements, [...removed(block, this.goneComments), ...rest])
+        places.pass(block.unit.elements, [...removed(block, this.given.goneComments), ...rest])
         if (end !== undefined) next = end + 1
         return
       }
@@ -135,9 +138,9 @@ export class BlockPatch {
 
   private blocksOf(nodes: readonly NodeJson[]): Block[] {
     const blocks: Block[] = []
-    for (const line of this.comparison.linesOf(nodes)) {
+    for (const line of this.given.comparison.linesOf(nodes)) {
       // A list that begins on a deeper level has items around it that the file does not.
-      const unit = this.sources.units.get(line.node) ?? NO_UNIT
+      const unit = this.given.sources.units.get(line.node) ?? NO_UNIT
       if (blocks.at(-1)?.unit === unit) blocks.at(-1)!.lines.push(line)
       else blocks.push({ unit, lines: [line] })
     }
@@ -157,15 +160,17 @@ export class BlockPatch {
     const boxes: Replaced = new Map()
     const drawn: XmlElement[] = []
     before.forEach((node, i) => {
-      if (this.comparison.keyOf(node) === this.comparison.keyOf(after[i])) return
+      if (this.given.comparison.keyOf(node) === this.given.comparison.keyOf(after[i])) return
       if (node.type !== 'textBox') return
-      const box = this.sources.holders.get(node)
+      const box = this.given.sources.holders.get(node)
       if (!box) throw new Unpatchable('a box')
       const isGone = after[i].type === GONE
-      const isSame = !isGone && this.comparison.shellOf(node) === this.comparison.shellOf(after[i])
+      const isSame =
+        !isGone && this.given.comparison.shellOf(node) === this.given.comparison.shellOf(after[i])
       boxes.set(box, isSame ? [this.holder(box, node.content ?? [], after[i].content ?? [])] : [])
       // In another place or size it is drawn anew, in the same paragraph.
-      if (!isSame && !isGone) drawn.push(...runsIn(this.own.write([after[i]], { ...this.scope, isInner })))
+      if (!isSame && !isGone)
+        drawn.push(...runsIn(this.given.own.write([after[i]], { ...this.given.scope, isInner })))
     })
     const paragraph = this.paragraph(element, content, before, after, block.unit.base, [
       block.lines[0],
@@ -177,19 +182,19 @@ export class BlockPatch {
 
   /** The file keeps the lines of its contents; with other headings they are no longer true. */
   private isOutdated({ type }: NodeJson): boolean {
-    return type === 'tableOfContents' && this.hasOtherHeadings
+    return type === 'tableOfContents' && this.given.hasOtherHeadings
   }
 
   /** New lines in the looks of those that were there, each of its level. */
   private contents({ elements }: Unit, nodes: readonly NodeJson[]): XmlElement[] {
-    const levels = this.scope.context.input.toc.map(({ level }) => level)
+    const levels = this.given.scope.context.input.toc.map(({ level }) => level)
     const depth = Number(nodes.find(({ type }) => type === 'tableOfContents')?.attrs?.levels) || 3
     const shown = levels.filter(level => level <= depth)
-    const lines = this.own.write(nodes, this.scope)
+    const lines = this.given.own.write(nodes, this.given.scope)
     return lines.map((line, i) => {
       const level = lines.length === shown.length ? shown[i] : 0
       const model = elements.find(
-        one => this.own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
+        one => this.given.own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
       )
       const settings = model && child(model, 'pPr')
       if (!settings) return line
@@ -209,10 +214,10 @@ export class BlockPatch {
     } catch (error) {
       if (!(error instanceof Unpatchable)) throw error
       const numbers = allNamed(table, 'commentReference').map(mark => attribute(mark, 'id'))
-      const staying = numbers.filter(number => !this.goneComments.has(number))
+      const staying = numbers.filter(number => !this.given.goneComments.has(number))
       if (staying.length) throw new CommentsInWay(staying)
-      const [own] = this.own.write([after], { ...this.scope, isInner })
-      return [own, ...removed(block, this.goneComments)] // the file has a paragraph after it where it needs one
+      const [own] = this.given.own.write([after], { ...this.given.scope, isInner })
+      return [own, ...removed(block, this.given.goneComments)] // the file has a paragraph after it where it needs one
     }
   }
 
@@ -228,9 +233,9 @@ export class BlockPatch {
     const was = before.find(isText)
     const is = withSide(after.find(isText), was, lines)
     const given = child(element, 'pPr')
-    const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
+    const [old, now] = [was, is].map(node => (node ? paragraphSettings(node, this.given.scope) : {}))
     const changed = was && is ? changedSettings(given, old, now, base) : given
-    const styled = changed && old.pStyle !== now.pStyle ? this.own.styled(changed) : changed
+    const styled = changed && old.pStyle !== now.pStyle ? this.given.own.styled(changed) : changed
     const settings = was && is ? this.withMark(styled, was, is) : styled
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
   }
@@ -240,7 +245,7 @@ export class BlockPatch {
     const isSame = (name: string) => (was.attrs?.[name] ?? null) === (is.attrs?.[name] ?? null)
     const isNewLook = !is.content?.length && !isSame('emptyLook')
     if (isSame('trackBlock') && !isNewLook) return settings
-    const own = elementsFrom(markXml(this.scope, is))
+    const own = elementsFrom(markXml(this.given.scope, is))
     const given = child(settings, 'rPr')
     const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
     const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
@@ -254,12 +259,12 @@ export class BlockPatch {
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
   private added(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
     if (lines[0].node.type === 'sectionBreak') return elementsFrom(sectionEnd(NEW_SECTION))
-    const scope = { ...this.scope, isInner: place.isInner }
+    const scope = { ...this.given.scope, isInner: place.isInner }
     const models = lines.map(line => this.modelOf(line, place.near))
     // A new numbered list counts for itself.
     const isList = lines[0].top.type === 'orderedList'
     if (isWhole && (isList || models.includes(undefined)))
-      return this.own.write([lines[0].top], scope, place.next)
+      return this.given.own.write([lines[0].top], scope, place.next)
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
       if (model) return [this.paragraphLike(model, lines[i])]
@@ -268,7 +273,7 @@ export class BlockPatch {
       const other = this.likeIn(place.near, lines[i])
       if (other) return [this.paragraphLike(other, lines[i])]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
-      if (node.type === 'table') return this.own.write([node], scope, place.next)
+      if (node.type === 'table') return this.given.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
       const depth = Math.max(1, around.match(/\/\w+List/g)?.length ?? 0)
       let inner = node
@@ -276,7 +281,7 @@ export class BlockPatch {
         const item = { type: 'listItem', content: [{ type: 'paragraph' }, inner] }
         inner = { type: 'bulletList', content: [item] }
       }
-      return this.own.write([inner], scope).slice(depth)
+      return this.given.own.write([inner], scope).slice(depth)
     })
   }
 
@@ -289,7 +294,7 @@ export class BlockPatch {
       around = outer
       const model = this.modelOf({ ...line, top, around }, near)
       if (!model) continue
-      const numPr = this.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
+      const numPr = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
       const item = this.paragraphLike(model, { ...line, top })
       const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
       return { ...item, children: [settings, ...without(item, 'pPr').children] }
@@ -311,8 +316,10 @@ export class BlockPatch {
     const form = formOf(node, around)
     const isLike = (block: Block) =>
       isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
-    const shell = this.comparison.shellOf(node)
-    const same = near.find(block => isLike(block) && this.comparison.shellOf(block.lines[0].node) === shell)
+    const shell = this.given.comparison.shellOf(node)
+    const same = near.find(
+      block => isLike(block) && this.given.comparison.shellOf(block.lines[0].node) === shell,
+    )
     // Nothing of a title or the like is to be in a plain line.
     if (same || (shell === node.type && !around)) return same
     return near.find(isLike) ?? others.find(isLike)

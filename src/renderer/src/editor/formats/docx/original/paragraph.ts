@@ -2,7 +2,7 @@
 // text beside it.
 
 import { matches } from '../../../../../../common/matches'
-import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
 import { allNamed, child, isOn } from '../read/elements'
@@ -14,6 +14,7 @@ import type { Comparison } from './compare'
 import { changedLook, elementsFrom, ownLook, without } from './looks'
 import type { OwnBlocks } from './own'
 import { withoutBinding } from './places'
+import { canBeCut, joinFields, type Leaf, type Letter, planOf, type Step } from './textPlan'
 
 /** Elements of a paragraph that hold others with text. */
 const INSIDE = new Set(
@@ -24,27 +25,13 @@ const PROPERTIES = /Pr$/
 const WRAPPING = ['link', 'insertion', 'deletion', 'formatChange', 'editException']
 const OBJECT = '\ufffc'
 
-/** The smallest element with text, or with something else at its place. */
-interface Leaf {
-  element: XmlElement
-  /** What it stands in, from the paragraph down. */
-  chain: readonly XmlElement[]
-  length: number
-  start: number // in the text of the paragraph
-  /** The field that it belongs to. */
-  field?: Field
-}
-
-interface Field {
-  leaves: Leaf[]
-  /** The document has an object in its place. */
-  isObject: boolean
-}
-
-/** A letter of the text; an object counts as one. */
-interface Letter {
-  text: string
-  node: NodeJson
+/** What a changed text is written with. */
+interface WrittenText {
+  leaves: readonly Leaf[]
+  was: readonly Letter[]
+  unit: Unit
+  /** The paragraph says that it runs from the right. */
+  runsRtl: boolean
 }
 
 export interface TextSource {
@@ -72,118 +59,39 @@ export class TextPatch {
     const gone = isKept ? [] : first.map(({ node }) => this.sources.elementOfFirst(node))
     const leaves = this.leavesOf(paragraph).filter(({ element }) => !gone.includes(element))
     if (leaves.reduce((sum, { length }) => sum + length, 0) !== was.length) return null
-    const from = this.origins(was, is)
+    const plan = planOf({
+      ...{ leaves, was, is, from: this.origins(was, is) },
+      commentsOf: node => this.comparison.commentsOf(node),
+      edge: (before, after) => this.edge(before, after),
+    })
+    return unbound(this.written(plan, { leaves, was, unit, runsRtl: isStatedRtl(nodes) }), paragraph)
+  }
+
+  private written(plan: readonly Step[], { leaves, was, unit, runsRtl }: WrittenText): XmlElement[] {
     const out = new Output()
-    const kept = new Set(from)
-    const isWhole = ({ start, length, element }: Leaf) =>
-      canBeCut(element, length) || Array.from({ length }, (_, i) => kept.has(start + i)).every(Boolean)
-    // Of a field that was changed only the words stay: Word would bring back the old ones.
-    const isIntact = ({ leaves: [first, ...rest], isObject }: Field) => {
-      const last = rest.at(-1) ?? first
-      const [start, end] = [first.start, last.start + last.length]
-      if (start === end) return true
-      const at = from.indexOf(start)
-      return (
-        at >= 0 &&
-        (isObject || Array.from({ length: end - start }, (_, i) => from[at + i] === start + i).every(Boolean))
-      )
-    }
-    const intact = new Map<Field, boolean>()
-    const stays = (leaf: Leaf) => {
-      const { field } = leaf
-      if (!field) return true
-      if (!intact.has(field)) intact.set(field, isIntact(field))
-      return intact.get(field)!
-    }
-
-    const simple = simpleFields(leaves)
-    const chainOf = ({ chain }: Leaf) =>
-      chain.filter(one => {
-        const field = simple.get(one)
-        return !field || isIntact(field)
-      })
-
-    let next = 0 // leaf
-    let typed: Letter[] = []
-    let last = 0 // of the old letters that stayed
     const models = modelsIn(leaves, was)
-    const runsRtl = isStatedRtl(nodes)
-    const passTo = (leaf: number) => {
-      for (; next < leaf; next++)
-        if (!leaves[next].length && stays(leaves[next])) out.add(chainOf(leaves[next]), leaves[next].element)
-    }
-    const write = (end: number) => {
-      if (!typed.length) return
-      // What is typed right behind a field or a comment is no part of it.
-      const own = this.comparison.commentsOf(typed[0].node)
-      let closing = next
-      for (let i = next; i < leaves.length && !leaves[i].length; i++)
-        if (closes(leaves[i].element, own.length > 0)) closing = i + 1
-      // What was written over the beginning or the end of a comment's text belongs to it as its marks say.
-      for (let i = next; i < leaves.length && leaves[i].start <= end; i++) {
-        const { element, start } = leaves[i]
-        const [before, after] = [was[start - 1], was[start]].map(letter =>
-          this.comparison.commentsOf(letter?.node),
+    for (const step of plan) {
+      if (step.kind === 'add') for (const element of step.elements) out.add([], element)
+      else if (step.kind === 'pass') out.add(step.chain, step.leaf.element)
+      else if (step.kind === 'keep') {
+        const { leaf, chain, from, to } = step
+        const [before, after] = [step.was, step.is].map(marksOf)
+        const isSame = this.comparison.marksKey(before) === this.comparison.marksKey(after)
+        const isAll = to - from === leaf.length
+        out.add(
+          isSame ? chain : this.withLook(chain, before, after, unit),
+          isAll ? leaf.element : cut(leaf.element, from - leaf.start, to - leaf.start),
         )
-        const opened = after.filter(one => !before.includes(one))
-        const isOwn = opened.length > 0 && opened.every(one => own.includes(one))
-        if (
-          own.length ? isOwn && element.local === 'commentRangeStart' : COMMENT_ENDS.includes(element.local)
+      } else {
+        // The text beside it, and what it was written over.
+        const near = models.filter(
+          ({ leaf: { start, length } }) => start + length >= step.from && start <= step.to,
         )
-          closing = Math.max(closing, i + 1)
+        for (const piece of piecesOf(step.letters))
+          this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit, runsRtl)
       }
-      passTo(closing)
-      // The text beside it, and what it was written over.
-      const near = models.filter(({ leaf: { start, length } }) => start + length >= last && start <= end)
-      for (const piece of piecesOf(typed))
-        this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit, runsRtl)
-      typed = []
     }
-
-    for (let i = 0; i < is.length; ) {
-      const place = from[i]
-      const edge = this.edge(is[i - 1]?.node, is[i].node)
-      if (edge.length) {
-        write(Math.max(place, last))
-        for (const element of edge) out.add([], element)
-      }
-      const index =
-        place < 0 ? -1 : leaves.findIndex(({ start, length }) => start <= place && place < start + length)
-      const leaf = leaves[index]
-      if (!leaf || !isWhole(leaf)) {
-        const comments = ({ node }: Letter) => this.comparison.commentsOf(node).join()
-        if (typed.length && comments(typed[0]) !== comments(is[i]))
-          write(from.slice(i).find(one => one >= 0) ?? was.length)
-        typed.push(is[i++])
-        continue
-      }
-      const before = marksOf(was[place].node)
-      write(place)
-      passTo(index)
-      let count = 1
-      const goesOn = (n: number) =>
-        from[i + n] === place + n &&
-        place + n < leaf.start + leaf.length &&
-        is[i + n].node === is[i].node &&
-        was[place + n].node === was[place].node
-      while (i + count < is.length && goesOn(count)) count++
-      const marks = marksOf(is[i].node)
-      const offset = place - leaf.start
-      const isAll = offset === 0 && count === leaf.length
-      out.add(
-        this.comparison.marksKey(before) === this.comparison.marksKey(marks)
-          ? chainOf(leaf)
-          : this.withLook(chainOf(leaf), before, marks, unit),
-        isAll ? leaf.element : cut(leaf.element, offset, offset + count),
-      )
-      last = place + count
-      i += count
-      if (place + count >= leaf.start + leaf.length) next = Math.max(next, index + 1)
-    }
-    write(was.length)
-    for (const element of this.edge(is.at(-1)?.node)) out.add([], element)
-    passTo(leaves.length)
-    return unbound(out.elements, paragraph)
+    return out.elements
   }
 
   /** What ends and begins between two nodes of the text: comments made here. */
@@ -428,49 +336,6 @@ function lettersOf(nodes: readonly NodeJson[]): Letter[] {
     )
   })
 }
-
-/** Ties the marks of each field together; one that ends in another paragraph stays as it is. */
-function joinFields(leaves: readonly Leaf[], isObject: (leaf: Leaf) => boolean): void {
-  const open: number[] = []
-  leaves.forEach((leaf, i) => {
-    if (leaf.element.local !== 'fldChar') return
-    const type = attribute(leaf.element, 'fldCharType')
-    if (type === 'begin') open.push(i)
-    if (type !== 'end') return
-    const begin = open.pop()
-    if (begin === undefined) return
-    const inside = leaves.slice(begin, i + 1)
-    const field = { leaves: inside, isObject: inside.some(isObject) }
-    for (const one of inside) {
-      const isCode = ['fldChar', 'instrText', 'delInstrText'].includes(one.element.local)
-      if (field.isObject || (isCode && !one.field)) one.field = field
-    }
-  })
-}
-
-/** Fields that are one element with their words in it. */
-function simpleFields(leaves: readonly Leaf[]): Map<XmlElement, Field> {
-  const fields = new Map<XmlElement, Field>()
-  for (const leaf of leaves) {
-    for (const one of leaf.chain) {
-      if (one.local !== 'fldSimple') continue
-      const field = fields.get(one) ?? { leaves: [], isObject: false }
-      field.leaves.push(leaf)
-      fields.set(one, field)
-    }
-  }
-  return fields
-}
-
-const COMMENT_ENDS = ['commentRangeEnd', 'commentReference']
-
-const closes = ({ local, attributes }: XmlElement, isCommented: boolean) =>
-  (local === 'fldChar' && attributes['w:fldCharType'] === 'end') ||
-  (!isCommented && COMMENT_ENDS.includes(local)) ||
-  local === 'permEnd'
-
-const canBeCut = ({ local, children }: XmlElement, length: number) =>
-  (local === 't' || local === 'delText') && children.join('').length === length
 
 const cut = (element: XmlElement, from: number, to: number): XmlElement => ({
   ...element,
