@@ -26,7 +26,7 @@ export function closeBrackets(text: string): string {
 
 /** Fills a range without an entry of its own for each cell: what comes into empty cells under a list joins it. */
 export function writingRecords(
-  { book }: SheetController,
+  { book, calc }: SheetController,
   sheet: Sheet,
   range: CellRange,
   write: () => void,
@@ -34,7 +34,7 @@ export function writingRecords(
   const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, range.bottom - range.top + 1)
   book.transact(() => {
     write()
-    joinLists(book, sheet, range, wasFilled)
+    joinLists(book, sheet, calc, range, wasFilled)
   })
 }
 
@@ -79,7 +79,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       const isWritten = commitEntry(book, sheet, r, c, text, { emptied: edit.emptied, style })
       if (!isWritten || protection.refusals !== refusals) return
       takeDateFormat(ctl, sheet, r, c)
-      if (text && !isFilled(old)) joinLists(book, sheet, cellRange(edit.sel.active))
+      if (text && !isFilled(old)) joinLists(book, sheet, ctl.calc, cellRange(edit.sel.active))
       leaveList(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
     })

@@ -2,7 +2,7 @@
 
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { bookOf, put, typedIn } from '../testing/books'
+import { bookOf, CALC, put, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { bookToData, loadBookData } from './bookData'
 import { Axis, Layout } from './layout'
@@ -54,7 +54,7 @@ describe('tables', () => {
     setTotals(book, sheet, id, false)
     expect(typedIn(sheet)[2]).toEqual([null, null, null, null, null])
     put(book, sheet, [['y']], 2)
-    joinLists(book, sheet, range('A3'))
+    joinLists(book, sheet, CALC, range('A3'))
     expect([sheet.tables.get(id)?.range.bottom, sheet.field('filter')?.range.bottom]).toEqual([2, 2])
   })
 

@@ -41,7 +41,7 @@ test('what reads all records of a column reads those that are added at its end, 
   const { book, sheet, other } = priceList()
   book.transact(() => {
     put(book, sheet, [['cap', 8]], 3)
-    joinLists(book, sheet, range('A4:B4'))
+    joinLists(book, sheet, CALC, range('A4:B4'))
   })
   expect(typedIn(other)[0]).toEqual([
     '=SUM(Sheet1!B2:B4)',
@@ -63,14 +63,14 @@ test('what reads all records of a column reads those that are added at its end, 
 
 test('a table takes in the records that are pasted under it, but not their total', () => {
   const { book, sheet, other, end } = priceList()
-  joinLists(book, sheet, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))
+  joinLists(book, sheet, CALC, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))
   expect([end(), typedIn(other)[0][0], typedIn(sheet)[4][3]]).toEqual([
     'A1:D5',
     '=SUM(Sheet1!B2:B5)',
     '=SUM(B$2:B5)',
   ])
   const copied = copyRange(sheet, CALC, range('A2:D2'), false)
-  joinLists(book, sheet, pasteClip(book, CALC, copied, sheet, range('F9'))!)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('F9'))!)
   expect(end()).toBe('A1:D5')
 })
 
@@ -93,7 +93,8 @@ test('records pasted under a list join its filter, the total below and the chart
     const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
     on.objects.set('c', { ...object, chart: { ...chart, range: `${prefix}A1:B3` } } as never)
   }
-  const paste = (text: string, r: number) => joinLists(book, sheet, pasteText(book, sheet, text, { r, c: 0 }))
+  const paste = (text: string, r: number) =>
+    joinLists(book, sheet, CALC, pasteText(book, sheet, text, { r, c: 0 }))
   const charts = () => [sheet, other].map(on => on.objects.get('c')?.chart?.range)
   paste('cap\t8\nbag\t4', 3)
   expect([typedIn(sheet)[6][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
@@ -119,7 +120,7 @@ test('what was filled before joins nothing by itself', () => {
   const all = range('A1:B6')
   const wasFilled = filledBefore(sheet, { r: 0, c: 0 }, 6)
   const copied = copyRange(sheet, CALC, all, false)
-  joinLists(book, sheet, pasteClip(book, CALC, copied, sheet, all, 'values')!, wasFilled)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, all, 'values')!, wasFilled)
   expect([rangeName(sheet.tables.get(id)!.range), typedIn(sheet)[5][1], CALC.value(sheet, 6, 1)]).toEqual([
     'A1:B4',
     150,
@@ -143,7 +144,7 @@ test('a record joins every total, whatever the one above leaves empty, and takes
   const type = (text: string, at: string) => {
     const { top, left } = range(at)
     put(book, sheet, [[Number(text) || text]], top, left)
-    joinLists(book, sheet, range(at))
+    joinLists(book, sheet, CALC, range(at))
   }
   type('Muna', 'A5')
   expect(typedIn(sheet)[4]).toEqual(['Muna', null, null, null, null])
@@ -162,10 +163,10 @@ test.each([
   const { book, sheet } = bookOf(ROTA)
   shiftCells(book, sheet, 'rows', at, 1)
   put(book, sheet, [['Muna', 5]], at)
-  joinLists(book, sheet, { top: at, left: 0, bottom: at, right: 1 })
+  joinLists(book, sheet, CALC, { top: at, left: 0, bottom: at, right: 1 })
   expect(typedIn(sheet)[at]).toEqual(['Muna', 5, null, null, `=SUM(B${at + 1}:D${at + 1})`])
   put(book, sheet, [['Nour', 6]], 5)
-  joinLists(book, sheet, range('A6:B6'))
+  joinLists(book, sheet, CALC, range('A6:B6'))
   expect(typedIn(sheet)[5][4]).toBe('=SUM(B6:D6)')
 })
 
@@ -203,4 +204,38 @@ test.each<[string, Typed[][], number, string]>([
   if (freezeRows) book.setSheet(sheet.id, { freezeRows })
   const list = listAt(book, sheet, CALC, rows.length - 1, 0)
   expect([rangeName(wholeList(list)), list.hasHeadings]).toEqual([expected, true])
+})
+
+test('the first records under titles take nothing from them', () => {
+  const head = { s: { b: true, fill: '#ffff00', fmt: 'd' } }
+  const { book, sheet } = bookOf([
+    [{ v: 'Rota', ...head }],
+    [
+      { v: 'name', ...head },
+      { f: '=DATE(2027,1,1)', ...head },
+      { f: '=B2+1', ...head },
+    ],
+    [null, { f: '=TEXT(B2,"ddd")', ...head }, { f: '=TEXT(C2,"ddd")', ...head }],
+  ])
+  for (const freezeRows of [undefined, 3]) {
+    if (freezeRows) book.setSheet(sheet.id, { freezeRows })
+    for (const [at, text] of [
+      ['A4', 'Huda'],
+      ['B4', 'M'],
+      ['A5', 'Amal'],
+      ['B5', 'N'],
+    ]) {
+      put(book, sheet, [[text]], range(at).top, range(at).left)
+      joinLists(book, sheet, CALC, range(at))
+    }
+    expect([typedIn(sheet).slice(3), sheet.cell(3, 0), sheet.cell(4, 2)]).toEqual([
+      [
+        ['Huda', 'M', null],
+        ['Amal', 'N', null],
+      ],
+      { v: 'Huda' },
+      undefined,
+    ])
+    for (const r of [3, 4]) for (const c of [0, 1, 2]) book.setCell(sheet, r, c, null)
+  }
 })

@@ -120,9 +120,31 @@ describe('regions', () => {
       ],
       false,
     ],
+    [
+      [
+        ['Item', 2025, 2026],
+        ['Pen', 30, 40],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Pen', 2000, 1500],
+        ['Ink', 30, 40],
+      ],
+      false,
+    ],
+    [
+      [
+        ['Name', { v: 46_023, s: { fmt: 'd/m' } }],
+        ['Ali', 'M'],
+      ],
+      true,
+    ],
   ])('titles of %j: %s', (rows, expected) => {
     const { sheet } = bookOf(rows)
-    expect(hasHeader(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right: 1 })).toBe(expected)
+    const right = rows[0].length - 1
+    expect(hasHeader(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right })).toBe(expected)
   })
 
   test.each([

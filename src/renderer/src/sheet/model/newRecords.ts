@@ -9,6 +9,7 @@ import {
   hasTotals,
   isTotal,
   type List,
+  listIn,
   listOfTable,
   MOST_TOTALS,
   rangesOf,
@@ -22,6 +23,7 @@ import {
   type CellRange,
   type CellStyle,
   type ColProps,
+  type Evaluator,
   MAX_COLS,
   MAX_ROWS,
   type RowProps,
@@ -93,6 +95,7 @@ export function newRecordStyle(
 export function joinLists(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   written: CellRange,
   wasFilled: WasFilled = () => false,
 ): void {
@@ -104,7 +107,7 @@ export function joinLists(
     }
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
-    if (top > 0 && top <= written.bottom) joinPlain(book, sheet, { ...written, top }, wasFilled)
+    if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
   })
 }
 
@@ -130,44 +133,63 @@ function lastJoined(
 }
 
 /** The same for a list that is no table. */
-function joinPlain(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+function joinPlain(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  written: CellRange,
+  wasFilled: WasFilled,
+): void {
   const { top } = written
   if (sheet.tableAt(top, written.left)) return
-  const above = recordsBeside(sheet, written, -1)
-  const isRecord = (near: CellRange | null) => {
-    const test = near && recordTest(book, sheet, near)
-    return !!test && test.isRecord(top) && !test.isRecord(top, written)
+  const isNew = (near: CellRange) => {
+    const { isRecord } = recordTest(book, sheet, near)
+    return isRecord(top) && !isRecord(top, written)
   }
-  if (above && isRecord(above)) {
+  const above = recordsBeside(book, sheet, calc, written, -1)
+  if (above && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) =>
       hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
-    if (endsAt(above.bottom) || endsAt(top)) return
+    if (above.bottom < top - 1 || endsAt(top)) return
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
     joinRecords(book, sheet, above, top, last)
   } else {
     // Under the headings, only the records below tell what one is.
-    const below = recordsBeside(sheet, written, 1)
+    const below = recordsBeside(book, sheet, calc, written, 1)
     const isUnderTitles = !!above && !!below && !hasTotals(book, sheet, above, below.top)
-    if (isUnderTitles && isRecord(below)) continueColumns(book, sheet, below, top, top)
+    if (isUnderTitles && isNew(below)) continueUnknown(book, sheet, below, top, top)
   }
 }
 
-/** The nearest rows of the list above (-1) or below (1) what was written, in all its columns. */
+/**
+ * The nearest records of the list above (-1) or below (1) what was written, in all its columns. They end further up where
+ * totals stand between.
+ */
 function recordsBeside(
+  book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   { top, left, bottom, right }: CellRange,
   side: -1 | 1,
 ): CellRange | null {
   const r = side < 0 ? top - 1 : bottom + 1
-  if (r < 0 || r >= MAX_ROWS) return null
+  const first = side < 0 ? Math.max(top - SAMPLE, frozenRows(sheet, top)) : r
+  const last = side < 0 ? r : bottom + SAMPLE
+  if (r < first || r >= MAX_ROWS) return null
   let c = left
   while (c < right && !isFilled(sheet.cell(r, c))) c++
-  const reach = side < 0 ? { first: Math.max(0, top - SAMPLE), last: r } : { first: r, last: bottom + SAMPLE }
-  const near = currentRegion(sheet, r, c, reach)
-  return sheet.tableAt(near.top, near.left) ? null : near
+  const near = currentRegion(sheet, r, c, { first, last })
+  if (sheet.tableAt(near.top, near.left)) return null
+  return side < 0 ? listIn(book, sheet, calc, near).records : near
+}
+
+/** The rows that are frozen above row `r`: headings, not records. */
+function frozenRows(sheet: Sheet, r: number): number {
+  const frozen = sheet.field('freezeRows') ?? 0
+  return frozen <= r ? frozen : 0
 }
 
 /** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
@@ -181,7 +203,18 @@ function joinRecords(book: Workbook, sheet: Sheet, near: CellRange, first: numbe
   let bottom = last
   while (bottom < last + SHARING && isRecord(bottom + 1) && !hasTotals(book, sheet, near, bottom + 1))
     bottom++
-  continueColumns(book, sheet, { ...near, bottom }, first, last)
+  continueUnknown(book, sheet, { ...near, bottom }, first, last)
+}
+
+/** Cells that nothing calls a list may also be titles: only what two of them share is taken. */
+function continueUnknown(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  first: number,
+  last: number,
+): void {
+  if (!sheet.field('protect')) continueColumns(book, sheet, records, first, last, 2)
 }
 
 /** A row right under the records is one of them, whatever stands there, or lies among them already. */
@@ -290,13 +323,11 @@ function neighbours({ top, bottom }: CellRange, first: number, last: number): nu
   return rows
 }
 
-/** The value that comes most often; of equal ones, the first. */
-function usual<V>(values: readonly V[]): V | undefined {
+/** The value that comes most often, and at least so often; of equal ones, the first. */
+function usual<V>(values: readonly V[], least: number): V | undefined {
   const count = (value: V) => values.filter(other => sameValue(other, value)).length
-  return values.reduce<V | undefined>(
-    (best, value) => (best !== undefined && count(best) >= count(value) ? best : value),
-    undefined,
-  )
+  const most = Math.max(least, ...values.map(count))
+  return values.find(value => count(value) === most)
 }
 
 /** The formula that each record has for itself, as it reads in the new row `first`. */
@@ -306,6 +337,7 @@ function sharedFormula(
   c: number,
   first: number,
   last: number,
+  least = 1,
 ): string | undefined {
   const rows = neighbours(records, first, last)
   const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
@@ -315,25 +347,36 @@ function sharedFormula(
   const f = sheet.cell(nearest, c)!.f!
   // One that names the same cells in every row is not the column's.
   if (moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)) return
-  return usual(withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0)))
+  const moved = withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0))
+  return usual(moved, least)
 }
 
-const sharedStyle = (sheet: Sheet, records: CellRange, c: number, first: number, last: number) =>
-  usual(neighbours(records, first, last).map(r => sheet.cell(r, c)?.s ?? null)) ?? undefined
+function sharedStyle(
+  sheet: Sheet,
+  records: CellRange,
+  c: number,
+  first: number,
+  last: number,
+  least = 1,
+): CellStyle | undefined {
+  const styles = neighbours(records, first, last).map(r => sheet.cell(r, c)?.s ?? null)
+  return usual(styles, least) ?? undefined
+}
 
-/** Gives the empty cells of new rows what the records around them share. */
+/** Gives the empty cells of new rows what at least so many of the records around them share. */
 function continueColumns(
   book: Workbook,
   sheet: Sheet,
   records: CellRange,
   first: number,
   last: number,
+  least = 1,
 ): void {
   if (records.bottom < records.top) return
   book.transact(() => {
     for (let c = records.left; c <= records.right; c++) {
-      const s = sharedStyle(sheet, records, c, first, last)
-      const f = sharedFormula(sheet, records, c, first, last)
+      const s = sharedStyle(sheet, records, c, first, last, least)
+      const f = sharedFormula(sheet, records, c, first, last, least)
       if (!s && !f) continue
       for (let r = first; r <= last; r++) {
         const own = sheet.cell(r, c)

@@ -1,5 +1,6 @@
 // Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
 
+import { isDateFormat } from 'numfmt'
 import { cellCount, inRange, unkey } from './address'
 import {
   type CellRange,
@@ -80,6 +81,24 @@ function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
 /** Codes and telephone numbers that are kept as texts. */
 const DIGITS = /^\+?\p{Nd}+$/u
 
+/** Whether the numbers of the first row are dates, or years that follow each other, over something else. */
+function holdsPeriods(sheet: Sheet, calc: Evaluator, { top, left, right }: CellRange): boolean {
+  const columns = Array.from({ length: right - left + 1 }, (_, i) => left + i)
+  const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
+  const numbers = columns.filter(c => isNumber(top, c))
+  const isDate = (r: number, c: number) =>
+    isNumber(r, c) && isDateFormat(sheet.cell(r, c)?.s?.fmt ?? 'General')
+  const areYears = (r: number) =>
+    numbers.every((c, i) => {
+      const [first, year] = [Number(calc.value(sheet, r, numbers[0])), calc.value(sheet, r, c)]
+      return first >= 1900 && first <= 2100 && year === first + i
+    })
+  return (
+    numbers.every(c => isDate(top, c) && !isDate(top + 1, c)) ||
+    (numbers.length > 1 && areYears(top) && !areYears(top + 1))
+  )
+}
+
 /** Whether the first row holds titles, or looks as if it did. Columns without a title do not count. */
 export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
@@ -89,6 +108,7 @@ export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): bool
   for (let c = left; c <= right; c++) {
     const title = calc.value(sheet, top, c)
     if (title === null && left < right) continue
+    if (typeof title === 'number' && c > left && holdsPeriods(sheet, calc, range)) return true
     if (typeof title !== 'string') return false
     const below: CellValue = calc.value(sheet, top + 1, c)
     if (typeof below === 'number') unlike++

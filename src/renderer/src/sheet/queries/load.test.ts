@@ -139,7 +139,7 @@ test('a PivotTable over all rows of the table follows them; one over some of the
   book.undo.undo()
   expect(ends()).toEqual(['B4', 'B3'])
   put(book, sheet, [['i4']], 4)
-  joinLists(book, sheet, { top: 4, left: 0, bottom: 4, right: 0 })
+  joinLists(book, sheet, CALC, { top: 4, left: 0, bottom: 4, right: 0 })
   expect(ends()).toEqual(['B5', 'B3'])
 })
 

@@ -57,7 +57,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range))
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
-    if (mode !== 'formats') joinLists(book, sheet, written, wasFilled)
+    if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(written)
   } else if (protection.refusals === refusals) {
@@ -80,7 +80,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
   const bordered = table && withBorders(html, ctl.sheet, range)
   if (bordered) ctl.book.setAllowedCells(bordered)
-  joinLists(ctl.book, ctl.sheet, range, wasFilled)
+  joinLists(ctl.book, ctl.sheet, ctl.calc, range, wasFilled)
   ctl.select({ active, anchor, range })
 }
 

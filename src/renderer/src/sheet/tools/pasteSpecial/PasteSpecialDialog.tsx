@@ -61,7 +61,8 @@ function paste(ctl: SheetController, options: PasteOptions): void {
     )
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
-    if (options.link || !FILLS_NOTHING.includes(options.what)) joinLists(book, sheet, covered, wasFilled)
+    if (options.link || !FILLS_NOTHING.includes(options.what))
+      joinLists(book, sheet, calc, covered, wasFilled)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })
