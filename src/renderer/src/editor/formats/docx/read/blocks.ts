@@ -1,22 +1,17 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
-import { emptyLookText } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
-import { numberLookText } from '../../../schema/numberLook'
-import { tabStopsText } from '../../../schema/tabStops'
-import { startsRtl, textOf } from '../../looks'
-import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
-import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
+import { textOf } from '../../looks'
+import { LIST_STEP, TASK_MARKS, TASK_STEP } from '../names'
+import { allNamed, child, type Element, valueIn } from './elements'
 import { tableSpecFor } from './fields'
-import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from './inline'
-import { marksFor, sameMarks, withAutomaticColor } from './marks'
+import { isKeptBookmark, readRange } from './inline'
+import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
-import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
-import { DEEPEST, inside, type OpenTable, ownText, type Place, type Reading } from './reading'
-import { readColumns } from './sections'
+import { isEmpty, type Paragraph, paragraphNodes, type Role } from './paragraph'
+import { DEEPEST, inside, type OpenTable, type Place, type Reading } from './reading'
 import type { Unit } from './sources'
-import { baseLook, complexScript } from './styles'
 import { tableNode } from './tables'
 
 type Attrs = Record<string, any>
@@ -39,35 +34,6 @@ export function readBlocks(container: XmlElement, reading: Reading): NodeJson[] 
   return reader.finish()
 }
 
-/** What a paragraph came to. */
-interface Paragraph {
-  nodes: NodeJson[]
-  list?: ListInfo
-  numberLook?: string | null
-  role?: keyof typeof ROLES
-  indent: number // px
-  textIndent?: number
-}
-
-/** By the names of the paragraph styles that tell what a paragraph belongs to. */
-const ROLES = {
-  quote: 'blockquote',
-  code: 'codeBlock',
-  task: 'taskList',
-  listContinue: '',
-  rule: '',
-  tocTitle: '',
-} as const
-const ROLE_NAMES = new Map(
-  (Object.keys(ROLES) as (keyof typeof ROLES)[]).map(role => [
-    PARAGRAPH_STYLES[role].name.toLowerCase(),
-    role,
-  ]),
-)
-const OWN_STYLES = Object.values(PARAGRAPH_STYLES).map(({ name }) => name.toLowerCase())
-const NOTE_STYLES = ['footnote text', 'endnote text']
-const NAMED_STYLE = /^NS([a-z0-9]{1,16})$/i
-
 interface OpenList {
   node: NodeJson
   numId: string
@@ -80,7 +46,6 @@ interface DropCap {
   content: NodeJson[]
 }
 
-const isEmpty = ({ type, content }: NodeJson) => type === 'paragraph' && !content?.length
 const WRAPPERS = ['customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo', 'sdtContent']
 
 class BlockReader {
@@ -255,7 +220,7 @@ class BlockReader {
   }
 
   /** False when the paragraph does not hold what its style promises. */
-  private addRole(role: keyof typeof ROLES, { nodes, indent }: Paragraph): boolean {
+  private addRole(role: Role, { nodes, indent }: Paragraph): boolean {
     const [first] = nodes
     const last = this.lists.length ? undefined : this.out.at(-1)
     const own =
@@ -539,250 +504,7 @@ function dropCapOf(node: NodeJson): DropCap | null {
   return { attrs: frame, content }
 }
 
-/** The side of the paper at which a frame of its own puts a paragraph, such as the page number in a footer. */
-function sideOfFrame(pPr: Element, { bidi }: ParaProps): string | undefined {
-  const frame = child(pPr, 'framePr')
-  if (!frame || attribute(frame, 'dropCap') || attribute(frame, 'w')) return undefined
-  const side = lookUp({ center: 'center', right: 'right', outside: 'right' }, attribute(frame, 'xAlign'))
-  return bidi && side === 'right' ? 'left' : side
-}
-
-/** For a paragraph in a frame that holds the first letter of the next. */
-function frameOf(pPr: Element): Attrs | undefined {
-  const frame = child(pPr, 'framePr')
-  const dropCap = attribute(frame, 'dropCap')
-  if (dropCap !== 'drop' && dropCap !== 'margin') return undefined
-  const dropLines = Math.min(10, Math.max(2, Math.round(numberOf(attribute(frame, 'lines')) ?? 3)))
-  return { dropCap, dropLines }
-}
-
-/** Where Latin and Arabic letters differ in size, the line is as high as the ones, and what is typed as the others. */
-function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Reading): string | null {
-  const { bidi } = para
-  const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
-  if (bidi && run.size !== complexScript(run).size) return null
-  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base).find(
-    ({ type }) => type === 'textStyle',
-  )
-  return emptyLookText(style?.attrs ?? {})
-}
-
-const tellsLook = (mark: Element) => ['b', 'i', 'sz', 'color'].some(name => child(mark, name))
-
-/** A number looks like the end of its paragraph, but for what its list says. */
-function lookOfNumber(
-  pPr: Element,
-  para: ParaProps,
-  base: RunProps,
-  { look }: ListInfo,
-  reading: Reading,
-): string | null {
-  const run = layOver(layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme)), look)
-  return numberLookText(marksFor(withAutomaticColor(run, para, reading), !!para.bidi, reading.place.base))
-}
-
-function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
-  const pPr = child(p, 'pPr')
-  const { styles, dialect } = reading
-  const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
-  const style = styles.resolve(styleId)
-  const { cell } = reading.place
-  const para = layOver(
-    layOver(layOver({ ...styles.docPara }, cell?.para ?? {}), style.para),
-    readParaProps(pPr),
-  )
-  if (child(p, 'oMathPara')) para.jc ??= 'center'
-  para.jc = sideOfFrame(pPr, para) ?? para.jc
-  if (para.isClose && dialect.spacesByStyle) {
-    const [before, after] = neighbours.map(one => one?.local === 'p' && styleOf(one) === styleOf(p))
-    if (before) para.before = 0
-    if (after) para.after = 0
-  }
-  const level = reading.headings.levelOf(styleId, para)
-  const [name = ''] = style.chain
-  const namedStyle = dialect.stylesNameBlocks ? NAMED_STYLE.exec(styleId)?.[1] : undefined
-  const hasOwnLook =
-    namedStyle ||
-    (dialect.stylesNameBlocks && OWN_STYLES.includes(name)) ||
-    (reading.place.inNote && NOTE_STYLES.includes(name))
-  reading.place.base = level
-    ? reading.headings.bases[level - 1]
-    : hasOwnLook
-      ? baseLook(styles, styleId, reading.mostlyRtl)
-      : reading.normalBase
-
-  const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
-  const { parts, boxes } = readInline(p, reading, baseRun, para)
-  const section = reading.place.depth ? undefined : child(pPr, 'sectPr')
-  const isEmptyPart = ({ before, content }: Part) => !before && !content.length
-  const isNothing = parts.every(isEmptyPart) && !boxes.length && !section
-  if (
-    isNothing &&
-    dialect.hidesText &&
-    layOver({ ...baseRun }, readRunProps(child(pPr, 'rPr'), reading.theme)).vanish
-  )
-    return { nodes: [], indent: 0 }
-  const isNumbered = para.numId !== undefined && para.numId !== '0'
-  const place = isNumbered ? reading.place.lists.next(para.numId!, para.ilvl, styleId) : undefined
-  // A level may show nothing before its text.
-  if (place && dialect.listsGoOn) {
-    if (para.isIndentOfList) para.indent = place.para.indent ?? para.indent
-    if (para.isTextIndentOfList) para.textIndent = place.para.textIndent ?? para.textIndent
-  }
-  const isList = place !== undefined && (place.kind !== 'bulletList' || place.label.trim() !== '')
-  const list = isList ? place : undefined
-  const numbered = level && list?.numbered()
-  const hasLook = dialect.numbersHaveLooks || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
-  const numberLook = list && hasLook ? lookOfNumber(pPr, para, baseRun, list, reading) : null
-  const type = level ? 'heading' : 'paragraph'
-  const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
-  // The text below a list keeps its distance, if the last item does not say that there is none.
-  const endsList = list && !level && !child(child(neighbours[1], 'pPr'), 'numPr')
-  if (endsList && dialect.spacesByStyle && para.after === 0 && reading.place.base.after) attrs.spaceAfter = 0
-  if (namedStyle && attrs.shading === style.para.shading) delete attrs.shading
-  const trackBlock = blockRevision(child(pPr, 'rPr'))
-  const isWhole = parts.length === 1
-  const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
-  const emptyLook = isEmptyLine && lookOfEmpty(pPr, para, baseRun, reading)
-  const nodes: NodeJson[] = []
-  parts.forEach(({ before, content }, i) => {
-    if (before) nodes.push(before)
-    // Between breaks and beside them an empty part is no line of its own.
-    if (!content.length && !isWhole) return
-    const all: Attrs = {
-      ...(level && { level }),
-      ...(level &&
-        !nodes.some(node => node.type === type) &&
-        numbered && { numbered, ...(numberLook && { numberLook }) }),
-      ...directionOf(para, content, trackBlock),
-      ...attrs,
-      ...(emptyLook && { emptyLook }),
-      ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
-      ...(namedStyle && { namedStyle }),
-      ...(i === 0 && para.pageBreakBefore && !reading.place.depth && { pageBreakBefore: true }),
-      ...(i === parts.length - 1 && trackBlock && { trackBlock }),
-    }
-    nodes.push({
-      type,
-      ...(Object.keys(all).length && { attrs: all }),
-      ...(content.length && { content }),
-    })
-  })
-  const first = nodes[0]
-  const caption = first?.content?.find(node => node.type === 'seqField')?.attrs?.label
-  if (caption && !reading.place.table) first.attrs = { ...first.attrs, caption }
-  const frame = frameOf(pPr)
-  if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
-
-  const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
-  for (const { content, attrs, isDark } of boxes) {
-    const blocks = readInner(content, reading, {
-      ...ownText(reading, reading.sideLists),
-      cellWidth: reading.place.cellWidth,
-      isOnDark: isDark ?? reading.place.isOnDark,
-    })
-    const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
-    reading.place.sources?.holders.set(box, content)
-    texts.push(box)
-  }
-  const role = ROLE_NAMES.get(name)
-  // Quotes have a line at their side here too.
-  if (para.hasOtherLines && dialect.warns && role !== 'quote') reading.limits.add('borderLines')
-  const { indent = 0, textIndent } = para
-  const paragraph = { list: level ? undefined : list, numberLook, indent, textIndent }
-  if (!section) return { nodes: texts, role: list ? undefined : role, ...paragraph }
-  const columns = JSON.stringify(readColumns(section))
-  const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
-  reading.sections.push({ node, properties: section })
-  return { nodes: [...texts, node], ...paragraph }
-}
-
-const styleOf = (p: Element) => valueIn(child(p, 'pPr'), 'pStyle')
-
-const hasTab = (content: readonly NodeJson[]) => content.some(({ text }) => text?.includes('\t'))
-
-/** Lines of an exact height are as high as that for the largest letters. */
-const largestSize = (parts: readonly Part[], { place: { base } }: Reading) =>
-  Math.max(
-    base.size,
-    ...parts.flatMap(({ content }) =>
-      content.map(({ marks = [] }) =>
-        Number.parseFloat(marks.find(({ type }) => type === 'textStyle')?.attrs?.fontSize ?? '0'),
-      ),
-    ),
-  )
-
 function noteLimits({ limits }: Reading, list: ListInfo): void {
   if (list.kind !== 'orderedList' || list.isShown) return
   limits.add(/\p{L}/u.test(list.label) ? 'labelWords' : 'numberForms')
-}
-
-/** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
-function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[], trackBlock: unknown): Attrs {
-  if (bidi) return { dir: 'rtl' }
-  const text = content.map(textOf).join('')
-  // The border of an empty line shows where it starts, and so does the mark of one that is new.
-  const isShown = trackBlock || (border && border !== 'none')
-  return startsRtl(text) || (isShown && !text) ? { dir: 'ltr' } : {}
-}
-
-/** Word's sides follow the paragraph: "left" is where its lines start. */
-const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
-  left: ['left', 'right'],
-  right: ['right', 'left'],
-  start: ['left', 'right'],
-  end: ['right', 'left'],
-  center: ['center', 'center'],
-  both: ['justify', 'justify'],
-  distribute: ['justify', 'justify'],
-}
-
-/** Times its letters; Arabic ones stand higher. */
-const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
-
-function paragraphAttrs(
-  para: ParaProps,
-  { place: { base, inNote }, inBand, dialect }: Reading,
-  isHeading: boolean,
-  isItem: boolean,
-  largest: number, // points, of its letters
-): Attrs {
-  const differing = (value: number | undefined, standard: number | undefined) =>
-    value !== undefined && value !== standard ? value : undefined
-  const line = differing(para.line, base.line)
-  // Items of a list stand close together here, if they are not given any space.
-  const space = (value: number | undefined, standard: number | undefined) =>
-    isItem && dialect.spacesByStyle ? value || undefined : differing(value, standard)
-  const [before, after] = [space(para.before, base.before), space(para.after, base.after)]
-  const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
-  const attrs: Attrs = {}
-  const set = (name: string, value: unknown) => {
-    if (value !== undefined) attrs[name] = value
-  }
-  set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
-  const height =
-    para.exact || ((para.least ?? 0) > SINGLE_LINE[para.bidi ? 'rtl' : 'ltr'] * largest && para.least)
-  if (height) {
-    const factor = hundredths(height / largest)
-    set('lineHeight', factor)
-    set('exactLine', `${height}/${factor}`)
-  } else set('lineHeight', line && hundredths(line))
-  set('spaceBefore', before === undefined ? undefined : Math.round(before))
-  set('spaceAfter', after === undefined ? undefined : Math.round(after))
-  set('indent', isItem ? undefined : px(para.indent))
-  set('indentRight', px(para.indentEnd))
-  set('textIndent', isItem ? undefined : px(para.textIndent))
-  // Headings keep with the next block unless told not to.
-  set('keepNext', para.keepNext === !isHeading ? para.keepNext : undefined)
-  set('keepLines', para.keepLines || undefined)
-  set('noWidow', para.noWidow || undefined)
-  set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
-  set('shading', para.shading || undefined)
-  if (para.border !== 'none') {
-    set('border', para.border)
-    set('borderLine', para.border && para.borderLine)
-  }
-  // No document keeps them, but its pages show headers by them.
-  if (inBand) set('stops', para.stops)
-  return attrs
 }

@@ -1,0 +1,338 @@
+// A paragraph of a Word file: its settings, its place in a list, its text, and the boxes and the section's end in it.
+import { attribute, type XmlElement } from '../../../../office'
+import { emptyLookText } from '../../../schema/emptyLook'
+import type { NodeJson } from '../../../schema/json'
+import { numberLookText } from '../../../schema/numberLook'
+import { tabStopsText } from '../../../schema/tabStops'
+import { startsRtl, textOf } from '../../looks'
+import { PARAGRAPH_STYLES } from '../names'
+import { readInner } from './blocks'
+import type { Box } from './drawings'
+import { child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
+import { blockRevision, type InlineText, type Part, readInline } from './inline'
+import { marksFor, withAutomaticColor } from './marks'
+import type { ListInfo } from './numbering'
+import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
+import { ownText, type Reading } from './reading'
+import { readColumns } from './sections'
+import { baseLook, complexScript } from './styles'
+
+type Attrs = Record<string, any>
+
+export const isEmpty = ({ type, content }: NodeJson): boolean => type === 'paragraph' && !content?.length
+
+/** What a paragraph came to. */
+export interface Paragraph {
+  nodes: NodeJson[]
+  list?: ListInfo
+  numberLook?: string | null
+  role?: Role
+  indent: number // px
+  textIndent?: number
+}
+
+/** By the names of the paragraph styles that tell what a paragraph belongs to. */
+const ROLES = ['quote', 'code', 'task', 'listContinue', 'rule', 'tocTitle'] as const
+export type Role = (typeof ROLES)[number]
+const ROLE_NAMES = new Map(ROLES.map(role => [PARAGRAPH_STYLES[role].name.toLowerCase(), role]))
+const OWN_STYLES = Object.values(PARAGRAPH_STYLES).map(({ name }) => name.toLowerCase())
+const NOTE_STYLES = ['footnote text', 'endnote text']
+const NAMED_STYLE = /^NS([a-z0-9]{1,16})$/i
+
+/** What its style and its own settings come to. */
+interface Styled {
+  pPr: Element
+  styleId: string
+  /** Lower-case name of its style. */
+  styleName: string
+  para: ParaProps
+  /** Of the text, before what its runs say. */
+  run: RunProps
+  level: number // of a heading; 0 for text
+  namedStyle?: string
+  styleShading?: string
+}
+
+export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
+  const styled = styledBy(p, neighbours, reading)
+  const { pPr, para, styleName, level } = styled
+  const text = readInline(p, reading, styled.run, para)
+  const section = reading.place.depth ? undefined : child(pPr, 'sectPr')
+  if (!section && isHidden(text, styled, reading)) return { nodes: [], indent: 0 }
+  const numbers = numbersOf(p, styled, reading)
+  const lines = linesOf(text.parts, styled, numbers, neighbours, reading)
+  // Boxes and the end of a section need no line of their own.
+  const isOnlyHolder = (text.boxes.length > 0 || section) && lines.every(isEmpty)
+  const nodes = [...(isOnlyHolder ? [] : lines), ...text.boxes.map(box => boxNode(box, reading))]
+  const role = ROLE_NAMES.get(styleName)
+  // Quotes have a line at their side here too.
+  if (para.hasOtherLines && reading.dialect.warns && role !== 'quote') reading.limits.add('borderLines')
+  const { list, numberLook } = numbers
+  const { indent = 0, textIndent } = para
+  const place = { list: level ? undefined : list, numberLook, indent, textIndent }
+  if (!section) return { nodes, role: list ? undefined : role, ...place }
+  return { nodes: [...nodes, sectionEnd(section, reading)], ...place }
+}
+
+/** The look of the place becomes that of its style, by which its marks are measured. */
+function styledBy(p: XmlElement, neighbours: readonly Element[], reading: Reading): Styled {
+  const { styles, dialect, headings } = reading
+  const pPr = child(p, 'pPr')
+  const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
+  const style = styles.resolve(styleId)
+  const { cell, inNote } = reading.place
+  const para = layOver(
+    layOver(layOver({ ...styles.docPara }, cell?.para ?? {}), style.para),
+    readParaProps(pPr),
+  )
+  if (child(p, 'oMathPara')) para.jc ??= 'center'
+  para.jc = sideOfFrame(pPr, para) ?? para.jc
+  if (para.isClose && dialect.spacesByStyle) {
+    const [before, after] = neighbours.map(one => one?.local === 'p' && styleOf(one) === styleOf(p))
+    if (before) para.before = 0
+    if (after) para.after = 0
+  }
+  const level = headings.levelOf(styleId, para)
+  const [styleName = ''] = style.chain
+  const namedStyle = dialect.stylesNameBlocks ? NAMED_STYLE.exec(styleId)?.[1] : undefined
+  const hasOwnLook =
+    namedStyle ||
+    (dialect.stylesNameBlocks && OWN_STYLES.includes(styleName)) ||
+    (inNote && NOTE_STYLES.includes(styleName))
+  reading.place.base = level
+    ? headings.bases[level - 1]
+    : hasOwnLook
+      ? baseLook(styles, styleId, reading.mostlyRtl)
+      : reading.normalBase
+  const run = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
+  return { pPr, styleId, styleName, para, run, level, namedStyle, styleShading: style.para.shading }
+}
+
+const hasText = ({ before, content }: Part) => Boolean(before) || content.length > 0
+
+/** Nothing stands in it, and its end is hidden. */
+function isHidden({ parts, boxes }: InlineText, { pPr, run }: Styled, { dialect, theme }: Reading): boolean {
+  if (!dialect.hidesText || boxes.length || parts.some(hasText)) return false
+  return Boolean(layOver({ ...run }, readRunProps(child(pPr, 'rPr'), theme)).vanish)
+}
+
+interface Numbers {
+  list?: ListInfo
+  /** Of a heading. */
+  numbered?: string | 0
+  numberLook?: string | null
+}
+
+/** Its place in a list, whose indents it takes over. */
+function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, reading: Reading): Numbers {
+  const { dialect, place } = reading
+  if (para.numId === undefined || para.numId === '0') return {}
+  const info = place.lists.next(para.numId, para.ilvl, styleId)
+  if (!info) return {}
+  if (dialect.listsGoOn) {
+    if (para.isIndentOfList) para.indent = info.para.indent ?? para.indent
+    if (para.isTextIndentOfList) para.textIndent = info.para.textIndent ?? para.textIndent
+  }
+  // A level may show nothing before its text.
+  if (info.kind === 'bulletList' && info.label.trim() === '') return {}
+  const hasLook = dialect.numbersHaveLooks || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
+  return {
+    list: info,
+    ...(level && { numbered: info.numbered() }),
+    numberLook: hasLook ? lookOfNumber(pPr, para, run, info, reading) : null,
+  }
+}
+
+/** Its text as paragraphs or headings, with the breaks between them. */
+function linesOf(
+  parts: readonly Part[],
+  { pPr, para, run, level, namedStyle, styleShading }: Styled,
+  { list, numbered, numberLook }: Numbers,
+  neighbours: readonly Element[],
+  reading: Reading,
+): NodeJson[] {
+  const { dialect, place } = reading
+  const type = level ? 'heading' : 'paragraph'
+  const isItem = list !== undefined && !level
+  const attrs = paragraphAttrs(para, reading, Boolean(level), isItem, largestSize(parts, reading))
+  // The text below a list keeps its distance, if the last item does not say that there is none.
+  const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
+  if (endsList && dialect.spacesByStyle && para.after === 0 && place.base.after) attrs.spaceAfter = 0
+  if (namedStyle && attrs.shading === styleShading) delete attrs.shading
+  const trackBlock = blockRevision(child(pPr, 'rPr'))
+  const isWhole = parts.length === 1
+  const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
+  const emptyLook = isEmptyLine && lookOfEmpty(pPr, para, run, reading)
+  const nodes: NodeJson[] = []
+  parts.forEach(({ before, content }, i) => {
+    if (before) nodes.push(before)
+    // Between breaks and beside them an empty part is no line of its own.
+    if (!content.length && !isWhole) return
+    const isFirst = !nodes.some(node => node.type === type)
+    const all: Attrs = {
+      ...(level && { level }),
+      ...(isFirst && numbered && { numbered, ...(numberLook && { numberLook }) }),
+      ...directionOf(para, content, trackBlock),
+      ...attrs,
+      ...(emptyLook && { emptyLook }),
+      ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
+      ...(namedStyle && { namedStyle }),
+      ...(i === 0 && para.pageBreakBefore && !place.depth && { pageBreakBefore: true }),
+      ...(i === parts.length - 1 && trackBlock && { trackBlock }),
+    }
+    nodes.push({
+      type,
+      ...(Object.keys(all).length && { attrs: all }),
+      ...(content.length && { content }),
+    })
+  })
+  const [first] = nodes
+  const caption = first?.content?.find(node => node.type === 'seqField')?.attrs?.label
+  if (caption && !place.table) first.attrs = { ...first.attrs, caption }
+  const frame = frameOf(pPr)
+  if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
+  return nodes
+}
+
+function boxNode({ content, attrs, isDark }: Box, reading: Reading): NodeJson {
+  const { cellWidth, isOnDark, sources } = reading.place
+  const place = { ...ownText(reading, reading.sideLists), cellWidth, isOnDark: isDark ?? isOnDark }
+  const blocks = readInner(content, reading, place)
+  const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
+  sources?.holders.set(box, content)
+  return box
+}
+
+function sectionEnd(properties: XmlElement, { sections }: Reading): NodeJson {
+  const columns = JSON.stringify(readColumns(properties))
+  const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
+  sections.push({ node, properties })
+  return node
+}
+
+/** The side of the paper at which a frame of its own puts a paragraph, such as the page number in a footer. */
+function sideOfFrame(pPr: Element, { bidi }: ParaProps): string | undefined {
+  const frame = child(pPr, 'framePr')
+  if (!frame || attribute(frame, 'dropCap') || attribute(frame, 'w')) return undefined
+  const side = lookUp({ center: 'center', right: 'right', outside: 'right' }, attribute(frame, 'xAlign'))
+  return bidi && side === 'right' ? 'left' : side
+}
+
+/** For a paragraph in a frame that holds the first letter of the next. */
+function frameOf(pPr: Element): Attrs | undefined {
+  const frame = child(pPr, 'framePr')
+  const dropCap = attribute(frame, 'dropCap')
+  if (dropCap !== 'drop' && dropCap !== 'margin') return undefined
+  const dropLines = Math.min(10, Math.max(2, Math.round(numberOf(attribute(frame, 'lines')) ?? 3)))
+  return { dropCap, dropLines }
+}
+
+/** Where Latin and Arabic letters differ in size, the line is as high as the ones, and what is typed as the others. */
+function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Reading): string | null {
+  const { bidi } = para
+  const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
+  if (bidi && run.size !== complexScript(run).size) return null
+  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base).find(
+    ({ type }) => type === 'textStyle',
+  )
+  return emptyLookText(style?.attrs ?? {})
+}
+
+const tellsLook = (mark: Element) => ['b', 'i', 'sz', 'color'].some(name => child(mark, name))
+
+/** A number looks like the end of its paragraph, but for what its list says. */
+function lookOfNumber(
+  pPr: Element,
+  para: ParaProps,
+  base: RunProps,
+  { look }: ListInfo,
+  reading: Reading,
+): string | null {
+  const run = layOver(layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme)), look)
+  return numberLookText(marksFor(withAutomaticColor(run, para, reading), !!para.bidi, reading.place.base))
+}
+
+const styleOf = (p: Element) => valueIn(child(p, 'pPr'), 'pStyle')
+
+const hasTab = (content: readonly NodeJson[]) => content.some(({ text }) => text?.includes('\t'))
+
+/** Lines of an exact height are as high as that for the largest letters. */
+const largestSize = (parts: readonly Part[], { place: { base } }: Reading) =>
+  Math.max(
+    base.size,
+    ...parts.flatMap(({ content }) =>
+      content.map(({ marks = [] }) =>
+        Number.parseFloat(marks.find(({ type }) => type === 'textStyle')?.attrs?.fontSize ?? '0'),
+      ),
+    ),
+  )
+
+/** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
+function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[], trackBlock: unknown): Attrs {
+  if (bidi) return { dir: 'rtl' }
+  const text = content.map(textOf).join('')
+  // The border of an empty line shows where it starts, and so does the mark of one that is new.
+  const isShown = trackBlock || (border && border !== 'none')
+  return startsRtl(text) || (isShown && !text) ? { dir: 'ltr' } : {}
+}
+
+/** Word's sides follow the paragraph: "left" is where its lines start. */
+const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
+  left: ['left', 'right'],
+  right: ['right', 'left'],
+  start: ['left', 'right'],
+  end: ['right', 'left'],
+  center: ['center', 'center'],
+  both: ['justify', 'justify'],
+  distribute: ['justify', 'justify'],
+}
+
+/** Times its letters; Arabic ones stand higher. */
+const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
+
+function paragraphAttrs(
+  para: ParaProps,
+  { place: { base, inNote }, inBand, dialect }: Reading,
+  isHeading: boolean,
+  isItem: boolean,
+  largest: number, // points, of its letters
+): Attrs {
+  const differing = (value: number | undefined, standard: number | undefined) =>
+    value !== undefined && value !== standard ? value : undefined
+  const line = differing(para.line, base.line)
+  // Items of a list stand close together here, if they are not given any space.
+  const space = (value: number | undefined, standard: number | undefined) =>
+    isItem && dialect.spacesByStyle ? value || undefined : differing(value, standard)
+  const [before, after] = [space(para.before, base.before), space(para.after, base.after)]
+  const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
+  const attrs: Attrs = {}
+  const set = (name: string, value: unknown) => {
+    if (value !== undefined) attrs[name] = value
+  }
+  set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
+  const height =
+    para.exact || ((para.least ?? 0) > SINGLE_LINE[para.bidi ? 'rtl' : 'ltr'] * largest && para.least)
+  if (height) {
+    const factor = hundredths(height / largest)
+    set('lineHeight', factor)
+    set('exactLine', `${height}/${factor}`)
+  } else set('lineHeight', line && hundredths(line))
+  set('spaceBefore', before === undefined ? undefined : Math.round(before))
+  set('spaceAfter', after === undefined ? undefined : Math.round(after))
+  set('indent', isItem ? undefined : px(para.indent))
+  set('indentRight', px(para.indentEnd))
+  set('textIndent', isItem ? undefined : px(para.textIndent))
+  // Headings keep with the next block unless told not to.
+  set('keepNext', para.keepNext === !isHeading ? para.keepNext : undefined)
+  set('keepLines', para.keepLines || undefined)
+  set('noWidow', para.noWidow || undefined)
+  set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
+  set('shading', para.shading || undefined)
+  if (para.border !== 'none') {
+    set('border', para.border)
+    set('borderLine', para.border && para.borderLine)
+  }
+  // No document keeps them, but its pages show headers by them.
+  if (inBand) set('stops', para.stops)
+  return attrs
+}
