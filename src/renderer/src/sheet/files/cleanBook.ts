@@ -132,6 +132,8 @@ const isFileShape: Test = value =>
   isText((value as Plain).part) &&
   ['index', 'above'].every(name => isWithin((value as Plain)[name], MAX_ROWS))
 
+const isSize: Test = value => isNumber(value) && (value as number) >= 1 && (value as number) <= 2000
+
 const isSpan: Test = value =>
   Array.isArray(value) && value.length === 2 && value.every(line => isWithin(line, MAX_ROWS))
 const isFileSheet: Test = value =>
@@ -171,6 +173,8 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   codeName: value => typeof value === 'string' && CODE_NAME.test(value),
   fileShapes: listOf(isFileShape),
   fromFile: isFileSheet,
+  colW: isSize,
+  rowH: isSize,
 }
 
 const isWords: Test = value =>

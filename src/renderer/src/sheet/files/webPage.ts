@@ -12,7 +12,6 @@ import {
   type CellRecord,
   type CellStyle,
   type ColProps,
-  DEFAULT_COL_WIDTH,
   MAX_COLS,
   type RowProps,
 } from '../model/records'
@@ -126,7 +125,7 @@ function tableHtml(sheet: Sheet, page: Omit<PageContext, 'spilling'>): string {
   const rtl = !!sheet.field('rtl')
   const filtered = filteredRows(sheet, calc)
   const columns = Array.from({ length: cols }, (_, c) => {
-    const { w = DEFAULT_COL_WIDTH, hidden } = sheet.cols.get(String(c)) ?? {}
+    const { w = sheet.usualWidth, hidden } = sheet.cols.get(String(c)) ?? {}
     return `<col style="width:${w}px${hidden ? ';visibility:collapse' : ''}">`
   })
   const lines = Array.from({ length: rows }, (_, r) =>

@@ -167,7 +167,7 @@ export function writeXmlSpreadsheet({ sheets }: BookSnapshot): WrittenFile {
         ? tag('Column', {
             'ss:Index': Number(c) + 1,
             'ss:AutoFitWidth': 0,
-            'ss:Width': (w ?? DEFAULT_COL_WIDTH) / PX_PER_POINT,
+            'ss:Width': (w ?? sheet.colW ?? DEFAULT_COL_WIDTH) / PX_PER_POINT,
             'ss:Hidden': hidden,
           })
         : '',
@@ -175,7 +175,14 @@ export function writeXmlSpreadsheet({ sheets }: BookSnapshot): WrittenFile {
     return tag(
       'Worksheet',
       { 'ss:Name': names[i] },
-      tag('Table', {}, columns.join('') + rows.join('')) + optionsXml(sheet, i === active),
+      tag(
+        'Table',
+        {
+          'ss:DefaultColumnWidth': sheet.colW && sheet.colW / PX_PER_POINT,
+          'ss:DefaultRowHeight': sheet.rowH && sheet.rowH / PX_PER_POINT,
+        },
+        columns.join('') + rows.join(''),
+      ) + optionsXml(sheet, i === active),
     )
   })
   const list = tag(

@@ -3,7 +3,7 @@
 import type * as Y from 'yjs'
 import { cellIndex } from './cellIndex'
 import { indexed } from './indexes'
-import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT, MAX_COLS, MAX_ROWS } from './records'
+import { MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
 
 const NONE: ReadonlySet<number> = new Set()
@@ -88,8 +88,8 @@ export class Layout {
       else if (h !== undefined) heights.set(Number(r), h)
     })
     growRows(sheet, heights)
-    this.cols = new Axis(DEFAULT_COL_WIDTH, MAX_COLS, widths)
-    this.rows = new Axis(DEFAULT_ROW_HEIGHT, MAX_ROWS, heights, filtered)
+    this.cols = new Axis(sheet.usualWidth, MAX_COLS, widths)
+    this.rows = new Axis(sheet.usualHeight, MAX_ROWS, heights, filtered)
   }
 
   colX(c: number): number {
@@ -132,7 +132,11 @@ const layouts = new WeakMap<Sheet, { inputs: unknown[]; layout: Layout }>()
 /** The same layout until a size changes. `filtered` must be another set whenever it holds other rows. */
 export function layoutOf(sheet: Sheet, filtered = NONE): Layout {
   const [rows, cols, cells] = [changesOf(sheet.rows), changesOf(sheet.cols), cellIndex(sheet.cells)]
-  const inputs = [rows, rows.count, cols, cols.count, cells, cells.tallVersion, filtered.size && filtered]
+  const usual = [sheet.usualWidth, sheet.usualHeight]
+  const inputs = [
+    ...[rows, rows.count, cols, cols.count, ...usual],
+    ...[cells, cells.tallVersion, filtered.size && filtered],
+  ]
   const known = layouts.get(sheet)
   if (known?.inputs.every((input, i) => input === inputs[i])) return known.layout
   const layout = new Layout(sheet, filtered)

@@ -571,6 +571,9 @@ export interface SheetFields {
   codeName?: string
   /** Shapes of an opened file, which are not drawn here. */
   fileShapes?: FileShape[]
+  /** How large its file makes columns and rows without a size of their own. */
+  colW?: number
+  rowH?: number
   /** Which sheet of the opened file it is. A copy is none. */
   fromFile?: FileSheet
 }
@@ -601,6 +604,8 @@ export const SHEET_FIELDS = [
   'style',
   'codeName',
   'fileShapes',
+  'colW',
+  'rowH',
   'fromFile',
 ] as const satisfies readonly (keyof SheetFields)[]
 

@@ -1,7 +1,7 @@
 // Sheet copies: a second sheet with the same cells and tables, whose formulas and names mean its own.
 
 import { nameKey, nameOfKey, namesOf, setNames } from './names'
-import { rewriteFormulas } from './positions'
+import { chartOnSheet, rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
 import { nextTableName } from './tables'
 import { newId, type Sheet, type Workbook } from './workbook'
@@ -10,7 +10,13 @@ import { newId, type Sheet, type Workbook } from './workbook'
 export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: number): string {
   return book.transact(() => {
     const id = book.addSheet(name, at, from)
-    copyTables(book, from, book.sheet(id)!)
+    const copy = book.sheet(id)!
+    copyTables(book, from, copy)
+    // Charts of opened files name their own sheet.
+    copy.peek('objects')?.forEach((object, key) => {
+      if (object.chart)
+        copy.objects.set(key, { ...object, chart: chartOnSheet(object.chart, from.name, name) })
+    })
     const names = Object.entries(namesOf(book)).filter(([, { scope }]) => scope === from.id)
     const copies = names.map(([key, def]) => {
       const ref = renameSheetIn(def.ref, from.name, name)

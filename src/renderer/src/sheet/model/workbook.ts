@@ -170,14 +170,22 @@ export class Sheet {
     return s ? { s } : cell
   }
 
+  /** Of columns and rows without a size of their own. */
+  get usualWidth(): number {
+    return this.field('colW') ?? DEFAULT_COL_WIDTH
+  }
+  get usualHeight(): number {
+    return this.field('rowH') ?? DEFAULT_ROW_HEIGHT
+  }
+
   colWidth(c: number): number {
     const props = this.cols.get(String(c))
-    return props?.hidden ? 0 : (props?.w ?? DEFAULT_COL_WIDTH)
+    return props?.hidden ? 0 : (props?.w ?? this.usualWidth)
   }
 
   rowHeight(r: number): number {
     const props = this.rows.get(String(r))
-    return props?.hidden ? 0 : (props?.h ?? DEFAULT_ROW_HEIGHT)
+    return props?.hidden ? 0 : (props?.h ?? this.usualHeight)
   }
 
   /** The last row and the last column that hold a stored cell; -1 when there is none. */

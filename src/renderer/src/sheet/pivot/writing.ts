@@ -7,7 +7,6 @@ import { sameValue } from '../model/plain'
 import {
   type CellRange,
   type CellStyle,
-  DEFAULT_COL_WIDTH,
   type Evaluator,
   MAX_COLS,
   MAX_ROWS,
@@ -80,7 +79,7 @@ function widenColumns(book: Workbook, sheet: Sheet, { rows, styles, def }: Pivot
     const c = def.at.c + i
     const need = Math.min(WIDEST, Math.ceil(widest))
     // Not `colWidth`, which is 0 for a hidden column.
-    if (need > (sheet.cols.get(String(c))?.w ?? DEFAULT_COL_WIDTH)) book.setColWidth(sheet, [c], need)
+    if (need > (sheet.cols.get(String(c))?.w ?? sheet.usualWidth)) book.setColWidth(sheet, [c], need)
   }
 }
 

@@ -134,9 +134,13 @@ const spans = (kind: string, range: CellRange | undefined) => ({
 })
 
 /** Columns that are alike are written together. */
-function columnsXml({ cols, style: base }: SheetSnapshot, used: number, context: Context): string {
+function columnsXml(
+  { cols, style: base, colW = DEFAULT_COL_WIDTH }: SheetSnapshot,
+  used: number,
+  context: Context,
+): string {
   const last = Object.keys(cols).reduce((most, c) => Math.max(most, Number(c) + 1), Math.max(1, used))
-  const written = (count: number, { w = DEFAULT_COL_WIDTH, hidden, s = base }: ColProps) =>
+  const written = (count: number, { w = colW, hidden, s = base }: ColProps) =>
     tag('table:table-column', {
       'table:style-name': context.lineStyle(
         'co',

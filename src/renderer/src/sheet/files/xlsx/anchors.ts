@@ -15,7 +15,12 @@ import { cleanAnchor } from '../../objects'
 import { type Axes, type Box, boxAt, EMU_PER_PX } from '../boxes'
 import { first, numberOf } from './parts'
 
-export function axesOf({ cols = {}, rows = {} }: BookSheetData): Axes {
+export function axesOf({
+  cols = {},
+  rows = {},
+  colW = DEFAULT_COL_WIDTH,
+  rowH = DEFAULT_ROW_HEIGHT,
+}: BookSheetData): Axes {
   const sizes = (lines: Record<string, { w?: number; h?: number; hidden?: true }>) =>
     new Map(
       Object.entries(lines).flatMap(([i, { w, h, hidden }]) => {
@@ -24,8 +29,8 @@ export function axesOf({ cols = {}, rows = {} }: BookSheetData): Axes {
       }),
     )
   return {
-    cols: new Axis(DEFAULT_COL_WIDTH, MAX_COLS, sizes(cols)),
-    rows: new Axis(DEFAULT_ROW_HEIGHT, MAX_ROWS, sizes(rows)),
+    cols: new Axis(colW, MAX_COLS, sizes(cols)),
+    rows: new Axis(rowH, MAX_ROWS, sizes(rows)),
   }
 }
 

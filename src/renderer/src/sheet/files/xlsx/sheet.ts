@@ -9,6 +9,8 @@ import {
   type CellRecord,
   type CellStyle,
   type ColProps,
+  DEFAULT_COL_WIDTH,
+  DEFAULT_ROW_HEIGHT,
   MAX_COLS,
   type MergeSpan,
   type RowProps,
@@ -102,6 +104,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const dataTables = context.valuesOnly ? [] : placeFormulas(formulas, cells, context)
   if (dataTables.length) sheet.dataTables = dataTables
   for (const { r, c, record } of formulas) if (isEmpty(record)) delete cells[key(r, c)]
+  readUsualSizes(sheet, around('sheetFormatPr')[0])
   const colLooks = readColumns(sheet, around('cols'), end.col, styles)
   spreadLooks(cells, end, rowLooks, colLooks, styles)
   readMerges(sheet, around('mergeCells')[0])
@@ -149,6 +152,18 @@ function rowProps({ attributes }: FileRow): RowProps | null {
   if (isOn(hidden)) props.hidden = true
   if (Number(outlineLevel) > 0) props.lvl = Number(outlineLevel)
   return isEmpty(props as CellRecord) ? null : props
+}
+
+/** Without a width, columns have room for so many digits, and the next full eight pixels. */
+const USUAL_DIGITS = 8
+
+function readUsualSizes(sheet: BookSheetData, format: XmlElement | undefined): void {
+  if (!format) return
+  const digits = numberOf(format, 'baseColWidth') ?? USUAL_DIGITS
+  const width = numberOf(format, 'defaultColWidth') ?? (Math.ceil((digits * 7 + 5) / 8) * 8) / 7
+  const [w, h] = [widthToPx(width), ptToPx(numberOf(format, 'defaultRowHeight') ?? 15)]
+  if (w > 0 && w !== DEFAULT_COL_WIDTH) sheet.colW = w
+  if (h > 0 && h !== DEFAULT_ROW_HEIGHT) sheet.rowH = h
 }
 
 /** Widths of columns that nothing stands in are kept for so many past the last used one. */

@@ -1,13 +1,16 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { writeArchive } from '../../../office'
+import { openArchive, writeArchive } from '../../../office'
 import { Calc } from '../../calc/calc'
 import { loadBookData } from '../../model/bookData'
+import { layoutOf } from '../../model/layout'
 import type { BookSheetData } from '../../model/records'
 import { Workbook } from '../../model/workbook'
+import { snapshotOf } from '../snapshot'
 import { readXlsx } from '.'
 import { headerParts } from './page'
 import { WARNINGS } from './warnings'
+import { writeXlsx } from './write'
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -460,4 +463,19 @@ test('formulas with links to other workbooks calculate with the values that the 
   })
   expect(warnings).toEqual([WARNINGS.otherBooks])
   expect(await resultsOf(file, 'B1', 'C1')).toEqual([351, 7])
+})
+
+test('rows and columns without a size have the one that their file gives them, and get it back', async () => {
+  const sheet = (format: string) =>
+    `<sheetFormatPr ${format}/>${data('<row r="1"><c r="A1"><v>1</v></c></row>')}`
+  const { book: data1 } = await readXlsx(fileOf({ sheet: sheet('baseColWidth="8" defaultRowHeight="15"') }))
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, data1, 'seed')
+  const layout = layoutOf(book.sheets()[0])
+  expect([layout.rowH(7), layout.colW(7)]).toEqual([20, 69])
+  const calc = new Calc(book)
+  const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, calc))))
+  calc.close()
+  expect(openArchive(written.bytes).text('xl/worksheets/sheet1.xml')).toContain('defaultRowHeight="15"')
+  expect((await readXlsx(written.bytes)).book.sheets[0]).toMatchObject({ rowH: 20, colW: 69 })
 })

@@ -4,7 +4,7 @@ import type { Calc } from '../../calc'
 import { wrapText } from '../../cellLook'
 import { measure, span } from '../../commands'
 import { FILTER_BUTTON_ROOM, fontOf } from '../../grid'
-import { type CellStyle, DEFAULT_ROW_HEIGHT } from '../../model/records'
+import type { CellStyle } from '../../model/records'
 import { shownText } from '../../model/shown'
 import { STEP, type Steps } from '../../model/slices'
 import type { Sheet } from '../../model/workbook'
@@ -54,7 +54,7 @@ export function* fittedHeights(sheet: Sheet, calc: Calc, rows: readonly number[]
       const width = span(c, area?.right ?? c).reduce((sum, col) => sum + sheet.colWidth(col), 0)
       tallest = Math.max(tallest, heightOf(shownText(sheet, calc, r, c), cell.s ?? {}, width))
     }
-    heights.push(tallest > DEFAULT_ROW_HEIGHT ? tallest : null)
+    heights.push(tallest > sheet.usualHeight ? tallest : null)
     yield
   }
   return heights

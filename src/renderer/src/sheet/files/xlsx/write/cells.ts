@@ -27,9 +27,12 @@ const lookOf = (style: CellStyle | undefined, { styles }: BookContext) =>
   style && Object.keys(style).length ? styles.cell(style) : undefined
 
 /** Columns side by side that are alike stand in one element. */
-export function columnsXml({ cols, style }: SheetSnapshot, context: BookContext): string {
+export function columnsXml(
+  { cols, style, colW = DEFAULT_COL_WIDTH }: SheetSnapshot,
+  context: BookContext,
+): string {
   const columns: { min: number; max: number; attributes: Attributes }[] = []
-  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, lvl, s = style }: ColProps) => {
+  const add = (min: number, max: number, { w = colW, hidden, lvl, s = style }: ColProps) => {
     const attributes = {
       ...{ width: pxToWidth(w), style: lookOf(s, context) },
       ...{ hidden, customWidth: true, outlineLevel: lvl },

@@ -10,6 +10,7 @@ import { LOSSES } from '../../losses'
 import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
 import { percentOf } from '../../zoom'
+import { ptToPx } from '../sheet'
 import { columnsXml, pxToPt, pxToWidth, rowsXml } from './cells'
 import { areaName, type BookContext, partType, type SheetPart, SPREADSHEET } from './context'
 import { addBackground, addDrawing } from './drawing'
@@ -71,9 +72,9 @@ export function addSheet(
     tag('dimension', { ref: areaName(used) }),
     plain.view,
     tag('sheetFormatPr', {
-      defaultColWidth: pxToWidth(DEFAULT_COL_WIDTH),
-      defaultRowHeight: pxToPt(DEFAULT_ROW_HEIGHT),
-      customHeight: true,
+      defaultColWidth: pxToWidth(sheet.colW ?? DEFAULT_COL_WIDTH),
+      defaultRowHeight: pxToPt(sheet.rowH ?? DEFAULT_ROW_HEIGHT),
+      customHeight: sheet.rowH !== EXCEL_ROW,
       outlineLevelRow: mostLevels(sheet.rows),
       outlineLevelCol: mostLevels(sheet.cols),
     }),
@@ -95,6 +96,9 @@ export function addSheet(
   const xml = tag('worksheet', { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }, elements.join(''))
   context.writer.addXml(part.name, xml, partType('worksheet'))
 }
+
+/** A row of the usual letters, which other programs make as high as it needs. */
+const EXCEL_ROW = ptToPx(15)
 
 const mostLevels = (lines: Readonly<Record<string, { lvl?: number }>>) =>
   Object.values(lines).reduce((most, { lvl = 0 }) => Math.max(most, lvl), 0) || undefined
