@@ -39,6 +39,8 @@ export interface FileWriting {
   fault?: (error: unknown, name: string) => string | Promise<string>
   /** "Your document": where what the file lost is still to be found. */
   stays: string
+  /** Asked before a new file is written without what changes took from the one that was opened: its name, and what. */
+  leaves?: string
 }
 
 export interface FileOwner {
@@ -161,6 +163,10 @@ export class DocumentFile {
         if (answer === 'other') {
           const other = await this.#ask(`${withoutExtension(path)} (2).${extensionOf(path)}`, writing)
           return other ? this.#write(other, writing) : 'cancelled'
+        }
+        if (!warning && gone.length && writing.leaves) {
+          const question = trWith(writing.leaves, isolate(name), gone.map(tr).join(COMMA))
+          if (!(await dialogs.confirm('حفظ', question, { submit: 'حفظ' }))) return 'cancelled'
         }
         await bridge?.writeSavedFile(path, file.bytes)
       }

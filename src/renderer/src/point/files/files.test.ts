@@ -72,6 +72,7 @@ const WHOLE: Required<DeckData> = {
           start: 'after',
           dur: 1,
           delay: 0.25,
+          points: [0, 2],
           trigger: 'all',
         },
       ],

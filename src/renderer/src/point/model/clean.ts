@@ -194,6 +194,11 @@ const cleanTransition = recordWith<SlideTransition>(
   { kind: 'none', dur: 0 },
 )
 
+const points: Cleaner<number[]> = value => {
+  const range = listOf(within(0, 10_000))(value)
+  return range?.length === 2 && range.every(Number.isInteger) ? range : undefined
+}
+
 const cleanAnimation = recordWith<SlideAnimation>(
   {
     id,
@@ -205,6 +210,7 @@ const cleanAnimation = recordWith<SlideAnimation>(
     dur: seconds,
     delay: seconds,
     trigger: id,
+    points,
   },
   ['id', 'el', 'type', 'effect'],
   { start: 'click', dur: 0.5, delay: 0 },

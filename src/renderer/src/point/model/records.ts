@@ -156,6 +156,7 @@ export interface SlideAnimation {
   dur: number
   delay: number
   trigger?: string // the element whose click plays it, outside the main sequence
+  points?: number[] // of its text, the first and the last paragraph that it moves; all of the element without them
 }
 
 export interface SlideTransition {

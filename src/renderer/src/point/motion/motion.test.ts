@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { type SlideAnimation, type SlideElement, textOf } from '../model'
+import { textHtml } from '../stage/render/textHtml'
 import { el, slideOf } from '../testing/decks'
 import { slideSeconds, soundsOf, videoSize } from '../video/plan'
-import { type EffectId, looksAfter, newAnim, playedAt, stepNumbers, timing } from '.'
+import { type EffectId, homeOf, looksAfter, newAnim, playedAt, stepNumbers, timing, withPoints } from '.'
 import { keyframes } from './keyframes'
 import { asSeen, morphMatch } from './morph'
 import { wavBytes } from './sounds'
@@ -117,4 +118,20 @@ test.each([
 
 test('the width of a video is even', () => {
   expect([videoSize('480', false).width, videoSize('720', true).width]).toEqual([854, 960])
+})
+
+test('points come one by one, each in its own place', () => {
+  const list = el('a', { kind: 'text', text: textOf(['one', 'two', 'three'], true) })
+  const anims = [1, 2].map(n => anim('a', 'fade', { points: [n, n] }))
+  const slide = withPoints(slideOf('s', [list], { anims }), () => undefined)
+  const seenAt = (step: number) => {
+    const looks = looksAfter(slide, playedAt(slide, step))
+    const shown = slide.els.filter(({ id }) => !looks.get(id)?.hidden)
+    const items = shown.flatMap(
+      ({ text }) => textHtml(text!).match(/<p[^>]*visibility: visible[^>]*>\w+/g) ?? [],
+    )
+    return items.map(item => item.replace(/.*>/, '')).join(' ')
+  }
+  expect([0, 1, 2].map(seenAt)).toEqual(['one', 'one two', 'one two three'])
+  expect(new Set(slide.els.map(homeOf))).toEqual(new Set([list]))
 })

@@ -232,7 +232,8 @@ test('every animation comes back, as far as a file tells them apart', async () =
     ...(!id.endsWith('appear') && { dur: 0.75 }),
   }))
   const triggered = { ...newAnim('ب', 'fade'), trigger: 'أ' }
-  const before = slideOf('s', [words('أ'), words('ب')], { anims: [...anims, triggered] })
+  const points = [0, 1].map(n => ({ ...newAnim('أ', 'fade'), points: [n, n] }))
+  const before = slideOf('s', [words('أ'), words('ب')], { anims: [...anims, ...points, triggered] })
   const [after] = (await again({ slides: [before] })).slides
   const told = ({ anims, els }: typeof before) => {
     const placeOf = (id?: string) => els.findIndex(each => each.id === id)

@@ -1,8 +1,8 @@
 // Draws a slide as its cue leaves it, and animates from the cue before it ahead of the next paint.
 
 import { type MouseEvent, type ReactNode, use, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { type SlideElement, STAGE_H, WIDE_STAGE_W } from '../../model'
-import { hasMotion, lookStyle, looksAfter } from '../../motion'
+import { inkOn, type SlideElement, STAGE_H, WIDE_STAGE_W } from '../../model'
+import { hasMotion, homeOf, lookStyle, looksAfter, pointGroups, withPoints } from '../../motion'
 import { ElementView, SlideContext, SlideView } from '../render'
 import { type Cue, type Manner, Playback, playedBy } from './playback'
 import './player.css'
@@ -31,11 +31,11 @@ function CuedSlide({ cue, theme, width, live, isClickable, onElementClick }: Pla
 
   // Always wrapped: an element whose node is made anew loses its animations.
   const render = (el: SlideElement) => {
-    const clickable = isClickable?.(el)
+    const clickable = isClickable?.(homeOf(el))
     const onClick = (event: MouseEvent) => {
       event.stopPropagation()
       event.preventDefault()
-      onElementClick?.(el)
+      onElementClick?.(homeOf(el))
     }
     return (
       <div
@@ -58,7 +58,17 @@ function CuedSlide({ cue, theme, width, live, isClickable, onElementClick }: Pla
   )
 }
 
-export function Player(props: PlayerProps) {
+export function Player({ cue, ...props }: PlayerProps) {
+  const { theme } = props
+  const played = useMemo(() => {
+    const ink = ({ kind, fill }: SlideElement) =>
+      kind === 'shape' && fill !== 'none' ? inkOn(fill ?? theme.accent) : undefined
+    return { ...cue, slide: withPoints(cue.slide, ink), groups: pointGroups(cue.groups) }
+  }, [cue, theme])
+  return <CuedPlayer {...props} cue={played} />
+}
+
+function CuedPlayer(props: PlayerProps) {
   const { cue, theme, width, still, children } = props
   const { stageW = WIDE_STAGE_W } = use(SlideContext)
   const [playback] = useState(() => new Playback())

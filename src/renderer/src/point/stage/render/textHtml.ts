@@ -29,15 +29,25 @@ const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
   highlight: ({ color }) => ['mark', { style: css({ 'background-color': color }) }],
 }
 
+/** Of a point that waits, and of one that may stand inside it. */
+const VISIBILITY = new Map<unknown, string>([
+  [true, 'hidden'],
+  [false, 'visible'],
+])
+
 const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
-  paragraph: ({ textAlign }, node) => [
+  paragraph: ({ textAlign, unseen }, node) => [
     'p',
-    { dir: lineDirection(node), style: css({ 'text-align': textAlign }) },
+    { dir: lineDirection(node), style: css({ 'text-align': textAlign, visibility: VISIBILITY.get(unseen) }) },
   ],
   bulletList: () => ['ul'],
   // Style sheets cannot tell "a" from "A" in `type`.
   orderedList: ({ start, type }) => ['ol', { start, type, 'data-numbers': type }],
-  listItem: (_attrs, node) => ['li', { dir: lineDirection(node), style: listMarkStyle(node) }],
+  listItem: (_attrs, node) => {
+    const visibility = VISIBILITY.get(node.content?.[0]?.attrs?.unseen)
+    const style = [listMarkStyle(node), css({ visibility })].filter(Boolean).join('; ')
+    return ['li', { dir: lineDirection(node), style }]
+  },
 }
 
 function wrap([name, attributes = {}]: Tag, inner: string): string {

@@ -53,6 +53,7 @@ function writingOf(controller: Controller, first?: string): FileWriting {
     filters: offered.map(({ name, extension }) => ({ name: tr(name), extensions: [extension] })),
     name: `${fileBase(controller)}.${offered[0].extension}`,
     extension: offered[0].extension,
+    leaves: 'لن يكون في «{0}» مما كان في الملف الأصلي: {1}. أتريد حفظه؟',
     stays: 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في عرضك نفسه.',
     write: (path, title) => formatOf(path).write(controller, path, title),
   }

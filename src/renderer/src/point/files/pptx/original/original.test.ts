@@ -58,6 +58,15 @@ const DASHED = named(
   ),
 )
 const LOWEST = named(6, shape(xfrm(0, 500, 100, 100) + preset('cube') + solid('00AA00')))
+const TABLE = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="T"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><a:tbl><a:tblGrid/><a:tr h="1">${[
+  'One',
+  'Two',
+]
+  .map(
+    text =>
+      `<a:tc><a:txBody><a:p>${run(text, '<a:rPr kern="9"/>')}</a:p></a:txBody><a:tcPr marT="7"/></a:tc>`,
+  )
+  .join('')}</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
 const slideXml = (objects: string, motion = '') =>
   `<p:sld ${NAMES}><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1"/></p:nvGrpSpPr><p:grpSpPr/>${objects}</p:spTree></p:cSld>${motion}</p:sld>`
 const relation = (id: string, kind: string, target: string) =>
@@ -71,7 +80,10 @@ const FILE = pptxOf({
     '_rels/.rels': `<Relationships>${relation('d', 'officeDocument', 'ppt/presentation.xml')}</Relationships>`,
     'ppt/slide.xml': slideXml(LOWEST + POINTS + DASHED, TIMING),
     'ppt/second.xml': slideXml(
-      named(3, shape(FRAME, body(run('Other')))) + named(4, shape(RECT, body(run('Below')))),
+      named(3, shape(FRAME, body(run('Other')))) +
+        named(4, shape(RECT, body(run('Below')))) +
+        named(5, shape(FRAME, body('<a:endParaRPr lang="de"/>'), '<p:ph type="title"/>')) +
+        TABLE,
     ),
     'ppt/comments.xml': '<p:cmLst/>',
     'ppt/_rels/presentation.xml.rels': `<Relationships>${relation('s1', 'slide', 'slide.xml')}${relation('s2', 'slide', 'second.xml')}${relation('m', 'slideMaster', 'master.xml')}</Relationships>`,
@@ -121,6 +133,24 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     (deck, first) => deck.setSlide(first.id, { hidden: true }),
     FIRST.replace('main">', 'main" show="0">'),
     SECOND,
+  ],
+  [
+    'a cell',
+    (deck, _first, second) => {
+      const el = second.els.find(({ table }) => table)!
+      deck.updateEl(second.id, el.id, { table: { ...el.table!, rows: [['One', 'Three']] } })
+    },
+    FIRST,
+    SECOND.replace('Two', 'Three'),
+  ],
+  [
+    'an empty box',
+    (deck, _first, second) => {
+      const el = second.els.find(({ ph }) => ph)!
+      deck.updateEl(second.id, el.id, { text: textOf(['New']) })
+    },
+    FIRST,
+    SECOND.replace('<a:endPara', '<a:r><a:rPr lang="de"/><a:t>New</a:t></a:r><a:endPara'),
   ],
 ])('%s changed: only that is written', async (_name, change, first, second) => {
   const { archive } = await changed(FILE, deck => change(deck, deck.all()[0], deck.all()[1]))

@@ -8,7 +8,7 @@ import {
   spansOf,
   type XmlElement,
 } from '../../../../office'
-import { type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import { type RichText, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
 import type { FileContext } from '../write/context'
@@ -19,6 +19,7 @@ import { contextOf, groundXml, objectXml } from '../write/slide'
 import { paragraphsXml } from '../write/text'
 import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
+import { cellEdits } from './cells'
 import { lostIn } from './losses'
 import type { ReadSlide } from './record'
 import { idleNodes } from './timing'
@@ -31,6 +32,16 @@ const changesOf = (was: object, is: object): string[] =>
   [...new Set([...Object.keys(was), ...Object.keys(is)])].filter(
     name => !isSame(was[name as keyof object], is[name as keyof object]),
   )
+
+/** Undefined where the object is to be written anew. */
+function tried<T>(patch: () => T): T | undefined {
+  try {
+    return patch()
+  } catch (error) {
+    if (error instanceof Unpatchable) return undefined
+    throw error
+  }
+}
 
 /** `is` is the record of `slide` with the ids that its elements had in the file. */
 export function patchedSlide(
@@ -95,7 +106,9 @@ export function patchedSlide(
     const isOne = changes.every((fields, i) => i === changed || !fields.length)
     if (there.length === els.length && (isShift || isOne)) {
       const patches = changes[changed].map(field => {
-        if (field === 'text' && object.local === 'sp') return wordsOf(object, els[changed], there[changed])
+        if (field === 'text' && object.local === 'sp')
+          return tried(() => wordsOf(object, els[changed], there[changed]))
+        if (field === 'table') return tried(() => tableOf(object, els[changed], there[changed]))
         if (PLACE.includes(field) && (els.length === 1 || isShift))
           return frameOf(path, els[0], there[0].record)
         return undefined
@@ -117,6 +130,16 @@ export function patchedSlide(
     if (!body || !text || !el.text) return undefined
     const paragraph = (one: object) => paragraphsXml(context, el, { type: 'doc', content: [one] })
     return wordsEdits(body, text, el.text, { source, spans, write: one => fitted(paragraph(one), file.fit) })
+  }
+
+  function tableOf(
+    object: XmlElement,
+    { table }: SlideElement,
+    { record, el }: { record: SlideElement; el: SlideElement },
+  ) {
+    const paragraph = (one: object) => paragraphsXml(context, el, { type: 'doc', content: [one] })
+    const part = { source, spans, write: (one: RichText) => fitted(paragraph(one), file.fit) }
+    return table && record.table && cellEdits(object, table, record.table, part)
   }
 
   /** By how far it was moved: the reader may have given a box more room than the file has. */

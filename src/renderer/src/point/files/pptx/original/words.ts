@@ -26,6 +26,8 @@ interface Letter {
   text: string
   looks: string
   run?: XmlElement
+  /** Where there is none: a field that looks the same. */
+  like?: XmlElement
 }
 
 /** The editor may give the marks of the same letters in another order. */
@@ -115,21 +117,19 @@ function changedParagraph(element: XmlElement, was: RichText, is: RichText, part
       before[at++].run = run
     }
   }
-  if (at !== before.length || (!runs.length && is.content?.length)) {
-    if (at !== before.length) throw new Unpatchable('letters')
-    return part.write(is)
-  }
+  if (at !== before.length) throw new Unpatchable('letters')
+  if (!runs.length && is.content?.length) return filledParagraph(element, is, part)
   const [old, now] = [wordsOf(before), wordsOf(lettersOf(is))]
   const pairs = [...matches(wordKeys(old), wordKeys(now)), [old.length, now.length] as const]
   const letters: Letter[] = []
   let [a, b] = [0, 0]
   for (const [endA, endB] of pairs) {
     const near = [...old.slice(a, endA).flat(), letters.at(-1), ...(old[endA] ?? [])]
-    for (const letter of now.slice(b, endB).flat())
-      letters.push({
-        ...letter,
-        run: near.find(one => one?.run?.local === 'r' && one.looks === letter.looks)?.run,
-      })
+    for (const letter of now.slice(b, endB).flat()) {
+      const alike = near.filter(one => one?.run && one.looks === letter.looks).map(one => one!.run!)
+      const like = alike.find(({ local }) => local === 'fld')
+      letters.push({ ...letter, run: alike.find(({ local }) => local === 'r'), like })
+    }
     letters.push(...(old[endA] ?? []))
     ;[a, b] = [endA + 1, endB + 1]
   }
@@ -140,9 +140,10 @@ function changedParagraph(element: XmlElement, was: RichText, is: RichText, part
       last.text += letter.text
     else pieces.push({ ...letter })
   }
-  const runXml = ({ run, text, looks }: Letter): string => {
+  const runXml = ({ run, like, text, looks }: Letter): string => {
     const span = run && spans.get(run)
     const words = run && child(run, 't')
+    if (!span && like && looks !== 'break') return runLike(child(like, 'rPr'), text, part)
     if (!run || !span) {
       const marks = is.content?.find(node => node.text && marksKey(node) === looks)?.marks
       const own = part.write({
@@ -158,4 +159,25 @@ function changedParagraph(element: XmlElement, was: RichText, is: RichText, part
   const middle = pieces.map(runXml).join('')
   const [first, last] = [spans.get(runs[0])!, spans.get(runs.at(-1)!)!]
   return source.slice(paragraph.start, first.start) + middle + source.slice(last.end, paragraph.end)
+}
+
+/** Letters with the looks that another run, or the end of an empty paragraph, has in the file. */
+function runLike(look: XmlElement | undefined, text: string, { source, spans }: WordsPart): string {
+  const span = look && spans.get(look)
+  const own = span ? source.slice(span.start, span.end).replaceAll(/(<\/?\w*:?)endParaRPr\b/g, '$1rPr') : ''
+  return `<a:r>${own}<a:t>${escapeXml(text)}</a:t></a:r>`
+}
+
+/** An empty one gets words that look as it said. */
+function filledParagraph(element: XmlElement, is: RichText, part: WordsPart): string {
+  const { content = [] } = is
+  const { source, spans } = part
+  const words = content.map(({ text }) => text ?? '\n').join('')
+  if (content.some(({ marks }) => marks?.length) || words.includes('\n')) return part.write(is)
+  const { start, end, from, to } = spans.get(element)!
+  const last = child(element, 'endParaRPr')
+  const run = runLike(last, words, part)
+  if (from === end) return `<a:p>${run}</a:p>`
+  const at = last ? spans.get(last)!.start : to
+  return source.slice(start, at) + run + source.slice(at, end)
 }

@@ -74,9 +74,13 @@ export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]
     const type = lookUp(TYPES, presetClass) ?? 'entr'
     const start = lookUp(STARTS, attr(node, 'nodeType')) ?? 'click'
     const target = first(node, 'spTgt')
-    const [el, ...beneath] = elsByShape.get(attr(target, 'spid') ?? '') ?? []
-    // A box moves as a whole: its next paragraph would bring all of it in again.
-    const isRepeated = el && child(target, 'txEl') && lastType.get(el) === type
+    const words = child(target, 'txEl')
+    const [el, ...others] = elsByShape.get(attr(target, 'spid') ?? '') ?? []
+    const beneath = words ? [] : others
+    const range = child(words, 'pRg')
+    const points = range && [num(range, 'st') ?? 0, num(range, 'end') ?? 0]
+    // Of single letters a box moves as a whole: the next ones would bring all of it in again.
+    const isRepeated = el && words && !points && lastType.get(el) === type
     if (!el || isRepeated || COMMANDS.includes(presetClass)) {
       isClickOwed ||= start === 'click'
       continue
@@ -92,6 +96,7 @@ export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]
       dur: durationOf(node, effect),
       delay: (num(first(node, 'cond'), 'delay') ?? 0) / 1000,
       trigger: elsByShape.get(trigger ?? '')?.[0],
+      ...(points && { points }),
     }
     anims.push(anim, ...beneath.map(el => ({ ...anim, id: newId(), el, start: 'with' as const })))
     lastType.set(el, type)

@@ -31,7 +31,10 @@ const SUBTYPES: Partial<Record<EffectId, (option: string) => number>> = {
 }
 
 const ms = (seconds: number) => Math.round(seconds * 1000)
-const target = (spid: string) => tag('p:tgtEl', {}, tag('p:spTgt', { spid }))
+const target = (spid: string, points?: readonly number[]) => {
+  const range = points && tag('p:txEl', {}, tag('p:pRg', { st: points[0], end: points[1] }))
+  return tag('p:tgtEl', {}, tag('p:spTgt', { spid }, range))
+}
 const after = (delay: number | string) => tag('p:cond', { delay })
 const onEvent = (evt: string, content: string) => tag('p:cond', { evt, delay: 0 }, content)
 const children = (nodes: string) => tag('p:childTnLst', {}, nodes)
@@ -52,6 +55,7 @@ class TimeTree {
   readonly builds: string[] = []
   private lastId = MAIN
   private readonly effectsOf = new Map<string, number>()
+  private readonly pointGroups = new Map<string, number>()
 
   constructor(
     private readonly slide: SlideData,
@@ -123,10 +127,13 @@ class TimeTree {
 
   private effect(anim: SlideAnimation): string {
     const spid = this.shapeIds.get(anim.el)!
-    const grpId = this.effectsOf.get(spid) ?? 0
-    this.effectsOf.set(spid, grpId + 1)
-    if (this.slide.els.some(el => el.id === anim.el && textKind(el))) {
-      this.builds.push(tag('p:bldP', { spid, grpId, animBg: 1 }))
+    // The points of a text are built together.
+    const built = anim.points && this.pointGroups.get(spid)
+    const grpId = built ?? this.effectsOf.get(spid) ?? 0
+    if (built === undefined) this.effectsOf.set(spid, grpId + 1)
+    if (anim.points) this.pointGroups.set(spid, grpId)
+    if (built === undefined && this.slide.els.some(el => el.id === anim.el && textKind(el))) {
+      this.builds.push(tag('p:bldP', anim.points ? { spid, grpId, build: 'p' } : { spid, grpId, animBg: 1 }))
     }
     const behaviours = behavioursXml(anim, this.playing(anim, spid))
     const [presetID, presetSubtype] = preset(anim)
@@ -146,7 +153,7 @@ class TimeTree {
         return tag(
           'p:cBhvr',
           { additive },
-          tag('p:cTn', { id: ++this.lastId, ...node }, start) + target(spid) + named,
+          tag('p:cTn', { id: ++this.lastId, ...node }, start) + target(spid, anim.points) + named,
         )
       },
     }
