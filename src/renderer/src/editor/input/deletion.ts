@@ -2,7 +2,6 @@
 import { Mark } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { isHiddenBookmark } from '../schema'
 
 const UNITS: Record<string, string> = {
   Content: 'character',
@@ -17,7 +16,6 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
     /^delete(Content|Word|SoftLine|HardLine)(Backward|Forward)$/.exec(inputType) ?? []
   if (!unit) return false
   const back = direction === 'Backward'
-  passHidden(view, back)
   const { state } = view
   const tr = state.selection.empty
     ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
@@ -26,16 +24,6 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
   if (back && state.selection.empty) keepLook(tr, state)
   view.dispatch(tr.scrollIntoView())
   return true
-}
-
-/** To the letter behind bookmarks that nobody sees. */
-function passHidden(view: EditorView, back: boolean): void {
-  const { selection, doc, tr } = view.state
-  let $place = selection.$from
-  while (isHiddenBookmark(back ? $place.nodeBefore : $place.nodeAfter))
-    $place = doc.resolve($place.pos + (back ? -1 : 1))
-  if (selection.empty && $place.pos !== selection.from)
-    view.dispatch(tr.setSelection(TextSelection.create(doc, $place.pos)))
 }
 
 /** What is typed next looks like the letter that Backspace took, also where no other letter has that look. */

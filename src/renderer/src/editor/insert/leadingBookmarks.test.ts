@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test } from 'vitest'
 import type { DocumentJson } from '../schema'
 import { openEditor } from '../testing/clients'
@@ -51,4 +52,14 @@ test('a bookmark goes with its line', () => {
   const view = open(3, START + 5)
   view.dispatch(view.state.tr.deleteSelection())
   expect(lines()).toEqual(['bere 1*', 'after'])
+})
+
+test('Delete takes the letter behind a bookmark that nobody sees, and Backspace joins the lines', () => {
+  const press = (view: EditorView, key: string) =>
+    view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key })))
+  const view = open(START, START)
+  press(view, 'Delete')
+  expect(view.state.selection.from).toBe(START + 1)
+  press(view, 'Backspace')
+  expect(lines()).toEqual(['before#Figure 1*', 'after'])
 })

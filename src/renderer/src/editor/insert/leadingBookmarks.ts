@@ -1,10 +1,21 @@
 // Bookmarks that a line begins with, as Word sets one for each cross-reference. Nobody sees them, so what is typed over the
 // line, or deleted from it, is its words alone: references go on leading there.
 import { Extension } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { isFromSync } from '../positions'
-import { bookmarksAt } from '../schema'
+import { bookmarksAt, isHiddenBookmark } from '../schema'
 import { findBookmark } from './bookmarks'
+
+/** The place beside the letter that a key deletes, or at the start of the line: past bookmarks that nobody sees. */
+function beside($from: ResolvedPos, back: boolean): number {
+  const start = $from.start()
+  if (back && $from.pos <= start + bookmarksAt($from.doc.resolve(start))) return start
+  let $place = $from
+  while (isHiddenBookmark(back ? $place.nodeBefore : $place.nodeAfter))
+    $place = $from.doc.resolve($place.pos + (back ? -1 : 1))
+  return $place.pos
+}
 
 export const LeadingBookmarks = Extension.create({
   name: 'leadingBookmarks',
@@ -14,10 +25,9 @@ export const LeadingBookmarks = Extension.create({
       props: {
         handleKeyDown({ state, dispatch }, { key }) {
           const { $from, empty } = state.selection
-          const $start = state.doc.resolve($from.start())
-          const isAtText = empty && $from.pos > $start.pos && $from.pos === $start.pos + bookmarksAt($start)
-          if (key === 'Backspace' && isAtText)
-            dispatch(state.tr.setSelection(TextSelection.create(state.doc, $start.pos)))
+          if (!empty || !$from.parent.isTextblock || (key !== 'Backspace' && key !== 'Delete')) return false
+          const place = beside($from, key === 'Backspace')
+          if (place !== $from.pos) dispatch(state.tr.setSelection(TextSelection.create(state.doc, place)))
           return false
         },
       },

@@ -217,3 +217,13 @@ test('a part that its author has locked stays as it is, and its copy is free', (
   expect(editor.getHTML()).not.toContain('whole')
   editor.destroy()
 })
+
+test('a field in a locked part can be filled in, and not deleted', () => {
+  const field = { type: 'contentControl', attrs: { kind: 'text' } }
+  const locked = { type: 'paragraph', attrs: { locked: 'whole' }, content: [field] }
+  const editor = openEditor({ type: 'doc', content: [locked] })
+  editor.view.dispatch(editor.state.tr.setNodeMarkup(1, undefined, { kind: 'text', value: 'Amira' }))
+  editor.view.dispatch(editor.state.tr.delete(1, 2))
+  expect(editor.state.doc.textContent).toBe('Amira')
+  editor.destroy()
+})

@@ -228,13 +228,17 @@ export function allowed(
   })
 }
 
-/** Whether it changes a part that its author has locked. */
+const isField = (node: PmNode | null) => node?.type.name === 'contentControl'
+
+/** Whether it changes a part that its author has locked. The fields in it are there to be filled in. */
 function changesLocked(tr: Transaction): boolean {
   return tr.steps.some((step, i) => {
     if (markOf(step) === 'comment') return false
     const doc = tr.docs[i]
     const ranges: Range[] = step instanceof AttrStep ? [[step.pos, step.pos + 1]] : stepRange(step)
     return ranges.some(([from, to]) => {
+      const next = tr.docs[i + 1] ?? tr.doc
+      if (to === from + 1 && isField(doc.nodeAt(from)) && isField(next.nodeAt(from))) return false
       let isLocked = false
       doc.nodesBetween(from, to, (node, pos) => {
         const isWhole = from <= pos && to >= pos + node.nodeSize
