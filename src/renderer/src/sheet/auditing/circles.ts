@@ -23,7 +23,7 @@ const CLOSED = Number.POSITIVE_INFINITY
 
 const isReader = (node: Node): node is Reader => !Array.isArray(node)
 
-/** Sheet by sheet, row by row. */
+/** Sheet by sheet, row by row; without those whose file was calculated by iteration and still holds. */
 export const circularCells = (calc: Calc): SheetCell[] => finish(circleSteps(calc))
 
 export function* circleSteps(calc: Calc): Steps<SheetCell[]> {
@@ -68,5 +68,8 @@ export function* circleSteps(calc: Calc): Steps<SheetCell[]> {
     }
   }
   if (!circular.size) return []
-  return all.filter(reader => circular.has(reader)).map(({ sheet, r, c }) => ({ sheet, r, c }))
+  const found = all.filter(
+    reader => circular.has(reader) && !calc.isSettled(reader.sheet, reader.r, reader.c),
+  )
+  return found.map(({ sheet, r, c }) => ({ sheet, r, c }))
 }

@@ -228,6 +228,16 @@ export class Calc implements Evaluator {
     })
   }
 
+  /** Whether a cell that goes in a circle shows what its file came to by iteration. */
+  isSettled(sheet: Sheet, r: number, c: number): boolean {
+    return this.ask(() => {
+      const cells = this.engine.cellsOf(sheet)
+      this.engine.valueAt(cells, r, c)
+      const entry = cells.get(r, c)
+      return entry instanceof FormulaCell && entry.isSettled
+    })
+  }
+
   /** Whether the cell shows one of several values, the formula's own cell included. */
   isSpilled(sheet: Sheet, r: number, c: number): boolean {
     return this.ask(() => this.engine.isSpilled(this.engine.cellsOf(sheet), r, c))

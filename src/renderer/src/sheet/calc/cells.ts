@@ -29,6 +29,13 @@ export interface Read extends CellRange {
   next: Read | null
 }
 
+/** Cells of one circle that are worked out. */
+export interface Ring {
+  cells: FormulaCell[]
+  /** What each was stored with follows from what the others were stored with. */
+  isSettled: boolean
+}
+
 export class FormulaCell {
   readonly home: SheetCells
   readonly r: number
@@ -49,6 +56,10 @@ export class FormulaCell {
   caller: FormulaCell | null = null
   /** It goes in a circle: the first of its cells that was asked for. */
   circle: FormulaCell | null = null
+  /** Those that go in a circle with it, while it is the first of them. */
+  ring: Ring | null = null
+  /** It goes in a circle, and shows what that came to by iteration. */
+  isSettled = false
   /** Something that it had read changed while it was busy. */
   isOutdated = false
   /** Several values, and the cells that show them. */

@@ -1,7 +1,7 @@
 // The engine: works out the formulas that are asked for, remembers their results, and forgets what a change affects.
 
 import type * as Y from 'yjs'
-import { inRange, overlaps, sameRange } from '../model/address'
+import { inRange, key, overlaps, sameRange } from '../model/address'
 import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
 import { storedOrder } from '../model/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -31,6 +31,16 @@ const SHORT = 100
 
 /** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
 const MOST_CALLS = 5_000_000
+
+/** What the cell's record has beside its formula: the result that was read from a file. */
+const storedResult = ({ home, r, c }: FormulaCell): number | undefined => {
+  const { v } = home.sheet.cells.get(key(r, c)) ?? {}
+  return typeof v === 'number' ? v : undefined
+}
+
+/** Programs end an iteration once it changes less than this, unless they are told otherwise. */
+const LAST_STEP = 0.001
+const isNear = (a: number, b: number) => Math.abs(a - b) <= Math.max(LAST_STEP, 1e-6 * Math.abs(b))
 
 const isUnderWay = (cell: FormulaCell) => cell.isBusy || cell.isWaiting
 
@@ -300,14 +310,17 @@ export class Engine {
     }
     if (isUnderWay(cell)) {
       this.joinCircle(cell)
-      return 0
+      return storedResult(cell) ?? 0
     }
     if (this.depth >= MAX_DEPTH) return this.defer(cell)
     this.work(cell)
     return cell.value
   }
 
-  /** All cells of a circle show 0: what one of them came to would contradict the others. */
+  /**
+   * All cells of a circle show 0: what one of them came to would contradict the others. Only where a file was calculated
+   * by iteration, and nothing has changed since that the circle reads, do the results that it holds fit together.
+   */
   private joinCircle(first: FormulaCell): void {
     this.circles++
     for (let cell = this.current; cell; cell = cell.caller) {
@@ -349,7 +362,8 @@ export class Engine {
         if (cell.gathered > 4 * cell.noted + 64) this.forgetReads(cell)
         if (!cell.isOutdated) break
       }
-      if (cell.circle) this.setResult(cell, 0)
+      cell.isSettled = false
+      if (cell.circle) this.closeCircle(cell, cell.circle)
       // It covers cells that it reads itself, by way of others.
       if (cell.isOutdated) this.circles++
     } finally {
@@ -358,6 +372,27 @@ export class Engine {
       this.depth--
       this.current = outer
       this.calls = calls
+    }
+  }
+
+  private closeCircle(cell: FormulaCell, first: FormulaCell): void {
+    const stored = storedResult(cell)
+    const isLike = stored !== undefined && typeof cell.value === 'number' && isNear(cell.value, stored)
+    const own = cell.ring ?? { cells: [], isSettled: true }
+    cell.ring = null
+    own.cells.push(cell)
+    own.isSettled &&= isLike
+    this.setResult(cell, (isLike && stored) || 0)
+    if (cell !== first) {
+      const ring = (first.ring ??= { cells: [], isSettled: true })
+      ring.cells.push(...own.cells)
+      ring.isSettled &&= own.isSettled
+      return
+    }
+    const isSettled = own.isSettled && own.cells.some(each => each.value !== 0)
+    for (const each of own.cells) {
+      each.isSettled = isSettled
+      if (!isSettled) this.setResult(each, 0)
     }
   }
 

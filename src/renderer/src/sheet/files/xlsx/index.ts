@@ -76,11 +76,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
 
   warnOfParts(parts.archive, warn)
-  if (flag(firstIn(workbook, 'calcPr'), 'iterate')) {
-    warn(WARNINGS.iteration)
-    // Few files need the calculation that this brings along.
-    if (!valuesOnly) (await import('./circles')).keepCircles(sheets)
-  }
+  if (flag(firstIn(workbook, 'calcPr'), 'iterate')) warn(WARNINGS.iteration)
 
   const protectBook = readBookProtection(firstIn(workbook, 'workbookProtection'), () =>
     warn(WARNINGS.passwords),

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, writeArchive } from '../../../office'
+import { circularCells } from '../../auditing'
 import { Calc } from '../../calc/calc'
 import { loadBookData } from '../../model/bookData'
 import { layoutOf } from '../../model/layout'
@@ -414,19 +415,21 @@ describe('what cannot be worked out here', () => {
   })
 })
 
-test('cells of a circle keep what a file calculated by iteration stores for them', async () => {
+test('a circle of a file calculated by iteration shows its stored results until something that it reads changes', async () => {
   const cells = [
-    '<c><v>8</v></c>',
-    '<c><f>C1*A1/100</f><v>70.83</v></c>',
-    '<c><f>700+B1</f><v>770.83</v></c>',
+    '<c r="A1"><v>8</v></c><c r="B1"><f>C1*A1/100</f><v>60.8696</v></c>',
+    '<c r="C1"><f>700+B1</f><v>760.8696</v></c><c r="D1"><f>C1*2</f><v>1521.7392</v></c>',
   ]
-  const sheet = data(`<row>${cells.join('')}<c><f>C1*2</f><v>1541.66</v></c></row>`)
-  expect((await firstSheet({ sheet, workbook: '<calcPr iterate="1"/>' })).cells).toEqual({
-    '0,0': { v: 8 },
-    '0,1': { v: 70.83 },
-    '0,2': { v: 770.83 },
-    '0,3': { f: '=C1*2', v: 1541.66 },
-  })
+  const file = { sheet: data(`<row r="1">${cells.join('')}</row>`), workbook: '<calcPr iterate="1"/>' }
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, (await readXlsx(fileOf(file))).book, 'seed')
+  const [sheet] = book.sheets()
+  const calc = new Calc(book)
+  const shown = () => [1, 2, 3].map(c => calc.value(sheet, 0, c))
+  expect([shown(), circularCells(calc).length]).toEqual([[60.8696, 760.8696, 1521.7392], 0])
+  book.setCell(sheet, 0, 0, { v: 10 })
+  expect([shown(), circularCells(calc).length]).toEqual([[0, 0, 0], 2])
+  calc.close()
 })
 
 test('parts are found in any letter case', async () => {

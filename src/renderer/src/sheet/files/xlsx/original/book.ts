@@ -158,6 +158,7 @@ export class BookPatch {
       madeLooks: () => made,
       hasStrings: !!stringsPart,
       dayShift: flag(first(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
+      isUnfinished: flag(first(workbook, 'calcPr'), 'iterate'),
       dynamicMark: () => dynamicMark(pack, main),
     }
   }

@@ -34,6 +34,8 @@ export interface PatchContext extends BookContext {
   hasStrings: boolean
   /** Between the file's first day and the one used here. */
   dayShift: number
+  /** Some results have to be worked out by whoever reads the file: their formulas are not calculated here. */
+  isUnfinished: boolean
   /** What marks a formula that fills as many cells as it has values. */
   dynamicMark(): number
 }
@@ -183,6 +185,7 @@ export class SheetCells {
       if (changed(place)) continue
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
+      if (result.hasFormula && !cell.f && !cell.formulaXml && !cell.spill) this.context.isUnfinished = true
       if (shared !== undefined && spread.has(shared) && cell.f) {
         this.rowAt(r).cells.set(c, this.writer(cell, r, c))
         continue

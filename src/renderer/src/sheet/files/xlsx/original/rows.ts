@@ -166,6 +166,7 @@ export interface StoredResult {
   /** Its first cell has the text for all that share it, by this number. */
   shared?: string
   isFirst: boolean
+  hasFormula: boolean
 }
 
 /** Of each cell with a formula, and those that one of them fills, its place as row times columns plus column. */
@@ -195,9 +196,11 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
       type = scanner.attribute('t')
       current = undefined
       if (blocks.some(block => inRange(block, r, c)))
-        found.push((current = { place: r * MAX_COLS + c, type, text: '', isFirst: false }))
+        found.push((current = { place: r * MAX_COLS + c, type, text: '', isFirst: false, hasFormula: false }))
     } else if (name === 'f') {
-      if (!current) found.push((current = { place: r * MAX_COLS + c, type, text: '', isFirst: false }))
+      if (!current)
+        found.push((current = { place: r * MAX_COLS + c, type, text: '', isFirst: false, hasFormula: false }))
+      current.hasFormula = true
       const kind = scanner.attribute('t')
       const ref = scanner.attribute('ref')
       if (kind === 'shared') {

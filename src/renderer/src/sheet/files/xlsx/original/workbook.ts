@@ -95,6 +95,10 @@ export class WorkbookPatch {
       elements.merge(was.calc, is.calc)
       elements.merge(this.withPlaces(was.names), is.names)
     }
+    if (context.isUnfinished)
+      elements.change('calcPr', ([calc = parseXml('<calcPr/>')]) => [
+        { ...calc, attributes: { ...calc.attributes, fullCalcOnLoad: '1' } },
+      ])
     const bytes = elements.finish()
     if (bytes !== source) pack.put(main, bytes)
     if (others.includes('docProps')) this.writeProperties(pack)
