@@ -1,7 +1,7 @@
 // Lists: which cells a command on records acts on.
 
 import { cellCount, inRange } from '../model/address'
-import { type List, listAt, listIn, wholeList } from '../model/lists'
+import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists'
 import { type CellRange, MAX_ROWS } from '../model/records'
 import { currentRegion, hasHeader, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'
@@ -22,7 +22,7 @@ export function listHere(ctl: SheetController): List {
   const { r, c } = sel.active
   if (cellCount(sel.range) === 1 || sheet.tableAt(r, c)) return listAt(book, sheet, calc, r, c)
   const selected = clippedRange(ctl)
-  const region = currentRegion(sheet, r, c)
+  const region = blockAt(sheet, r, c)
   const around = listIn(book, sheet, calc, region)
   return holds(selected, region) ? around : partOf(ctl, around, selected)
 }

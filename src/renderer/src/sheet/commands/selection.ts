@@ -93,7 +93,9 @@ function edgeOf(area: CellRange, at: CellPosition, way: CellPosition): CellPosit
 
 /** Tells of rows and columns whether they can be seen: neither hidden nor left out by a filter. */
 export function sightOf(ctl: SheetController, sheet = ctl.sheet) {
-  const filtered = sheet === ctl.sheet ? ctl.filtered : ctl.filteredOf(sheet)
+  // This also ends a reading that is under way: no key may lead to a row that is about to be hidden.
+  const rows = ctl.filteredOf(sheet)
+  const filtered = sheet === ctl.sheet ? ctl.filtered : rows
   // Most sheets have no row of a height of its own.
   const hasHeights = sheet.rows._map.size > 0
   return {

@@ -170,6 +170,12 @@ test.each([
   expect(typedIn(sheet)[5][4]).toBe('=SUM(B6:D6)')
 })
 
+test('an empty row does not end a filtered list', () => {
+  const { book, sheet } = bookOf([['k', 'n'], ['b', 2], [], ['a', 1], ['all', '=SUM(B2:B4)']])
+  book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: {} } })
+  expect(rangeName(wholeList(listAt(book, sheet, CALC, 3, 0)))).toBe('A1:B4')
+})
+
 test.each<[string, Typed[][], number, string]>([
   ['under a title', [['Ward 3'], ['name', 'days'], ['Huda', 5], ['Amal', 3]], 0, 'A2:B4'],
   ['under a bold title', [[{ v: 'Ward 3', s: { b: true } }], ['name', 'days'], ['Huda', 5]], 0, 'A2:B3'],

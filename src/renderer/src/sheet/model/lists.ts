@@ -2,7 +2,7 @@
 // inserting all ask here.
 
 import { isDateFormat } from 'numfmt'
-import { inRange, overlaps } from './address'
+import { inRange, overlaps, union } from './address'
 import { rewriteFormulas } from './positions'
 import { type CellPosition, type CellRange, type Evaluator, MAX_COLS, type TableDef } from './records'
 import { formulaRefs, moveFormula, rewriteRefs } from './references'
@@ -34,7 +34,15 @@ export function listOfTable(sheet: Sheet, table: [string, TableDef]): List {
 /** The list around a cell: its table, or the block of filled cells without title and totals. */
 export function listAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): List {
   const table = sheet.tableAt(r, c)
-  return table ? listOfTable(sheet, table) : listIn(book, sheet, calc, currentRegion(sheet, r, c))
+  return table ? listOfTable(sheet, table) : listIn(book, sheet, calc, blockAt(sheet, r, c))
+}
+
+/** The filled cells around a cell. Under a filter an empty row does not end them. */
+export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
+  const region = currentRegion(sheet, r, c)
+  const filter = sheet.field('filter')?.range
+  if (!filter || !inRange(filter, r, c)) return region
+  return union(region, { ...filter, bottom: Math.min(filter.bottom, sheet.usedEnd().row) })
 }
 
 /** The list in a block of cells that may also hold its title and its totals. */

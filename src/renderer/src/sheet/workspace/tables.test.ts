@@ -237,7 +237,7 @@ test('a row typed under a filtered table stays in sight until it is left, and th
   const { sheet, book, type, ctl, told, select } = shop()
   const filter = sheet.field('filter')!
   book.setSheet(sheet.id, { filter: { ...filter, criteria: { 0: [String(sheet.cell(1, 0)!.v)] } } })
-  expect([...ctl.filtered]).toEqual([2])
+  expect([[...ctl.filteredOf()], [...ctl.filtered]]).toEqual([[2], [2]])
   type('A4', 'new')
   expect([[...ctl.filtered], [...ctl.filteredOf()]]).toEqual([[2], [2, 3]])
   select('B4')
