@@ -115,6 +115,16 @@ async function pack(files: AsyncZippable) {
   })
 }
 
+export const PROPERTIES_PART = CUSTOM_PART
+
+/** The custom properties with this label, or without any. */
+export function labelledProperties(part: string, value: SensitivityValue | undefined): string {
+  const row = sensitivityOf(value?.label)
+  if (!row) return part.replace(propertyOf(PROP), '').replace(propertyOf(PROP_MARK), '')
+  const custom = part.replace(/<((?:\w+:)?Properties)\b([^>]*)\/>\s*$/, '<$1$2></$1>')
+  return withProperty(withProperty(custom, PROP, row.english), PROP_MARK, String(!!value?.mark))
+}
+
 /** Writes the label, when there is one, into a package that has no custom properties yet. */
 export function addSensitivity(writer: PackageWriter, value: SensitivityValue | undefined): void {
   const row = sensitivityOf(value?.label)
@@ -134,11 +144,7 @@ export async function writeSensitivity(
   if (!row) return data
   const files = await unpack(data)
 
-  let custom = read(files, CUSTOM_PART) ?? NEW_PART
-  custom = custom.replace(/<((?:\w+:)?Properties)\b([^>]*)\/>\s*$/, '<$1$2></$1>')
-  custom = withProperty(custom, PROP, row.english)
-  custom = withProperty(custom, PROP_MARK, String(!!value?.mark))
-  files[CUSTOM_PART] = bytesOf(custom)
+  files[CUSTOM_PART] = bytesOf(labelledProperties(read(files, CUSTOM_PART) ?? NEW_PART, value))
 
   const types = read(files, '[Content_Types].xml')
   if (types && !types.includes(`/${CUSTOM_PART}`)) {

@@ -37,7 +37,8 @@ export function cellEdits(
       const lines = linesAs(paragraphs, text)
       if (!lines) return undefined
       const plain = (list: readonly string[]): RichText => textOf([...list])
-      edits.push(...wordsEdits(body, wordsBefore ?? plain(paragraphs), words ?? plain(lines), part))
+      const box = (text: RichText) => ({ text })
+      edits.push(...wordsEdits(body, box(wordsBefore ?? plain(paragraphs)), box(words ?? plain(lines)), part))
     }
   }
   return edits

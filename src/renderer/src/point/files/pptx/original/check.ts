@@ -6,6 +6,7 @@ import type { PatchedFile } from './package'
 import type { ReadFile, ReadSlide } from './record'
 
 const NEAR = 1.5 // px
+const ROOM = 20 // px, and a fifth of the width
 
 /** A box without words that nobody sees is no matter: some programs leave many behind. */
 const isSeen = (el: SlideElement) =>
@@ -19,8 +20,12 @@ type Shown = Omit<SlideData, 'id'>
 /** Whether both show the same things, with the same words, in the same places and order. */
 function isAlike(one: Shown, other: Shown): boolean {
   const [a, b] = [one.els.filter(isSeen), other.els.filter(isSeen)]
+  // The reader gives a text more room across while nothing is painted around it.
   const isNear = (el: SlideElement, as: SlideElement) =>
-    (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(el[side] - as[side]) < NEAR)
+    (['x', 'y', 'w', 'h'] as const).every(side => {
+      const room = el.kind === 'text' && (side === 'x' || side === 'w') ? ROOM * (1 + el.w / 100) : 0
+      return Math.abs(el[side] - as[side]) < NEAR + room
+    })
   return (
     a.length === b.length &&
     a.every((el, i) => el.kind === b[i].kind && wordsOf(el) === wordsOf(b[i]) && isNear(el, b[i])) &&

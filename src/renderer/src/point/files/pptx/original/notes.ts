@@ -17,9 +17,14 @@ export function notesWith(context: SlideContext, source: string, { notes = '' }:
   const body = child(holder, 'txBody')
   if (!body) throw new Unpatchable('notes without a body')
   const lines = (text: string) => textOf(text.split('\n'))
-  const edits = wordsEdits(body, lines(plainTextOf(body)), lines(notes), {
-    ...{ source, spans: spansOf(source, root) },
-    write: one => paragraphsXml(context, BOX, { type: 'doc', content: [one] }),
-  })
+  const edits = wordsEdits(
+    body,
+    { text: lines(plainTextOf(body)) },
+    { text: lines(notes) },
+    {
+      ...{ source, spans: spansOf(source, root) },
+      write: one => paragraphsXml(context, BOX, { type: 'doc', content: [one] }),
+    },
+  )
   return edited(source, edits)
 }

@@ -86,7 +86,8 @@ const FILE = pptxOf({
         TABLE,
     ),
     'ppt/comments.xml': '<p:cmLst/>',
-    'ppt/_rels/presentation.xml.rels': `<Relationships>${relation('s1', 'slide', 'slide.xml')}${relation('s2', 'slide', 'second.xml')}${relation('m', 'slideMaster', 'master.xml')}</Relationships>`,
+    'ppt/_rels/presentation.xml.rels': `<Relationships>${relation('s1', 'slide', 'slide.xml')}${relation('s2', 'slide', 'second.xml')}${relation('m', 'slideMaster', 'master.xml')}${relation('p', 'presProps', 'presProps.xml')}</Relationships>`,
+    'ppt/presProps.xml': `<p:presentationPr ${NAMES}><p:clrMru/></p:presentationPr>`,
     'ppt/_rels/second.xml.rels': `<Relationships>${relation('l', 'slideLayout', 'layout.xml')}${relation('c', 'comments', 'comments.xml')}</Relationships>`,
     'ppt/_rels/master.xml.rels': `<Relationships>${relation('l', 'slideLayout', 'layout.xml')}${relation('t', 'theme', 'theme/theme1.xml')}</Relationships>`,
   },
@@ -132,6 +133,22 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     'a slide hidden',
     (deck, first) => deck.setSlide(first.id, { hidden: true }),
     FIRST.replace('main">', 'main" show="0">'),
+    SECOND,
+  ],
+  [
+    'a word in bold',
+    (deck, _first, second) => {
+      const text = retyped(textOf(['Other']), '', '')
+      text.content![0].content![0].marks = [{ type: 'bold' }]
+      deck.updateEl(second.id, elOf(second, 'Other').id, { text })
+    },
+    FIRST,
+    SECOND.replace('<a:rPr/><a:t>Other', '<a:rPr b="1"/><a:t>Other'),
+  ],
+  [
+    'the colour of an outline',
+    (deck, first) => deck.updateEl(first.id, elOf(first, 'Oval').id, { line: '#445566' }),
+    FIRST.replace('112233', '445566'),
     SECOND,
   ],
   [
@@ -211,3 +228,18 @@ test.skipIf(!existsSync(SHARED)).each([...OTHERS, 'ppsx/testPPT.ppsx'])(
     expect(now.replace(`${word}ed`, word)).toBe(then)
   },
 )
+
+test('settings of the show and the label go into the file, whose slides stay as they came', async () => {
+  const { archive, bytes, data, isOriginal } = await changed(FILE, deck => {
+    const [, second] = deck.ids()
+    deck.setCustomShows([{ id: 'c', name: 'Short', slides: [second] }])
+    deck.setShow({ loop: true, custom: 'c' })
+    deck.setSensitivity({ label: 'internal' })
+  })
+  expect(isOriginal).toBe(true)
+  expect([archive.text('ppt/slide.xml'), archive.text('ppt/second.xml')]).toEqual([FIRST, SECOND])
+  expect(archive.text('ppt/presProps.xml')).toMatch(/<p:showPr .*<p:clrMru\/>/)
+  const { deck } = await unpackPptx(bytes, async src => src)
+  expect(deck.customShows).toMatchObject([{ name: 'Short', slides: [deck.slides[1].id] }])
+  expect([deck.show?.loop, deck.sensitivity]).toEqual([true, data.sensitivity])
+})

@@ -1,10 +1,12 @@
 // The package that came, with what was changed in it: slides in their order, their notes, and all that they lead to.
+import { addSensitivity, labelledProperties, PROPERTIES_PART } from '../../../../lib/sensitivity'
 import {
   type Archive,
   isSameRecord,
   PACKAGE_ROOT,
   PackageWriter,
   partNamed,
+  type Relationship,
   readContentTypes,
   readRelationships,
   relationshipsOf,
@@ -20,6 +22,7 @@ import { lostIn } from './losses'
 import { notesWith } from './notes'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
+import { withCustomShows, withShowSettings } from './settings'
 import { patchedSlide } from './slide'
 import { Unpatchable } from './unpatchable'
 
@@ -71,6 +74,8 @@ export class PackagePatch {
   /** Of slides that got another one: the part. */
   private readonly layouts = new Map<string, string>()
   private hasNotes: boolean
+  private readonly hasOtherShows: boolean
+  private readonly hasOtherLabel: boolean
 
   constructor(
     input: PptxInput,
@@ -82,7 +87,11 @@ export class PackagePatch {
     const { deck, plain = deck } = input
     const anchors = cleanCarriedDeck(input.carried)
     if (!archive.has(MAIN)) throw new Unpatchable('another main part')
-    if (!anchors || !isSameRecord(deckRecord(plain), read.deck)) throw new Unpatchable('another design')
+    const { show, customShows, sensitivity, ...design } = deckRecord(plain)
+    const { show: showBefore, customShows: showsBefore, sensitivity: labelBefore, ...before } = read.deck
+    if (!anchors || !isSameRecord(design, before)) throw new Unpatchable('another design')
+    this.hasOtherShows = !isSameRecord([show, customShows], [showBefore, showsBefore])
+    this.hasOtherLabel = !isSameRecord(sensitivity, labelBefore)
     const carried = CarriedParts.within(anchors, archive)
     const lookUp = (id = '') => (Object.hasOwn(read.slides, id) ? read.slides[id] : undefined)
     this.records = plain.slides.map(slide => homed(slide, signed))
@@ -128,6 +137,8 @@ export class PackagePatch {
       const main = { source, related: readRelationships(this.archive, MAIN), relate, isGone: this.isGone }
       this.parts.set(MAIN, listsOfSlides(main, this.file.slideParts!, slides, this.file.defaultSection))
     }
+    if (this.hasOtherShows) this.shows()
+    if (this.hasOtherLabel) this.label()
     this.putBack(slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
     return {
       bytes: this.writer.finish(this.archive),
@@ -136,6 +147,26 @@ export class PackagePatch {
       gone: [...this.lost],
       ...{ changed, anew },
     }
+  }
+
+  private shows(): void {
+    const { deck, slideParts } = this.file
+    const related = new Map<string, Pick<Relationship, 'target'>>(readRelationships(this.archive, MAIN))
+    for (const { id, target } of this.writer.relationshipsOf(MAIN))
+      related.set(id, { target: partNamed(MAIN, target) })
+    const properties = [...related.values()].find(({ target }) => /presProps\d*\.xml$/.test(target))?.target
+    const settings = properties && this.archive.text(properties)
+    if (!properties || !settings) throw new Unpatchable('no properties')
+    this.parts.set(properties, withShowSettings(settings, deck))
+    const main = this.parts.get(MAIN) ?? this.archive.text(MAIN)!
+    this.parts.set(MAIN, withCustomShows(main, deck, slideParts!, related))
+  }
+
+  private label(): void {
+    const { sensitivity } = this.file.deck
+    const properties = this.archive.text(PROPERTIES_PART)
+    if (properties) this.parts.set(PROPERTIES_PART, labelledProperties(properties, sensitivity))
+    else addSensitivity(this.writer, sensitivity)
   }
 
   private readonly isGone = (part: string) => this.gone.has(part)

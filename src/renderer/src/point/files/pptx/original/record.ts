@@ -16,8 +16,8 @@ export interface ReadSlide {
 export interface ReadFile {
   slides: Record<string, ReadSlide>
   order: string[]
-  /** What stands on all slides. */
-  deck: unknown
+  /** What is set for all slides. */
+  deck: DeckSettings
 }
 
 /** What the reader notes while it reads. */
@@ -47,8 +47,19 @@ export function homed(slide: SlideData, signed = signedAddress): SlideData {
   return withSigns({ ...rest, id: '', els, anims }, signed)
 }
 
+type DeckSettings = Partial<
+  Pick<DeckData, 'theme' | 'look' | 'show' | 'customShows' | 'sensitivity' | 'master'>
+>
+
 /** An empty setting is none. */
-export const deckRecord = ({ theme, look, master, show, customShows, sensitivity }: DeckData): unknown => {
+export const deckRecord = ({
+  theme,
+  look,
+  master,
+  show,
+  customShows,
+  sensitivity,
+}: DeckData): DeckSettings => {
   const settings = Object.entries({ look, show, customShows, sensitivity, master: withSigns(master) })
   const isSet = (value: unknown) => Object.values(value ?? {}).some(one => one !== undefined)
   return { theme, ...Object.fromEntries(settings.filter(([, value]) => isSet(value))) }

@@ -8,23 +8,20 @@ import {
   spansOf,
   type XmlElement,
 } from '../../../../office'
-import { type RichText, type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import { type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
 import type { FileContext } from '../write/context'
 import { fitted } from '../write/fitted'
 import { NAMESPACES } from '../write/namespaces'
-import { emu, transform } from '../write/paint'
 import { contextOf, groundXml, objectXml } from '../write/slide'
-import { paragraphsXml } from '../write/text'
 import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
-import { cellEdits } from './cells'
 import { lostIn } from './losses'
+import { objectEdits } from './object'
 import type { ReadSlide } from './record'
 import { idleNodes } from './timing'
 import { Unpatchable } from './unpatchable'
-import { wordsEdits } from './words'
 
 const PLACE = ['x', 'y', 'w', 'h']
 
@@ -32,16 +29,6 @@ const changesOf = (was: object, is: object): string[] =>
   [...new Set([...Object.keys(was), ...Object.keys(is)])].filter(
     name => !isSame(was[name as keyof object], is[name as keyof object]),
   )
-
-/** Undefined where the object is to be written anew. */
-function tried<T>(patch: () => T): T | undefined {
-  try {
-    return patch()
-  } catch (error) {
-    if (error instanceof Unpatchable) return undefined
-    throw error
-  }
-}
 
 /** `is` is the record of `slide` with the ids that its elements had in the file. */
 export function patchedSlide(
@@ -61,6 +48,7 @@ export function patchedSlide(
     if (root.attributes[name] !== value) throw new Unpatchable('other namespaces')
   const spans = spansOf(source, root)
   const context = contextOf(file, slide, number)
+  const scene = { context, source, spans, frames }
   const edits: Edit[] = []
   const lost = new Set<string>()
   const xmlOf = (one: XmlElement) => source.slice(spans.get(one)!.start, spans.get(one)!.end)
@@ -105,16 +93,13 @@ export function patchedSlide(
     const isShift = shifts.size === 1 && changes.flat().every(field => field === 'x' || field === 'y')
     const isOne = changes.every((fields, i) => i === changed || !fields.length)
     if (there.length === els.length && (isShift || isOne)) {
-      const patches = changes[changed].map(field => {
-        if (field === 'text' && object.local === 'sp')
-          return tried(() => wordsOf(object, els[changed], there[changed]))
-        if (field === 'table') return tried(() => tableOf(object, els[changed], there[changed]))
-        if (PLACE.includes(field) && (els.length === 1 || isShift))
-          return frameOf(path, els[0], there[0].record)
-        return undefined
-      })
-      if (patches.every(one => one)) {
-        edits.push(...patches.flatMap(one => one!))
+      const fields = changes[changed]
+      const isFrame = fields.some(field => PLACE.includes(field))
+      const { record, el } = there[isShift ? 0 : changed]
+      const change = { was: els[isShift ? 0 : changed], is: record, el, fields }
+      const own = els.length === 1 || isShift || !isFrame ? objectEdits(scene, path, change) : undefined
+      if (own) {
+        edits.push(...own)
         continue
       }
     }
@@ -123,80 +108,6 @@ export function patchedSlide(
     const xml = there.map(({ el }, i) => write(el, i ? undefined : num(identity, 'id'))).join('')
     if (there.length) for (const one of lostIn(xmlOf(object), xml)) lost.add(one)
     replace(object, xml)
-  }
-
-  function wordsOf(object: XmlElement, { text }: SlideElement, { el }: { el: SlideElement }) {
-    const body = child(object, 'txBody')
-    if (!body || !text || !el.text) return undefined
-    const paragraph = (one: object) => paragraphsXml(context, el, { type: 'doc', content: [one] })
-    return wordsEdits(body, text, el.text, { source, spans, write: one => fitted(paragraph(one), file.fit) })
-  }
-
-  function tableOf(
-    object: XmlElement,
-    { table }: SlideElement,
-    { record, el }: { record: SlideElement; el: SlideElement },
-  ) {
-    const paragraph = (one: object) => paragraphsXml(context, el, { type: 'doc', content: [one] })
-    const part = { source, spans, write: (one: RichText) => fitted(paragraph(one), file.fit) }
-    return table && record.table && cellEdits(object, table, record.table, part)
-  }
-
-  /** By how far it was moved: the reader may have given a box more room than the file has. */
-  function frameOf(path: XmlElement[], before: SlideElement, el: SlideElement): Edit[] | undefined {
-    const object = path.at(-1)!
-    const properties = child(object, 'spPr')
-    const xfrm = child(properties, 'xfrm') ?? child(object, 'xfrm')
-    const isLine = before.shape === 'line' && (before.w !== el.w || before.h !== el.h)
-    let [sx, sy] = file.fit ? [file.fit.mapping.sx, file.fit.mapping.sy] : [1 / emu(1), 1 / emu(1)]
-    for (const group of path.slice(1, -1)) {
-      const own = child(group, 'grpSpPr', 'xfrm')
-      if (!own || attr(own, 'rot') || attr(own, 'flipH') || attr(own, 'flipV')) return undefined
-      const [outer, inner] = [child(own, 'ext'), child(own, 'chExt')]
-      sx *= (num(outer, 'cx') ?? 1) / (num(inner, 'cx') || 1)
-      sy *= (num(outer, 'cy') ?? 1) / (num(inner, 'cy') || 1)
-    }
-    if (isLine) return undefined
-    const own = frames[before.id] ?? before
-    const [across, down] = [el.w / (before.w || 1), el.h / (before.h || 1)]
-    const now = {
-      ...{ x: el.x + (own.x - before.x) * across, y: el.y + (own.y - before.y) * down },
-      ...{ w: own.w * across, h: own.h * down },
-    }
-    if (!xfrm) {
-      const span = properties && spans.get(properties)!
-      if (!span) return undefined
-      const xml = fitted(transform({ ...el, ...now }), file.fit)
-      if (span.from < span.end) return [{ start: span.from, end: span.from, xml }]
-      return [{ ...span, xml: `<p:spPr>${xml}</p:spPr>` }]
-    }
-    const [off, ext] = [child(xfrm, 'off'), child(xfrm, 'ext')]
-    if (!off || !ext) return undefined
-    const scaled = (name: string, side: string, by: number): Edit[] =>
-      by === 1 ? [] : all(object, name).map(node => ({ ...spans.get(node)!, ...sized(node, side, by) }))
-    const sized = (node: XmlElement, side: string, by: number): Edit => {
-      const { start, from } = spans.get(node)!
-      const length = `${side}="${Math.round((num(node, side) ?? 0) * by)}"`
-      return {
-        start,
-        end: from,
-        xml: source.slice(start, from).replace(RegExp(`\\b${side}="[^"]*"`), length),
-      }
-    }
-    const isTable = object.local === 'graphicFrame'
-    const cells = isTable
-      ? [...scaled('gridCol', 'w', el.w / before.w), ...scaled('tr', 'h', el.h / before.h)]
-      : []
-    const [x, y, cx, cy] = [num(off, 'x'), num(off, 'y'), num(ext, 'cx'), num(ext, 'cy')].map(one => one ?? 0)
-    const one = (node: XmlElement, a: string, b: string, now: number[]): Edit => ({
-      ...spans.get(node)!,
-      xml: `<${node.name} ${a}="${Math.round(now[0])}" ${b}="${Math.round(now[1])}"/>`,
-    })
-    return [
-      ...cells,
-      one(off, 'x', 'y', [x + (now.x - own.x) / sx, y + (now.y - own.y) / sy]),
-      one(ext, 'cx', 'cy', [cx * across, cy * down]),
-    ]
   }
 
   // New ones stand right above those that they follow.
@@ -258,7 +169,7 @@ export function patchedSlide(
     const xml = source.slice(start, from).replace(/ (show|showMasterSp)="[^"]*"/g, '')
     edits.push({ start, end: from, xml: xml.replace(/>$/, `${own.join('')}>`) })
   }
-  for (const name of ['hlinkClick', 'hlinkHover'])
+  for (const name of ['hlinkClick', 'hlinkMouseOver'])
     for (const link of all(root, name)) if (isGone(attr(link, 'r:id') ?? '')) replace(link, '')
   return { xml: edited(source, edits), lost: [...lost] }
 }

@@ -1,9 +1,11 @@
 // The words of a box with what was changed in them: paragraphs and runs that stayed keep their XML, typed letters take the
-// looks of those that they stand beside.
+// looks of those that they stand beside, and letters that were made to look otherwise keep all else that the file says.
 import { matches } from '../../../../../../common/matches'
 import { type Edit, escapeXml, keyOf, type Span, textIn, type XmlElement } from '../../../../office'
 import type { RichText } from '../../../model'
+import { lineDirection } from '../../../text/direction'
 import { child, children } from '../read/nodes'
+import { type Letters, lettersOf, restyled, withLook } from './looks'
 import { Unpatchable } from './unpatchable'
 
 interface Paragraph {
@@ -12,22 +14,28 @@ interface Paragraph {
   list: string
 }
 
+/** What a box says for the words that say nothing of their own. */
+export interface BoxWords {
+  text: RichText
+  letters?: Letters
+  align?: string
+}
+
+export interface WordsPart {
+  source: string
+  spans: ReadonlyMap<XmlElement, Span>
+  /** A paragraph that the file has none like. */
+  write(paragraph: RichText): string
+  /** Of lengths on the stage to those of the file. */
+  scale?: number
+}
+
 function paragraphsIn(parent: RichText, list = ''): Paragraph[] {
   return (parent.content ?? []).flatMap(node => {
     if (node.type === 'paragraph') return [{ node, list }]
-    return paragraphsIn(
-      node,
-      node.type === 'listItem' ? list : `${list}/${node.type}${node.attrs?.type ?? ''}`,
-    )
+    const inner = node.type === 'listItem' ? list : `${list}/${node.type}${node.attrs?.type ?? ''}`
+    return paragraphsIn(node, inner)
   })
-}
-
-interface Letter {
-  text: string
-  looks: string
-  run?: XmlElement
-  /** Where there is none: a field that looks the same. */
-  like?: XmlElement
 }
 
 /** The editor may give the marks of the same letters in another order. */
@@ -37,44 +45,64 @@ const marksKey = ({ marks = [] }: RichText) =>
 const paragraphKey = ({ node, list }: Paragraph) =>
   keyOf([list, node.attrs ?? {}, node.content?.map(one => [one.type, one.text, marksKey(one)]) ?? []])
 
-const lettersOf = ({ content = [] }: RichText): Letter[] =>
-  content.flatMap(node =>
-    node.text === undefined
-      ? [{ text: '\n', looks: 'break' }]
-      : [...node.text].map(letter => ({ text: letter, looks: letter === '\n' ? 'break' : marksKey(node) })),
-  )
+const BREAK = 'break'
+
+interface Look {
+  key: string
+  marks?: RichText['marks']
+  /** Nothing for links and other marks that are more than a look. */
+  letters?: Letters
+}
+
+interface Letter {
+  text: string
+  look: Look
+  run?: XmlElement
+  /** That of the run, where the letter is to look otherwise. */
+  was?: Look
+}
+
+function lettersIn({ content = [] }: RichText, box: Letters = {}, scale?: number): Letter[] {
+  return content.flatMap(node => {
+    if (node.text === undefined) return [{ text: '\n', look: { key: BREAK } }]
+    const own = lettersOf(node.marks, scale)
+    const look = { key: keyOf([marksKey(node), box]), marks: node.marks, letters: own && { ...box, ...own } }
+    return [...node.text].map(text => ({ text, look: text === '\n' ? { key: BREAK } : look }))
+  })
+}
 
 /** Words, blanks and breaks, each in one look. */
 function wordsOf(letters: readonly Letter[]): Letter[][] {
   const words: Letter[][] = []
   for (const letter of letters) {
     const [before] = words.at(-1) ?? []
-    const isSame = before?.looks === letter.looks && /\s/.test(before.text) === /\s/.test(letter.text)
+    const isSame = before?.look.key === letter.look.key && /\s/.test(before.text) === /\s/.test(letter.text)
     if (isSame) words.at(-1)!.push(letter)
     else words.push([letter])
   }
   return words
 }
 
-const wordKeys = (words: readonly Letter[][]) =>
-  words.map(word => `${word[0].looks} ${word.map(({ text }) => text).join('')}`)
-
-export interface WordsPart {
-  source: string
-  spans: ReadonlyMap<XmlElement, Span>
-  /** A paragraph that the file has none like. */
-  write(paragraph: RichText): string
-}
+const textKeys = (words: readonly Letter[][]) => words.map(word => word.map(({ text }) => text).join(''))
 
 const looksOf = ({ node, list }: Paragraph) =>
-  list + keyOf(node.attrs ?? {}) + keyOf([...new Set(lettersOf(node).map(({ looks }) => looks))].slice(0, 1))
+  list +
+  keyOf(node.attrs ?? {}) +
+  keyOf(
+    lettersIn(node)
+      .map(({ look }) => look.key)
+      .slice(0, 1),
+  )
 
-export function wordsEdits(body: XmlElement, was: RichText, is: RichText, part: WordsPart): Edit[] {
+export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: WordsPart): Edit[] {
   const { source, spans } = part
   const elements = children(body, 'p')
-  const [before, after] = [paragraphsIn(was), paragraphsIn(is)]
+  const [before, after] = [paragraphsIn(was.text), paragraphsIn(is.text)]
   if (before.length !== elements.length) throw new Unpatchable('paragraphs')
   const xmlOf = (element: XmlElement) => source.slice(spans.get(element)!.start, spans.get(element)!.end)
+  const isSameBox = keyOf([was.letters, was.align]) === keyOf([is.letters, is.align])
+  const changed = (from: number, to: Paragraph) =>
+    changedParagraph(elements[from], before[from].node, to.node, was, is, part)
   const pairs = [
     ...matches(before.map(paragraphKey), after.map(paragraphKey)),
     [before.length, after.length] as const,
@@ -85,17 +113,11 @@ export function wordsEdits(body: XmlElement, was: RichText, is: RichText, part: 
     // Between two that stayed: one after the other, as long as they are of one kind.
     for (; b < endB; b++) {
       const old = a < endA && before[a].list === after[b].list ? a++ : -1
-      if (old >= 0) now.push(changedParagraph(elements[old], before[old].node, after[b].node, part))
-      else {
-        const near = [a - 1, a].find(i => before[i] && looksOf(before[i]) === looksOf(after[b]))
-        now.push(
-          near === undefined
-            ? part.write(after[b].node)
-            : changedParagraph(elements[near], before[near].node, after[b].node, part),
-        )
-      }
+      const near =
+        old >= 0 ? old : [a - 1, a].find(i => before[i] && looksOf(before[i]) === looksOf(after[b]))
+      now.push(near === undefined ? part.write(after[b].node) : changed(near, after[b]))
     }
-    if (endB < after.length) now.push(xmlOf(elements[endA]))
+    if (endB < after.length) now.push(isSameBox ? xmlOf(elements[endA]) : changed(endA, after[endB]))
     ;[a, b] = [endA + 1, endB + 1]
   }
   if (!now.length) throw new Unpatchable('no paragraph left')
@@ -103,10 +125,19 @@ export function wordsEdits(body: XmlElement, was: RichText, is: RichText, part: 
   return [{ start, end, xml: now.join('') }]
 }
 
-function changedParagraph(element: XmlElement, was: RichText, is: RichText, part: WordsPart): string {
-  const { source, spans } = part
+const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r', justify: 'just' }
+
+function changedParagraph(
+  element: XmlElement,
+  was: RichText,
+  is: RichText,
+  boxBefore: BoxWords,
+  box: BoxWords,
+  part: WordsPart,
+): string {
+  const { source, spans, scale } = part
   const paragraph = spans.get(element)!
-  const before = lettersOf(was)
+  const before = lettersIn(was, boxBefore.letters, scale)
   if (children(element, 'AlternateContent').length) throw new Unpatchable('alternate words')
   const runs = children(element).filter(({ local }) => ['r', 'br', 'fld'].includes(local))
   let at = 0
@@ -118,66 +149,110 @@ function changedParagraph(element: XmlElement, was: RichText, is: RichText, part
     }
   }
   if (at !== before.length) throw new Unpatchable('letters')
-  if (!runs.length && is.content?.length) return filledParagraph(element, is, part)
-  const [old, now] = [wordsOf(before), wordsOf(lettersOf(is))]
-  const pairs = [...matches(wordKeys(old), wordKeys(now)), [old.length, now.length] as const]
+  const after = lettersIn(is, box.letters, scale)
+  const last = child(element, 'endParaRPr')
+  const blank = runs.length ? undefined : { element: last, letters: boxBefore.letters ?? {} }
+  const words = joined(before, after)
+    .map(piece => runXml(piece, part, blank))
+    .join('')
+  const settings = paragraphSettings(element, was, is, boxBefore, box, part)
+  const own = child(element, 'pPr')
+  if (paragraph.from === paragraph.end) return `<a:p>${settings}${words}</a:p>`
+  const head = source.slice(paragraph.start, own ? spans.get(own)!.start : paragraph.from) + settings
+  const [first, end] = runs.length
+    ? [spans.get(runs[0])!.start, spans.get(runs.at(-1)!)!.end]
+    : Array<number>(2).fill(last ? spans.get(last)!.start : paragraph.to)
+  return (
+    head +
+    source.slice(own ? spans.get(own)!.end : paragraph.from, first) +
+    words +
+    source.slice(end, paragraph.end)
+  )
+}
+
+/** Where the paragraph stands and runs, in what the file says of it. */
+function paragraphSettings(
+  element: XmlElement,
+  was: RichText,
+  is: RichText,
+  boxBefore: BoxWords,
+  box: BoxWords,
+  { source, spans }: WordsPart,
+): string {
+  const own = child(element, 'pPr')
+  const xml = own ? source.slice(spans.get(own)!.start, spans.get(own)!.end) : ''
+  const alignOf = (node: RichText, { align }: BoxWords) => node.attrs?.textAlign ?? align
+  const [from, to] = [alignOf(was, boxBefore), alignOf(is, box)]
+  const turned = was.attrs?.dir !== is.attrs?.dir
+  if (from === to && !turned) return xml
+  const isRtl = (is.attrs?.dir ?? lineDirection(is)) === 'rtl'
+  const sides: Record<string, string> = { start: isRtl ? 'r' : 'l', end: isRtl ? 'l' : 'r' }
+  const attributes = {
+    ...(from !== to && { algn: ALIGNMENTS[to] ?? sides[to] }),
+    ...(turned && { rtl: Number(isRtl) }),
+  }
+  return withLook(xml || '<a:pPr/>', { attributes })
+}
+
+/** Letters one after the other that take the same run, each run with the look that it is to have. */
+function joined(before: readonly Letter[], after: readonly Letter[]): Letter[] {
+  const [old, now] = [wordsOf(before), wordsOf(after)]
+  const pairs = [...matches(textKeys(old), textKeys(now)), [old.length, now.length] as const]
   const letters: Letter[] = []
   let [a, b] = [0, 0]
   for (const [endA, endB] of pairs) {
-    const near = [...old.slice(a, endA).flat(), letters.at(-1), ...(old[endA] ?? [])]
+    const near = [...old.slice(a, endA).flat(), letters.at(-1), ...(old[endA] ?? [])].filter(one => one?.run)
     for (const letter of now.slice(b, endB).flat()) {
-      const alike = near.filter(one => one?.run && one.looks === letter.looks).map(one => one!.run!)
-      const like = alike.find(({ local }) => local === 'fld')
-      letters.push({ ...letter, run: alike.find(({ local }) => local === 'r'), like })
+      const fits = near.filter(one => one!.run!.local !== 'br' && letter.look.key !== BREAK)
+      const like = fits.find(one => one!.look.key === letter.look.key) ?? fits[0]
+      letters.push({ ...letter, run: like?.run, was: like?.was ?? like?.look })
     }
-    letters.push(...(old[endA] ?? []))
+    for (const [i, letter] of (now[endB] ?? []).entries())
+      letters.push({ ...letter, run: old[endA][i].run, was: old[endA][i].look })
     ;[a, b] = [endA + 1, endB + 1]
   }
   const pieces: Letter[] = []
   for (const letter of letters) {
     const last = pieces.at(-1)
-    if (last && last.run === letter.run && last.looks === letter.looks && letter.looks !== 'break')
-      last.text += letter.text
+    const isSame = last?.run === letter.run && last?.look.key === letter.look.key
+    if (last && isSame && letter.look.key !== BREAK) last.text += letter.text
     else pieces.push({ ...letter })
   }
-  const runXml = ({ run, like, text, looks }: Letter): string => {
-    const span = run && spans.get(run)
-    const words = run && child(run, 't')
-    if (!span && like && looks !== 'break') return runLike(child(like, 'rPr'), text, part)
-    if (!run || !span) {
-      const marks = is.content?.find(node => node.text && marksKey(node) === looks)?.marks
-      const own = part.write({
-        type: 'paragraph',
-        content: [looks === 'break' ? { type: 'hardBreak' } : { type: 'text', text, marks }],
-      })
-      return /<a:(r|br)>[\s\S]*<\/a:\1>/.exec(own)?.[0] ?? ''
-    }
-    if (!words) return source.slice(span.start, span.end)
-    const { from, to } = spans.get(words)!
-    return source.slice(span.start, from) + escapeXml(text) + source.slice(to, span.end)
-  }
-  const middle = pieces.map(runXml).join('')
-  const [first, last] = [spans.get(runs[0])!, spans.get(runs.at(-1)!)!]
-  return source.slice(paragraph.start, first.start) + middle + source.slice(last.end, paragraph.end)
+  return pieces
 }
 
-/** Letters with the looks that another run, or the end of an empty paragraph, has in the file. */
-function runLike(look: XmlElement | undefined, text: string, { source, spans }: WordsPart): string {
-  const span = look && spans.get(look)
-  const own = span ? source.slice(span.start, span.end).replaceAll(/(<\/?\w*:?)endParaRPr\b/g, '$1rPr') : ''
-  return `<a:r>${own}<a:t>${escapeXml(text)}</a:t></a:r>`
+/** An empty paragraph says how words in it look. */
+interface Blank {
+  element?: XmlElement
+  letters: Letters
 }
 
-/** An empty one gets words that look as it said. */
-function filledParagraph(element: XmlElement, is: RichText, part: WordsPart): string {
-  const { content = [] } = is
+function runXml({ run, was, text, look }: Letter, part: WordsPart, blank?: Blank): string {
   const { source, spans } = part
-  const words = content.map(({ text }) => text ?? '\n').join('')
-  if (content.some(({ marks }) => marks?.length) || words.includes('\n')) return part.write(is)
-  const { start, end, from, to } = spans.get(element)!
-  const last = child(element, 'endParaRPr')
-  const run = runLike(last, words, part)
-  if (from === end) return `<a:p>${run}</a:p>`
-  const at = last ? spans.get(last)!.start : to
-  return source.slice(start, at) + run + source.slice(at, end)
+  const xmlOf = (one?: XmlElement) => (one ? source.slice(spans.get(one)!.start, spans.get(one)!.end) : '')
+  const runWith = (letters: string) => `<a:r>${letters}<a:t>${escapeXml(text)}</a:t></a:r>`
+  if (run?.local === 'br') return xmlOf(run)
+  if (!run && blank && look.letters) {
+    const own = xmlOf(blank.element).replaceAll(/(<\/?\w*:?)endParaRPr\b/g, '$1rPr')
+    const isSame = keyOf(blank.letters) === keyOf(look.letters)
+    return runWith(isSame ? own : restyled(own || '<a:rPr/>', blank.letters, look.letters))
+  }
+  const isSame = was?.key === look.key
+  if (!run || !(isSame || (was?.letters && look.letters))) {
+    const node = look.key === BREAK ? { type: 'hardBreak' } : { type: 'text', text, marks: look.marks }
+    const own = part.write({ type: 'paragraph', content: [node] })
+    return /<a:(r|br)>[\s\S]*<\/a:\1>/.exec(own)?.[0] ?? ''
+  }
+  const words = child(run, 't')
+  if (isSame && words && textIn(words) === text) return xmlOf(run)
+  const own = child(run, 'rPr')
+  const letters = isSame ? xmlOf(own) : restyled(xmlOf(own) || '<a:rPr/>', was!.letters!, look.letters!)
+  if (run.local === 'fld' || !words) return runWith(letters)
+  const place = own ? spans.get(own)! : { start: spans.get(run)!.from, end: spans.get(run)!.from }
+  const { from, to } = spans.get(words)!
+  return [
+    source.slice(spans.get(run)!.start, place.start) + letters,
+    source.slice(place.end, from) + escapeXml(text),
+    source.slice(to, spans.get(run)!.end),
+  ].join('')
 }

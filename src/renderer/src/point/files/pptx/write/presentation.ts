@@ -52,7 +52,8 @@ function designXml({ deck: { theme, look } }: FileContext): string {
 }
 
 /** `relationships` has the id of each slide's, in their order. */
-function customShowsXml({ deck, slideNumbers }: FileContext, relationships: string[]): string {
+export function customShowsXml(deck: DeckData, relationships: readonly string[]): string {
+  const slideNumbers = new Map(deck.slides.map(({ id }, index) => [id, index + 1]))
   const shows = (deck.customShows ?? []).map(({ name, slides }, id) => {
     const numbers = slides.flatMap(slide => slideNumbers.get(slide) ?? [])
     const listed = numbers.map(number => tag('p:sld', { 'r:id': relationships[number - 1] }))
@@ -61,7 +62,7 @@ function customShowsXml({ deck, slideNumbers }: FileContext, relationships: stri
   return tagIfAny('p:custShowLst', {}, shows.join(''))
 }
 
-function showXml({ show = {}, customShows = [] }: DeckData): string {
+export function showXml({ show = {}, customShows = [] }: DeckData): string {
   if (!Object.keys(show).length) return ''
   const { type, range, penColor = '#e81123' } = show
   const custom = customShows.findIndex(({ id }) => id === show.custom)
@@ -102,7 +103,7 @@ export function addPresentation(file: FileContext): void {
     ),
     tag('p:sldSz', { ...(file.fit ? file.carried?.deck.size : { cx: emu(stageW), cy: emu(STAGE_H) }) }),
     tag('p:notesSz', { cx: emu(NOTES_PAGE.w), cy: emu(NOTES_PAGE.h) }),
-    customShowsXml(file, slides),
+    customShowsXml(deck, slides),
     tag('p:extLst', {}, sectionsXml(file) + designXml(file)),
   ]
   const xml = tag('p:presentation', { ...NAMESPACES, rtl }, content.join(''))

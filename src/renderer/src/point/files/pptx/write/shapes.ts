@@ -55,7 +55,7 @@ function geometryXml({ kind, shape = '', w, h }: SlideElement): string {
   return geometry(preset, guides.map(guide).join(''))
 }
 
-function fillXml(el: SlideElement, { file: { theme }, colorNames }: SlideContext): string {
+export function fillXml(el: SlideElement, { file: { theme }, colorNames }: SlideContext): string {
   if (el.fill === 'none' || isLine(el)) return NO_FILL
   if (el.kind === 'shape')
     return el.fill ? solidFill(el.fill, theme.accent) : themeFill(theme.accent, colorNames)

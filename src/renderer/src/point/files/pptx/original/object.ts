@@ -1,0 +1,202 @@
+// One object of a slide with what was changed of it: its words, its frame, its paint and its name. All else stays.
+import { type Edit, edited, escapeXml, type Span, type XmlElement } from '../../../../office'
+import { type Box, PX_PER_POINT, type RichText, type SlideElement } from '../../../model'
+import { all, attr, child, num } from '../read/nodes'
+import { identityOf } from '../read/objectProps'
+import { PER_DEGREE } from '../units'
+import type { SlideContext } from '../write/context'
+import { fitted } from '../write/fitted'
+import { emu, points, transform } from '../write/paint'
+import { fillXml } from '../write/shapes'
+import { paragraphsXml } from '../write/text'
+import { cellEdits } from './cells'
+import { type Letters, withLook, withShapeLook } from './looks'
+import { Unpatchable } from './unpatchable'
+import { type BoxWords, wordsEdits } from './words'
+
+export interface Scene {
+  context: SlideContext
+  source: string
+  spans: ReadonlyMap<XmlElement, Span>
+  /** In the file, of elements that got more room here. */
+  frames: Readonly<Record<string, Box>>
+}
+
+/** An element as the file had it, as its record is now, and as it goes to the writer. */
+export interface Changed {
+  was: SlideElement
+  is: SlideElement
+  el: SlideElement
+  fields: readonly string[]
+}
+
+const FRAME = ['x', 'y', 'w', 'h']
+const WORDS = ['text', 'size', 'color', 'font', 'bold', 'align']
+const PAINT = ['fill', 'line', 'lineW']
+const NAMES: Record<string, string> = { name: 'name', alt: 'descr', hide: 'hidden' }
+const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
+
+/** Undefined where the object is to be written anew. `path` leads to it from the slide's tree. */
+export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: Changed): Edit[] | undefined {
+  const object = path.at(-1)!
+  const { fields } = changed
+  const left = new Set(fields)
+  const take = (names: readonly string[]) => names.filter(name => left.delete(name)).length > 0
+  const edits: (Edit[] | undefined)[] = []
+  try {
+    if (object.local === 'graphicFrame' && take(['table'])) edits.push(tableEdits(scene, object, changed))
+    if (object.local === 'sp' && take(WORDS)) edits.push(textEdits(scene, object, changed))
+    const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is) : []
+    const turned = take(['rot']) ? turnEdits(scene, path, changed) : []
+    edits.push(frame, turned)
+    if (take(PAINT) && frame && turned) edits.push(paintEdits(scene, object, changed, [...frame, ...turned]))
+    if (take(['valign'])) edits.push(anchorEdits(scene, object, changed))
+    if (take(Object.keys(NAMES))) edits.push(nameEdits(scene, object, changed))
+  } catch (error) {
+    if (error instanceof Unpatchable) return undefined
+    throw error
+  }
+  return left.size || edits.some(each => !each) ? undefined : edits.flatMap(each => each!)
+}
+
+const wordsPart = ({ context, source, spans }: Scene, el: SlideElement) => ({
+  ...{ source, spans, scale: context.file.fit?.scale },
+  write: (one: RichText) =>
+    fitted(paragraphsXml(context, el, { type: 'doc', content: [one] }), context.file.fit),
+})
+
+function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): Edit[] | undefined {
+  return was.table && is.table && cellEdits(object, was.table, is.table, wordsPart(scene, el))
+}
+
+function textEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): Edit[] | undefined {
+  const body = child(object, 'txBody')
+  if (!body || !was.text || !is.text) return undefined
+  const scale = scene.context.file.fit?.scale ?? 1
+  const boxOf = ({ text, size, color, font, bold, align }: SlideElement): BoxWords => {
+    const letters: Letters = { size: size && size / scale, color, font, bold }
+    return { text: text!, letters, align }
+  }
+  return wordsEdits(body, boxOf(was), boxOf(is), wordsPart(scene, el))
+}
+
+/** By how far it was moved: the reader may have given a box more room than the file has. */
+function frameEdits(
+  { context: { file }, source, spans, frames }: Scene,
+  path: readonly XmlElement[],
+  before: SlideElement,
+  el: SlideElement,
+): Edit[] | undefined {
+  const object = path.at(-1)!
+  const properties = child(object, 'spPr')
+  const xfrm = child(properties, 'xfrm') ?? child(object, 'xfrm')
+  let [sx, sy] = file.fit ? [file.fit.mapping.sx, file.fit.mapping.sy] : [1 / emu(1), 1 / emu(1)]
+  for (const group of path.slice(1, -1)) {
+    const own = child(group, 'grpSpPr', 'xfrm')
+    if (!own || attr(own, 'rot') || attr(own, 'flipH') || attr(own, 'flipV')) return undefined
+    const [outer, inner] = [child(own, 'ext'), child(own, 'chExt')]
+    sx *= (num(outer, 'cx') ?? 1) / (num(inner, 'cx') || 1)
+    sy *= (num(outer, 'cy') ?? 1) / (num(inner, 'cy') || 1)
+  }
+  if (before.shape === 'line' && (before.w !== el.w || before.h !== el.h)) return undefined
+  const own = frames[before.id] ?? before
+  const [across, down] = [el.w / (before.w || 1), el.h / (before.h || 1)]
+  const now = {
+    ...{ x: el.x + (own.x - before.x) * across, y: el.y + (own.y - before.y) * down },
+    ...{ w: own.w * across, h: own.h * down },
+  }
+  if (!xfrm) {
+    const span = properties && spans.get(properties)!
+    if (!span) return undefined
+    const xml = fitted(transform({ ...el, ...now }), file.fit)
+    if (span.from < span.end) return [{ start: span.from, end: span.from, xml }]
+    return [{ ...span, xml: `<p:spPr>${xml}</p:spPr>` }]
+  }
+  const [off, ext] = [child(xfrm, 'off'), child(xfrm, 'ext')]
+  if (!off || !ext) return undefined
+  const scaled = (name: string, side: string, by: number): Edit[] =>
+    by === 1
+      ? []
+      : all(object, name).map(node => {
+          const { start, from } = spans.get(node)!
+          const length = `${side}="${Math.round((num(node, side) ?? 0) * by)}"`
+          const head = source.slice(start, from).replace(RegExp(`\\b${side}="[^"]*"`), length)
+          return { start, end: from, xml: head }
+        })
+  const isTable = object.local === 'graphicFrame'
+  const [x, y, cx, cy] = [num(off, 'x'), num(off, 'y'), num(ext, 'cx'), num(ext, 'cy')].map(one => one ?? 0)
+  const placed = (node: XmlElement, a: string, b: string, [one, other]: number[]): Edit => ({
+    ...spans.get(node)!,
+    xml: `<${node.name} ${a}="${Math.round(one)}" ${b}="${Math.round(other)}"/>`,
+  })
+  return [
+    ...(isTable ? scaled('gridCol', 'w', across) : []),
+    ...(isTable ? scaled('tr', 'h', down) : []),
+    placed(off, 'x', 'y', [x + (now.x - own.x) / sx, y + (now.y - own.y) / sy]),
+    placed(ext, 'cx', 'cy', [cx * across, cy * down]),
+  ]
+}
+
+/** Only where nothing around it is turned, and for what is no line: that one lies otherwise in files. */
+function turnEdits(
+  { source, spans }: Scene,
+  path: readonly XmlElement[],
+  { was, is }: Changed,
+): Edit[] | undefined {
+  const xfrm = child(path.at(-1), 'spPr', 'xfrm')
+  if (!xfrm || path.length > 2 || was.shape === 'line') return undefined
+  const { start, from } = spans.get(xfrm)!
+  const rot = Math.round(((((is.rot ?? 0) % 360) + 360) % 360) * PER_DEGREE)
+  const head = source.slice(start, from).replace(/\s+rot="[^"]*"/, '')
+  return [{ start, end: from, xml: rot ? head.replace(/^<[\w:]+/, `$& rot="${rot}"`) : head }]
+}
+
+/** `inner` are edits of the same properties. */
+function paintEdits(
+  { context, source, spans }: Scene,
+  object: XmlElement,
+  { was, is, fields }: Changed,
+  inner: readonly Edit[],
+): Edit[] | undefined {
+  const properties = child(object, 'spPr')
+  const span = properties && spans.get(properties)
+  if (!span || child(properties, 'blipFill') || was.shape === 'line') return undefined
+  const xml = edited(
+    source.slice(0, span.end),
+    inner.filter(({ start }) => start >= span.start),
+  ).slice(span.start)
+  const hasLine = fields.includes('line') || fields.includes('lineW')
+  const width = points((is.lineW ?? 2) / PX_PER_POINT) / (context.file.fit?.scale ?? 1)
+  const look = {
+    fill: fields.includes('fill') ? fillXml(is, context) : undefined,
+    line: hasLine ? (is.line ?? 'none') : undefined,
+    lineW: is.line ? Math.round(width) : undefined,
+  }
+  return [{ start: span.start, end: span.end, xml: withShapeLook(xml, look) }]
+}
+
+function anchorEdits({ source, spans }: Scene, object: XmlElement, { is }: Changed): Edit[] | undefined {
+  const body = child(object, 'txBody', 'bodyPr')
+  const span = body && spans.get(body)
+  if (!span) return undefined
+  const anchor = ANCHORS[is.valign ?? 'top']
+  return [{ ...span, xml: withLook(source.slice(span.start, span.end), { attributes: { anchor } }) }]
+}
+
+function nameEdits(
+  { source, spans }: Scene,
+  object: XmlElement,
+  { is, fields }: Changed,
+): Edit[] | undefined {
+  const identity = identityOf(object)
+  const span = identity && spans.get(identity)
+  if (!span || (fields.includes('name') && !is.name)) return undefined
+  let head = source.slice(span.start, span.from)
+  for (const field of fields.filter(each => NAMES[each])) {
+    const value = is[field as 'name' | 'alt' | 'hide']
+    const text = typeof value === 'string' ? escapeXml(value) : value && '1'
+    head = head.replace(RegExp(`\\s${NAMES[field]}="[^"]*"`), '')
+    if (text) head = head.replace(/^<[\w:]+/, `$& ${NAMES[field]}="${text}"`)
+  }
+  return [{ start: span.start, end: span.from, xml: head }]
+}
