@@ -53,6 +53,16 @@ export function parseXml(text: string, most = Number.POSITIVE_INFINITY): XmlElem
   return top.children.find(child => typeof child !== 'string')!
 }
 
+/** Why a strict reader would refuse the text; undefined for one that it takes. */
+export function faultOfXml(text: string): string | undefined {
+  try {
+    new SaxesParser({ xmlns: true }).write(text.replace(/^\ufeff/, '')).close()
+    return undefined
+  } catch (error) {
+    return String(error)
+  }
+}
+
 const NO_ATTRIBUTES: Record<string, string> = Object.freeze({})
 
 /** Most elements have none, and share one record: a long document has a million of them. */

@@ -249,6 +249,7 @@ function recordOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord |
   return {
     ...record,
     s: { ...record.s, ...look },
-    link: cell.querySelector('a')?.getAttribute('href') ?? undefined,
+    // A place on the page is none in the workbook.
+    link: cell.querySelector('a:not([href^="#"])')?.getAttribute('href') ?? undefined,
   }
 }

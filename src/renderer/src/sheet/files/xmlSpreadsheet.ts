@@ -5,6 +5,7 @@ import { attribute, declaredEncoding, decodeText, escapeXml, textIn, type XmlEle
 import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
 import { fromFileFormula, toFileFormula } from '../calc/fileFormula'
 import { cellName, key, parseRange } from '../model/address'
+import { isCellLink } from '../model/checks'
 import { DATE_TIME, SHORT_DATE } from '../model/formats'
 import {
   type BookData,
@@ -15,7 +16,6 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from '../model/records'
-import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
 import { formOf, isPlainFormula } from './formulaForms'
 import { formulasLost, type WrittenFile } from './losses'
@@ -145,7 +145,7 @@ export function writeXmlSpreadsheet({ sheets }: BookSnapshot): WrittenFile {
         'ss:StyleID': id,
         'ss:MergeAcross': merge && merge.right - c,
         'ss:MergeDown': merge && merge.bottom - r,
-        'ss:HRef': link && SAFE_LINK.test(link) ? link : undefined,
+        'ss:HRef': link && isCellLink(link) ? link : undefined,
         ...(formula || {}),
       }
       const comment = note ? tag('Comment', {}, `<ss:Data>${escapeXml(note)}</ss:Data>`) : ''

@@ -76,6 +76,9 @@ export const STYLE: Readonly<Record<keyof CellStyle, Test>> = {
 
 /** The schemes that a click on a link may open. */
 export const SAFE_LINK = /^(?:https?|mailto):/i
+/** A link to cells of the same workbook, such as "#Journal!A6". */
+export const PLACE_LINK = /^#[^#\n]{1,300}$/
+export const isCellLink = (text: string): boolean => SAFE_LINK.test(text) || PLACE_LINK.test(text)
 
 /** Whether a name can be a key of a stored record: Yjs refuses the one, and loses the other. */
 export const isStorableName = (name: string): boolean => name !== 'constructor' && name !== '__proto__'

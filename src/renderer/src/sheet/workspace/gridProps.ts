@@ -2,10 +2,16 @@
 
 import { bridge } from '../../../../bridge'
 import { contextItems, type SheetController } from '../commands'
-import { SAFE_LINK } from '../files/cleanBook'
 import type { GridEvents, GridProps } from '../grid'
+import { PLACE_LINK, SAFE_LINK } from '../model/checks'
 import type { Sheet } from '../model/workbook'
 import { isPicking } from '../tools/picking'
+
+function followLink(ctl: SheetController, link: string): void {
+  if (SAFE_LINK.test(link)) void bridge?.openExternal(link)
+  const place = PLACE_LINK.test(link) ? ctl.calc.block(link.slice(1), ctl.sheet) : null
+  if (place) ctl.goTo(place.sheet.id, place.range.top, place.range.left)
+}
 
 type Content = Omit<GridProps, keyof GridEvents>
 
@@ -51,7 +57,7 @@ export function gridEvents(ctl: SheetController): GridEvents {
     onFill: cmd.fillRange,
     onResize: cmd.resize,
     onContextMenu: (x, y, where) => ctl.openMenu(x, y, contextItems(ctl, where)),
-    onLink: link => void (SAFE_LINK.test(link) && bridge?.openExternal(link)),
+    onLink: link => followLink(ctl, link),
     onToggleCheck: cmd.toggleCheck,
   }
   return {

@@ -2,6 +2,7 @@
 
 import { escapeXml, writeArchive, XML_HEAD } from '../../../office'
 import { cellName } from '../../model/address'
+import { isCellLink } from '../../model/checks'
 import { formattedText } from '../../model/formats'
 import {
   type CellRange,
@@ -10,7 +11,6 @@ import {
   DEFAULT_COL_WIDTH,
   MAX_COLS,
 } from '../../model/records'
-import { SAFE_LINK } from '../cleanBook'
 import { formOf } from '../formulaForms'
 import { formulasLost, type WrittenFile } from '../losses'
 import { type Attributes, Numbered, onceForAlike, tag } from '../markup'
@@ -236,13 +236,16 @@ function cellXml(
     ...(f && formulaOf(cell, place)),
     ...valueAttributes(cell, text),
   }
-  const content = value === null ? '' : paragraphs(text, link && SAFE_LINK.test(link) ? link : undefined)
+  const content = value === null ? '' : paragraphs(text, link && isCellLink(link) ? odsLink(link) : undefined)
   return tag(
     'table:table-cell',
     attributes,
     (note ? tag('office:annotation', {}, paragraphs(note)) : '') + content,
   )
 }
+
+/** Cells of the same workbook have a point before them there. */
+const odsLink = (link: string) => link.replace(/^#(.*)!(.*)$/, '#$1.$2')
 
 const lettersOf = (code: string) => code.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '')
 export const isDateFormat = (code: string): boolean => /[dy]|mmm/i.test(lettersOf(code))

@@ -3,6 +3,7 @@
 import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { AreaIndex } from '../../calc/areas'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
+import { isCellLink } from '../../model/checks'
 import {
   type BookSheetData,
   type CellRange,
@@ -17,7 +18,7 @@ import {
   type TableDef,
 } from '../../model/records'
 import { newId } from '../../model/workbook'
-import { CODE_NAME, SAFE_LINK } from '../cleanBook'
+import { CODE_NAME } from '../cleanBook'
 import { zoomFrom } from '../zoom'
 import type { ReadColor } from './colors'
 import { readFilter } from './filters'
@@ -304,10 +305,10 @@ function readLinks(cells: Cells, list: XmlElement | undefined, part: string, con
     const range = parseRange(attribute(element, 'ref'))
     const target = targets.get(attribute(element, 'id'))
     const place = attribute(element, 'location')
-    const link = target?.external ? target.target + (place && `#${place}`) : ''
-    if (!SAFE_LINK.test(link)) context.warn(WARNINGS.links)
+    const link = (target?.external ? target.target : '') + (place && `#${place}`)
+    if (!isCellLink(link)) context.warn(WARNINGS.links)
     const cell = range && cells[key(range.top, range.left)]
-    if (cell && SAFE_LINK.test(link)) cell.link = link
+    if (cell && isCellLink(link)) cell.link = link
   }
 }
 

@@ -17,8 +17,8 @@ import {
   typeInto,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
-import { SAFE_LINK } from '../../files/cleanBook'
 import { inRange, parseRange, splitReference } from '../../model/address'
+import { isCellLink } from '../../model/checks'
 import { cellToEntry, dateFormatAt } from '../../model/entry'
 import { autoSum } from '../../model/filling'
 import { SHORT_DATE } from '../../model/formats'
@@ -67,7 +67,7 @@ async function addLink(ctl: SheetController): Promise<void> {
   // A number or a formula stays what it is, and goes on counting in sums.
   const contents =
     answer.text === shown && shown && isFilled(cell) ? {} : { f: undefined, v: answer.text || address }
-  const link = SAFE_LINK.test(address) ? address : undefined
+  const link = isCellLink(address) ? address : undefined
   const s = { ...cell?.s, color: cell?.s?.color ?? LINK_COLOR, u: true }
   ctl.apply(
     'insertHyperlinks',

@@ -87,7 +87,7 @@ export class PartElements {
   /** New elements with the prefix of the file, and the names that they use. */
   private inFile(xml: string): string {
     const named = prefixed(xml, this.prefix)
-    if (this.hasRelationships || !named.includes(' r:')) return named
+    if (this.hasRelationships || !named.includes(' r:') || named.includes(' xmlns:r=')) return named
     return named.replace(/^<[^\s/>]+/, head => `${head} xmlns:r="${RELATIONSHIP_TYPES}"`)
   }
 

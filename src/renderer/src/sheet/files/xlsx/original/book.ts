@@ -66,7 +66,13 @@ export class BookPatch {
       const context = this.context(planned)
       const hasOtherValues =
         then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
-      const parts = sheets.map((sheet, i) => sheet.write(pack, planned[i], context, hasOtherValues, gone))
+      const parts = sheets.map((sheet, i) => {
+        try {
+          return sheet.write(pack, planned[i], context, hasOtherValues, gone)
+        } catch (error) {
+          throw error instanceof Unpatchable ? new Unpatchable(error.message, i) : error
+        }
+      })
       workbook.write(
         pack,
         planned,
@@ -82,6 +88,8 @@ export class BookPatch {
       gone.add(WARNINGS.signature)
       pack.unrelate('', ({ kind }) => kind === 'origin')
     }
+    const damaged = pack.damaged()
+    if (damaged) throw new Error(`damaged ${damaged}`)
     return { bytes: pack.finish(), lost: [...lost, ...formulasLost(this.valuesOnly)], gone: [...gone] }
   }
 

@@ -48,8 +48,9 @@ const isSameContent = (a: CellRecord, b: CellRecord) => a.f === b.f && (!!a.f ||
 export interface CellChanges {
   /** Places of cells with other contents or another look, with what they were. */
   cells: Map<string, CellRecord>
-  links: boolean
-  notes: boolean
+  /** What they are now, by the keys of their cells. */
+  links: Map<string, string | undefined>
+  notes: Map<string, string | undefined>
   /** Pictures in cells, which stand over them in a file. */
   pictures: boolean
 }
@@ -58,12 +59,12 @@ export function changesIn(
   { keys, records }: SheetSnapshot,
   then: Readonly<Record<string, CellRecord>>,
 ): CellChanges {
-  const changes: CellChanges = { cells: new Map(), links: false, notes: false, pictures: false }
+  const changes: CellChanges = { cells: new Map(), links: new Map(), notes: new Map(), pictures: false }
   const compare = (k: string, was: CellRecord, is: CellRecord) => {
     if (was === is) return
     if (!isSameContent(was, is) || !isSameRecord(was.s, is.s)) changes.cells.set(k, was)
-    if (was.link !== is.link) changes.links = true
-    if (was.note !== is.note) changes.notes = true
+    if (was.link !== is.link) changes.links.set(k, is.link)
+    if (was.note !== is.note) changes.notes.set(k, is.note)
     if (was.pic !== is.pic) changes.pictures = true
   }
   let there = 0

@@ -9,6 +9,7 @@ import {
   type Edit,
   edited,
   elementsIn,
+  faultOfXml,
   isPacked,
   PICTURE_TYPES,
   parseXml,
@@ -217,6 +218,16 @@ export class ChangedPackage implements Archive, PartWriter {
     // The list has no content yet.
     const head = source.slice(start, end).replace(/\s*\/>$/, '>')
     this.put(part, `${source.slice(0, start)}${head}${named.map(({ xml }) => xml).join('')}</${root.name}>`)
+  }
+
+  /** The first part that strict readers would refuse, and took before. Cells are written by one function alone. */
+  damaged(): string | undefined {
+    const textOf = (archive: Archive, name: string) =>
+      archive.text(name)?.replace(/(<(?:\w+:)?sheetData\b[^>]*>)[\s\S]*(<\/(?:\w+:)?sheetData>)/, '$1$2') ??
+      '<none/>'
+    const changed = [...this.contents.values()].filter(({ name }) => /\.(xml|rels|vml)$/i.test(name))
+    return changed.find(({ name }) => faultOfXml(textOf(this, name)) && !faultOfXml(textOf(this.came, name)))
+      ?.name
   }
 
   /** Its parts in their old order, and the new ones behind them. */

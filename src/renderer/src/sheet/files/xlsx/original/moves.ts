@@ -41,7 +41,6 @@ const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, Kind>>>> = {
 
 /** Formulas, which say themselves which sheet they mean. */
 const FORMULAS: Readonly<Record<string, readonly string[]>> = {
-  hyperlink: ['location'],
   sp: ['textlink'],
   formControlPr: ['fmlaLink', 'fmlaRange', 'fmlaTxbx', 'fmlaGroup'],
 }

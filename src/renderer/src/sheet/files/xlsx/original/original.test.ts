@@ -158,6 +158,41 @@ test('what stands beside the cells gets what was changed in it', async () => {
   ).toBe(1)
 })
 
+test('notes and links are changed one by one', async () => {
+  const cells = ['A', 'B', 'C'].map(c => `<c r="${c}1"><v>1</v></c>`).join('')
+  const file = fileOf({
+    rows: `<row r="1">${cells}</row>`,
+    after:
+      '<hyperlinks><hyperlink ref="A1" r:id="h" tooltip="Stays"/><hyperlink ref="B1" location="Two!A1"/></hyperlinks>' +
+      '<legacyDrawing r:id="v"/>',
+    sheetRels:
+      rel('c', 'comments', '../comments1.xml') +
+      rel('v', 'vmlDrawing', '../drawings/vmlDrawing1.vml') +
+      `<Relationship Id="h" Type="${OFFICE}/hyperlink" Target="https://example.org" TargetMode="External"/>`,
+    more: {
+      'xl/comments1.xml':
+        '<comments><authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><r><rPr><b/></rPr><t>Look</t></r></text></comment><comment ref="B1" authorId="0"><text><t>Old</t></text></comment></commentList></comments>',
+      'xl/drawings/vmlDrawing1.vml':
+        '<xml xmlns:v="v" xmlns:x="x"><v:shape id="_x0000_s1025"><x:ClientData ObjectType="Button"/></v:shape><v:shape id="_x0000_s1026"><x:ClientData ObjectType="Note"><x:Row>0</x:Row><x:Column>1</x:Column></x:ClientData></v:shape></xml>',
+    },
+  })
+  const { after, isOriginal, bytes } = await savedAfter(file, (book, sheet) => {
+    book.setCell(sheet, 0, 1, { v: 1 })
+    book.setCell(sheet, 0, 2, { v: 1, note: 'New', link: '#Two!B2' })
+  })
+  expect(isOriginal).toBe(true)
+  expect(after.text(SHEET)).toContain(
+    '<hyperlinks><hyperlink ref="A1" r:id="h" tooltip="Stays"/><hyperlink ref="C1" location="Two!B2"/></hyperlinks>',
+  )
+  expect(after.text('xl/comments1.xml')).toContain('<r><rPr><b/></rPr><t>Look</t></r>')
+  expect(after.text('xl/drawings/vmlDrawing1.vml')).toMatch(/Button.*_x0000_s1027.*<x:Column>2</)
+  expect((await readXlsx(bytes)).book.sheets[0].cells).toEqual({
+    '0,0': { v: 1, link: 'https://example.org', note: 'Look' },
+    '0,1': { v: 1 },
+    '0,2': { v: 1, link: '#Two!B2', note: 'New' },
+  })
+})
+
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')
 const FILES = [
   'everyday/Budget 2026.xlsx',

@@ -1,6 +1,6 @@
 // One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
 
-import { elementsIn, parseXml, type XmlElement } from '../../../../office'
+import { elementsIn, isSameRecord, parseXml, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, parseRange, unkey } from '../../../model/address'
 import type { CellRange, CellRecord, ColProps, RowProps } from '../../../model/records'
@@ -11,6 +11,7 @@ import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
 import { areaName } from '../write/context'
 import { placeDataTables } from '../write/dataTables'
+import { placeThreads } from '../write/notes'
 import { newerRulesXml, rulesXml } from '../write/rules'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
@@ -19,7 +20,9 @@ import { type CellChanges, changesIn, type PatchContext, SheetCells } from './ce
 import type { ChangedPackage } from './changedPackage'
 import { changedColumns } from './columns'
 import type { KeptFile } from './file'
+import { changedLinks } from './links'
 import { lossesOf } from './losses'
+import { changeNotes } from './notes'
 import { patchedRows, type RowChange } from './rows'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
@@ -32,7 +35,7 @@ const PLAIN_FIELDS = new Set(
   `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
   validations`.split(/\s+/),
 )
-const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables'])
+const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables', 'comments'])
 
 export class SheetPatch {
   /** Its part; undefined for a sheet that the file does not have. */
@@ -70,7 +73,7 @@ export class SheetPatch {
       !cells ||
       isAnew ||
       again.length > 0 ||
-      !!(cells.cells.size || cells.links || cells.notes || cells.pictures || fields.length)
+      !!(cells.cells.size || cells.links.size || cells.notes.size || cells.pictures || fields.length)
     )
   }
 
@@ -94,17 +97,23 @@ export class SheetPatch {
     hasOtherValues: boolean,
     gone: Set<string>,
   ): string {
-    const { part, cells, place } = this
+    const { part, cells } = this
     if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
     if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.hasMoved) return part
     const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
-    if (strange || cells.links || cells.notes || cells.pictures)
-      throw new Unpatchable(strange ?? 'links, notes or pictures of cells', place)
+    if (strange || cells.pictures) throw new Unpatchable(strange ?? 'pictures in cells')
     const source = utf8Part(pack, part)
     let bytes = this.withCells(source, planned, context, hasOtherValues)
     const tables = this.changedTables(pack, planned, context)
-    if (tables !== null || this.fields.some(field => field !== 'rows' && field !== 'tables'))
-      bytes = this.withElements(bytes, planned, context, tables)
+    const boxes = this.changedNotes(pack, planned, context)
+    const inParts = ['rows', 'tables', 'comments']
+    if (tables !== null || boxes || cells.links.size || this.fields.some(field => !inParts.includes(field)))
+      bytes = this.withElements(bytes, planned, context, around => {
+        if (tables !== null) around.change('tableParts', () => (tables ? [tables] : []))
+        if (boxes) around.change('legacyDrawing', () => [boxes])
+        if (cells.links.size)
+          around.change('hyperlinks', ([list]) => changedLinks(pack, part, list, cells.links))
+      })
     if (bytes === source) return part
     pack.put(part, bytes)
     return part
@@ -196,6 +205,22 @@ export class SheetPatch {
     return changeTables(pack, { part: this.part!, read, now, planned, before }, context)
   }
 
+  /** Gives the element that names their boxes, where it is new. */
+  private changedNotes(pack: ChangedPackage, { cells }: PlannedSheet, context: PatchContext): string | null {
+    const { sheet, then, from, fields, place } = this
+    const changed = new Map(this.cells!.notes)
+    if (fields.includes('comments')) {
+      const before = then.fields(from).comments as SheetSnapshot['comments']
+      placeThreads(sheet, cells)
+      for (const k of new Set([...Object.keys(before), ...Object.keys(sheet.comments)])) {
+        if (isSameRecord(before[k], sheet.comments[k])) continue
+        const [r, c] = unkey(k)
+        changed.set(k, cells.rows[r]?.[c]?.note)
+      }
+    }
+    return changed.size ? changeNotes(pack, this.part!, changed, context.last + place + 1) : null
+  }
+
   private plannedThen(): PlannedSheet {
     return planSheets(this.then.snapshot, new Set(), [])[this.from]
   }
@@ -204,11 +229,11 @@ export class SheetPatch {
     bytes: Uint8Array,
     planned: PlannedSheet,
     context: PatchContext,
-    tables: string | null,
+    changeParts: (around: PartElements) => void,
   ): Uint8Array {
     const { sheet, then, from, fields } = this
     const around = new PartElements(bytes)
-    if (tables !== null) around.change('tableParts', () => (tables ? [tables] : []))
+    changeParts(around)
     if (fields.some(field => PLAIN_FIELDS.has(field))) {
       const [was, is] = [this.plannedThen(), planned].map(each => plainElements(each, false, context))
       for (const name of Object.keys(is) as (keyof typeof is)[]) around.merge(was[name], is[name])

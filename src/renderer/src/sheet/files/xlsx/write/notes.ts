@@ -6,13 +6,13 @@ import { tag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
 import { type BookContext, fileText, partType, type SheetPart, SPREADSHEET } from './context'
 
-const VML_TYPE = 'application/vnd.openxmlformats-officedocument.vmlDrawing'
-const VML = {
+export const VML_TYPE = 'application/vnd.openxmlformats-officedocument.vmlDrawing'
+export const VML = {
   'xmlns:v': 'urn:schemas-microsoft-com:vml',
   'xmlns:o': 'urn:schemas-microsoft-com:office:office',
   'xmlns:x': 'urn:schemas-microsoft-com:office:excel',
 }
-const BOX_TYPE =
+export const BOX_TYPE =
   '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
   '<v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype>'
 
@@ -22,19 +22,23 @@ const BLOCKS_OF_A_SHEET = 100
 
 export const textXml = (text: string): string => `<t xml:space="preserve">${escapeXml(fileText(text))}</t>`
 
-/** Comment threads become notes. Gives the sheet's element that names the boxes. */
+/** Comment threads become notes. */
+export function placeThreads({ comments }: SheetSnapshot, cells: CellRows): void {
+  for (const [k, { items }] of Object.entries(comments)) {
+    const cell = cells.at(...unkey(k))
+    const texts = [cell.note, ...items.map(({ author, text }) => `${author}: ${text}`)]
+    cell.note = texts.filter(Boolean).join('\n')
+  }
+}
+
+/** Gives the sheet's element that names the boxes. */
 export function addNotes(
   sheet: SheetSnapshot,
   cells: CellRows,
   part: SheetPart,
   { writer }: BookContext,
 ): string {
-  for (const [k, { items }] of Object.entries(sheet.comments)) {
-    const cell = cells.at(...unkey(k))
-    cell.note = [cell.note, ...items.map(({ author, text }) => `${author}: ${text}`)]
-      .filter(Boolean)
-      .join('\n')
-  }
+  placeThreads(sheet, cells)
   const firstBlock = (part.number - 1) * BLOCKS_OF_A_SHEET + 1
   const notes: string[] = []
   const boxes: string[] = []
@@ -60,10 +64,11 @@ export function addNotes(
   return tag('legacyDrawing', { 'r:id': writer.relate(part.name, 'vmlDrawing', `../${drawing}`) })
 }
 
-function boxXml(id: number, r: number, c: number): string {
+/** `declared` names the prefixes, where the part may not. */
+export function boxXml(id: number, r: number, c: number, declared = ''): string {
   const corners = [c + 1, 15, r, 2, c + 4, 15, r + 4, 2]
   return (
-    `<v:shape id="_x0000_s${id}" type="#_x0000_t202" fillcolor="#ffffe1" o:insetmode="auto" ` +
+    `<v:shape id="_x0000_s${id}"${declared} type="#_x0000_t202" fillcolor="#ffffe1" o:insetmode="auto" ` +
     'style="position:absolute;width:162pt;height:66pt;visibility:hidden">' +
     '<v:fill color2="#ffffe1"/><v:shadow on="t" color="black" obscured="t"/><v:path o:connecttype="none"/>' +
     '<v:textbox style="mso-direction-alt:auto"/>' +

@@ -3,9 +3,9 @@
 import { RELATIONSHIP_TYPES } from '../../../../office'
 import { ARGB } from '../../../conditional/fileRules'
 import { cellCount, cellName, overlaps } from '../../../model/address'
+import { isCellLink, PLACE_LINK } from '../../../model/checks'
 import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../../model/records'
 import { dataRows } from '../../../model/tables'
-import { SAFE_LINK } from '../../cleanBook'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
@@ -147,9 +147,11 @@ function addLinks(cells: CellRows, part: SheetPart, { writer }: BookContext): st
   let links = ''
   cells.rows.forEach((row, r) => {
     row.forEach(({ link, value, f }, c) => {
-      if (!link || (value === null && !f) || !SAFE_LINK.test(link)) return
-      const id = writer.relate(part.name, 'hyperlink', link, { external: true })
-      links += tag('hyperlink', { ref: cellName(r, c), 'r:id': id })
+      if (!link || (value === null && !f) || !isCellLink(link)) return
+      const ref = cellName(r, c)
+      links += PLACE_LINK.test(link)
+        ? tag('hyperlink', { ref, location: link.slice(1) })
+        : tag('hyperlink', { ref, 'r:id': writer.relate(part.name, 'hyperlink', link, { external: true }) })
     })
   })
   return tagIfAny('hyperlinks', {}, links)
