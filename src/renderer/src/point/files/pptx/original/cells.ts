@@ -1,6 +1,7 @@
 // The cells of a table in which words were changed.
 import { type Edit, isSameRecord, type XmlElement } from '../../../../office'
-import { type RichText, type SlideTable, textOf } from '../../../model'
+import { cellText } from '../../../insert/tables'
+import { type SlideTable, textOf } from '../../../model'
 import { child, children, first } from '../read/nodes'
 import { plainTextOf } from '../read/paragraphs'
 import { type WordsPart, wordsEdits } from './words'
@@ -36,9 +37,9 @@ export function cellEdits(
       const paragraphs = children(body, 'p').map(each => plainTextOf({ ...body, children: [each] }))
       const lines = linesAs(paragraphs, text)
       if (!lines) return undefined
-      const plain = (list: readonly string[]): RichText => textOf([...list])
-      const box = (text: RichText) => ({ text })
-      edits.push(...wordsEdits(body, box(wordsBefore ?? plain(paragraphs)), box(words ?? plain(lines)), part))
+      const was = wordsBefore ?? textOf(paragraphs)
+      const is = cellText({ text: words }, text) ?? textOf(lines)
+      edits.push(...wordsEdits(body, { text: was }, { text: is }, part))
     }
   }
   return edits

@@ -10,6 +10,7 @@ import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
 import { paragraphsXml } from '../write/text'
 import { cellEdits } from './cells'
+import { changeDiagram, type PartsOfSlide } from './diagram'
 import { type Letters, withLook, withShapeLook } from './looks'
 import { Unpatchable } from './unpatchable'
 import { type BoxWords, wordsEdits } from './words'
@@ -20,6 +21,7 @@ export interface Scene {
   spans: ReadonlyMap<XmlElement, Span>
   /** In the file, of elements that got more room here. */
   frames: Readonly<Record<string, Box>>
+  parts: PartsOfSlide
 }
 
 /** An element as the file had it, as its record is now, and as it goes to the writer. */
@@ -28,6 +30,8 @@ export interface Changed {
   is: SlideElement
   el: SlideElement
   fields: readonly string[]
+  /** Before it, how many of its object had the same words. */
+  nth: number
 }
 
 const FRAME = ['x', 'y', 'w', 'h']
@@ -45,6 +49,16 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
   const edits: (Edit[] | undefined)[] = []
   try {
     if (object.local === 'graphicFrame' && take(['table'])) edits.push(tableEdits(scene, object, changed))
+    if (object.local === 'graphicFrame' && left.has('text') && take(WORDS)) {
+      changeDiagram(
+        object,
+        scene.parts,
+        boxes(scene, changed),
+        changed.nth,
+        wordsPart(scene, changed.el).write,
+      )
+      edits.push([])
+    }
     if (object.local === 'sp' && take(WORDS)) edits.push(textEdits(scene, object, changed))
     const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is) : []
     const turned = take(['rot']) ? turnEdits(scene, path, changed) : []
@@ -69,15 +83,19 @@ function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed):
   return was.table && is.table && cellEdits(object, was.table, is.table, wordsPart(scene, el))
 }
 
-function textEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): Edit[] | undefined {
+function textEdits(scene: Scene, object: XmlElement, changed: Changed): Edit[] | undefined {
   const body = child(object, 'txBody')
-  if (!body || !was.text || !is.text) return undefined
+  return body && wordsEdits(body, ...boxes(scene, changed), wordsPart(scene, changed.el))
+}
+
+function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
+  if (!was.text || !is.text) throw new Unpatchable('no words')
   const scale = scene.context.file.fit?.scale ?? 1
   const boxOf = ({ text, size, color, font, bold, align }: SlideElement): BoxWords => {
     const letters: Letters = { size: size && size / scale, color, font, bold }
     return { text: text!, letters, align }
   }
-  return wordsEdits(body, boxOf(was), boxOf(is), wordsPart(scene, el))
+  return [boxOf(was), boxOf(is)]
 }
 
 /** By how far it was moved: the reader may have given a box more room than the file has. */

@@ -243,3 +243,21 @@ test('settings of the show and the label go into the file, whose slides stay as 
   expect(deck.customShows).toMatchObject([{ name: 'Short', slides: [deck.slides[1].id] }])
   expect([deck.show?.loop, deck.sensitivity]).toEqual([true, data.sensitivity])
 })
+
+test.skipIf(!existsSync(SHARED))(
+  'a word in a diagram is corrected where it is said and where it is drawn',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/smartart-simple.pptx')))
+    const old = openArchive(file)
+    let word = ''
+    const { archive } = await changed(file, deck => {
+      const shapes = deck.all()[0].els.filter(({ kind, text }) => kind === 'shape' && plainText(text).trim())
+      word = plainText(shapes[0].text).trim()
+      type(deck, word, `${word}ed`)
+    })
+    const differing = old.names.filter(name => archive.signOf(name) !== old.signOf(name))
+    const parts = differing.filter(name => !/thumbnail|^_rels/.test(name)).sort()
+    expect(parts).toEqual(['ppt/diagrams/data1.xml', 'ppt/diagrams/drawing1.xml'])
+    for (const part of parts) expect(archive.text(part)!.replace(`${word}ed`, word)).toBe(old.text(part))
+  },
+)

@@ -189,7 +189,12 @@ export class PackagePatch {
         this.layouts.set(name, this.file.carried!.need(layout.part))
       }
       if (!isSame) {
-        const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, leadsToGone)
+        const parts = {
+          related,
+          textOf: (part: string) => changes.get(part) ?? this.archive.text(part),
+          change: (part: string, xml: string) => void changes.set(part, xml),
+        }
+        const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, parts, this.isGone)
         for (const one of lost) this.lost.add(one)
         if (xml !== source) changes.set(was.part, xml)
       }

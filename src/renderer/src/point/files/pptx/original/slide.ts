@@ -8,7 +8,7 @@ import {
   spansOf,
   type XmlElement,
 } from '../../../../office'
-import { type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import { plainText, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
 import type { FileContext } from '../write/context'
@@ -17,6 +17,7 @@ import { NAMESPACES } from '../write/namespaces'
 import { contextOf, groundXml, objectXml } from '../write/slide'
 import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
+import type { PartsOfSlide } from './diagram'
 import { lostIn } from './losses'
 import { objectEdits } from './object'
 import type { ReadSlide } from './record'
@@ -38,7 +39,8 @@ export function patchedSlide(
   slide: SlideData,
   number: number,
   is: SlideData,
-  isGone: (relationship: string) => boolean,
+  parts: PartsOfSlide,
+  isGone: (part: string) => boolean,
 ): { xml: string; lost: string[] } {
   if (!isSame(was.narration, is.narration)) throw new Unpatchable('narration')
   const root = parseXml(source)
@@ -48,7 +50,7 @@ export function patchedSlide(
     if (root.attributes[name] !== value) throw new Unpatchable('other namespaces')
   const spans = spansOf(source, root)
   const context = contextOf(file, slide, number)
-  const scene = { context, source, spans, frames }
+  const scene = { context, source, spans, frames, parts }
   const edits: Edit[] = []
   const lost = new Set<string>()
   const xmlOf = (one: XmlElement) => source.slice(spans.get(one)!.start, spans.get(one)!.end)
@@ -96,7 +98,10 @@ export function patchedSlide(
       const fields = changes[changed]
       const isFrame = fields.some(field => PLACE.includes(field))
       const { record, el } = there[isShift ? 0 : changed]
-      const change = { was: els[isShift ? 0 : changed], is: record, el, fields }
+      const at = isShift ? 0 : changed
+      const words = plainText(els[at].text)
+      const nth = els.slice(0, at).filter(({ text }) => text && plainText(text) === words).length
+      const change = { was: els[at], is: record, el, fields, nth }
       const own = els.length === 1 || isShift || !isFrame ? objectEdits(scene, path, change) : undefined
       if (own) {
         edits.push(...own)
@@ -170,6 +175,7 @@ export function patchedSlide(
     edits.push({ start, end: from, xml: xml.replace(/>$/, `${own.join('')}>`) })
   }
   for (const name of ['hlinkClick', 'hlinkMouseOver'])
-    for (const link of all(root, name)) if (isGone(attr(link, 'r:id') ?? '')) replace(link, '')
+    for (const link of all(root, name))
+      if (isGone(parts.related.get(attr(link, 'r:id') ?? '')?.target ?? '')) replace(link, '')
   return { xml: edited(source, edits), lost: [...lost] }
 }
