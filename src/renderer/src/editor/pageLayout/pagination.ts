@@ -22,7 +22,7 @@ import { restoreColumns } from './measure/upright'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
 import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
 import { letterhead } from './model/letterhead'
-import { layoutSections } from './model/sections'
+import { layOutPages } from './pages'
 import { placedBoxes } from './parts/placed'
 
 export interface PaginationOptions {
@@ -327,7 +327,7 @@ class Paginator {
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
     let flow: PageFlow
     try {
-      flow = layoutSections(items, {
+      flow = layOutPages(items, {
         contentH: box.contentH,
         textW: box.textW,
         rtl,

@@ -1,8 +1,8 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { describe, expect, test } from 'vitest'
+import { layOutPages } from '../pages'
 import { type ColumnBox, ONE_COLUMN } from './columns'
 import type { CutInfo, FlowItem, FlowOptions } from './flow'
-import { layoutSections } from './sections'
 import { splitAcross } from './split'
 
 const PAGE = 1000
@@ -78,7 +78,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
       }
     },
   )
-  return layoutSections(items, {
+  return layOutPages(items, {
     contentH: PAGE,
     textW: 600,
     rtl: false,

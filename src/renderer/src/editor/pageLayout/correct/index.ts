@@ -1,0 +1,136 @@
+// The browser lays the text out by itself, in one long column. This tells what has to stand between and inside blocks so
+// that each comes to stand where its page has it. A function of finished pages: it decides nothing.
+import type { ColumnRule, FlowBreak, FlowOptions, PageFlow } from '../model/flow'
+import { layEnd } from '../pages/endnotes'
+import type { Story } from '../pages/story'
+import { type Page, ROUNDING } from '../pages/values'
+import { endOf } from './cells'
+import { roomOf } from './rooms'
+import { looksOf, splitIn } from './sides'
+import {
+  bottomOf,
+  dropUnder,
+  isInColumn,
+  isRest,
+  opensBand,
+  opensColumn,
+  opensPage,
+  type Standing,
+  standingOn,
+} from './standing'
+
+type Between = Pick<PageFlow, 'breaks' | 'jumps' | 'gaps' | 'turns' | 'rises'>
+
+export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
+  const { options } = story
+  const standing = standingOn(pages)
+  const between: Between = { breaks: [], jumps: [], gaps: [], turns: [], rises: [] }
+  for (const one of standing) correct(one, between, options)
+  const first = standing[0]?.piece
+  const last = pages.at(-1)!
+  const isOver = last.fill < 0
+  return {
+    ...between,
+    ...looksOf(standing, options),
+    ...layEnd(story, pages),
+    endFill: isOver ? last.fill - last.margin : last.fill,
+    firstMargin: first && !first.item.floating ? first.item.mt - first.y : 0,
+    lastMargin: isOver ? 0 : last.margin + dropUnder(standing.at(-1)!),
+    pageByPos: pageByPos(standing),
+    columnsFrom: columnsFrom(story, standing),
+    rules: pages.flatMap(page => rulesOf(page, story)),
+    uneven: unevenEnds(standing, options),
+    rooms: new Map(pages.flatMap(page => (page.room ? [[page.start.page, roomOf(page, options)]] : []))),
+    liftedOver: new Map(pages.flatMap(({ start, lift }) => (lift ? [[start.page, lift]] : []))),
+    coveredTo: new Map(pages.flatMap(({ start, cover }) => (cover ? [[start.page, cover]] : []))),
+  }
+}
+
+/** What stands between a piece and the one above it. */
+function correct(one: Standing, flow: Between, options: FlowOptions): void {
+  const { piece, band, above, place } = one
+  if (!above) return
+  const { item } = piece
+  const drop = dropUnder(above)
+  const prevMargin = above.piece.margin + drop
+  const nextMargin = item.mt
+  const isNextColumn = opensColumn(one) && !opensBand(one)
+  // From where the text above ends up to where this piece begins, or down to there.
+  const back = (isNextColumn ? above.column.height : above.piece.y + above.piece.height) - piece.y
+  if (opensPage(one)) flow.breaks.push(breakBefore(one, above, options))
+  else if (isRest(one)) flow.turns.push({ pos: place, back, split: piece.start.cut!.split })
+  else if (isNextColumn) flow.jumps.push({ pos: place, back, prevMargin, nextMargin })
+  else {
+    const under = band.top + piece.y - bottomOf(above)
+    const isFlat = item.height === 0 && !isInColumn(one, options) // the margins around it meet through it
+    const isLower = under > (isFlat ? 0 : Math.max(above.piece.margin, nextMargin)) + ROUNDING
+    if (isLower) flow.gaps.push({ pos: place, height: under - nextMargin, prevMargin, nextMargin: 0 })
+    else if (drop) flow.rises.push({ pos: place, height: drop })
+  }
+}
+
+function breakBefore(one: Standing, above: Standing, options: FlowOptions): FlowBreak {
+  const { piece, page, place } = one
+  const { fill, margin } = above.page
+  const split = isRest(one) ? endOf(above.piece) : undefined
+  return {
+    pos: place,
+    fill,
+    prevMargin: split ? 0 : margin + dropUnder(above),
+    nextMargin: split || piece.item.floating ? 0 : piece.item.mt,
+    ...(split && { split: splitIn(split, one, options) }),
+    ...(split && above.page.room && isInColumn(above, options) && { isBeside: true }),
+    ...(page.start.isBlankBefore && { blank: true }),
+  }
+}
+
+/** The page of every block and of every cut, by position in ascending order: the cells of a cut row go on side by side. */
+function pageByPos(standing: readonly Standing[]): Map<number, number> {
+  const found = new Map<number, number>()
+  for (const one of standing) {
+    const { piece, page, place, above } = one
+    const split = above && isRest(one) && opensPage(one) ? endOf(above.piece) : undefined
+    const places = split?.kind === 'cells' ? split.cells.map(({ pos }) => piece.item.pos + pos) : [place]
+    if (isRest(one) && !split) continue
+    for (const pos of places) if (!found.has(pos)) found.set(pos, page.start.page)
+  }
+  return new Map([...found].sort(([a], [b]) => a - b))
+}
+
+/** How much the last text of a page ends above its tallest column and what floats beside that. */
+function unevenEnds(standing: readonly Standing[], options: FlowOptions): Map<number, number> {
+  const ends = new Map<number, number>()
+  standing.forEach((one, i) => {
+    const { page, piece } = one
+    if (standing[i + 1]?.page === page) return
+    const uneven = options.contentH - page.fill - page.foot.height - bottomOf(one)
+    // The end of a page inside a text is drawn under what stands beside that.
+    if (uneven > ROUNDING && (!piece.to || isInColumn(one, options))) ends.set(page.start.page, uneven)
+  })
+  return ends
+}
+
+/** By the first block of every section in columns, and by every table that stands as in one. */
+function columnsFrom({ runs, blocks }: Story, standing: readonly Standing[]): PageFlow['columnsFrom'] {
+  const several = runs.filter(({ boxes }) => boxes.length > 1)
+  const apart = standing.filter(one => one.piece.isApart && !isRest(one))
+  return new Map([
+    ...several.map(({ from, boxes }) => [blocks[from].pos, boxes] as const),
+    ...apart.map(({ piece, column }) => [piece.item.pos, [column.box]] as const),
+  ])
+}
+
+/** Lines between the columns of a page, also beside empty ones, but for a block that no other column takes. */
+function rulesOf({ start, bands }: Page, story: Story): ColumnRule[] {
+  const { marginTop, shift } = story.options
+  return bands.flatMap(({ top, columns, height }) => {
+    const { hasLines, boxes } = story.runAt(columns[0].pieces[0].at)
+    const { turn, end } = columns.at(-1)!
+    if (!hasLines || (turn && end.cut)) return []
+    const y1 = marginTop + top
+    return boxes.slice(1).map((box, i) => {
+      const [left, right] = [boxes[i], box].sort((a, b) => a.x - b.x)
+      return { page: start.page, x: (left.x + left.w + right.x) / 2 + shift(start.page), y1, y2: y1 + height }
+    })
+  })
+}

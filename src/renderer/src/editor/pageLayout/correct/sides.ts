@@ -1,0 +1,81 @@
+// Blocks and text that stand further to one side than the browser puts them: in a column, or in the margins of a page that
+// faces the one where their block began.
+import { LEAST_BLOCK } from '../model/columns'
+import type { FlowOptions, Lean, PageFlow, PlacedBlock, SplitInfo, TakenLines } from '../model/flow'
+import { holdsPlaced } from '../model/spots'
+import { isInColumn, isRest, opensPage, type Standing } from './standing'
+
+type Looks = Pick<PageFlow, 'placed' | 'taken' | 'leans' | 'narrowings'>
+
+export function looksOf(standing: readonly Standing[], options: FlowOptions): Looks {
+  const inCells = new Set(
+    standing.flatMap(({ piece, origin }) => (piece.to?.split?.kind === 'cells' ? [origin] : [])),
+  )
+  const placed: PlacedBlock[] = []
+  const taken: TakenLines[] = []
+  const leans: Lean[] = []
+  for (const one of standing) {
+    const { item } = one.piece
+    for (const strip of item.taken ?? []) taken.push({ ...strip, pos: item.pos + strip.pos })
+    const block = isRest(one) ? undefined : placedIn(one, options)
+    if (block) placed.push(block)
+    // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
+    const lean = isRest(one) && !inCells.has(one.origin) ? leanOf(one, options) : undefined
+    if (lean) leans.push(lean)
+  }
+  return { placed, taken, leans, narrowings: [] }
+}
+
+/** From the left margin of a page as it was measured. */
+const sideOf = ({ page, column }: Standing, { shift }: FlowOptions) => column.box.x + shift(page.start.page)
+
+/** What is left of a block stands where its own column or page puts it; it is moved from there to this one. */
+function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
+  const { piece, place, origin } = one
+  const { pos, node } = piece.item
+  const { shift } = options
+  const left = sideOf(one, options) - sideOf(origin, options)
+  // With facing margins also where both are the same: what holds it may have moved.
+  const isFacing = shift(1) !== shift(2) && opensPage(one)
+  if (!left && !isFacing) return
+  const wider = isInColumn(one, options) ? { wider: 0 } : {}
+  return { from: place, to: pos + (piece.to ? piece.to.pos() : node.nodeSize), left, ...wider }
+}
+
+function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined {
+  const { piece, page, column } = one
+  const { pos, node, baseLeft, baseRight, fitIn, isUnder } = piece.item
+  const shift = options.shift(page.start.page)
+  const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
+  const held = (isFree ? heldBeside(one, options) : undefined) ?? shift
+  const { x, w } = column.box
+  if (!isInColumn(one, options) && !shift && !held) return
+  const maxWidth = isInColumn(one, options) ? Math.max(LEAST_BLOCK, w - baseLeft - baseRight) : null
+  const fit = maxWidth === null ? undefined : fitIn?.(maxWidth)
+  return {
+    pos,
+    size: node.nodeSize,
+    left: x + held + baseLeft,
+    ...(held !== shift && { lean: shift - held }),
+    maxWidth,
+    ...(fit && { fit }),
+    ...(isUnder && { isUnder }),
+  }
+}
+
+/**
+ * Where the rest of a block begins the page with a picture that reaches below it, the room beside that stays in the margins
+ * of the page where the block began.
+ */
+function heldBeside(one: Standing, { shift }: FlowOptions): number | undefined {
+  for (let at = one.above; at?.page === one.page; at = at.above)
+    if (isRest(at) && !at.piece.to && at.piece.item.hang > 0) return shift(at.origin.page.start.page)
+}
+
+/** It may have been measured where the block stood before, in another column. */
+export function splitIn(split: SplitInfo, one: Standing, options: FlowOptions): SplitInfo {
+  const { inset, ground } = split
+  if (inset === undefined) return split
+  const offset = options.marginLeft + sideOf(one.origin, options) + one.piece.item.baseLeft + inset
+  return { ...split, offset, ground: ground && { ...ground, left: ground.left + offset - split.offset } }
+}

@@ -1,0 +1,25 @@
+// Pages of a document, one after the other. Each is a function of where it starts, so none is ever laid out again.
+import { correctionsOf } from '../correct'
+import type { FlowItem, FlowOptions, PageFlow } from '../model/flow'
+import { layoutSections } from '../model/sections'
+import { knows } from './knows'
+import { layPage } from './page'
+import { Story } from './story'
+import type { Page, PageStart } from './values'
+
+export function layOutPages(items: readonly FlowItem[], options: FlowOptions): PageFlow {
+  if (!knows(items, options)) return layoutSections(items, options)
+  const story = new Story(items, options)
+  return correctionsOf(story, layPages(story))
+}
+
+export function layPages(story: Story): Page[] {
+  const pages: Page[] = []
+  let start: PageStart | undefined = { place: { at: 0 }, page: 1, debts: [], isBlankBefore: false }
+  while (start && (start.place.at < story.blocks.length || !pages.length)) {
+    const page: Page = layPage(story, start)
+    pages.push(page)
+    start = page.next
+  }
+  return pages
+}

@@ -1,0 +1,188 @@
+// One page: a function of where it starts and of the placed pictures that are wished for on it. Nothing is put back, as
+// nothing is changed: another wish is another page.
+import type { FlowItem, MeasuredNote } from '../model/flow'
+import { type PageRoom, stretchesAbove, stretchesEnd } from '../model/rooms'
+import { layBand } from './band'
+import { footOf, noteRoom, owedBy } from './notes'
+import { aroundIn, boxesOf, lowestEnd, settingOf, type Wish } from './pictures'
+import type { Story } from './story'
+import { type Band, type Page, type PageStart, type Place, ROUNDING, type Turn } from './values'
+
+const FEW_LINES = 50 // px of a long note, too little for a page
+
+export function layPage(story: Story, from: PageStart): Page {
+  const start = { ...from, place: standingAlone(story, from.place) }
+  const page = aboveNotes(story, start, {})
+  const { next } = page
+  if (next?.place.at !== story.blocks.length) return page
+  // Notes would have the next page for themselves: rather the last lines go on with them, if that takes no more pages.
+  const other = aboveNotes(story, start, { keepsNotes: true })
+  const isLater = other.next && other.next.place.at < story.blocks.length
+  return isLater && !layPage(story, other.next!).next ? other : page
+}
+
+/** Where its pictures cover its notes, they stand above them. */
+function aboveNotes(story: Story, start: PageStart, wish: Partial<Wish>): Page {
+  const withLift = (lift: number, more: Partial<Wish> = {}) =>
+    withPictures(story, start, { ...wish, lift, ...more })
+  let page = withLift(0)
+  while (notesOf(page) > page.lift && standElsewhere(story, page, notesOf(page)))
+    page = withLift(notesOf(page))
+  // That may have left the page less text, and so less notes.
+  const { height } = page.foot
+  if (height >= page.lift || !standElsewhere(story, page, height)) return page
+  const lower = withLift(height)
+  if (lower.foot.height <= lower.lift) return lower
+  // The notes that are gone do not come back.
+  return withLift(height, { until: page.next?.place.at })
+}
+
+/** The height that its notes ask for, with what is left of long ones if hardly any of that has found room. */
+const notesOf = ({ foot: { height, late, debts } }: Page) => height + (late < FEW_LINES ? owedBy(debts) : 0)
+
+/** What is left of a list or table that was cut around pictures: none of those stand beside it any more. */
+function standingAlone({ blocks }: Story, place: Place): Place {
+  const { at, cut, isAround } = place
+  if (!cut || !isAround || blocks[at].node.type.name === 'paragraph') return place
+  const pos = cut.pos()
+  for (const info of [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
+    const alone = info?.cuts.find(other => other.pos() === pos)
+    if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split } }
+  }
+  return place
+}
+
+/**
+ * Pictures are let in one by one, in text order, each on the page where its block stands without it. One that pushes its
+ * own block away opens the next page with it.
+ */
+function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Page {
+  const boxes = story.options.pictures?.boxes
+  let wish: Wish = { holders: [], lift: 0, until: Number.POSITIVE_INFINITY, keepsNotes: false, ...wished }
+  let page = tryPage(story, start, wish)
+  while (boxes?.size) {
+    const next = heldBy(page).find(at => boxes.has(story.blocks[at].pos) && !wish.holders.includes(at))
+    if (next === undefined) break
+    const held = story.heldFrom(next)
+    const more = { ...wish, holders: [...wish.holders, next] }
+    const tried = tryPage(story, start, more)
+    const isOver = tried.bands.some(({ columns }) => columns.some(column => column.isOver))
+    const isAccepted = (heldBy(tried).includes(next) && !isOver) || held <= start.place.at
+    wish = isAccepted ? more : { ...wish, until: held }
+    page = isAccepted ? tried : tryPage(story, start, wish)
+  }
+  return page
+}
+
+/** The blocks that begin on a page. */
+const heldBy = ({ bands }: Page): number[] =>
+  bands.flatMap(({ columns }) =>
+    columns.flatMap(({ pieces }) => pieces.flatMap(({ at, start }) => (start.cut || start.from ? [] : at))),
+  )
+
+/** Whether the pictures of a page would stand elsewhere above so much height of notes. */
+function standElsewhere(story: Story, page: Page, lift: number): boolean {
+  const boxes = boxesOf(story, page.start.page, page, page.cover)
+  const others = boxesOf(story, page.start.page, { ...page, lift }, page.cover)
+  return boxes.some(({ top }, i) => Math.abs(top - others[i].top) > ROUNDING)
+}
+
+function tryPage(story: Story, start: PageStart, wish: Wish): Page {
+  const { blocks, options } = story
+  const { contentH } = options
+  const setting = settingOf(story, start, wish)
+  const isFirst = start.page === 1
+  const mostNotes = contentH - lowestEnd(story, wish)
+  const bands: Band[] = []
+  let { place } = setting
+  let notes: readonly MeasuredNote[] = []
+  let y = isFirst ? (options.firstTop ?? 0) : 0
+  let margin: number | undefined // none at the top
+  let reach = 0 // of what stands beside the text
+  let turn: Turn | undefined
+
+  while (place.at < Math.min(blocks.length, wish.until)) {
+    const begin = place
+    const run = story.runAt(begin.at)
+    const isOpener = !bands.length
+    const isSeveral = run.boxes.length > 1
+    const first = blocks[story.blockAt(begin.at)] ?? blocks[begin.at]
+    turn = isOpener ? undefined : story.turnBefore(begin.at)
+    if (turn) break
+    const gap = isOpener ? 0 : Math.max(margin ?? 0, first.mt)
+    // Columns begin under what floats beside the text above them.
+    const top = isSeveral && !isOpener ? Math.max(reach > y ? reach + 1 : 0, y + gap) : y
+    const band = layBand(story, run, begin, {
+      top,
+      margin,
+      isOpener,
+      until: wish.until,
+      notes,
+      mostNotes,
+      keepsNotes: wish.keepsNotes,
+      owed: owedBy(start.debts),
+      firstGap: isFirst && isOpener ? gapAtStart(first, contentH) : 0,
+      rest: setting.rest,
+      placed: setting.room && { stretches: setting.stretches, room: setting.room },
+      around: isSeveral ? c => aroundIn(story, setting, begin, top, run.boxes[c]) : undefined,
+    })
+    const last = band.columns.findLast(({ pieces }) => pieces.length)
+    if (!last) break
+    bands.push(band)
+    notes = [...notes, ...band.columns.flatMap(column => column.notes)]
+    reach = Math.max(reach, ...band.columns.map(column => top + column.reach))
+    const end = band.columns.at(-1)!
+    place = end.end
+    turn = end.turn
+    y = top + band.height
+    margin = last.margin
+    if (turn || place.cut || place.at < run.to) break
+    // What follows uneven columns stands clear of them all.
+    const free = contentH - noteRoom(notes) - y - (blocks[place.at]?.height ?? contentH)
+    if (isSeveral && free >= 0 && last.height < band.height) {
+      y += Math.min(margin, free)
+      margin = 0
+    }
+  }
+
+  // A heading at the end of a run stays with text in other columns.
+  const held = place.cut || turn ? place.at : story.heldFrom(place.at)
+  if (held < place.at && held > start.place.at && held < wish.until)
+    return tryPage(story, start, { ...wish, until: held })
+
+  const taken = bands.at(-1)?.columns[0].room ?? setting.room
+  const end = Math.max(y, reach)
+  const own = footOf(notes, [], Math.min(mostNotes, contentH - end), options)
+  const room = contentH - Math.max(end, taken ? endOf(taken, contentH - own.height + own.late) : 0)
+  const foot = footOf(notes, start.debts, Math.min(room, mostNotes), options)
+  const fill = room - foot.height
+  const isEnd = place.at >= blocks.length && !foot.debts.length
+  return {
+    start,
+    bands,
+    holders: wish.holders,
+    room: taken,
+    lift: wish.lift,
+    cover: setting.cover,
+    foot,
+    fill: Math.abs(fill) > ROUNDING ? fill : 0,
+    margin: margin ?? 0,
+    next: isEnd ? undefined : startAfter(start, place, foot.debts, turn),
+  }
+}
+
+function startAfter({ page }: PageStart, place: Place, debts: PageStart['debts'], turn?: Turn): PageStart {
+  const next = page + 1
+  const isBlankBefore = (turn === 'even' && next % 2 === 1) || (turn === 'odd' && next % 2 === 0)
+  return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }
+}
+
+/** How far down placed pictures reach above the notes: the page's end is drawn under them. */
+function endOf({ stretches, after }: PageRoom, notesTop: number): number {
+  const begin = after?.height ?? 0
+  return Math.min(notesTop, stretchesEnd(stretchesAbove(stretches, notesTop - begin)) + begin)
+}
+
+/** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
+const gapAtStart = ({ node, mt, height }: FlowItem, contentH: number) =>
+  node.attrs.spaceBefore && mt + height <= contentH ? mt : 0

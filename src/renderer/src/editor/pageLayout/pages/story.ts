@@ -1,0 +1,134 @@
+// The document as pages see it: runs of text in the same columns, what must begin a page, and what stays together.
+// Nothing of it depends on where a page ends.
+import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry } from '../model/columns'
+import type { FlowItem, FlowOptions } from '../model/flow'
+import { keepsNext, notesWithin, pageCuts } from './cuts'
+import { noteRoom } from './notes'
+import { ROUNDING, type Turn } from './values'
+
+export interface Run {
+  from: number
+  to: number
+  boxes: readonly ColumnBox[]
+  hasLines: boolean // between its columns
+}
+
+const TURNS: Record<string, Turn | undefined> = { continuous: undefined, oddPage: 'odd', evenPage: 'even' }
+
+const isSectionEnd = (item?: FlowItem) => item?.node.type.name === 'sectionBreak'
+
+export class Story {
+  readonly runs: readonly Run[]
+  readonly lastText?: FlowItem // nothing but empty paragraphs may follow
+  private readonly needed = new Map<number, number>()
+
+  constructor(
+    readonly blocks: readonly FlowItem[],
+    readonly options: FlowOptions,
+  ) {
+    const runs: Run[] = []
+    const add = (from: number, to: number, columns?: ColumnSettings) => {
+      if (from === to) return
+      const boxes = this.boxesOf(blocks.slice(from, to), columns)
+      const last = runs.at(-1)
+      if (last?.boxes.length === 1 && boxes.length === 1) last.to = to
+      else runs.push({ from, to, boxes, hasLines: columns?.line ?? false })
+    }
+    let from = 0
+    for (const [i, block] of blocks.entries()) {
+      if (!isSectionEnd(block)) continue
+      add(from, i, cleanColumns(block.node.attrs.columns))
+      add(i, i + 1)
+      from = i + 1
+    }
+    add(from, blocks.length, options.lastColumns)
+    this.runs = runs
+    this.lastText = blocks.findLast(({ node }) => node.content.size > 0)
+  }
+
+  /** The columns of a section follow each other as its text runs, whatever the rest of the document does. */
+  private boxesOf(items: readonly FlowItem[], columns?: ColumnSettings): readonly ColumnBox[] {
+    const { textW, rtl } = this.options
+    if (!columns || columns.count < 2) return [{ x: 0, w: textW }]
+    const votes = items.map(({ vote }) => vote).filter(vote => vote)
+    return columnGeometry(columns, textW, votes.length ? votes.reduce((sum, vote) => sum + vote) > 0 : rtl)
+  }
+
+  runAt(at: number): Run {
+    return this.runs.find(({ to }) => at < to)!
+  }
+
+  /** Text boxes stand beside the next block of their run. */
+  blockAt(at: number): number {
+    const { to, boxes } = this.runAt(at)
+    let block = at
+    while (boxes.length === 1 && block < to && this.blocks[block].floating) block++
+    return block
+  }
+
+  /** What the document itself asks for between a block and the one above it. */
+  turnBefore(at: number): Turn | undefined {
+    const above: FlowItem | undefined = this.blocks[at - 1]
+    if (!above) return
+    const { type, attrs } = above.node
+    if (isSectionEnd(above)) {
+      const kind = attrs.kind || 'nextPage'
+      if (kind !== 'continuous') return TURNS[kind] ?? 'page'
+    }
+    if (type.name === 'pageBreak' && !above.hidden) return 'page'
+    const block = this.blocks[this.blockAt(at)] ?? this.blocks[at]
+    if (block.node.attrs.pageBreakBefore && !above.floating) return 'page'
+    if (type.name !== 'columnBreak' || above.hidden) return
+    const run = this.runAt(at)
+    return run.boxes.length > 1 && run === this.runAt(at - 1) ? 'column' : 'page'
+  }
+
+  /** The first block of those that stay together down to this one: a page ends above it, not among them. */
+  heldFrom(at: number): number {
+    let first = at
+    while (this.isHeld(first)) first = this.above(first)
+    return first
+  }
+
+  /** Whether a block stays with the one above it. */
+  isHeld(at: number): boolean {
+    if (!this.staysWithAbove(at)) return false
+    let first = this.above(at)
+    while (this.staysWithAbove(first)) first = this.above(first)
+    return this.needs(first) <= this.options.contentH + ROUNDING // no page holds them together: then none has to
+  }
+
+  private staysWithAbove(at: number): boolean {
+    const above = this.above(at)
+    return above >= 0 && at < this.blocks.length && keepsNext(this.blocks[above]) && !this.turnBefore(at)
+  }
+
+  private above(at: number): number {
+    let above = at - 1
+    while (this.blocks[above]?.floating || isSectionEnd(this.blocks[above])) above--
+    return above
+  }
+
+  /** The height of a block with those that it stays with, down to the first lines of the last. */
+  private needs(at: number): number {
+    const known = this.needed.get(at)
+    if (known !== undefined) return known
+    const item = this.blocks[at]
+    let next = at + 1
+    while (this.blocks[next]?.floating || isSectionEnd(this.blocks[next])) next++
+    const follower: FlowItem | undefined = this.blocks[next]
+    const staysWith = keepsNext(item) && follower && !this.turnBefore(next)
+    const needed = staysWith
+      ? item.height + Math.max(item.mb, follower.mt) + this.needs(next)
+      : this.beginningOf(item, this.runAt(at).boxes.length > 1)
+    this.needed.set(at, needed)
+    return needed
+  }
+
+  private beginningOf(item: FlowItem, isInColumns: boolean): number {
+    const info = isInColumns ? item.columnCuts() : pageCuts(item, this.options.contentH)
+    const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
+    if (!cut) return item.height + (item.hang || noteRoom(item.notes)) // notes make way for a picture
+    return cut.before + noteRoom(isInColumns ? item.notes : notesWithin(info, 0, cut.before))
+  }
+}

@@ -1,0 +1,106 @@
+// What pages are made of. All of it are values: nothing here changes once it is made.
+import type { ColumnBox } from '../model/columns'
+import type { Cut, FlowItem, MeasuredNote } from '../model/flow'
+import type { NoteLine, NotePart } from '../model/longNotes'
+import type { PageRoom } from '../model/rooms'
+
+export const ROUNDING = 0.05 // px: heights read at another zoom differ by less
+
+/** Where a document goes on: all that stands above has its place. */
+export interface Place {
+  at: number // index of the block
+  cut?: Cut // the beginning of it stands above
+  /** Those lines stand beside pictures, so what is left has others. */
+  isAround?: boolean
+  /** A table goes on as it was measured where it began, beside what stood there. */
+  item?: FlowItem
+  /** Measured anew from there on, as its lines are others now: heights count from this place in its text. */
+  from?: number
+}
+
+/** Why a page or column ends, whatever room is left. */
+export type Turn = 'column' | 'page' | 'odd' | 'even'
+
+/** A block, or a part of one, in a column. */
+export interface Piece {
+  at: number
+  item: FlowItem // as it stands there
+  start: Place
+  to?: Cut // where it goes on in the next column
+  y: number // from the column's top
+  height: number
+  margin: number // that is left under it
+  /** A table whose rows stand above and under placed pictures. */
+  isApart?: boolean
+}
+
+export interface Column {
+  box: ColumnBox
+  pieces: readonly Piece[]
+  height: number // down to its last text
+  reach: number // and to what stands beside that
+  margin: number // under it
+  notes: readonly MeasuredNote[]
+  room?: PageRoom // where the floats of placed pictures stand in it
+  end: Place
+  turn?: Turn
+  /** It ends against the rules. */
+  isPoor: boolean
+  /** Its text reaches below it. */
+  isOver: boolean
+}
+
+/** Text of one run on one page: a single column, or several side by side. */
+export interface Band {
+  top: number
+  columns: readonly Column[]
+  height: number // of the tallest
+}
+
+/** Lines of a note that have found no room yet. */
+export interface Debt {
+  id: string
+  lines: readonly NoteLine[]
+  next: number
+}
+
+/** What stands at the foot of a page. */
+export interface Foot {
+  ids: readonly string[]
+  height: number // with the rule above them
+  late: number // of it, for what earlier text owes
+  parts: ReadonlyMap<string, NotePart> // of those that are cut
+  debts: readonly Debt[] // for later pages
+}
+
+/** All that a page depends on, besides the document. */
+export interface PageStart {
+  place: Place
+  page: number
+  debts: readonly Debt[]
+  isBlankBefore: boolean
+}
+
+export interface Page {
+  start: PageStart
+  bands: readonly Band[]
+  /** Blocks whose placed pictures take room here. */
+  holders: readonly number[]
+  room?: PageRoom
+  lift: number // height of the notes above which its pictures stand
+  cover: number // of what is left of a list or table, under which they stand
+  foot: Foot
+  fill: number // empty height between text and notes; less than 0 where the last line stands in the margin
+  margin: number // under its last text
+  next?: PageStart
+}
+
+/** How high a block is from where it goes on down to a height of it. */
+export function heightFrom(cut: Cut | undefined, end: number): number {
+  if (!cut) return end
+  const { after, repeat, under } = cut
+  return end - after + repeat - (under && end >= under.end ? under.rise : 0)
+}
+
+/** From there to its end. */
+export const restOf = ({ height }: FlowItem, cut?: Cut): number => heightFrom(cut, cut?.whole ?? height)
