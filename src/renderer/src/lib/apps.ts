@@ -16,7 +16,7 @@ export const APP_NAMES: Readonly<Record<AppKind, string>> = {
 export const APP_PURPOSES: Readonly<Record<AppKind, string>> = {
   word: 'رسائل ومستندات',
   sheet: 'جداول وقوائم',
-  point: 'عروض وبطاقات',
+  point: 'عروض تقديمية',
   pdf: 'ملفات PDF',
 }
 

@@ -72,7 +72,7 @@ export function TitleBar(props: TitleBarProps) {
       />
       {file && <FileFlyout title={name.title} linked={linked} {...file} />}
       <SensitivityBadge value={sensitivity} />
-      <SaveStateLabel {...{ state, online, words }} isLocal={session.local} isFileBehind={!!linked?.behind} />
+      <SaveStateLabel {...{ state, online, words }} isLocal={session.local} file={linked ?? null} />
       <span className="bar-space" />
       {onSearch && <SearchBox label={words.search} onSearch={onSearch} />}
       {!without.includes('account') && <AccountMenu session={session} onLeave={onLeave} />}

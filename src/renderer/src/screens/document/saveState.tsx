@@ -52,21 +52,26 @@ interface SaveStateLabelProps {
   state: OpenState
   online: boolean
   isLocal?: boolean
-  /** The document's file lacks the last changes. */
-  isFileBehind: boolean
+  /** Its file, where it has one. */
+  file: { behind?: boolean } | null
   words: DocumentWords
 }
 
-export function SaveStateLabel({ state, online, isLocal, isFileBehind, words }: SaveStateLabelProps) {
+export function SaveStateLabel({ state, online, isLocal, file, words }: SaveStateLabelProps) {
   const mark = markOf(state, online)
   const { text, icon } = TEXTS[mark]
   const own = mark === 'offline' && ((online && words.connecting) || words.offline)
-  const saved = isFileBehind ? NOT_IN_FILE[isLocal ? 'local' : 'account'] : placeOf(isLocal)
+  const notInFile = NOT_IN_FILE[isLocal ? 'local' : 'account']
+  const saved = file?.behind ? notInFile : placeOf(isLocal)
   const shown = tr(own || (mark === 'saved' ? saved : text))
   return (
     <span className="save-state" role="status" data-state={mark} title={failureOf(state) ?? shown}>
-      <Icon name={icon} size={16} />
-      <span>{shown}</span>
+      <Icon name={isLocal && icon === 'cloud' ? 'drive' : icon} size={16} />
+      <span className="save-state-words">
+        <span>{shown}</span>
+        {/* The words change at each pause in typing: the name beside them stands still. */}
+        <span aria-hidden="true">{tr(file ? notInFile : placeOf(isLocal))}</span>
+      </span>
     </span>
   )
 }

@@ -77,8 +77,10 @@ export interface Hosted<Args = void> {
   View: ComponentType<HostedProps<Args>>
 }
 
-/** Stands beside the grid, which gets narrower: no cell and no scroll bar is covered. */
-export type SidePane<Args = void> = Hosted<Args>
+/** Stands beside the grid, which gets narrower: no cell and no scroll bar is covered. One at a time, or none is left. */
+export interface SidePane<Args = void> extends Hosted<Args> {
+  slot: 'side'
+}
 
 /** Stands over the main pane and is drawn again with it, at every scroll too. */
 export type GridLayer = (props: { geo: GridGeometry }) => ReactNode

@@ -39,8 +39,13 @@ const FIRST_LETTER: KeyEntry = {
   run: press => flushSync(() => opening(press)?.()),
 }
 
-/** Escape with nothing open: the next Tab leaves the slide. */
+/** Escape with nothing open: the next Tab leaves the slide. Whoever comes back to it begins with its first object. */
 const leaving = new WeakSet<Controller>()
+
+function leave(controller: Controller): void {
+  leaving.add(controller)
+  addEventListener('focusin', () => leaving.delete(controller), { once: true })
+}
 
 /** The next object on the slide. None after the last one: there Tab goes on to the notes. */
 function objectBy({ controller }: KeyPress, by: 1 | -1): string | undefined {
@@ -83,8 +88,8 @@ export const CANVAS_KEYS: readonly KeyEntry[] = [
     chords: ['Escape'],
     run: ({ controller }) => {
       if (controller.armedTool) return controller.disarm()
-      leaving.add(controller)
       controller.select([])
+      leave(controller)
     },
   },
   ...objectKeys,

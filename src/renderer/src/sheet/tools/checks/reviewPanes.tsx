@@ -13,7 +13,7 @@ export interface ReviewPane extends SidePane {
   icon: IconName
 }
 
-const SLOT = 'reviewPane'
+const SLOT = 'side'
 
 function Pane(props: { title: string; icon: IconName; onClose: () => void; children: ReactNode }) {
   const { children, ...head } = props

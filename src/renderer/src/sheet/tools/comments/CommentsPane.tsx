@@ -109,4 +109,4 @@ function ThreadList() {
   )
 }
 
-export const COMMENTS_PANE: SidePane = { slot: 'commentsPane', View: CommentsPane }
+export const COMMENTS_PANE: SidePane = { slot: 'side', View: CommentsPane }

@@ -43,7 +43,7 @@ function Support({ onClose }: HostedProps<void>) {
   return <SupportPane session={session} context={context} topics={SUPPORT_TOPICS} onClose={onClose} />
 }
 
-const pane = (View: SidePane['View']): SidePane => ({ slot: 'helpPanel', View })
+const pane = (View: SidePane['View']): SidePane => ({ slot: 'side', View })
 
 export const HELP_PANES = {
   help: pane(({ onClose }) => <HelpPane articles={SHEET_ARTICLES} topics={SHEET_TOPICS} onClose={onClose} />),

@@ -136,4 +136,4 @@ function SelectionPane({ onClose }: HostedProps<void>) {
   )
 }
 
-export const SELECTION_PANE: SidePane = { slot: 'selectionPane', View: SelectionPane }
+export const SELECTION_PANE: SidePane = { slot: 'side', View: SelectionPane }

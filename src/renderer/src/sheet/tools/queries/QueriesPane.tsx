@@ -87,4 +87,4 @@ function QueriesPane({ onClose }: HostedProps<void>) {
   )
 }
 
-export const QUERIES_PANE: SidePane = { slot: 'queriesPane', View: QueriesPane }
+export const QUERIES_PANE: SidePane = { slot: 'side', View: QueriesPane }

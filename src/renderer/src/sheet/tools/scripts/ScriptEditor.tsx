@@ -12,7 +12,7 @@ import { deleteEdited, draftOf, type EditedScript, saveEdited } from './editing'
 import { RunOutput } from './RunOutput'
 import { runCode } from './running'
 
-export const SCRIPT_EDITOR: SidePane<EditedScript> = { slot: 'scriptPane', View: ScriptEditor }
+export const SCRIPT_EDITOR: SidePane<EditedScript> = { slot: 'side', View: ScriptEditor }
 
 const named = (label: string) => ({ name: tr(label), title: tr(label) })
 

@@ -7,7 +7,7 @@ import { type HostedProps, type SidePane, useController, useWatch } from '../../
 import { cleanScripts, prepareScripts } from '../../scripts'
 import { runStored } from './running'
 
-export const SCRIPTS_LIST: SidePane = { slot: 'scriptPane', View: ScriptsList }
+export const SCRIPTS_LIST: SidePane = { slot: 'side', View: ScriptsList }
 
 const TITLE = 'كل السكربتات'
 
