@@ -147,9 +147,9 @@ function looseLines(element: HTMLElement, { align }: Around): void {
       line = element.ownerDocument.createElement('p')
       child.replaceWith(line)
       line.append(child)
-      if (!isLine) continue
       const dir = element.getAttribute('dir')
       if (dir) line.setAttribute('dir', dir)
+      if (!isLine) continue
       writeStyle(line, element.getAttribute('style') ?? '')
       line.style.removeProperty('font-size') // comes from around, and a share of it would count twice
     }

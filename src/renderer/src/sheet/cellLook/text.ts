@@ -1,17 +1,24 @@
 // The text of cells: fonts, alignments, decorations and lines.
 
+import type { FilledText } from '../model/formats'
 import type { CellStyle } from '../model/records'
 import { activeTheme } from '../model/theme'
 
 export const FONT_STACK = '"Segoe UI", Tahoma, Arial, sans-serif'
 
-/** Holds for a text that reads from right to left: such a letter comes before its first Latin letter or digit. */
-export const RTL_TEXT = /^[^A-Za-z0-9]*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+/** Holds for a text that reads from right to left: its first letter does, whatever digits stand before it. */
+export const RTL_TEXT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u
 
-/** In a number, Arabic words such as a month's name read from right to left whatever digits stand before them. */
-const RTL_NUMBER = /^[^A-Za-z]*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
-export const readsRtl = (text: string, isNumber: boolean): boolean =>
-  (isNumber ? RTL_NUMBER : RTL_TEXT).test(text)
+/** The two parts of a text between which a character fills the room. */
+export function filledParts(
+  { parts: [first, last], by }: FilledText,
+  room: number,
+  widthOf: (text: string) => number,
+): [string, string] {
+  if (by === ' ') return [first, last]
+  const count = Math.floor((room - widthOf(first) - widthOf(last)) / widthOf(by))
+  return [first + by.repeat(Math.max(0, count)), last]
+}
 
 export const fontPixels = (style: CellStyle | undefined, zoom: number): number =>
   (((style?.size || 11) * 96) / 72) * zoom

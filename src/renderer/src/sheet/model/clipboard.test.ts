@@ -95,7 +95,7 @@ describe('pasting', () => {
     expect(html()).toContain(`<col width="${width}"><col width="${width}">`)
     expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
     book.setSheet(sheet.id, { rtl: true })
-    expect(html()).toContain('text-align:left')
+    expect(html()).toContain('dir="ltr" style="text-align:left"')
   })
 
   test('a copy leaves out rows that a filter hides', () => {

@@ -48,6 +48,8 @@ export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
+const DIGIT_WIDTH = 8 // px, and rather too much
+
 /** `range` is cut to the used area by the caller. Other programs get what the cells show. */
 export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Clip {
   const { top, left, bottom, right } = range
@@ -56,6 +58,8 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
   const cells: MaybeCell[][] = []
   const lines: string[] = []
   let body = ''
+  /** By column, the characters of the longest number. */
+  const digits = Array<number>(right - left + 1).fill(0)
   for (const r of rows) {
     const row: MaybeCell[] = []
     const fields: string[] = []
@@ -69,7 +73,11 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
       row.push(isSecret ? withValue(cell, value) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
       const side = typeof value === 'number' ? (sheet.field('rtl') ? 'left' : 'right') : undefined
-      html += `<td${htmlStyle(cell?.s, side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
+      // Among lines from right to left, a minus would come to stand behind its number.
+      const isPlain = typeof value === 'number' && !/\p{L}/u.test(text)
+      if (isPlain) digits[c - left] = Math.max(digits[c - left], text.length)
+      const dir = sheet.field('rtl') && isPlain ? ' dir="ltr"' : ''
+      html += `<td${dir}${htmlStyle(cell?.s, side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     lines.push(fields.join('\t'))
@@ -85,10 +93,11 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
       right: area.right - left,
     }))
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
-  const columns = Array.from(
-    { length: right - left + 1 },
-    (_, i) => `<col width="${sheet.colWidth(left + i)}">`,
-  )
+  // Here General shortens a number for its column; elsewhere it would be broken into two lines.
+  const columns = digits.map((count, i) => {
+    const width = sheet.colWidth(left + i)
+    return `<col width="${width && Math.max(width, count * DIGIT_WIDTH + 16)}">`
+  })
   const html = `<table${direction}><colgroup>${columns.join('')}</colgroup>${body}</table>`
   return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
 }

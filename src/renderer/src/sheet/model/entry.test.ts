@@ -97,6 +97,11 @@ describe('shown values', () => {
     [{ message: '#N/A' }, undefined, { text: '#N/A', align: 'center', number: false }],
     [-5, '0.00;[Red]-0.00', { text: '-5.00', align: 'right', number: true, color: '#c00000' }],
     ['x', '0;0;0;"<"@">"', { text: '<x>', align: 'left', number: false }],
+    [
+      5,
+      '_("$"* 0.00_)',
+      { text: ' $5.00 ', align: 'right', number: true, filled: { parts: [' $', '5.00 '], by: ' ' } },
+    ],
     [5, 'bogus[', { text: '5', align: 'right', number: true }],
     [-7384 / 86_400, '[h]:m:s', { text: '-2:3:4', align: 'right', number: true }],
     [-7384 / 86_400, '[h]:mm;([h]:mm)', { text: '(2:03)', align: 'right', number: true }],

@@ -22,6 +22,13 @@ export interface ShownValue {
   number: boolean
   /** Given by the section of the number format that applied. */
   color?: Color
+  /** A star in the format fills the room between two parts of the text with a character. */
+  filled?: FilledText
+}
+
+export interface FilledText {
+  parts: readonly [string, string]
+  by: string
 }
 
 function systemLocale(): string {
@@ -56,7 +63,10 @@ export const arabicDates = (code: string, levantine = isLevantine): string =>
 
 /** A date format that people choose here: its names are in the interface's language. */
 export const ownDates = (code: string): string =>
-  isEnglish || !/mmm|ddd/.test(code) ? code : arabicDates(code)
+  isEnglish || !hasNames(code) || /\[\$[^\]]*-/.test(code) ? code : arabicDates(code)
+
+const hasNames = (code: string): boolean =>
+  /mmm|ddd/i.test(code.replace(/"[^"]*"|\\./g, '')) && isDateFormat(code)
 
 /** A format as people know it, whatever the language of its names. */
 export const withoutLanguage = (code: string): string => code.replace(/^\[\$-[^\]]*\]/, '')
@@ -140,6 +150,8 @@ interface Writer {
   quick: QuickWriter | null
   /** Every drawing asks for every visible cell, so the renderer writes a number once for each code. */
   texts: Map<number, string>
+  /** The same for formats with a star, with a mark where its character fills the cell. */
+  filled: Map<number, string>
 }
 
 const writers = new Map<string, Writer>()
@@ -160,6 +172,7 @@ function writerOf(own: string): Writer {
     digits,
     quick: null,
     texts: new Map(),
+    filled: new Map(),
   }
   countCached()
   writers.set(own, writer)
@@ -202,6 +215,22 @@ function render(code: string, value: number | string, otherwise: string): string
   }
 }
 
+const FILL_MARK = '\u0001'
+
+/** Null where no star fills the cell. */
+function filledText(value: number, code: string): FilledText | null {
+  if (!code.includes('*')) return null
+  const writer = writerOf(code)
+  let text = writer.filled.get(value)
+  if (text === undefined) {
+    text = writer.isValid ? writeValue(value, code, false, FILL_MARK) : ''
+    writer.filled.set(value, text)
+    countCached()
+  }
+  const at = text.indexOf(FILL_MARK)
+  return at < 0 ? null : { parts: [text.slice(0, at), text.slice(at + 2)], by: text[at + 1] }
+}
+
 const ELAPSED = /\[(?:h+|m+|s+)\]/i
 /** Between sections: no semicolon in quotes or after a backslash. */
 const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
@@ -226,7 +255,7 @@ function fractionText(value: number, digits: number): string {
 }
 
 /** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
-export function writeValue(value: number | string, code: string, throws = false): string {
+export function writeValue(value: number | string, code: string, throws = false, fillChar = ''): string {
   const writer = writerOf(code)
   if (typeof value !== 'number') {
     const text = writeSections(value, writer.code, throws)
@@ -234,13 +263,14 @@ export function writeValue(value: number | string, code: string, throws = false)
   }
   const digits = FRACTION.exec(code)?.[1].length
   if (digits) return fractionText(value, digits)
-  let text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
+  let text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws, fillChar)
   if (writer.hasSmallExponent) text = text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e')
   return writer.digits ? showOwnDigits(writer.digits(text)) : text
 }
 
-function writeSections(value: number | string, code: string, throws: boolean): string {
-  const write = (section: string, what: number | string) => format(section, what, { nbsp: false, throws })
+function writeSections(value: number | string, code: string, throws: boolean, fillChar = ''): string {
+  const write = (section: string, what: number | string) =>
+    format(section, what, { nbsp: false, throws, fillChar })
   // The renderer takes negative hours, minutes and seconds apart as if they were the time of a day before.
   if (typeof value !== 'number' || value >= 0 || !ELAPSED.test(code) || /\[[<>=]/.test(code))
     return write(code, value)
@@ -280,7 +310,8 @@ export function display(value: CellValue, style?: CellStyle, autoFormat?: string
     return { text, align: isText ? 'left' : 'center', number: false }
   }
   const color = sectionColor(code, value)
-  return { text, align: 'right', number: true, ...(color && { color }) }
+  const filled = filledText(value, code)
+  return { text, align: 'right', number: true, ...(color && { color }), ...(filled && { filled }) }
 }
 
 /** A shorter text of a General number that fits the width, or null. `measure` gives a text's width. */

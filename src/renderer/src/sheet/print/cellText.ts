@@ -3,6 +3,7 @@
 import { isError } from '../calc'
 import {
   cssAlign,
+  filledParts,
   fillRepeat,
   fontOf,
   fontPixels,
@@ -10,7 +11,7 @@ import {
   MOST_COLUMNS,
   plainAlign,
   plainVa,
-  readsRtl,
+  RTL_TEXT,
   SCRIPT_SIZE,
   textCss,
 } from '../cellLook'
@@ -114,7 +115,7 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   const pad = 3 + 9 * (look.indent ?? 0)
   const { text, font } = fitted(shown, look, box.w - 2 * pad)
   job.fonts.add(font)
-  const isRtl = look.dir ? look.dir === 'rtl' : readsRtl(text, shown.number)
+  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
   const byKind = shown.align === 'center' ? 'center' : (shown.number ? !job.rtl : isRtl) ? 'right' : 'left'
   const align = plainAlign(look.ha) ?? byKind
   const wraps = look.wrap || [look.ha, look.va].some(way => way === 'justify' || way === 'distributed')
@@ -142,6 +143,19 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   const needed = wraps ? 0 : widthOf(text, font) + 2 * pad
   // Cutting every cell would double the time of a print.
   const isTall = wraps || text.includes('\n') || fontPixels(look, 1) * LINE_HEIGHT > box.h
+  if (needed <= box.w && shown.filled && !wraps) {
+    if (!isInBlock) return null
+    const window = boxAt(box, 'print-cut')
+    const parts = filledParts(shown.filled, box.w - 2 * pad, part => widthOf(part, font))
+    for (const [i, part] of parts.entries()) {
+      const side = (i === 0) === job.rtl ? 'right' : 'left'
+      const direction = RTL_TEXT.test(part) ? 'rtl' : undefined
+      const element = boxAt(inside(box, box), 'print-text', { ...css, textAlign: side, direction })
+      element.textContent = part
+      window.append(element)
+    }
+    return window
+  }
   if (needed <= box.w) return isInBlock ? textAt(box, isTall) : null
 
   const mayRunOut = !shown.number && !isMerged && align !== 'center' && look.ha !== 'fill'

@@ -1,13 +1,14 @@
 // The content of one cell: its picture, its check box, or its text fitted to the room that it has.
 
 import {
+  filledParts,
   fontOf,
   fontPixels,
   isFree,
   MOST_COLUMNS,
   plainAlign,
   plainVa,
-  readsRtl,
+  RTL_TEXT,
   SCRIPT_SIZE,
 } from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
@@ -85,7 +86,21 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
     !shown.number && !block.wraps && !cell.merge && block.align !== 'center' && block.ha !== 'fill'
   if (mayRunOut && width > room) block.reach = overflow(scene, region, cell, block.align, width + 2 * pad)
   else if (!shown.number) block.box = besideFilterButton(scene, cell, block, width)
+  if (shown.filled && !block.wraps && !showFormulas && width <= room) {
+    drawFilled(scene, block, filledParts(shown.filled, room, pen.width))
+    return
+  }
   drawLines(pen, block)
+}
+
+/** The number stands where all numbers do, the currency at the other edge. */
+function drawFilled({ g, pen, geo }: Scene, block: TextBlock, parts: [string, string]): void {
+  const sides = geo.rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
+  for (const [i, text] of parts.entries()) {
+    const isRtl = RTL_TEXT.test(text)
+    g.direction = isRtl ? 'rtl' : 'ltr'
+    if (text) drawLines(pen, { ...block, text, isRtl, ha: undefined, align: sides[i] })
+  }
 }
 
 /** A title that stands on the side of its filter button moves over as far as it has room. */
@@ -124,7 +139,7 @@ export function drawTextsBeside(scene: Scene, region: Region): void {
 function blockOf(scene: Scene, { record, look = {} }: SeenCell, shown: ShownValue, box: Box): TextBlock {
   const { zoom, geo } = scene
   const { text } = shown
-  const isRtl = look.dir ? look.dir === 'rtl' : readsRtl(text, shown.number)
+  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
   const ha = scene.showFormulas ? undefined : look.ha
   const byKind = shown.align === 'center' ? 'center' : (shown.number ? !geo.rtl : isRtl) ? 'right' : 'left'
   return {

@@ -91,6 +91,8 @@ export interface NumberSettings {
   fraction: string
   special: string
   custom: string
+  /** As the cells have it: unless another one is typed, its names keep their language. */
+  stored: string
 }
 
 export type Category =
@@ -99,7 +101,7 @@ export type Category =
 interface CategoryRow {
   about: string
   /** The settings that it shows. */
-  settings: readonly Exclude<keyof NumberSettings, 'cat'>[]
+  settings: readonly Exclude<keyof NumberSettings, 'cat' | 'stored'>[]
   build: (settings: NumberSettings) => string | undefined
 }
 
@@ -154,7 +156,8 @@ export const CATEGORIES: Readonly<Record<Category, CategoryRow>> = {
   مخصص: {
     about: 'اكتب رمز تنسيق الأرقام، مستخدمًا أحد الرموز الموجودة كنقطة بداية.',
     settings: ['custom'],
-    build: ({ custom }) => (custom && custom !== 'General' ? custom : undefined),
+    build: ({ custom, stored }) =>
+      custom && custom !== 'General' ? (custom === stored ? custom : ownDates(custom)) : undefined,
   },
 }
 
@@ -208,6 +211,7 @@ export function settingsOf(code = ''): NumberSettings {
     fraction: among(codesOf(FRACTIONS)),
     special: among(codesOf(SPECIAL)),
     custom: code || 'General',
+    stored: code,
   }
 }
 
