@@ -1,11 +1,14 @@
 // Documents that another version of the reader opened: what it did not read, nobody took away.
 import { expect, test } from 'vitest'
-import { openArchive, openAsRead, packAsRead } from '../../../../office'
+import { openArchive, openAsRead, packAsRead, signedAddress, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { emptySource } from '../../../references/model/sources'
+import { sourcesToWord } from '../../../references/model/wordSources'
 import type { NodeJson } from '../../../schema/json'
 import { PICTURE, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
-import { readDocx } from '../read'
+import { readDocx, readWithSources } from '../read'
 import { savedDocx } from '.'
+import { isSameReading, openFirstReading, todaysReading } from './firstReading'
 
 /** How another version of the reader would have it. */
 type Reader = (node: NodeJson) => NodeJson[]
@@ -115,6 +118,33 @@ test('what the user took away is gone', async () => {
     const xml = await saved(FILE, node => [node], plain, isReadingKept)
     expect(xml).not.toMatch(/w:val="double"|<w:jc w:val="center"/)
   }
+})
+
+test('citation sources, which the document has beside its kept file, stay in it', async () => {
+  const source = { ...emptySource('book'), tag: 'Ame27', title: 'Rents' }
+  const { names, bytes } = openArchive(FILE)
+  const file = writeArchive([
+    ...names.map(name => ({ name, content: bytes(name)! })),
+    { name: 'customXml/item1.xml', content: sourcesToWord([source], 'apa') },
+  ])
+  const { content, layout, ...parsed } = await readDocx(file)
+  expect(layout.importedSources).toHaveLength(1)
+  replace(content, 'May', 'June')
+  const { bytes: now } = await savedDocx({
+    ...parsed,
+    ...{ doc: content, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+  })
+  expect((await readDocx(now)).layout.importedSources).toMatchObject([{ title: 'Rents' }])
+})
+
+test('the kept file reads as it did when it was opened', async () => {
+  const { carried, content } = await readDocx(FILE)
+  const first = openFirstReading(carried!.asRead)!
+  const file = await readWithSources(openArchive(carried!.original!))
+  expect(isSameReading(first, todaysReading(file, []), signedAddress)).toBe(true)
+  replace(content, 'May', 'June')
+  expect(isSameReading({ ...first, content }, todaysReading(file, []), signedAddress)).toBe(false)
 })
 
 test('pictures are told apart by what they show', async () => {

@@ -15,11 +15,17 @@ export interface FirstReading {
   comments: readonly CommentThread[]
 }
 
+/** What the document holds by itself: the kept file is without it. */
+const BESIDE: readonly (keyof DocLayout)[] = ['importedSources', 'citationStyle', 'sensitivity']
+
+const ofFile = (layout: Partial<DocLayout>): Partial<DocLayout> =>
+  Object.fromEntries(Object.entries(layout).filter(([name]) => !BESIDE.includes(name as keyof DocLayout)))
+
 /** Undefined where none was kept, or it is damaged. */
 export function openFirstReading(packed: Uint8Array | undefined): FirstReading | undefined {
   const { content, layout, comments } = (packed && (openAsRead(packed) as Partial<FirstReading>)) || {}
   return Array.isArray(content?.content) && layout && Array.isArray(comments)
-    ? { content, layout, comments }
+    ? { content, layout: ofFile(layout), comments }
     : undefined
 }
 
@@ -40,7 +46,7 @@ export function todaysReading(
   })
   return {
     content: comments.length ? visit(content) : content,
-    layout,
+    layout: ofFile(layout),
     comments: comments.map(thread => ({ ...thread, id: idOf.get(thread.id)! })),
   }
 }
@@ -92,7 +98,7 @@ function merged<T extends object>(now: T, was: T, file: T): T {
 
 /** Readers that kept no reading learned to read these one after another, or otherwise. */
 const LEARNED =
-  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|textStyle\.letterCase|contentControl\.language|note\.\w+)$/
+  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|textStyle\.letterCase|contentControl\.language|tableCell\.colwidth|note\.\w+)$/
 
 /** For a document without a first reading: what no part of it has as the file does was not read so at the time. */
 export function withoutUnread(input: SaveInput, file: FirstReading): { input: SaveInput; was: FirstReading } {
@@ -103,6 +109,8 @@ export function withoutUnread(input: SaveInput, file: FirstReading): { input: Sa
   })
   const unread = new Set(read.values())
   for (const [value, name] of read) if (there.has(value)) unread.delete(name)
+  // Tables are narrower by their indent.
+  if (!unread.has('table.tableIndent')) unread.delete('tableCell.colwidth')
   if (!unread.size) return { input, was: file }
   return {
     input: { ...input, doc: without(input.doc, unread) },
