@@ -321,7 +321,7 @@ test('Record Actions gives a script that repeats the result', async () => {
   select('H9')
   cmd.remove('cellsUp')
   cmd.view.record()
-  const { code } = ctl.state.slots.scriptPane!.args as { code: string }
+  const { code } = ctl.state.slots.side!.args as { code: string }
   const again = open(rows())
   expect(await runCode(again.ctl, code)).toMatchObject({ ok: true })
   expect(again.sheet.cells.toJSON()).toEqual(sheet.cells.toJSON())
