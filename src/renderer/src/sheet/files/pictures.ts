@@ -60,7 +60,10 @@ function cellPictures({ keys, records }: SheetSnapshot, sheet: Sheet): Drawing[]
 function objectPictures(book: Workbook, sheet: Sheet, calc: Calc): Drawing[] {
   return stackOf(sheet)
     .filter(([, { kind }]) => kind !== 'slicer' && kind !== 'timeline')
-    .map(([, object]) => nativeChart(object, book, sheet, calc) ?? pictureOf(object, sheet, calc))
+    .map(([id, object]) => {
+      const draw = nativeChart(object, book, sheet, calc) ?? pictureOf(object, sheet, calc)
+      return async () => ({ ...(await draw()), id })
+    })
 }
 
 const aboutOf = (object: SheetObject, sheet: Sheet) => ({

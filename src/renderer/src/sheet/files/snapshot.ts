@@ -30,8 +30,10 @@ import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
 
 /** An object as a file has it: its box is the one that it covers when it is turned. */
-export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' | 'filter'> &
-  (
+export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' | 'filter'> & {
+  /** None for a picture in a cell. */
+  id?: string
+} & (
     | { src: string } // a data address of a PNG, JPEG or GIF picture
     | { chart: ChartDef; data: ChartData }
   )

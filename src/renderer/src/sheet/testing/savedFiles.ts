@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { type Archive, openArchive } from '../../office'
 import { Calc } from '../calc'
+import { chartData } from '../charts'
 import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
 import { loadBookData } from '../model/bookData'
 import type { Sheet } from '../model/records'
@@ -19,13 +20,16 @@ export interface SavedFile {
 }
 
 /** What the page hands to the worker. */
-function snapshotFor(book: Workbook, calc: Calc): BookSnapshot {
+export function snapshotFor(book: Workbook, calc: Calc): BookSnapshot {
   for (const _ of calculateAll(book, calc));
   const snapshot = snapshotOf(book, calc)
   book.sheets().forEach((sheet, i) => {
     snapshot.sheets[i].stored = storedMaps(sheet)
-    for (const { src, anchor, w, h } of sheet.peek('objects')?.values() ?? [])
-      if (src) snapshot.sheets[i].objects.push({ src, anchor, w, h })
+    for (const [id, { src, chart, kind: _kind, ...object }] of sheet.peek('objects')?.entries() ?? []) {
+      const data = chart && chartData(book, calc, sheet, chart)
+      if (src) snapshot.sheets[i].objects.push({ ...object, id, src })
+      else if (data) snapshot.sheets[i].objects.push({ ...object, id, chart, data })
+    }
   })
   return JSON.parse(JSON.stringify(snapshot))
 }

@@ -20,7 +20,7 @@ export function axesOf({
   rows = {},
   colW = DEFAULT_COL_WIDTH,
   rowH = DEFAULT_ROW_HEIGHT,
-}: BookSheetData): Axes {
+}: Pick<BookSheetData, 'cols' | 'rows' | 'colW' | 'rowH'>): Axes {
   const sizes = (lines: Record<string, { w?: number; h?: number; hidden?: true }>) =>
     new Map(
       Object.entries(lines).flatMap(([i, { w, h, hidden }]) => {

@@ -36,6 +36,8 @@ const CHART_SIZES = { least: { w: 80, h: 60 }, usual: { w: 480, h: 288 } }
 /** Names that nobody chose: without one, an object is numbered in the interface's language. */
 const GIVEN_NAME = /^(?:Picture|Chart) \d+$/
 
+export type DrawingPlace = readonly [part: string, place: number]
+
 interface Placed {
   element: XmlElement
   box: Box
@@ -54,6 +56,9 @@ export class DrawingReader {
   readonly shapes: KeptShapes = new Map()
   /** Names of what these are. */
   readonly unseen = new Set<Warning>()
+  /** Where each object was found: its drawing, and the place of its anchor there. */
+  readonly places: Record<string, DrawingPlace> = {}
+  private found: (DrawingPlace | null)[] = []
   private bytesLeft = MOST_BYTES
   private readonly known: KnownNames
   /** Charts that were left out with a reason. */
@@ -76,7 +81,14 @@ export class DrawingReader {
   objectsOf(sheet: BookSheetData, part: string): Record<string, SheetObject> {
     const drawings = this.parts.related(part).filter(({ kind }) => kind === 'drawing')
     const objects = drawings.flatMap(drawing => this.readDrawing(drawing, sheet))
-    return Object.fromEntries(objects.map((object, i) => [newId(), { ...object, z: i + 1 }]))
+    const found = this.found.splice(0)
+    return Object.fromEntries(
+      objects.map((object, i) => {
+        const id = newId()
+        if (found[i]) this.places[id] = found[i]
+        return [id, { ...object, z: i + 1 }]
+      }),
+    )
   }
 
   private readDrawing({ target }: Relationship, sheet: BookSheetData): SheetObject[] {
@@ -89,8 +101,11 @@ export class DrawingReader {
     for (const anchor of chosen(drawing)) {
       for (const element of chosen(anchor)) {
         const object = this.readObject({ element, box: readBox(anchor, axes), axes, partOf })
-        if (object) objects.push(object)
-        else {
+        if (object) {
+          objects.push(object)
+          const place = elementsIn(drawing!).indexOf(anchor)
+          this.found.push(place < 0 ? null : [target, place])
+        } else {
           const isKept =
             isFreeShape(element) && this.keepShape(sheet, target, drawing!, anchor, objects.length)
           this.nameIn(element, isKept ? name => this.unseen.add(name) : this.warn)

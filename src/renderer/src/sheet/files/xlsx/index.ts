@@ -100,7 +100,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean
     namedColors(themePart(parts, main)),
     sheets,
   )
-  const original = valuesOnly ? null : keepOriginal(bytes, parts.archive, book)
+  const original = valuesOnly ? null : keepOriginal(bytes, parts.archive, book, drawings.places)
   if (left.macros) warn(WARNINGS.macros)
   const unseen = [...drawings.unseen]
   if (left.shapes) unseen.forEach(warn)

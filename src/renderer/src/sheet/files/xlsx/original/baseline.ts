@@ -70,17 +70,25 @@ function unpack({ runs, values, looks, styles, formulas, others }: PackedCells):
   return cells
 }
 
-export const packBaseline = ({ sheets, props }: BookData): Uint8Array =>
-  packAsRead({ sheets: sheets.map(({ cells = {}, ...sheet }) => ({ ...sheet, cells: pack(cells) })), props })
+/** Where the objects of the sheets were found, by their ids: a drawing, and a place in it. */
+export type Anchors = Readonly<Record<string, readonly [part: string, place: number]>>
+
+export const packBaseline = ({ sheets, props }: BookData, anchors: Anchors): Uint8Array =>
+  packAsRead({
+    sheets: sheets.map(({ cells = {}, ...sheet }) => ({ ...sheet, cells: pack(cells) })),
+    props,
+    anchors,
+  })
 
 /** Undefined for a damaged one. */
-export function openBaseline(packed: Uint8Array): BookData | undefined {
+export function openBaseline(packed: Uint8Array): { read: BookData; anchors: Anchors } | undefined {
   const book = openAsRead(packed)
   if (!isRecord(book) || !Array.isArray(book.sheets)) return undefined
   try {
+    const sheets = book.sheets.map(({ cells, ...sheet }) => ({ ...sheet, cells: unpack(cells) }))
     return {
-      sheets: book.sheets.map(({ cells, ...sheet }) => ({ ...sheet, cells: unpack(cells) })),
-      props: book.props as BookData['props'],
+      read: { sheets, props: book.props as BookData['props'] },
+      anchors: (book.anchors ?? {}) as Anchors,
     }
   } catch (error) {
     console.warn('[xlsx]', error)

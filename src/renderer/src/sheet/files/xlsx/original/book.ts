@@ -2,6 +2,7 @@
 // own lists.
 
 import { attribute, type Carried, readContentTypes, XML_HEAD } from '../../../../office'
+import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { CarriedParts } from '../carried'
@@ -16,6 +17,7 @@ import { partType, SPREADSHEET } from '../write/context'
 import { StyleWriter } from '../write/styles'
 import type { PatchContext } from './cells'
 import { ChangedPackage } from './changedPackage'
+import type { ChartReading } from './drawing'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
@@ -166,6 +168,7 @@ export class BookPatch {
       madeLooks: () => made,
       hasStrings: !!stringsPart,
       dayShift: flag(first(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
+      reading: chartReading(now),
       isUnfinished: flag(first(workbook, 'calcPr'), 'iterate'),
       dynamicMark: () => dynamicMark(pack, main),
     }
@@ -197,6 +200,16 @@ export class BookPatch {
     carried?.putBack(pack)
     if (then.hasMoved || sheets.some(sheet => sheet.hasOtherFormulas))
       pack.unrelate(main, ({ kind }) => kind === 'calcChain')
+  }
+}
+
+function chartReading({ sheets, props }: BookSnapshot): ChartReading {
+  const names = new Set(sheets.map(({ name }) => name.toLowerCase()))
+  const defined = new Set(Object.keys(props.names ?? {}).map(key => key.split('@', 1)[0].toLowerCase()))
+  const { accents } = schemesOf({ ...DEFAULT_THEME, ...props.theme }).colors
+  return {
+    known: { hasSheet: name => names.has(name), hasName: name => defined.has(name.toLowerCase()) },
+    accents,
   }
 }
 

@@ -19,6 +19,7 @@ import { cellXml, pxToPt } from '../write/cells'
 import type { BookContext } from '../write/context'
 import { textXml } from '../write/notes'
 import type { PlannedSheet } from '../write/sheet'
+import type { ChartReading } from './drawing'
 import { type OldCell, type RowChange, type StoredResult, storedResults, type WriteCell } from './rows'
 import type { FileStrings } from './strings'
 import type { FileLooks } from './styles'
@@ -34,6 +35,8 @@ export interface PatchContext extends BookContext {
   hasStrings: boolean
   /** Between the file's first day and the one used here. */
   dayShift: number
+  /** For charts. */
+  reading: ChartReading
   /** Some results have to be worked out by whoever reads the file: their formulas are not calculated here. */
   isUnfinished: boolean
   /** What marks a formula that fills as many cells as it has values. */

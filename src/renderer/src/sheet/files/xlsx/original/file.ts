@@ -13,7 +13,7 @@ import { readDataUrl } from '../../../../office/base64'
 import type { BookData } from '../../../model/records'
 import type { BookSnapshot } from '../../snapshot'
 import { first, Parts } from '../parts'
-import { openBaseline } from './baseline'
+import { type Anchors, openBaseline } from './baseline'
 
 export interface KeptFile {
   archive: Archive
@@ -23,6 +23,7 @@ export interface KeptFile {
   /** The parts of the sheets that were read, with their places among all tabs. */
   sheets: { part: string; tab: number; element: XmlElement; isChart: boolean }[]
   read: BookData
+  anchors: Anchors
   /** As it was opened, but for what nobody may open unasked. */
   bytes: Uint8Array
 }
@@ -37,8 +38,9 @@ const KNOWN_FORMS = /spreadsheetml\/(2006\/)?main["']/
 export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptFile | undefined {
   const { parts: beside, original, asRead } = carried ?? {}
   if (!beside || !original || !asRead) return undefined
-  const read = openBaseline(asRead)
-  if (!read) return undefined
+  const baseline = openBaseline(asRead)
+  if (!baseline) return undefined
+  const { read, anchors } = baseline
   const { archive } = openWhole({ parts: beside, original }, picturesIn(now), MISSING)
   const parts = new Parts(archive)
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
@@ -52,7 +54,7 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
       : []
   })
   return sheets.length === read.sheets.length
-    ? { archive, parts, main, sheets, read, bytes: original }
+    ? { archive, parts, main, sheets, read, anchors, bytes: original }
     : undefined
 }
 

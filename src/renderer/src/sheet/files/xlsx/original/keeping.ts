@@ -9,7 +9,7 @@ import {
   wholeFile,
 } from '../../../../office'
 import type { BookData } from '../../../model/records'
-import { packBaseline } from './baseline'
+import { type Anchors, packBaseline } from './baseline'
 
 /** Pictures in these formats stay in the document as they came. */
 const KEPT_PICTURE = /^data:image\/(png|jpeg|gif);base64,/i
@@ -19,6 +19,7 @@ export function keepOriginal(
   bytes: Uint8Array,
   archive: Archive,
   book: BookData,
+  anchors: Anchors,
 ): Required<Pick<Carried, 'original' | 'asRead'>> | null {
   const held = heldPictures(archive, book)
   const original =
@@ -27,7 +28,7 @@ export function keepOriginal(
   book.sheets.forEach((sheet, i) => {
     sheet.fromFile = { sheet: i }
   })
-  return { original, asRead: packBaseline(book) }
+  return { original, asRead: packBaseline(book, anchors) }
 }
 
 /** The parts of pictures that the workbook's own objects hold, where nothing else in the file needs them. */

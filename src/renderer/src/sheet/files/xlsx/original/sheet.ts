@@ -1,16 +1,17 @@
 // One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
 
-import { elementsIn, isSameRecord, parseXml, type XmlElement } from '../../../../office'
+import { elementsIn, isSameRecord, parseXml, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, parseRange, unkey } from '../../../model/address'
 import type { CellRange, CellRecord, ColProps, RowProps } from '../../../model/records'
 import { LOSSES } from '../../losses'
-import type { SheetSnapshot } from '../../snapshot'
+import type { SheetSnapshot, StoredMaps } from '../../snapshot'
 import { canWriteNative } from '../chartKinds'
 import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
 import { areaName } from '../write/context'
 import { placeDataTables } from '../write/dataTables'
+import { addDrawing } from '../write/drawing'
 import { placeThreads } from '../write/notes'
 import { newerRulesXml, rulesXml } from '../write/rules'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
@@ -19,6 +20,7 @@ import type { Anew } from './book'
 import { type CellChanges, changesIn, type PatchContext, SheetCells } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { changedColumns } from './columns'
+import { changeObjects } from './drawing'
 import type { KeptFile } from './file'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
@@ -35,7 +37,7 @@ const PLAIN_FIELDS = new Set(
   `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
   validations`.split(/\s+/),
 )
-const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables', 'comments'])
+const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables', 'comments', 'objects'])
 
 export class SheetPatch {
   /** Its part; undefined for a sheet that the file does not have. */
@@ -52,7 +54,7 @@ export class SheetPatch {
   constructor(
     private readonly sheet: SheetSnapshot,
     private readonly place: number,
-    file: KeptFile,
+    private readonly file: KeptFile,
     private readonly then: Then,
     anew: Anew,
   ) {
@@ -106,10 +108,18 @@ export class SheetPatch {
     let bytes = this.withCells(source, planned, context, hasOtherValues)
     const tables = this.changedTables(pack, planned, context)
     const boxes = this.changedNotes(pack, planned, context)
-    const inParts = ['rows', 'tables', 'comments']
-    if (tables !== null || boxes || cells.links.size || this.fields.some(field => !inParts.includes(field)))
+    const drawing = this.changedObjects(pack, planned, context)
+    const inParts = ['rows', 'tables', 'comments', 'objects']
+    if (
+      tables !== null ||
+      boxes ||
+      drawing ||
+      cells.links.size ||
+      this.fields.some(field => !inParts.includes(field))
+    )
       bytes = this.withElements(bytes, planned, context, around => {
         if (tables !== null) around.change('tableParts', () => (tables ? [tables] : []))
+        if (drawing) around.change('drawing', () => [drawing])
         if (boxes) around.change('legacyDrawing', () => [boxes])
         if (cells.links.size)
           around.change('hyperlinks', ([list]) => changedLinks(pack, part, list, cells.links))
@@ -219,6 +229,19 @@ export class SheetPatch {
       }
     }
     return changed.size ? changeNotes(pack, this.part!, changed, context.last + place + 1) : null
+  }
+
+  /** Gives the element that names the drawing, where the sheet had none. */
+  private changedObjects(pack: ChangedPackage, planned: PlannedSheet, context: PatchContext): string {
+    const { sheet, then, from, fields, file, place } = this
+    if (!fields.includes('objects')) return ''
+    const part = this.part!
+    const drawing = [...readRelationships(pack, part).values()].find(({ kind }) => kind === 'drawing')?.target
+    if (!drawing) return addDrawing(sheet, { number: context.last + place + 1, name: part }, context)
+    const before = (then.fields(from).objects ?? {}) as NonNullable<StoredMaps['objects']>
+    const objects = { from, before, now: sheet.stored?.objects ?? {}, planned }
+    changeObjects(pack, drawing, file.anchors, objects, then, context)
+    return ''
   }
 
   private plannedThen(): PlannedSheet {

@@ -3,11 +3,12 @@
 import * as Y from 'yjs'
 import { isSameRecord } from '../../../../office'
 import { Calc } from '../../../calc'
+import { type ChartData, chartData } from '../../../charts'
 import { key } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
 import { renameSheet, shiftLines } from '../../../model/positions'
-import type { BookData, CellRecord, CellValue, FileSheet } from '../../../model/records'
+import type { BookData, CellRecord, CellValue, ChartDef, FileSheet } from '../../../model/records'
 import type { Shift } from '../../../model/shift'
 import { Workbook } from '../../../model/workbook'
 import { type BookSnapshot, calculateAll, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
@@ -55,6 +56,12 @@ export class Then {
 
   /** The tables of a sheet as the file has them. */
   tablesRead = (sheet: number) => this.read.sheets[sheet].tables ?? {}
+
+  /** What a chart showed. */
+  chartData(sheet: number, chart: ChartDef): ChartData | null {
+    const { book, calc } = this.book
+    return chartData(book, calc, book.sheets()[sheet], chart)
+  }
 
   value(sheet: number, r: number, c: number): CellValue {
     const { book, calc } = this.book

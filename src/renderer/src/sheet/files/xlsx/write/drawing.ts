@@ -9,7 +9,7 @@ import { WARNINGS } from '../warnings'
 import { CHART, chartXml, DRAWING } from './chart'
 import type { BookContext, SheetPart } from './context'
 
-const NAMESPACES = {
+export const DRAWING_NAMESPACES = {
   'xmlns:xdr': 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing',
   'xmlns:a': DRAWING,
   'xmlns:r': RELATIONSHIP_TYPES,
@@ -40,6 +40,21 @@ function relateChart(from: string, xml: string | null, { writer, charts, last }:
   return writer.relate(from, 'chart', `../${name}`)
 }
 
+/** The object's anchor in a drawing, with the parts that it needs. Null for what no file holds. */
+export function objectXml(
+  object: PlacedObject,
+  number: number,
+  drawing: string,
+  context: BookContext,
+): string | null {
+  const id =
+    'src' in object
+      ? relatePicture(drawing, object.src, context)
+      : relateChart(drawing, chartXml(object.chart, object.data, context.fileName), context)
+  if (!id) context.lost.add(LOSSES.objects)
+  return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
+}
+
 /** Gives the sheet's element that names the drawing. */
 export function addDrawing(
   { objects, fileShapes = [] }: SheetSnapshot,
@@ -48,12 +63,7 @@ export function addDrawing(
 ): string {
   const name = `drawings/drawing${part.number}.xml`
   const own = objects.flatMap((object, i) => {
-    const id =
-      'src' in object
-        ? relatePicture(`xl/${name}`, object.src, context)
-        : relateChart(`xl/${name}`, chartXml(object.chart, object.data, context.fileName), context)
-    if (!id) context.lost.add(LOSSES.objects)
-    const xml = id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, i + 1, id))
+    const xml = objectXml(object, i + 1, `xl/${name}`, context)
     return xml ? [{ z: i, xml }] : []
   })
   const back = fileShapes.flatMap(shape => {
@@ -63,7 +73,7 @@ export function addDrawing(
   })
   const anchors = [...own, ...back].sort((a, b) => a.z - b.z).map(({ xml }) => xml)
   if (!anchors.length) return ''
-  context.writer.addXml(`xl/${name}`, tag('xdr:wsDr', NAMESPACES, anchors.join('')), DRAWING_TYPE)
+  context.writer.addXml(`xl/${name}`, tag('xdr:wsDr', DRAWING_NAMESPACES, anchors.join('')), DRAWING_TYPE)
   return tag('drawing', { 'r:id': context.writer.relate(part.name, 'drawing', `../${name}`) })
 }
 

@@ -1,0 +1,209 @@
+// The objects over a sheet's cells: each by its own anchor, and a chart by what was changed in it.
+
+import {
+  attribute,
+  type Edit,
+  edited,
+  elementsIn,
+  elementXml,
+  isSameRecord,
+  parseXml,
+  RELATIONSHIP_TYPES,
+  readRelationships,
+  spansOf,
+  textIn,
+  type XmlElement,
+} from '../../../../office'
+import type { ChartDef, SheetObject } from '../../../model/records'
+import { type Axes, EMU_PER_PX } from '../../boxes'
+import type { PlacedObject } from '../../snapshot'
+import { axesOf } from '../anchors'
+import type { KnownNames } from '../chartRange'
+import { readChart } from '../charts'
+import { descendants } from '../parts'
+import { CHART, chartXml, DRAWING } from '../write/chart'
+import { DRAWING_NAMESPACES, objectXml } from '../write/drawing'
+import type { PlannedSheet } from '../write/sheet'
+import type { Anchors } from './baseline'
+import type { PatchContext } from './cells'
+import type { ChangedPackage } from './changedPackage'
+import { merged } from './merge'
+import type { Then } from './then'
+import { Unpatchable } from './xml'
+
+type Objects = Readonly<Record<string, SheetObject>>
+
+export interface ObjectsOfSheet {
+  /** Its place in the file. */
+  from: number
+  before: Objects
+  now: Objects
+  planned: PlannedSheet
+}
+
+/** Names and colours that a chart's part is read with. */
+export interface ChartReading {
+  known: KnownNames
+  accents: readonly string[]
+}
+
+/** Where the sheet has a drawing already. */
+export function changeObjects(
+  pack: ChangedPackage,
+  part: string,
+  anchors: Anchors,
+  { from, before, now, planned }: ObjectsOfSheet,
+  then: Then,
+  context: PatchContext,
+): void {
+  const source = pack.text(part)?.replace(/<(\S+)(\s[^<>]*)\/>\s*$/, '<$1$2></$1>')
+  if (!source?.includes(DRAWING_NAMESPACES['xmlns:xdr'])) throw new Unpatchable('another kind of drawing')
+  const root = parseXml(source)
+  const spans = spansOf(source, root)
+  const own = elementsIn(root)
+  const axes = axesOf(planned.sheet)
+  const placed = new Map(
+    planned.sheet.objects.flatMap(object => (object.id ? [[object.id, object] as const] : [])),
+  )
+  const edits: Edit[] = []
+  let number = 5000 + own.length
+  const write = (id: string): string => {
+    const object = placed.get(id)
+    const xml = object && objectXml(object, ++number, part, context)
+    if (!xml) throw new Unpatchable('an object that could not be drawn')
+    const declared = Object.entries(DRAWING_NAMESPACES).map(([name, value]) => ` ${name}="${value}"`)
+    return xml.replace(/^<[^\s/>]+/, head => head + declared.join(''))
+  }
+  for (const id of Object.keys(before)) {
+    const [was, is] = [before[id], now[id]]
+    if (isSameRecord(was, is)) continue
+    const [drawing, place] = anchors[id] ?? []
+    if (drawing !== part || place === undefined || !own[place])
+      throw new Unpatchable('an object without a place')
+    const { start, end } = spans.get(own[place])!
+    if (!is) {
+      edits.push({ start, end, xml: '' })
+      dropParts(pack, part, own, own[place])
+    } else
+      edits.push({ start, end, xml: changedAnchor(own[place], was, is, placed.get(id), axes) ?? write(id) })
+    if (is?.chart && was.chart && !isSameRecord(was.chart, is.chart))
+      changeChart(
+        pack,
+        part,
+        own[place],
+        { from, was: was.chart, is: is.chart },
+        placed.get(id),
+        then,
+        context,
+      )
+  }
+  const { to } = spans.get(root)!
+  const added = Object.keys(now).filter(id => !before[id] && placed.has(id))
+  if (added.length) edits.push({ start: to, end: to, xml: added.map(write).join('') })
+  pack.put(part, edited(source, edits))
+}
+
+/** The parts that only this anchor leads to. */
+function dropParts(pack: ChangedPackage, part: string, all: readonly XmlElement[], anchor: XmlElement): void {
+  const idsIn = (element: XmlElement) =>
+    [...elementXml(element).matchAll(/ r:(?:id|embed|link|pict)="([^"]+)"/g)].map(([, id]) => id)
+  const others = new Set(all.filter(each => each !== anchor).flatMap(idsIn))
+  const gone = new Set(idsIn(anchor).filter(id => !others.has(id)))
+  pack.unrelate(part, ({ id }) => gone.has(id))
+}
+
+const PLACE = ['anchor', 'w', 'h'] as const
+
+/** Null where more than its place, its name and its chart is another. */
+function changedAnchor(
+  element: XmlElement,
+  was: SheetObject,
+  is: SheetObject,
+  placed: PlacedObject | undefined,
+  axes: Axes,
+): string | null {
+  const { name, alt, hidden, chart: _chart, z, ...rest } = is
+  const { name: nameThen, alt: altThen, hidden: hiddenThen, chart: _then, z: zThen, ...before } = was
+  if (z !== zThen) throw new Unpatchable('another order of objects')
+  const without = (object: object) =>
+    Object.fromEntries(Object.entries(object).filter(([field]) => !PLACE.includes(field as never)))
+  if (!isSameRecord(without(rest), without(before)) || !placed) return null
+  const isMoved = PLACE.some(field => !isSameRecord(was[field], is[field]))
+  const next = isMoved ? movedAnchor(element, placed, axes) : element
+  if (name === nameThen && alt === altThen && hidden === hiddenThen) return elementXml(next)
+  const [about] = descendants(next, 'cNvPr')
+  const changed = {
+    ...about.attributes,
+    ...(name !== nameThen && { name: name ?? '' }),
+    ...(alt !== altThen && { descr: alt ?? '' }),
+    ...(hidden !== hiddenThen && { hidden: hidden ? '1' : '0' }),
+  }
+  return elementXml(replaced(next, about, { ...about, attributes: changed }))
+}
+
+const replaced = (element: XmlElement, old: XmlElement, next: XmlElement): XmlElement =>
+  element === old
+    ? next
+    : {
+        ...element,
+        children: element.children.map(child =>
+          typeof child === 'string' ? child : replaced(child, old, next),
+        ),
+      }
+
+const emu = (px: number) => String(Math.max(0, Math.round(px * EMU_PER_PX)))
+
+function movedAnchor(element: XmlElement, { anchor, w, h }: PlacedObject, { cols, rows }: Axes): XmlElement {
+  const corner = (x: number, y: number): Record<string, string> => {
+    const [c, r] = [cols.at(x), rows.at(y)]
+    return { col: String(c), colOff: emu(x - cols.start(c)), row: String(r), rowOff: emu(y - rows.start(r)) }
+  }
+  const [x, y] = [cols.start(anchor.c) + anchor.dx, rows.start(anchor.r) + anchor.dy]
+  const values: Record<string, Record<string, string>> = { from: corner(x, y), to: corner(x + w, y + h) }
+  const children = element.children.map(child => {
+    if (typeof child === 'string') return child
+    if (child.local === 'ext')
+      return { ...child, attributes: { ...child.attributes, cx: emu(w), cy: emu(h) } }
+    if (child.local === 'pos') return { ...child, attributes: { ...child.attributes, x: emu(x), y: emu(y) } }
+    if (!(child.local in values)) return child
+    const numbers = values[child.local]
+    return {
+      ...child,
+      children: elementsIn(child).map(one => ({ ...one, children: [numbers[one.local] ?? textIn(one)] })),
+    }
+  })
+  return { ...element, children }
+}
+
+/** Of what is written into a part that may call them otherwise. */
+const CHART_NAMESPACES = { 'xmlns:c': CHART, 'xmlns:a': DRAWING, 'xmlns:r': RELATIONSHIP_TYPES }
+
+/** Only what differs between the two versions goes into the part; where that reads otherwise, it is written anew. */
+function changeChart(
+  pack: ChangedPackage,
+  drawing: string,
+  anchor: XmlElement,
+  { from, was, is }: { from: number; was: ChartDef; is: ChartDef },
+  placed: PlacedObject | undefined,
+  then: Then,
+  { fileName, reading }: PatchContext,
+): void {
+  const id = attribute(descendants(anchor, 'chart')[0], 'id')
+  const part = readRelationships(pack, drawing).get(id)?.target
+  const source = part && pack.text(part)
+  const data = then.chartData(from, was)
+  const next = placed && 'chart' in placed ? chartXml(is, placed.data, fileName) : null
+  if (!part || !source || !next) throw new Unpatchable('a chart that no file draws')
+  const old = data && chartXml(was, data, fileName)
+  const head = /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
+  if (old) {
+    const chart = merged(parseXml(source), parseXml(old), parseXml(next))
+    const xml = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })
+    const again = readChart(parseXml(xml), reading.known, reading.accents)?.def
+    if (isSameRecord(again, is)) {
+      pack.put(part, head + xml)
+      return
+    }
+  }
+  pack.put(part, head + next)
+}
