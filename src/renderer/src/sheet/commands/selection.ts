@@ -2,7 +2,7 @@
 
 import type { SheetSelection } from '../grid/props'
 import { cellCount, sameRange } from '../model/address'
-import { continueLines } from '../model/newRecords'
+import { continueLines } from '../model/continuing'
 import { shiftCells } from '../model/positions'
 import { actionAllowed } from '../model/protection'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'

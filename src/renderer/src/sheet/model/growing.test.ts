@@ -194,6 +194,18 @@ test.each<[string, Typed[][], number, string]>([
     'A4:C6',
   ],
   [
+    'of dates and days, which are not',
+    [
+      ['Rota', null, null],
+      ['name', { v: 46_023, s: { fmt: 'd' } }, { f: '=B2+1', s: { fmt: 'd' } }],
+      [null, '=TEXT(B2,"ddd")', '=TEXT(C2,"ddd")'],
+      ['Huda', 'M', 'N'],
+      ['Amal', 'N', 'M'],
+    ],
+    0,
+    'A3:C5',
+  ],
+  [
     'with records that are frozen too',
     [
       ['name', 'days'],

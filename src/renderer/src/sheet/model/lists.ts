@@ -6,7 +6,7 @@ import { inRange, overlaps, union } from './address'
 import { rewriteFormulas } from './positions'
 import { type CellPosition, type CellRange, type Evaluator, MAX_COLS, type TableDef } from './records'
 import { formulaRefs, moveFormula, rewriteRefs } from './references'
-import { currentRegion, hasHeader, isFilled, type StoredCell, storedIn } from './regions'
+import { currentRegion, filledIn, hasHeader, type StoredCell, storedIn } from './regions'
 import { dataRows, ownsFilter, structuredRange } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
@@ -81,9 +81,6 @@ function firstFull(sheet: Sheet, block: CellRange): number {
   return left < right ? top + counts.findIndex(count => 2 * count > most) : top
 }
 
-const filledIn = (sheet: Sheet, range: CellRange) =>
-  storedIn(sheet, range).filter(([, , cell]) => isFilled(cell))
-
 /** The row right above the records. Frozen rows tell where headings end, also where they are dates or take several rows. */
 function headingsIn(book: Workbook, sheet: Sheet, calc: Evaluator, block: CellRange): Headings {
   const { top, bottom } = block
@@ -95,11 +92,20 @@ function headingsIn(book: Workbook, sheet: Sheet, calc: Evaluator, block: CellRa
     if (!others.some(r => hasAmount(r))) return { r: frozen }
   }
   if (first > top && first < bottom) {
-    if (hasHeader(sheet, calc, { ...block, top: first })) return { r: first }
+    if (hasHeader(sheet, calc, { ...block, top: first })) return { r: lastHeading(sheet, block, first) }
     const cells = filledIn(sheet, { ...block, top: first, bottom: first })
     if (cells.every(([, , { f, v }]) => !f && typeof v === 'string')) return { r: first, isUnsure: true }
   }
-  return { r: hasHeader(sheet, calc, block) ? top : null }
+  return { r: hasHeader(sheet, calc, block) ? lastHeading(sheet, block, top) : null }
+}
+
+/** Formulas alone, above rows that somebody typed, belong to the headings: the weekdays under dates. */
+function lastHeading(sheet: Sheet, block: CellRange, first: number): number {
+  const isTyped = (r: number) => filledIn(sheet, { ...block, top: r, bottom: r }).some(([, , { f }]) => !f)
+  const last = Math.min(block.bottom - 1, first + MOST_HEADINGS - 1)
+  let r = first
+  while (r < last && !isTyped(r + 1)) r++
+  return isTyped(r + 1) ? r : first
 }
 
 // Records
@@ -225,7 +231,7 @@ function withoutTotals(book: Workbook, sheet: Sheet, rows: CellRange): CellRange
  * Gives the list more records at its end, or fewer: its table and its filter have them, and what read its records to
  * their end goes on doing so.
  */
-export function setLastRecord(book: Workbook, sheet: Sheet, list: List, last: number): List {
+export function setRecords(book: Workbook, sheet: Sheet, list: List, last: number): List {
   const { records, table, isFiltered } = list
   const count = last - records.bottom
   const grown = { ...list, records: { ...records, bottom: last } }

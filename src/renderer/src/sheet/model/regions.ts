@@ -191,3 +191,7 @@ export function storedIn(sheet: Sheet, range: CellRange): StoredCell[] {
   })
   return found.sort((a, b) => a[0] - b[0] || a[1] - b[1])
 }
+
+/** Those of them that hold something. */
+export const filledIn = (sheet: Sheet, range: CellRange): StoredCell[] =>
+  storedIn(sheet, range).filter(([, , cell]) => isFilled(cell))

@@ -2,9 +2,10 @@
 
 import { type SheetController, span } from '../../commands'
 import { key, unkey } from '../../model/address'
+import { followInserted } from '../../model/continuing'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
-import { followInserted, joinRecord } from '../../model/newRecords'
+import { joinRecord } from '../../model/newRecords'
 import { shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'

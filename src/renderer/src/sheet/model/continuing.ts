@@ -1,0 +1,191 @@
+// Continuing: new rows get the formulas, the formats and the rules that the records around them share, and inserted lines
+// look like their neighbours.
+
+import type * as Y from 'yjs'
+import { tr } from '../../i18n/words'
+import { inRange, key, overlaps } from './address'
+import { condRuleOn, validationOn } from './anchoredRules'
+import { listOfTable, setRecords } from './lists'
+import { sameValue } from './plain'
+import {
+  type CellRange,
+  type CellStyle,
+  type ColProps,
+  MAX_COLS,
+  MAX_ROWS,
+  type RowProps,
+  type TableDef,
+} from './records'
+import { moveFormula } from './references'
+import { isFilled, storedIn } from './regions'
+import type { Shift } from './shift'
+import { dataRows } from './tables'
+import type { Sheet, Workbook } from './workbook'
+
+/** Records on each side of a new one that tell what it gets. */
+export const SHARING = 5
+
+/** Those of the list, the nearest first. */
+function neighbours({ top, bottom }: CellRange, first: number, last: number): number[] {
+  const rows: number[] = []
+  for (let i = 1; i <= SHARING; i++) {
+    if (first - i >= top && first - i <= bottom) rows.push(first - i)
+    if (last + i <= bottom && last + i >= top) rows.push(last + i)
+  }
+  return rows
+}
+
+/** The value that comes most often, and at least so often; of equal ones, the first. */
+function usual<V>(values: readonly V[], least: number): V | undefined {
+  const count = (value: V) => values.filter(other => sameValue(other, value)).length
+  const most = Math.max(least, ...values.map(count))
+  return values.find(value => count(value) === most)
+}
+
+/** The formula that each record has for itself, as it reads in the new row `first`. */
+export function sharedFormula(
+  sheet: Sheet,
+  records: CellRange,
+  c: number,
+  first: number,
+  last: number,
+  least = 1,
+): string | undefined {
+  const rows = neighbours(records, first, last)
+  const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
+  const withFormula = filled.filter(r => sheet.cell(r, c)!.f)
+  if (2 * withFormula.length <= filled.length || withFormula.length < Math.min(2, rows.length)) return
+  const [nearest] = withFormula
+  const f = sheet.cell(nearest, c)!.f!
+  // One that names the same cells in every row is not the column's.
+  if (moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)) return
+  const moved = withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0))
+  return usual(moved, least)
+}
+
+export function sharedStyle(
+  sheet: Sheet,
+  records: CellRange,
+  c: number,
+  first: number,
+  last: number,
+  least = 1,
+): CellStyle | undefined {
+  const styles = neighbours(records, first, last).map(r => sheet.cell(r, c)?.s ?? null)
+  return usual(styles, least) ?? undefined
+}
+
+/** Gives the empty cells of new rows what at least so many of the records around them share. */
+export function continueColumns(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  first: number,
+  last: number,
+  least = 1,
+): void {
+  if (records.bottom < records.top) return
+  book.transact(() => {
+    for (let c = records.left; c <= records.right; c++) {
+      const s = sharedStyle(sheet, records, c, first, last, least)
+      const f = sharedFormula(sheet, records, c, first, last, least)
+      if (!s && !f) continue
+      for (let r = first; r <= last; r++) {
+        const own = sheet.cell(r, c)
+        if (sheet.mergeAt(r, c)) continue
+        const formula = f && !isFilled(own) && !own?.pic && moveFormula(f, r - first, 0)
+        const style = own?.s ?? s
+        if (style === own?.s && !formula) continue
+        sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
+      }
+    }
+    continueRules(book, sheet, records, first, last)
+  })
+}
+
+/** After rows were inserted between a table's last record and its totals: they are records of it. */
+export function followInserted(book: Workbook, sheet: Sheet, table: [string, TableDef], count: number): void {
+  const list = listOfTable(sheet, table)
+  const { top, bottom } = list.records
+  if (!table[1].totals || bottom - count < top) return
+  setRecords(book, sheet, { ...list, records: { ...list.records, bottom: bottom - count } }, bottom)
+}
+
+/** Inserted rows or columns look like the line `like`, and belong to the groups that they stand in. */
+export function continueLines(
+  book: Workbook,
+  sheet: Sheet,
+  { axis, at, count }: Shift,
+  like: number | null,
+): void {
+  const lines = sheet[axis] as Y.Map<RowProps & ColProps>
+  const levelOf = (i: number) => lines.get(String(i))?.lvl ?? 0
+  const lvl = Math.min(levelOf(at - 1), levelOf(at + count))
+  const isRow = axis === 'rows'
+  const line = (i: number): CellRange =>
+    isRow
+      ? { top: i, bottom: i, left: 0, right: MAX_COLS - 1 }
+      : { top: 0, bottom: MAX_ROWS - 1, left: i, right: i }
+  const cells = like === null ? [] : storedIn(sheet, line(like))
+  book.transact(() => {
+    for (let i = at; i < at + count; i++) {
+      if (lvl) lines.set(String(i), { ...lines.get(String(i)), lvl })
+      if (!book.hasRoom(cells.length * count)) continue
+      for (const [r, c, { s }] of cells) {
+        const [row, col] = isRow ? [i, c] : [r, i]
+        if (s && !sheet.mergeAt(row, col)) sheet.cells.set(key(row, col), { ...sheet.cell(row, col), s })
+      }
+    }
+    for (const [id, def] of sheet.peek('tables')?.entries() ?? []) {
+      const data = dataRows(def)
+      if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, [id, def], count)
+      if (isRow && at >= data.top && at + count - 1 <= data.bottom)
+        continueColumns(book, sheet, data, at, at + count - 1)
+      if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)
+        nameColumns(sheet, def, at, count)
+    }
+  })
+}
+
+/** Formulas name a table's columns by their titles, so new ones need one each. */
+function nameColumns(sheet: Sheet, { range }: TableDef, first: number, count: number): void {
+  const { top, left, right } = range
+  const titles = new Set<string>()
+  for (let c = left; c <= right; c++) titles.add(String(sheet.cell(top, c)?.v ?? '').toLowerCase())
+  for (let c = first, n = 1; c < first + count; c++) {
+    while (titles.has(`${tr('العمود')}${n}`.toLowerCase())) n++
+    const v = `${tr('العمود')}${n}`
+    titles.add(v.toLowerCase())
+    sheet.cells.set(key(top, c), { ...sheet.cell(top, c), v })
+  }
+}
+
+/** A rule that ends with the records goes on in the new rows. One of a single record does not. */
+function continueRules(book: Workbook, sheet: Sheet, data: CellRange, first: number, last: number): void {
+  const like = first > data.top ? first - 1 : last + 1
+  const grown = <R extends { range: CellRange }>(
+    rules: readonly R[] | undefined,
+    ruleOn: (rule: R, to: CellRange) => R,
+  ) => {
+    let isChanged = false
+    const next = (rules ?? []).map(rule => {
+      const { range } = rule
+      const isColumn = range.top < range.bottom || data.top === data.bottom
+      const isNear = range.bottom === first - 1 || range.top === last + 1
+      if (
+        !isColumn ||
+        !isNear ||
+        !inRange(range, like, Math.max(range.left, data.left)) ||
+        !overlaps(range, { ...data, top: like, bottom: like })
+      )
+        return rule
+      isChanged = true
+      return ruleOn(rule, { ...range, top: Math.min(range.top, first), bottom: Math.max(range.bottom, last) })
+    })
+    return isChanged ? next : null
+  }
+  const validations = grown(sheet.field('validations'), validationOn)
+  const cond = grown(sheet.field('cond'), condRuleOn)
+  if (validations) book.setSheet(sheet.id, { validations })
+  if (cond) book.setSheet(sheet.id, { cond })
+}
