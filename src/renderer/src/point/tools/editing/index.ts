@@ -55,7 +55,12 @@ export function addCopies(controller: Controller, els: readonly SlideElement[]):
   const { slide, deck } = controller
   if (!slide || !els.length) return
   const aside = asideOf(els, slide.els, ASIDE)
-  const copyOf = (el: SlideElement) => ({ ...el, id: undefined, x: el.x + aside, y: el.y + aside })
+  const copyOf = (el: SlideElement) => ({
+    ...el,
+    ...{ id: undefined, from: el.from ?? el.id },
+    x: el.x + aside,
+    y: el.y + aside,
+  })
   controller.select(deck.transact(() => els.map(el => deck.addEl(slide.id, copyOf(el)))))
 }
 

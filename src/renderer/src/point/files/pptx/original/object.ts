@@ -1,5 +1,5 @@
 // One object of a slide with what was changed of it: its words, its frame, its paint and its name. All else stays.
-import { type Edit, edited, escapeXml, type Span, type XmlElement } from '../../../../office'
+import { type Edit, edited, escapeXml, isSameRecord, type Span, type XmlElement } from '../../../../office'
 import { type Box, PX_PER_POINT, type RichText, type SlideElement } from '../../../model'
 import { all, attr, child, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
@@ -33,6 +33,11 @@ export interface Changed {
   /** Before it, how many of its object had the same words. */
   nth: number
 }
+
+export const changesOf = (was: object, is: object): string[] =>
+  [...new Set([...Object.keys(was), ...Object.keys(is)])].filter(
+    name => !isSameRecord(was[name as keyof object], is[name as keyof object]),
+  )
 
 const FRAME = ['x', 'y', 'w', 'h']
 const WORDS = ['text', 'size', 'color', 'font', 'bold', 'align']

@@ -152,6 +152,18 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     SECOND,
   ],
   [
+    'a copy of an object on another slide',
+    (deck, first, second) => {
+      const el = elOf(first, 'Oval')
+      deck.addEl(second.id, { ...el, id: undefined, from: el.id, x: 610 })
+    },
+    FIRST,
+    SECOND.replace(
+      TABLE,
+      TABLE + DASHED.replace('id="8"', 'id="10"').replace(`x="${600 * 9525}"`, `x="${610 * 9525}"`),
+    ),
+  ],
+  [
     'a cell',
     (deck, _first, second) => {
       const el = second.els.find(({ table }) => table)!

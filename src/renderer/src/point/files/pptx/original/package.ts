@@ -18,6 +18,7 @@ import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/contex
 import { addNotesMaster } from '../write/masters'
 import { partType } from '../write/namespaces'
 import { addNotes, addSlide, contextOf } from '../write/slide'
+import type { Origin } from './copies'
 import { lostIn } from './losses'
 import { notesWith } from './notes'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
@@ -193,6 +194,7 @@ export class PackagePatch {
           related,
           textOf: (part: string) => changes.get(part) ?? this.archive.text(part),
           change: (part: string, xml: string) => void changes.set(part, xml),
+          originOf: (element: string) => this.originOf(element, was),
         }
         const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, parts, this.isGone)
         for (const one of lost) this.lost.add(one)
@@ -213,6 +215,13 @@ export class PackagePatch {
       console.warn('[save presentation] slide written anew:', i + 1, error)
       return this.anew(slide, i, name, was)
     }
+  }
+
+  private originOf(element: string, here: ReadSlide): Origin | undefined {
+    const has = ({ places }: ReadSlide) => Object.hasOwn(places, element)
+    const slide = has(here) ? here : Object.values(this.read.slides).find(has)
+    const source = slide && this.archive.text(slide.part)
+    return slide && source ? { slide, source, isHere: slide === here } : undefined
   }
 
   private anew(slide: SlideData, i: number, name: string, was?: ReadSlide): 'anew' {

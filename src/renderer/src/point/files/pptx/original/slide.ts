@@ -17,19 +17,15 @@ import { NAMESPACES } from '../write/namespaces'
 import { contextOf, groundXml, objectXml } from '../write/slide'
 import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
+import { copiedObject, type Origin } from './copies'
 import type { PartsOfSlide } from './diagram'
 import { lostIn } from './losses'
-import { objectEdits } from './object'
+import { changesOf, objectEdits } from './object'
 import type { ReadSlide } from './record'
 import { idleNodes } from './timing'
 import { Unpatchable } from './unpatchable'
 
 const PLACE = ['x', 'y', 'w', 'h']
-
-const changesOf = (was: object, is: object): string[] =>
-  [...new Set([...Object.keys(was), ...Object.keys(is)])].filter(
-    name => !isSame(was[name as keyof object], is[name as keyof object]),
-  )
 
 /** `is` is the record of `slide` with the ids that its elements had in the file. */
 export function patchedSlide(
@@ -39,7 +35,7 @@ export function patchedSlide(
   slide: SlideData,
   number: number,
   is: SlideData,
-  parts: PartsOfSlide,
+  parts: PartsOfSlide & { originOf(element: string): Origin | undefined },
   isGone: (part: string) => boolean,
 ): { xml: string; lost: string[] } {
   if (!isSame(was.narration, is.narration)) throw new Unpatchable('narration')
@@ -76,6 +72,14 @@ export function patchedSlide(
   const write = (el: SlideElement, id = ++free): string => {
     shapeIds.set(el.id, String(id))
     return fitted(objectXml(context, el, { id, name: el.name ?? `${el.kind} ${id}` }), file.fit)
+  }
+
+  const added = (record: SlideElement, el: SlideElement): string => {
+    const origin = el.from && parts.originOf(el.from)
+    const copied = origin && copiedObject(scene, origin, { record, el }, free + 1)
+    if (!copied) return write(el)
+    shapeIds.set(el.id, String(++free))
+    return copied
   }
 
   let isDivided = false
@@ -120,7 +124,7 @@ export function patchedSlide(
   const above = new Map<XmlElement | undefined, string>()
   for (const [i, { id }] of is.els.entries()) {
     const unit = unitOf(id)
-    if (!unit) above.set(units.at(-1), (above.get(units.at(-1)) ?? '') + write(slide.els[i]))
+    if (!unit) above.set(units.at(-1), (above.get(units.at(-1)) ?? '') + added(is.els[i], slide.els[i]))
     else if (unit !== units.at(-1)) units.push(unit)
   }
   if (new Set(units).size < units.length) throw new Unpatchable('a group taken apart')
