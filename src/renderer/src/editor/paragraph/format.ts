@@ -103,7 +103,7 @@ export function followItems({ tr }: { tr: Transaction }): boolean {
     const list = tr.doc.nodeAt(pos)!
     const sides = new Set(list.children.map(item => item.firstChild?.attrs.dir))
     const [side] = sides
-    if (sides.size === 1 && !list.attrs.dir && (side === 'rtl' || side === 'ltr'))
+    if (sides.size === 1 && list.attrs.dir === 'auto' && (side === 'rtl' || side === 'ltr'))
       tr.setNodeAttribute(pos, 'dir', side)
   }
   return true
@@ -260,8 +260,9 @@ export const ParagraphFormat = Extension.create({
             }
           }
           if ('dir' in attributes) {
-            const side = attributes.dir === 'auto' ? null : attributes.dir
-            for (const pos of [...listsOfItems(tr), ...wholeTables(tr)]) tr.setNodeAttribute(pos, 'dir', side)
+            const { dir } = attributes
+            for (const pos of listsOfItems(tr)) tr.setNodeAttribute(pos, 'dir', dir)
+            for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
           }
           return true
         },

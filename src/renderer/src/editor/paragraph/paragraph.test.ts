@@ -8,7 +8,7 @@ import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
-import { collectHeadings, letteredSide, withDirections } from '.'
+import { collectHeadings, followItems, letteredSide, withDirections } from '.'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {
@@ -67,18 +67,25 @@ test('a side chosen for an item turns its list, and for a table that is selected
   editor.commands.setBlockAttr({ dir: 'rtl' })
   expect(sides()).toEqual(['rtl', 'ltr'])
   editor.commands.setBlockAttr({ dir: 'auto' })
-  expect(sides()).toEqual([null, 'ltr'])
+  expect(sides()).toEqual(['auto', 'ltr'])
 
   const table = editor.state.doc.child(0).nodeSize
   const [first, last] = [table + 2, table + 2 + 10]
   editor.view.dispatch(editor.state.tr.setSelection(CellSelection.create(editor.state.doc, first) as never))
   editor.commands.setBlockAttr({ dir: 'rtl' })
-  expect(sides()).toEqual([null, 'ltr'])
+  expect(sides()).toEqual(['auto', 'ltr'])
   editor.view.dispatch(
     editor.state.tr.setSelection(CellSelection.create(editor.state.doc, first, last) as never),
   )
   editor.commands.setBlockAttr({ dir: 'rtl' })
-  expect(sides()).toEqual([null, 'rtl'])
+  expect(sides()).toEqual(['auto', 'rtl'])
+})
+
+test('a list made of lines that were given a side has it too', () => {
+  const editor = open(p('AquaPure P300', { dir: 'rtl' }))
+  select(editor, 2)
+  editor.chain().toggleBulletList().command(followItems).run()
+  expect(editor.state.doc.child(0).attrs.dir).toBe('rtl')
 })
 
 test('Enter leads from a last list to one line, which keeps its look', () => {
