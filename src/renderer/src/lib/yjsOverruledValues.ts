@@ -1,5 +1,6 @@
 // Undo brings back the earlier value of a key also past values that no longer count: one that another device wrote at
-// the same time and that gave way, or one that was undone here and can be redone no more.
+// the same time and that gave way, one that it wrote into a map which had been replaced here, or one that was undone here
+// and can be redone no more.
 //
 // Yjs takes such a value for a later change of someone else's and restores nothing, yet removes the own value: the
 // shape or the cell would be gone. It does look past whatever a step on its stacks has deleted.
@@ -14,7 +15,9 @@ const { integrate } = Y.Item.prototype
 
 Y.Item.prototype.integrate = function (transaction, offset) {
   integrate.call(this, transaction, offset)
-  if (this.parentSub === null || !this.right) return
+  if (this.parentSub === null) return
+  const isLate = this.parent instanceof Y.AbstractType && this.parent._item?.deleted
+  if (!this.right && !isLate) return
   const { doc } = transaction
   if (!overruledIn.has(doc)) overruledIn.set(doc, Y.createDeleteSet())
   const { clients } = overruledIn.get(doc)!

@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { unkey } from '../model/address'
+import { replacedCells } from '../model/renewal'
 import { entryOf, FormulaCell, type SheetCells } from './cells'
 import type { Engine } from './engine'
 
@@ -13,12 +14,12 @@ type Lost = FormulaCell[] | null
 /** More cells than this, and than a quarter of their sheet, take longer one by one than reading it anew. */
 const LARGE = 10_000
 
-export function followChanges(engine: Engine, { changed }: Y.Transaction): void {
+export function followChanges(engine: Engine, transaction: Y.Transaction): void {
   if (!engine.sheets.size) return // nobody has asked for a cell yet
   engine.assumptions.set(null)
   const lost: Lost = engine.book.prop('calc') === 'manual' ? null : []
-  for (const [type, keys] of changed) {
-    if (followType(engine, type, keys, lost)) continue
+  for (const [type, keys] of transaction.changed) {
+    if (followType(engine, type, keys, lost) || followRenewed(engine, type, transaction)) continue
     engine.clear()
     return
   }
@@ -52,6 +53,18 @@ function followType(engine: Engine, type: object, keys: Keys, lost: Lost): boole
     followPart(engine, cells, part, keys, lost)
   }
   return true
+}
+
+/** All cells of a sheet have come into a new map: in manual mode their results stay. */
+function followRenewed(engine: Engine, type: object, transaction: Y.Transaction): boolean {
+  if (engine.book.prop('calc') !== 'manual') return false
+  const cells = [...engine.sheets.values()].find(({ sheet }) => sheet.map === type)
+  const replaced = cells && replacedCells(cells.sheet, transaction)
+  if (!replaced) return false
+  followPart(engine, cells, 'cells', new Set([...replaced._map.keys(), ...cells.sheet.cells.keys()]), null)
+  const fields = new Set(transaction.changed.get(type as Y.AbstractType<any>))
+  fields.delete('cells')
+  return followFields(engine, fields, null)
 }
 
 function followSheets(engine: Engine, ids: Keys, lost: Lost): void {

@@ -3,10 +3,11 @@
 import type * as Y from 'yjs'
 import { cellName, unkey } from '../model/address'
 import { cellToEntry } from '../model/entry'
-import { MERGE } from '../model/merging'
 import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/moves'
 import { changedIn, isReverting, valueBefore } from '../model/ownChanges'
 import type { CellKey, CellRecord, Sheet, Workbook } from '../model/records'
+import { replacedCells } from '../model/renewal'
+import { MERGE } from '../model/settling'
 import { appendChanges, type ChangeEntry } from './log'
 
 /** Of one transaction, the last ones are logged. */
@@ -66,13 +67,17 @@ function* lastEditsFirst(
     const own = shifts.find(each => each.sheet === sheet)?.list ?? []
     const removes = own.some(move => move.kind === 'shift' && move.count < 0)
     if (onlyShifts && !removes) continue
-    const stoodAt = (k: CellKey) => valueBefore(sheet.cells, k, transaction)
+    const replaced = replacedCells(sheet, transaction)
+    const stoodAt = (k: CellKey) => valueBefore(replaced ?? sheet.cells, k, transaction)
+    const keys = replaced
+      ? [...new Set([...replaced._map.keys(), ...sheet.cells.keys()])]
+      : changedIn(transaction, sheet.cells)
     const broughtTo = (k: CellKey) => {
       const from = own.length ? traceAll(own, k) : k
       if (from === null) return null
       return shifts.reduce((cell, each) => carried(cell, each.list, each.sheet, sheet, from), stoodAt(from))
     }
-    for (const k of changedIn(transaction, sheet.cells).reverse()) {
+    for (const k of keys.reverse()) {
       const written = !onlyShifts && difference(broughtTo(k), sheet.cells.get(k))
       if (written) yield { sheet, k, ...written }
       const removed = removes && followAll(own, k) === null && difference(stoodAt(k), undefined)

@@ -59,8 +59,13 @@ export class Arrival {
     return !!delivery && !serverHad(delivery, own)
   }
 
+  /** Whether this device had not heard of the write. */
+  isUnheard({ client, clock }: Pick<Y.ID, 'client' | 'clock'>): boolean {
+    return clock >= (this.change.beforeState.get(client) ?? 0)
+  }
+
   isNew({ id }: Y.Item): boolean {
-    if (id.clock >= (this.change.beforeState.get(id.client) ?? 0)) return true
+    if (this.isUnheard(id)) return true
     return this.moves.some(({ by, from }) => id.client === by && id.clock >= from)
   }
 

@@ -37,6 +37,11 @@ export class Baseline {
     if (replaced.clients.size) this.#replaced.push(replaced)
   }
 
+  /** Whether the way back needs what was replaced here. */
+  needs({ id }: Y.Item): boolean {
+    return !!this.#replaced?.some(replaced => Y.isDeleted(replaced, id))
+  }
+
   /** All that this window did, as the changes of one step. Null when there is no such way back. */
   difference(): Difference | null {
     if (this.#start === null || !this.#replaced) return null

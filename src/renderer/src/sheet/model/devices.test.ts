@@ -18,11 +18,12 @@ const COLS = 4
 class Device {
   readonly book: Workbook
   readonly typed = new Set<string>()
-  constructor(client: number, state?: Uint8Array) {
+  constructor(client: number, state?: Uint8Array, mostReplaced?: Workbook['mostReplaced']) {
     const doc = new Y.Doc()
     doc.clientID = client
     if (state) Y.applyUpdate(doc, state)
     this.book = new Workbook(doc)
+    if (mostReplaced) this.book.mostReplaced = mostReplaced
   }
   get sheet(): Sheet {
     return this.book.sheets()[0]
@@ -90,9 +91,15 @@ const directly =
 type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
 
 /** Runs random changes; `apart` is how many each device makes before they meet, 0 that each is heard at once. */
-function play(seed: number, acts: [Act[], Act[]], apart: number, exchange = directly()): void {
+function play(
+  seed: number,
+  acts: [Act[], Act[]],
+  apart: number,
+  exchange = directly(),
+  mostReplaced?: Workbook['mostReplaced'],
+): void {
   const next = random(seed)
-  const first = new Device(seed % 2 ? 1 : 9)
+  const first = new Device(seed % 2 ? 1 : 9, undefined, mostReplaced)
   first.book.ensureSheet('S')
   first.book.ydoc.transact(() => {
     for (let r = 0; r < ROWS; r++) {
@@ -100,7 +107,7 @@ function play(seed: number, acts: [Act[], Act[]], apart: number, exchange = dire
         if (next(4)) first.book.setCell(first.sheet, r, c, { v: `start ${r},${c}` })
     }
   }, 'seed')
-  const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc))]
+  const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc), mostReplaced)]
   const server = new Server()
   server.visit(first)
   /** Every value there ever was, with the devices on which someone took it away. */
@@ -173,32 +180,36 @@ function play(seed: number, acts: [Act[], Act[]], apart: number, exchange = dire
 
 const ALL: Act[] = ['edit', 'edit', 'edit', 'insert', 'sort', 'undo', 'redo', 'delete']
 const EDITS: Act[] = ['edit', 'edit', 'undo', 'redo']
-const SEEDS = Array.from({ length: 25 }, (_, i) => i + 1)
+const SEEDS = Array.from({ length: Number(process.env.SEEDS ?? 25) }, (_, i) => i + 1)
 
-describe('two devices', () => {
-  test('that hear of each other after every change', () => {
-    for (const seed of SEEDS) play(seed, [ALL, ALL], 0)
-  })
-  test('one that moves cells while the other types', () => {
-    for (const seed of SEEDS) play(seed, [ALL, EDITS], 3)
-  })
-  test('that both move cells while they are apart', () => {
-    for (const seed of SEEDS) play(seed, [ALL, ALL], 3)
-  })
-  test('one of which sends its moves in pieces', () => {
-    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, directly(150))
-  })
+/** When a step that moves cells puts them all into a new map. */
+const RENEWALS: [string, Workbook['mostReplaced']?][] = [
+  ['in their places'],
+  ['into a new map', () => -1],
+  ['into a new map now and then', standing => standing],
+]
+
+describe.each(RENEWALS)('two devices that write moved cells %s', (_case, mostReplaced) => {
+  const playAll = (acts: [Act[], Act[]], apart: number, exchange?: Exchange) => {
+    for (const seed of SEEDS) play(seed, acts, apart, exchange, mostReplaced)
+  }
+  test('and hear of each other after every change', () => playAll([ALL, ALL], 0))
+  test('while the other types', () => playAll([ALL, EDITS], 3))
+  test('while they are apart', () => playAll([ALL, ALL], 3))
   test.each([
     ['are never connected at the same time', inTurn],
     ['send moves that cross on the line', crossing],
-  ])('that %s', (_case, exchange) => {
-    for (const seed of SEEDS) {
-      play(seed, [EDITS, ALL], 3, exchange)
-      play(seed, [ALL, EDITS], 3, exchange)
-      play(seed, [ALL, ALL], 3, exchange)
-    }
+  ])('and %s', (_way, exchange) => {
+    playAll([EDITS, ALL], 3, exchange)
+    playAll([ALL, EDITS], 3, exchange)
+    playAll([ALL, ALL], 3, exchange)
   })
+})
 
+describe('two devices', () => {
+  test('one of which sends its moves in pieces', () => {
+    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, directly(150))
+  })
   test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
     const LAST = 110_000
     const one = new Device(client)

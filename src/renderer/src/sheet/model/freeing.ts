@@ -43,3 +43,22 @@ export function free(doc: Y.Doc, deletions: DeleteSet, own: DeleteSet): void {
 }
 
 const isWithin = (set: DeleteSet, item: Y.Item) => Y.isDeleted(set, item.id) && Y.isDeleted(set, item.lastId)
+
+/** Lets go of a map that was deleted, with all that ever stood in it: nothing but its span of the clock is left. */
+export function freeMap(doc: Y.Doc, map: Y.Item): void {
+  if (!map.deleted || !(map.content instanceof Y.ContentType)) return
+  const gone = Y.createDeleteSet()
+  for (const last of (map.content.type as Y.Map<unknown>)._map.values()) {
+    for (let item: Y.Item | null = last; item; item = item.left) {
+      const { client, clock } = item.id
+      const spans = gone.clients.get(client) ?? []
+      gone.clients.set(client, spans)
+      const end = spans.at(-1)
+      if (end && end.clock + end.len === clock) end.len += item.length
+      else spans.push({ clock, len: item.length })
+    }
+  }
+  map.keep = false
+  map.gc(doc.store, false)
+  Y.tryGc(Y.mergeDeleteSets([gone]), doc.store, () => false)
+}

@@ -3,10 +3,11 @@
 import * as Y from 'yjs'
 import '../../lib/yjsOverruledValues'
 import type { Difference } from './baseline'
-import { addWrites, free, sizeOf } from './freeing'
+import { addWrites, free, freeMap, sizeOf } from './freeing'
 import { carried, followAll, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
 import { sameValue } from './plain'
 import type { CellKey, CellRecord } from './records'
+import { entryBefore, keepBirths, type Origins, sourceOf } from './renewal'
 import type { Sheet, Workbook } from './workbook'
 
 /** Something outside the undo scope that a step changed along with the sheets, such as defined names. */
@@ -29,6 +30,8 @@ interface Along {
   moves: SheetMove[]
   /** Ids of the sheets whose cells it changed. */
   sheets: Set<string>
+  /** The maps in which those cells stood. */
+  maps: Set<Y.Item>
   /** How many changes of others this window had heard of. */
   heard: number
   /** How many cells it replaced. */
@@ -56,6 +59,8 @@ const MOST_CARRIED = 20_000
 
 export class History extends Y.UndoManager {
   mostCells = MOST_CELLS
+  /** Whether a map that other devices made, or that stood here from the beginning, has to be kept. */
+  isWanted: (map: Y.Item) => boolean = () => true
   private readonly book: Workbook
   /** What the steps wrote. Only that is ever freed: leaving without saving brings back what stood there before. */
   private readonly own = Y.createDeleteSet()
@@ -79,12 +84,24 @@ export class History extends Y.UndoManager {
       stackItem: Step
       changedParentTypes: Map<any, any>
     }) => {
-      const { side = [], moves = [], sheets = new Set<string>() } = alongOf(stackItem) ?? {}
-      for (const sheet of book.sheets()) if (changedParentTypes.has(sheet.cells)) sheets.add(sheet.id)
+      const {
+        side = [],
+        moves = [],
+        sheets = new Set<string>(),
+        maps = new Set<Y.Item>(),
+      } = alongOf(stackItem) ?? {}
+      const moved = new Set(this.moves.map(({ sheet }) => sheet))
+      for (const sheet of book.sheets()) {
+        // Nothing is told of cells that a move has put into a new map.
+        if (!changedParentTypes.has(sheet.cells) && !moved.has(sheet)) continue
+        sheets.add(sheet.id)
+        maps.add(sheet.cells._item!)
+      }
       const along: Along = {
         side: [...side, ...this.side],
         moves: [...moves, ...this.moves],
         sheets,
+        maps,
         heard: this.heard,
         size: sizeOf(stackItem.deletions),
         mark: this.mark,
@@ -118,10 +135,65 @@ export class History extends Y.UndoManager {
     }
   }
 
+  /** How many cells the steps before the latest hold that would go with their maps. */
+  earlierCells(): number {
+    return this.undoStack
+      .slice(0, -1)
+      .reduce((sum, step) => sum + (alongOf(step)?.moves.length ? cellsOf(step) : 0), 0)
+  }
+
+  /** Drops steps from the oldest on until one of them has freed cells; false when only the latest is left. */
+  dropOldest(): boolean {
+    while (this.undoStack.length > 1) {
+      const [step] = this.undoStack.splice(0, 1)
+      this.hasDropped = true
+      this.release([step])
+      if (cellsOf(step) > 0) return true
+    }
+    return false
+  }
+
+  /** How many cells stand in maps that were replaced and are kept only for the way back. */
+  replacedCells(): number {
+    let count = 0
+    for (const { map } of this.book.sheets()) {
+      for (let item = map._map.get('cells')?.left ?? null; item; item = item.left)
+        if (item.content instanceof Y.ContentType) count += (item.content.type as Y.Map<unknown>)._map.size
+    }
+    return count
+  }
+
   /** What was typed and then moved stays: a device that moved cells meanwhile finds it only by that first write. */
   private release(steps: readonly Step[]): void {
+    // In the midst of a change, the step that needs a map may not be there yet.
+    if (this.doc._transactionCleanups.length)
+      this.doc.once('afterAllTransactions', () => this.releaseMaps(steps))
+    else this.releaseMaps(steps)
     for (const step of steps)
       free(this.doc, step.deletions, alongOf(step)?.moves.length ? this.copies : this.own)
+  }
+
+  /** Maps of cells that were replaced go as a whole, once no other step needs them. */
+  private releaseMaps(steps: readonly Step[]): void {
+    const maps = new Set<Y.Item>()
+    for (const step of steps) {
+      for (const map of alongOf(step)?.maps ?? []) {
+        // The one that the step has replaced stands before it.
+        for (let at: Y.Item | null = map; at?.deleted || at === map; at = at.left) maps.add(at)
+      }
+    }
+    const left = [...this.undoStack, ...this.redoStack]
+    const isNeeded = (map: Y.Item): boolean => {
+      const isOfStep = left.some(step => alongOf(step)?.maps.has(map) || Y.isDeleted(step.deletions, map.id))
+      // Steps in a map that was brought back find their cells by way of its copies.
+      const source = isOfStep ? null : sourceOf(map, map.left)
+      return isOfStep || (!!source && isNeeded(source))
+    }
+    for (const map of maps) {
+      const isReplaced = map.right && !(map.parent as Y.Map<unknown>)._item?.deleted
+      if (!isReplaced || !(map.content instanceof Y.ContentType) || isNeeded(map)) continue
+      if (Y.isDeleted(this.own, map.id) || !this.isWanted(map)) freeMap(this.doc, map)
+    }
   }
 
   /** Yjs itself would take the mark off all that the steps kept, and free none of it. */
@@ -166,14 +238,14 @@ export class History extends Y.UndoManager {
   }
 
   /** Another device has moved rows or columns: steps that only wrote cells of the sheet go along, others are dropped. */
-  carry(sheet: Sheet, moves: readonly Move[]): void {
+  carry(sheet: Sheet, moves: readonly Move[], map = sheet.cells): void {
     const old: Step[] = []
     const follow = (step: Step): Step[] => {
       const along = alongOf(step)
       if (!along?.sheets.has(sheet.id)) return [step]
       old.push(step)
       const isPlain = !along.moves.length && !along.side.length && along.sheets.size === 1
-      const cells = along.carried ?? (isPlain ? this.cellsIn(step, sheet) : null)
+      const cells = along.carried ?? (isPlain ? this.cellsIn(step, map) : null)
       const next = new Map<CellKey, { before: CellRecord | null; after: CellRecord | null }>()
       for (const [k, { before, after }] of cells ?? []) {
         const to = followAll(moves, k)
@@ -192,7 +264,7 @@ export class History extends Y.UndoManager {
   }
 
   /** Null when the step changed anything but cells, or so many that it is not worth the memory. */
-  private cellsIn(step: Step, sheet: Sheet): CarriedCells | null {
+  private cellsIn(step: Step, map: Y.Map<CellRecord>): CarriedCells | null {
     if (cellsOf(step) > MOST_CARRIED) return null
     const keys = new Set<CellKey>()
     let isPlain = true
@@ -203,15 +275,15 @@ export class History extends Y.UndoManager {
         for (const { clock, len } of spans)
           for (let i = Y.findIndexSS(structs, clock); structs[i]?.id.clock < clock + len; i++) {
             const struct = structs[i]
-            if (struct instanceof Y.Item && struct.parent === sheet.cells) keys.add(struct.parentSub!)
+            if (struct instanceof Y.Item && struct.parent === map) keys.add(struct.parentSub!)
             else isPlain = false
           }
       }
     if (!isPlain || keys.size > MOST_CARRIED) return null
     const cells = new Map<CellKey, { before: CellRecord | null; after: CellRecord | null }>()
     for (const k of keys) {
-      const item = sheet.cells._map.get(k)
-      if (item) cells.set(k, { before: takenFrom(step, item), after: leftBy(step, item) })
+      const item = map._map.get(k)
+      if (item) cells.set(k, { before: takenFrom(step, item)?.record ?? null, after: leftBy(step, item) })
     }
     return cells
   }
@@ -279,12 +351,21 @@ export class History extends Y.UndoManager {
     const size = sizeOf(deletions)
     if (!this.book.hasRoom(size, 1)) return false
     // The copies that undo once made of them go with the step, and Yjs makes none of what points to one.
-    this.doc.transact(transaction =>
-      Y.iterateDeletedStructs(transaction, deletions, struct => {
-        if (struct instanceof Y.Item) struct.redone = null
-      }),
-    )
-    const along: Along = { side: [], moves, sheets: new Set(), heard: this.heard, size, mark: this.mark }
+    this.doc.transact(transaction => {
+      for (const set of [deletions, insertions])
+        Y.iterateDeletedStructs(transaction, set, struct => {
+          if (struct instanceof Y.Item) struct.redone = null
+        })
+    })
+    const along: Along = {
+      side: [],
+      moves,
+      sheets: new Set(),
+      maps: new Set(),
+      heard: this.heard,
+      size,
+      mark: this.mark,
+    }
     this.clear()
     this.undoStack.push({ insertions, deletions, meta: new Map([[ALONG, along]]) })
     this.undo()
@@ -304,12 +385,15 @@ export class History extends Y.UndoManager {
     const along = alongOf(stack.at(-1))
     if (along?.carried) return this.replayCarried(way, stack.at(-1)!, along.carried)
     // Room for an undo was set aside with its step.
-    this.book.needRoom(cellsOf(stack.at(-1)), way === 'undo' ? 1 : 2)
+    this.book.needRoom(cellsOf(stack.at(-1)), way === 'undo' ? 1 : 2, !!along?.moves.length)
     let step: Step | null = null
     try {
       this.doc.transact(transaction => {
         const from = ownClock(this.doc)
         const next = stack.at(-1)
+        // A sheet that was removed and came back has another map.
+        for (const each of alongOf(next)?.moves ?? [])
+          each.sheet = this.book.sheet(each.sheet.id) ?? each.sheet
         const others = next ? this.othersCells(next, transaction) : null
         const held = others && heldRows(others, alongOf(next)!.moves)
         if (held) {
@@ -317,15 +401,18 @@ export class History extends Y.UndoManager {
           this.forget(held)
           return
         }
+        const sheets = new Set(alongOf(next)?.moves.map(({ sheet }) => sheet))
+        const births = Array.from(sheets, sheet => [sheet, keepBirths(sheet, next!.deletions)] as const)
         step = way === 'undo' ? super.undo() : super.redo()
         // The step goes onto the other stack when this transaction ends, and these flags say which one.
         this.undoing = way === 'undo'
         this.redoing = way === 'redo'
         const { side = [], moves = [] } = alongOf(step ?? undefined) ?? {}
-        if (step && step === next && others) this.putOthersRight(step, moves, others, from)
+        const moved = step && step === next && others ? this.putOthersRight(step, moves, others, from) : null
         for (const change of way === 'undo' ? side.toReversed() : side) change[way]()
         this.side = side
         this.moves = moves.toReversed().map(({ sheet, move }) => ({ sheet, move: inverse(move) }))
+        for (const [sheet, keep] of births) keep(from, moved?.get(sheet))
         for (const { sheet, move } of this.moves) logMove(this.doc, sheet.id, move, from)
         if (moves.length && !moves.some(({ move }) => removes(move)))
           addWrites(this.copies, this.doc.clientID, from, ownClock(this.doc))
@@ -361,8 +448,9 @@ export class History extends Y.UndoManager {
     for (const sheet of new Set(along.moves.map(each => each.sheet))) {
       const moves = along.moves.filter(each => each.sheet === sheet)
       const cells = new Map<CellKey, CellRecord | null>()
+      const isRenewed = own.has(sheet.cells._item!)
       for (const [k, item] of sheet.cells._map) {
-        if (isOthers(item) && moves.some(({ move }) => touches(move, k)))
+        if (isOthers(item) && (isRenewed || moves.some(({ move }) => touches(move, k))))
           cells.set(k, sheet.cells.get(k) ?? null)
       }
       others.set(sheet, cells)
@@ -370,28 +458,43 @@ export class History extends Y.UndoManager {
     return others
   }
 
-  /** They move back as well, and what the step had taken from their places returns. */
-  private putOthersRight(step: Step, moves: readonly SheetMove[], others: Others, from: number): void {
+  /**
+   * They move back as well, and what the step had taken from their places returns. Answers where they came from, by where
+   * they stand now.
+   */
+  private putOthersRight(
+    step: Step,
+    moves: readonly SheetMove[],
+    others: Others,
+    from: number,
+  ): Map<Sheet, Origins> {
+    const came = new Map<Sheet, Origins>()
     const isRestored = ({ id }: Y.Item) => id.client === this.doc.clientID && id.clock >= from
     for (const [sheet, cells] of others) {
       const own = moves.filter(each => each.sheet === sheet).map(({ move }) => move)
       const back = own.toReversed().map(inverse)
       const next = new Map<CellKey, CellRecord | null>()
+      const places: Origins = new Map()
+      came.set(sheet, places)
       for (const [k, item] of sheet.cells._map) {
         if (isRestored(item)) continue
         // Cells of others, and ones that they wrote and emptied again, keep a step from restoring its own.
         const taken = item.deleted || cells.has(k) ? takenFrom(step, item) : null
-        if (taken || cells.has(k)) next.set(k, taken)
+        if (taken || cells.has(k)) next.set(k, taken?.record ?? null)
+        if (taken) places.set(k, taken.item)
       }
       for (const [k, record] of cells) {
         const to = traceAll(own, k)
-        if (to !== null) next.set(to, carried(record, back, sheet, sheet, k))
+        if (to === null) continue
+        next.set(to, carried(record, back, sheet, sheet, k))
+        places.set(to, k)
       }
       for (const [k, record] of next) {
         if (record && record !== sheet.cells.get(k)) sheet.cells.set(k, record)
         else if (!record && sheet.cells.has(k)) sheet.cells.delete(k)
       }
     }
+    return came
   }
 }
 
@@ -427,13 +530,17 @@ function leftBy({ insertions, deletions }: Step, item: Y.Item): CellRecord | nul
 }
 
 /** What stood at the item's key before the step. */
-function takenFrom({ deletions, insertions }: Step, item: Y.Item): CellRecord | null {
-  for (let at: Y.Item | null = item; at; at = at.left) {
+function takenFrom(
+  { deletions, insertions }: Step,
+  item: Y.Item,
+): { record: CellRecord; item: Y.Item } | null {
+  for (let at: Y.Item | null = item; at; at = entryBefore(at)) {
     if (!(at.content instanceof Y.ContentAny)) continue
     // One item may carry several writes of its key, one after the other.
     for (let i = at.length - 1; i >= 0; i--) {
       const id = Y.createID(at.id.client, at.id.clock + i)
-      if (Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)) return at.content.arr[i]
+      if (Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id))
+        return { record: at.content.arr[i], item: at }
     }
   }
   return null

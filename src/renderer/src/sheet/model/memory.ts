@@ -1,8 +1,8 @@
 // Memory: whether the page can bear one more large step. A page that runs out of memory is ended without warning.
 //
-// Yjs keeps a small entry for every cell that was ever written, also once its content is freed, and each sort or
-// insert writes all the cells that it moves. So the entries are counted: the browser's own figure of the memory in
-// use includes garbage, and would not say whether the stored document can still be opened.
+// Yjs keeps a small entry for every cell that was ever written, also once its content is freed; only steps that move
+// cells sweep them away (see `renewal.ts`). So the entries are counted: the browser's own figure of the memory in use
+// includes garbage, and would not say whether the stored document can still be opened.
 
 import * as Y from 'yjs'
 
@@ -54,14 +54,14 @@ export function entriesOf(doc: Y.Doc): number {
   return count
 }
 
-/** What a document of so many cells takes at most while some of them are written, `times` over. */
-export function bytesNeeded(doc: Y.Doc, cells: number, written: number, times: number): number {
-  let records = written * times
+/** What a document of so many cells takes at most while some of them are written, `times` over, and others `freed`. */
+export function bytesNeeded(doc: Y.Doc, cells: number, written: number, times: number, freed = 0): number {
+  let records = written * times - freed
   for (const structs of doc.store.clients.values()) {
     for (const struct of structs) if ((struct as Y.Item).content instanceof Y.ContentAny) records++
   }
   return (
-    (entriesOf(doc) + written * times) * BYTES.entry +
+    (entriesOf(doc) + written * times - freed) * BYTES.entry +
     records * BYTES.record +
     Math.max(cells, written) * BYTES.cell +
     written * BYTES.write

@@ -123,6 +123,15 @@ export function inverse(move: Move): Move {
   return { ...move, order: back }
 }
 
+/** How a step put all cells of a sheet into a new map. */
+export interface Renewal {
+  map: string
+  /** The maps whose cells it took over. */
+  of: string[]
+  /** The state vector of its device: what that wrote, the new map holds or has dropped on purpose. */
+  knew: Uint8Array
+}
+
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
 export type LoggedMove = Move & {
   by: number
@@ -130,6 +139,7 @@ export type LoggedMove = Move & {
   to: number
   /** By device, the clock below which its cells have been put right for the moves so far. */
   seen?: Record<number, number>
+  renewal?: Renewal
 }
 
 /**
@@ -139,7 +149,7 @@ export type LoggedMove = Move & {
 export const LOG_LENGTH = 20
 const LOG_ROWS = 200_000
 
-/** The latest moves by sheet id: beside the workbook's own maps, so that undo leaves it alone. */
+/** The latest moves by sheet, see `logName`: beside the workbook's own maps, so that undo leaves it alone. */
 export function moveLog(doc: Y.Doc): Y.Map<LoggedMove[]> {
   return doc.getMap('moves')
 }
@@ -149,22 +159,75 @@ export function ownClock(doc: Y.Doc): number {
   return Y.getState(doc.store, doc.clientID)
 }
 
+/** The name of a map of cells, the same on every device. */
+export const mapName = ({ id }: Y.Item) => `${id.client} ${id.clock}`
+
+const cellsItem = (doc: Y.Doc, sheetId: string) =>
+  doc.getMap<Y.Map<unknown>>('sheets').get(sheetId)?._map.get('cells') ?? null
+
+/**
+ * Under which name the log has the moves of a sheet while its cells stand in this map. Each renewed map has a log of its
+ * own, which goes on from the one before: two devices that renew the cells at once both leave theirs.
+ */
+export function logName(doc: Y.Doc, sheetId: string, map = cellsItem(doc, sheetId)): string {
+  const own = map && `${sheetId} ${mapName(map)}`
+  return own && moveLog(doc)._map.has(own) ? own : sheetId
+}
+
+export const movesOf = (doc: Y.Doc, sheetId: string): readonly LoggedMove[] =>
+  moveLog(doc).get(logName(doc, sheetId)) ?? []
+
+/** The move alone: one from the log has more. */
+const plainMove = (move: Move): Move => {
+  if (move.kind === 'order') return { kind: 'order', range: move.range, order: move.order }
+  const { axis, at, count, lines } = move
+  return { kind: 'shift', axis, at, count, ...(lines && { lines }) }
+}
+
+export interface MoveNotes extends Pick<LoggedMove, 'seen'> {
+  /** The moves before it, where they are others than those in the log. */
+  earlier?: readonly LoggedMove[]
+  /** A map whose cells the step took over beside those of the one before. */
+  alsoOf?: Y.Item
+}
+
+/** Writes a move down, which began to write at the clock `from`. */
 export function logMove(
   doc: Y.Doc,
   sheetId: string,
-  move: Move & Pick<LoggedMove, 'seen'>,
+  move: Move,
   from: number,
+  { seen, earlier, alsoOf }: MoveNotes = {},
 ): void {
   const log = moveLog(doc)
-  const moves = [...(log.get(sheetId) ?? []), { ...move, by: doc.clientID, from, to: ownClock(doc) }]
+  const map = cellsItem(doc, sheetId)
+  const isNew = ({ id }: Y.Item) => id.client === doc.clientID && id.clock >= from
+  let replaced: Y.Item | null = null
+  if (map && isNew(map)) for (replaced = map; replaced && isNew(replaced); ) replaced = replaced.left
+  const name = replaced ? `${sheetId} ${mapName(map!)}` : logName(doc, sheetId)
+  const before = logName(doc, sheetId, replaced ?? map)
+  const of = [replaced, alsoOf].filter(each => !!each).map(mapName)
+  const renewal = replaced && { map: mapName(map!), of, knew: Y.encodeStateVector(doc) }
+  const logged: LoggedMove = { ...plainMove(move), by: doc.clientID, from, to: ownClock(doc) }
+  if (seen) logged.seen = seen
+  if (renewal) logged.renewal = renewal
+  const moves = [...(log.get(name) ?? earlier ?? log.get(before) ?? []), logged]
+  if (before !== name && log.has(before)) log.delete(before)
   let rows = 0
-  const kept = moves.slice(-LOG_LENGTH).toReversed()
+  const latest = moves.findLastIndex(each => each.renewal)
+  const kept = moves.filter((_, i) => i >= moves.length - LOG_LENGTH || i === latest).toReversed()
   const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length : 0)
   const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
   // Without its mark, a device that knows a move would take it for one that this device has never seen.
-  const markOf = ({ by, from, to }: LoggedMove) => ({ ...NO_MOVE, by, from, to })
-  log.set(sheetId, kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed())
+  const markOf = ({ by, from, to, renewal }: LoggedMove) => ({
+    ...NO_MOVE,
+    by,
+    from,
+    to,
+    ...(renewal && { renewal }),
+  })
+  log.set(name, kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed())
 }
 
 /** Tells of every move that is written down from now on, this window's and others'. Returns how to stop. */
@@ -176,8 +239,9 @@ export function onMove(
   const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
   const known = new Set([...log.values()].flat().map(nameOf))
   const observer = ({ keysChanged }: Y.YMapEvent<LoggedMove[]>, transaction: Y.Transaction) => {
-    for (const id of keysChanged) {
-      for (const move of log.get(id) ?? []) {
+    for (const name of keysChanged) {
+      const [id] = name.split(' ')
+      for (const move of log.get(name) ?? []) {
         if (known.has(nameOf(move))) continue
         known.add(nameOf(move))
         if (!isIdle(move)) listener(id, move, transaction)
@@ -191,5 +255,5 @@ export function onMove(
 /** For a sheet that is no more. */
 export function forgetMoves(doc: Y.Doc, sheetId: string): void {
   const log = moveLog(doc)
-  if (log.has(sheetId)) log.delete(sheetId)
+  for (const name of [...log.keys()]) if (name.split(' ')[0] === sheetId) log.delete(name)
 }

@@ -80,6 +80,7 @@ export class WorkbookChanges {
   ) {
     this.#saved = isSaved ? book.undo.keepAsItIs() : 0
     this.#baseline = new Baseline(book.ydoc)
+    book.undo.isWanted = item => this.#baseline.needs(item)
     this.#stopMoves = onMove(book.ydoc, this.#noteMove)
     book.ydoc.on('afterTransaction', this.#note)
     book.undo.on('stack-item-popped', this.#dropStep)

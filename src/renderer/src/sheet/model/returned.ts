@@ -4,7 +4,7 @@
 
 import type * as Y from 'yjs'
 import { unkey } from './address'
-import { followAll, type LoggedMove, type Move, moveLog, traceAll } from './moves'
+import { followAll, type LoggedMove, type Move, movesOf, traceAll } from './moves'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, storedIn } from './regions'
 import type { Axis } from './shift'
@@ -69,14 +69,14 @@ export function announceReturned(
   const [rows, cols] = AXES.map(axis =>
     followLines(axis, deletedBy(theirs, axis), standing).filter(line => filledIn(sheet, axis, line).length),
   )
-  const last = moveLog(ydoc).get(sheet.id)?.at(-1)
+  const last = movesOf(ydoc, sheet.id).at(-1)
   const after = last && nameOf(last)
   if (rows.length || cols.length) recordsOf(ydoc).set(sheet.id, { rows, cols, at: Date.now(), after })
 }
 
 /** Where the lines of a record stand now; none when the moves since are no longer known. */
 function linesNow({ ydoc }: Workbook, sheet: Sheet, axis: Axis, record: ReturnedRecord): number[] {
-  const moves = moveLog(ydoc).get(sheet.id) ?? []
+  const moves = movesOf(ydoc, sheet.id)
   const last = moves.findLastIndex(move => nameOf(move) === record.after)
   if (last < 0) return []
   return followLines(axis, record[axis], moves.slice(last + 1)).filter(

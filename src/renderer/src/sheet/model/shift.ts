@@ -3,8 +3,9 @@
 import type * as Y from 'yjs'
 import { key, unkey } from './address'
 import { sameValue } from './plain'
-import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
-import type { FixFormula, Sheet, Workbook } from './workbook'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import { putMoved } from './renewal'
+import type { CellWrites, FixFormula, Sheet, Workbook } from './workbook'
 
 export type Axis = 'rows' | 'cols'
 
@@ -78,15 +79,8 @@ export function shiftKey(k: string, shift: Shift): string | null {
   return shift.axis === 'rows' ? key(i, c) : key(r, i)
 }
 
-/**
- * Writes a map anew under moved keys. Entries that stay as they are are not touched, unless `every` asks for
- * each entry that moves: then other devices can tell what the move knew.
- */
-export function moveEntries<V>(
-  map: Y.Map<V>,
-  move: (k: string, value: V) => [string, V] | null,
-  every = false,
-): void {
+/** Writes a map anew under moved keys. Entries that stay as they are are not touched. */
+export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [string, V] | null): void {
   const next = new Map<string, V>()
   const changed: string[] = []
   map.forEach((value, k) => {
@@ -96,7 +90,34 @@ export function moveEntries<V>(
     if (moved) next.set(moved[0], moved[1])
   })
   for (const k of changed) if (!next.has(k)) map.delete(k)
-  for (const [k, value] of next) if (every || !sameValue(map.get(k), value)) map.set(k, value)
+  for (const [k, value] of next) if (!sameValue(map.get(k), value)) map.set(k, value)
+}
+
+/** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
+function moveCells(
+  book: Workbook,
+  sheet: Sheet,
+  move: (k: CellKey, record: CellRecord) => [CellKey, CellRecord] | null,
+): void {
+  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const changed: CellKey[] = []
+  sheet.cells.forEach((record, k) => {
+    const moved = move(k, record)
+    if (moved?.[0] === k && moved[1] === record) return
+    changed.push(k)
+    if (!moved) return
+    writes.keys.push(moved[0])
+    writes.records.push(moved[1])
+    writes.from.push(k)
+  })
+  const filled = new Set(writes.keys)
+  for (const k of changed) {
+    if (filled.has(k)) continue
+    writes.keys.push(k)
+    writes.records.push(null)
+    writes.from.push(k)
+  }
+  putMoved(writes, book.mostReplaced)
 }
 
 /** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
@@ -112,7 +133,7 @@ export function shiftSheet(book: Workbook, sheet: Sheet, shift: Shift, fixFormul
     const moved = shiftKey(k, shift)
     return moved === null ? null : [moved, fixed(record, true)]
   }
-  moveEntries(sheet.cells, moveCell, true)
+  moveCells(book, sheet, moveCell)
   moveEntries<unknown>(sheet[axis] as Y.Map<unknown>, (k, props) => {
     const moved = shiftIndex(Number(k), shift)
     return moved === null ? null : [String(moved), props]

@@ -161,7 +161,7 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
     range: { ...range, top: range.top + first, bottom: range.top + last },
     order: order.slice(first, last + 1).map(from => from - first),
   }
-  const writes: CellWrites = { sheet, keys: [], records: [] }
+  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
   for (let to = first; to <= last; to++) {
     const from = order[to]
     for (let c = 0; c < width; c++) {
@@ -169,6 +169,7 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
       if (!cell && !cells[to * width + c]) continue
       writes.keys.push(keys[to * width + c])
       writes.records.push(moved(cell, sheet, move.range, range.top + from, range.top + to))
+      writes.from.push(keys[from * width + c])
     }
   }
   return reorder(book, sheet, move, writes)
@@ -224,7 +225,7 @@ export function removeDuplicates(
 /** Closes up these rows of the block, with their formulas, and empties the rest. False when the guard refuses a cell. */
 export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean {
   const { top } = range
-  const writes: CellWrites = { sheet, keys: [], records: [] }
+  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
   for (let r = top; r <= range.bottom; r++) {
     const from = kept[r - top]
     if (from === r) continue
@@ -234,6 +235,7 @@ export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: r
       if (!cell && !sheet.cells.has(k)) continue
       writes.keys.push(k)
       writes.records.push(moved(cell, sheet, range, from, r))
+      writes.from.push(cell ? key(from, c) : k)
     }
   }
   return reorder(book, sheet, { kind: 'order', range, order: kept.map(r => r - top) }, writes)

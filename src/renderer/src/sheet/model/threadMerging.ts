@@ -3,9 +3,9 @@
 
 import type * as Y from 'yjs'
 import { overruled } from '../../lib/overruled'
-import { MERGE } from './merging'
 import { sameValue } from './plain'
 import type { CellKey, SheetComment, SheetCommentThread } from './records'
+import { MERGE } from './settling'
 import { cleanThread, threadAt, threadCells } from './threads'
 import type { Sheet, Workbook } from './workbook'
 

@@ -31,6 +31,7 @@ import {
   type TableDef,
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
+import { mostReplaced, putMoved } from './renewal'
 import { type Axis, type Shift, shiftSheet } from './shift'
 import { watchThreads } from './threadMerging'
 
@@ -51,6 +52,8 @@ export interface CellWrites {
   sheet: Sheet
   keys: CellKey[]
   records: (CellRecord | null)[]
+  /** When cells change places: beside each key, where its cell stood before. */
+  from?: CellKey[]
 }
 
 /** The first 8 characters of a random UUID: ids of sheets, tables and objects. */
@@ -230,6 +233,8 @@ export class Workbook {
   guard: WriteGuard | null = null
   /** The bytes that the workbook may take. */
   memory = memoryLimit()
+  /** How many replaced entries a sheet may keep before a step that moves cells renews its map. */
+  mostReplaced = mostReplaced
   private readonly known = new Map<string, Sheet>()
   private isMoving = false
 
@@ -291,21 +296,32 @@ export class Workbook {
     return this.ydoc.transact(fn)
   }
 
-  /** Whether so many cells can be written `times` over: for a step, and again for its undo. */
-  hasRoom(written: number, times = 2): boolean {
+  /**
+   * Whether so many cells can be written `times` over: for a step, and again for its undo. Cells that move leave nothing
+   * behind (see `renewal.ts`).
+   */
+  hasRoom(written: number, times = 2, isMove = false): boolean {
+    return this.roomFor(written, times, isMove, 0)
+  }
+
+  /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */
+  needRoom(written: number, times = 2, isMove = false): void {
+    if (this.hasRoom(written, times, isMove)) return
+    // What undo keeps of old steps gives way, if that helps.
+    if (!this.roomFor(written, times, isMove, this.undo.earlierCells())) throw new OutOfMemory()
+    while (!this.hasRoom(written, times, isMove)) if (!this.undo.dropOldest()) throw new OutOfMemory()
+  }
+
+  private roomFor(written: number, times: number, isMove: boolean, freed: number): boolean {
     // What follows from the changes of other devices has to be done.
     const origin = this.ydoc._transaction?.origin ?? null
     if (written <= SMALL_STEP || !this.undo.trackedOrigins.has(origin)) return true
     // With some to spare, or what is typed after the step would take the room of its undo.
     const count = times > 1 ? written + SMALL_STEP : written
-    if (entriesOf(this.ydoc) + count * times > MOST_ENTRIES) return false
     const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-    return bytesNeeded(this.ydoc, cells, count, times) <= this.memory
-  }
-
-  /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */
-  needRoom(written: number, times = 2): void {
-    if (!this.hasRoom(written, times)) throw new OutOfMemory()
+    const lasting = isMove ? cells : entriesOf(this.ydoc) - this.undo.replacedCells()
+    if (lasting + count * times > MOST_ENTRIES) return false
+    return bytesNeeded(this.ydoc, cells, count, times, freed) <= this.memory
   }
 
   /** Without `at` the sheet goes last. A copy takes everything but tables, comments and pivot tables. */
@@ -394,7 +410,12 @@ export class Workbook {
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
   setCells(...all: readonly CellWrites[]): boolean {
-    this.needRoom(all.reduce((count, { keys }) => count + keys.length, 0))
+    const isMove = all.every(({ from }) => from)
+    this.needRoom(
+      all.reduce((count, { keys }) => count + keys.length, 0),
+      2,
+      isMove,
+    )
     const { guard } = this
     if (guard) {
       for (const { sheet, keys, records } of all) {
@@ -403,7 +424,7 @@ export class Workbook {
       }
     }
     this.transact(() => {
-      for (const writes of all) putCells(writes)
+      for (const writes of all) putCells(writes, this.mostReplaced)
     })
     return true
   }
@@ -524,7 +545,8 @@ export class Workbook {
   shift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
     if (!shift.count) return
     // Counting the cells that move takes a walk over the sheet, which is rarely needed.
-    if (!this.hasRoom(sheet.cells._map.size)) this.needRoom(countFrom(sheet, shift.axis, shift.at))
+    if (!this.hasRoom(sheet.cells._map.size, 2, true))
+      this.needRoom(countFrom(sheet, shift.axis, shift.at), 2, true)
     this.moving(sheet, { kind: 'shift', ...shift }, () => {
       shiftSheet(this, sheet, shift, fixFormula)
       const from = sheet.field('fromFile')
@@ -580,10 +602,14 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
   return count
 }
 
-function putCells(writes: CellWrites): void {
-  const { sheet, keys, records } = writes
+function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
+  const { sheet, keys, records, from } = writes
   const { cells } = sheet
   if (sheet.merges._map.size) uncover(writes)
+  if (from) {
+    putMoved({ ...writes, from }, most)
+    return
+  }
   for (let i = 0; i < keys.length; i++) {
     const record = records[i]
     if (record) cells.set(keys[i], record)

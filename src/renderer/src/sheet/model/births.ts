@@ -1,0 +1,183 @@
+// Births: which write first put a cell's content there, however often the cell was moved since. Two devices that moved
+// the same cells while they were apart tell by it what is still the same cell, what is new and what was emptied.
+//
+// A cell that never moved was born with its own entry. For moved ones a table goes with the step that moved them.
+
+import * as decoding from 'lib0/decoding'
+import * as encoding from 'lib0/encoding'
+import * as Y from 'yjs'
+
+/** How many cells one table holds: together they could be too large for one value. */
+const TABLE_CELLS = 200_000
+
+/** Runs of entries that follow each other, as their births do. */
+interface Table {
+  client: number
+  first: number
+  end: number
+  starts: number[]
+  clients: number[]
+  clocks: number[]
+}
+
+/** Added to the client of a cell that an undo brought back. Clients are numbers of 32 bits. */
+const BACK = 2 ** 32
+
+const tablesOf = (doc: Y.Doc) => doc.getMap<Uint8Array>('births')
+
+const read = new WeakMap<Uint8Array, Table>()
+
+function readTable(name: string, bytes: Uint8Array): Table {
+  const known = read.get(bytes)
+  if (known) return known
+  const [client, first] = name.split(' ').slice(-2).map(Number)
+  const table: Table = { client, first, end: first, starts: [], clients: [], clocks: [] }
+  const decoder = decoding.createDecoder(bytes)
+  const names = Array.from({ length: decoding.readVarUint(decoder) }, () => decoding.readVarUint(decoder))
+  while (decoding.hasContent(decoder)) {
+    table.starts.push(table.end)
+    table.clients.push(names[decoding.readVarUint(decoder)])
+    table.clocks.push(decoding.readVarUint(decoder))
+    table.end += decoding.readVarUint(decoder)
+  }
+  read.set(bytes, table)
+  return table
+}
+
+/** The last place in an ascending list whose value is not above `n`. */
+function placeIn(list: readonly number[], n: number): number {
+  let low = 0
+  let high = list.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (list[middle] <= n) low = middle + 1
+    else high = middle
+  }
+  return low - 1
+}
+
+/** The write with which a cell's content began. */
+export interface Birth {
+  client: number
+  clock: number
+  /** It was brought back by an undo, after others had dropped it. */
+  isBack?: boolean
+}
+
+/** Tells where the cells of one sheet were born. */
+export class Births implements Birth {
+  /** What the last `find` found. */
+  client = 0
+  clock = 0
+  isBack = false
+  private readonly tables = new Map<number, Table[]>()
+  private last: Table | undefined
+  private run = 0
+
+  /** Given a change under way, it knows the tables too that the change has removed. */
+  constructor(doc: Y.Doc, sheetId: string, change?: Y.Transaction) {
+    for (const [name, item] of tablesOf(doc)._map) {
+      if (!name.startsWith(`${sheetId} `)) continue
+      const isThere = !item.deleted || (change && Y.isDeleted(change.deleteSet, item.id))
+      if (isThere && item.content instanceof Y.ContentBinary) this.add(readTable(name, item.content.content))
+    }
+  }
+
+  private add(table: Table): void {
+    const tables = this.tables.get(table.client) ?? []
+    tables.splice(
+      placeIn(
+        tables.map(({ first }) => first),
+        table.first,
+      ) + 1,
+      0,
+      table,
+    )
+    this.tables.set(table.client, tables)
+  }
+
+  find({ client, clock }: Birth): this {
+    this.client = client
+    this.clock = clock
+    this.isBack = false
+    let table = this.last
+    if (!table || table.client !== client || clock < table.first || clock >= table.end) {
+      const tables = this.tables.get(client)
+      table = tables?.findLast(({ first }) => first <= clock)
+      if (!table || clock >= table.end) return this
+      this.last = table
+      this.run = 0
+    }
+    const { starts } = table
+    // Cells of one row mostly stand together.
+    const isNear = starts[this.run] <= clock && !(starts[this.run + 1] <= clock)
+    if (!isNear) this.run = placeIn(starts, clock)
+    const born = table.clients[this.run]
+    this.isBack = born >= BACK
+    this.client = born % BACK
+    this.clock = table.clocks[this.run] + clock - starts[this.run]
+    return this
+  }
+}
+
+/** Gathers the births of cells in the order in which their new entries are written. */
+export class BirthList {
+  private readonly runs: { client: number; clock: number; length: number }[] = []
+  length = 0
+
+  add({ client: by, clock, isBack }: Birth): void {
+    const client = isBack ? by + BACK : by
+    const last = this.runs.at(-1)
+    this.length++
+    const follows = last && last.client === client && last.clock + last.length === clock
+    if (follows && this.length % TABLE_CELLS !== 1) last.length++
+    else this.runs.push({ client, clock, length: 1 })
+  }
+
+  /** `first` is the clock of the first new entry. */
+  write(doc: Y.Doc, sheetId: string, first: number): void {
+    const tables = tablesOf(doc)
+    for (let i = 0, clock = first; i < this.runs.length; ) {
+      const clients: number[] = []
+      const runs: number[] = []
+      const start = clock
+      for (; i < this.runs.length && clock - start < TABLE_CELLS; i++) {
+        const run = this.runs[i]
+        if (!clients.includes(run.client)) clients.push(run.client)
+        runs.push(clients.indexOf(run.client), run.clock, run.length)
+        clock += run.length
+      }
+      const bytes = encoding.encode(encoder => {
+        encoding.writeVarUint(encoder, clients.length)
+        for (const n of clients) encoding.writeVarUint(encoder, n)
+        for (const n of runs) encoding.writeVarUint(encoder, n)
+      })
+      tables.set(`${sheetId} ${doc.clientID} ${start}`, bytes)
+    }
+  }
+}
+
+/** For cells that are no more. */
+export function forgetBirths(doc: Y.Doc, sheetId: string): void {
+  const tables = tablesOf(doc)
+  for (const name of [...tables.keys()]) if (name.startsWith(`${sheetId} `)) tables.delete(name)
+}
+
+/** Entries by their birth. */
+export class BirthSet {
+  private readonly clocks = new Map<number, Set<number>>()
+  size = 0
+
+  add({ client, clock }: Birth): void {
+    const clocks = this.clocks.get(client) ?? new Set()
+    this.clocks.set(client, clocks)
+    this.size += clocks.has(clock) ? 0 : 1
+    clocks.add(clock)
+  }
+
+  has = ({ client, clock }: Birth): boolean => this.clocks.get(client)?.has(clock) ?? false
+
+  delete({ client, clock }: Birth): void {
+    if (this.clocks.get(client)?.delete(clock)) this.size--
+  }
+}
