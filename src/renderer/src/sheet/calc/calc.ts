@@ -230,6 +230,8 @@ export class Calc implements Evaluator {
 
   /** Whether a cell that goes in a circle shows what its file came to by iteration. */
   isSettled(sheet: Sheet, r: number, c: number): boolean {
+    // Only cells from such a file have a result beside their formula: working out a long circle takes a minute.
+    if (sheet.cell(r, c)?.v === undefined) return false
     return this.ask(() => {
       const cells = this.engine.cellsOf(sheet)
       this.engine.valueAt(cells, r, c)
