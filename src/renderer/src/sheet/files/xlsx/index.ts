@@ -36,17 +36,12 @@ const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 interface Reading {
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly?: boolean
-  /** Only to see what a written file holds: nothing of it is kept. */
-  again?: boolean
 }
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
-export async function readXlsx(
-  bytes: Uint8Array,
-  { valuesOnly = false, again = false }: Reading = {},
-): Promise<OpenedBook> {
+export async function readXlsx(bytes: Uint8Array, { valuesOnly = false }: Reading = {}): Promise<OpenedBook> {
   try {
-    return await readPackage(bytes, valuesOnly, again)
+    return await readPackage(bytes, valuesOnly)
   } catch (error) {
     if (error instanceof FileError || error instanceof ArchiveError) throw error
     console.warn('[xlsx]', error)
@@ -54,13 +49,26 @@ export async function readXlsx(
   }
 }
 
-async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean): Promise<OpenedBook> {
+async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
   const isLocked = COMPOUND.every((byte, i) => file[i] === byte)
   const bytes = isLocked ? await openedByStandardPassword(file) : file
   if (!bytes) throw new FileError('encrypted')
+  return readParts(openArchive(bytes), bytes, valuesOnly)
+}
+
+/** What a written file holds: nothing of it is kept. */
+export const readAgain = async (archive: Archive): Promise<BookData> =>
+  (await readParts(archive, null, false)).book
+
+/** `file` is the archive's own, where it is to be kept. */
+async function readParts(
+  archive: Archive,
+  file: Uint8Array | null,
+  valuesOnly: boolean,
+): Promise<OpenedBook> {
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
-  const parts = new Parts(openArchive(bytes), () => warn(WARNINGS.missingParts))
+  const parts = new Parts(archive, () => warn(WARNINGS.missingParts))
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
   const workbook = parts.tree(main)
   if (!main || workbook?.local !== 'workbook') throw new FileError('not a spreadsheet')
@@ -90,7 +98,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean
     ...(await readProperties(parts)),
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
-  if (again) return { book, warnings: [] }
+  if (!file) return { book, warnings: [] }
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
   const { carried, left } = carryParts(
     parts.archive,
@@ -100,7 +108,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean, again: boolean
     namedColors(themePart(parts, main)),
     sheets,
   )
-  const original = valuesOnly ? null : keepOriginal(bytes, parts.archive, book, drawings.places)
+  const original = valuesOnly ? null : keepOriginal(file, parts.archive, book, drawings.places)
   if (left.macros) warn(WARNINGS.macros)
   const unseen = [...drawings.unseen]
   if (left.shapes) unseen.forEach(warn)

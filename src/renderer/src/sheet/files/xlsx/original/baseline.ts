@@ -7,24 +7,37 @@ import { type BookData, type CellRecord, type CellStyle, MAX_COLS } from '../../
 
 type Cells = Record<string, CellRecord>
 
+/** What is long stands as one text of JSON: a list with an entry for each cell takes much longer to write. */
 interface PackedCells {
   /** Places side by side: the first one, row by row through the sheet, and how many. */
   runs: number[]
-  /** Null for none. */
-  values: CellRecord['v'][]
+  /** A list with null for none, and the number of a long text in a list of its own. */
+  values: string
+  texts: string[]
   looks: CellStyle[]
   /** The number of a look, counted from 1, and how many cells in a row have it. */
   styles: number[]
-  /** A cell's number and its formula. */
-  formulas: (number | string)[]
+  /** A list of cells' numbers and their formulas. */
+  formulas: string
   /** What few cells have, by the cell's number. */
   others: Record<number, Partial<CellRecord>>
 }
 
+/** Letters of a text that is written once, however many cells have it. */
+const LONG = 200
+
 function pack(cells: Cells): PackedCells {
-  const packed: PackedCells = { runs: [], values: [], looks: [], styles: [], formulas: [], others: {} }
-  const { runs, values, looks, styles, formulas, others } = packed
+  const [runs, values, looks, styles, formulas, texts]: [
+    number[],
+    unknown[],
+    CellStyle[],
+    number[],
+    unknown[],
+    string[],
+  ] = [[], [], [], [], [], []]
+  const others: PackedCells['others'] = {}
   const numbers = new Map<CellStyle | undefined, number>([[undefined, 0]])
+  const known = new Map<string, number>()
   let [next, i] = [-1, 0]
   for (const k in cells) {
     const { v, f, s, ...rest } = cells[k]
@@ -33,7 +46,10 @@ function pack(cells: Cells): PackedCells {
     if (place === next) runs[runs.length - 1]++
     else runs.push(place, 1)
     next = place + 1
-    values.push(v ?? (null as never))
+    if (typeof v === 'string' && v.length > LONG) {
+      if (!known.has(v)) known.set(v, texts.push(v) - 1)
+      values.push([known.get(v)])
+    } else values.push(v ?? null)
     if (f) formulas.push(i, f)
     for (const _ in rest) {
       others[i] = rest
@@ -48,12 +64,18 @@ function pack(cells: Cells): PackedCells {
     else styles.push(look, 1)
     i++
   }
-  return packed
+  const [all, written] = [JSON.stringify(values), JSON.stringify(formulas)]
+  return { runs, values: all, texts, looks, styles, formulas: written, others }
 }
 
-function unpack({ runs, values, looks, styles, formulas, others }: PackedCells): Cells {
+function unpack({ runs, looks, styles, others, texts, ...packed }: PackedCells): Cells {
   const cells: Cells = {}
-  const all: CellRecord[] = values.map(v => (v === null ? {} : { v }))
+  const values: (CellRecord['v'] | null | [number])[] = JSON.parse(packed.values)
+  const formulas: (number | string)[] = JSON.parse(packed.formulas)
+  const all = values.map((v): CellRecord => {
+    if (v === null || v === undefined) return {}
+    return { v: Array.isArray(v) ? texts[v[0]] : v }
+  })
   for (let i = 0; i < formulas.length; i += 2) all[formulas[i] as number].f = formulas[i + 1] as string
   let i = 0
   for (let at = 0; at < styles.length; at += 2) {
@@ -63,9 +85,8 @@ function unpack({ runs, values, looks, styles, formulas, others }: PackedCells):
   for (const i in others) Object.assign(all[i], others[i])
   i = 0
   for (let at = 0; at < runs.length; at += 2) {
-    const place = runs[at]
-    for (let n = place; n < place + runs[at + 1]; n++)
-      cells[key(Math.floor(n / MAX_COLS), n % MAX_COLS)] = all[i++]
+    const [first, count] = [runs[at], runs[at + 1]]
+    for (let n = first; n < first + count; n++) cells[key(Math.floor(n / MAX_COLS), n % MAX_COLS)] = all[i++]
   }
   return cells
 }

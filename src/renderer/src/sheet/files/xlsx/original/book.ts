@@ -1,7 +1,8 @@
 // A kept workbook with what was changed in it: each sheet by its cells and the elements beside them, and the workbook's
 // own lists.
 
-import { attribute, type Carried, readContentTypes, XML_HEAD } from '../../../../office'
+import { type Archive, attribute, type Carried, readContentTypes, XML_HEAD } from '../../../../office'
+import { utf8Part } from '../../../../office/xmlScanner'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
@@ -21,7 +22,9 @@ import type { ChartReading } from './drawing'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
+import { followingFrom } from './following'
 import { moveParts } from './moves'
+import { withRowsOnly } from './rows'
 import { SheetPatch } from './sheet'
 import { FileStrings } from './strings'
 import { FileLooks } from './styles'
@@ -35,11 +38,15 @@ export interface Anew {
   cells: Map<number, readonly string[]>
 }
 
+/** Bytes of a part that takes long to read. */
+const LONG_SHEET = 2 ** 20
+
 export class BookPatch {
   private readonly pack: ChangedPackage
   private readonly lost = new Set<string>()
   private readonly gone = new Set<string>()
   private readonly valuesOnly: string[] = []
+  private sheets: readonly SheetPatch[] = []
 
   constructor(
     private readonly file: KeptFile,
@@ -57,17 +64,27 @@ export class BookPatch {
     return this.pack.isChanged()
   }
 
-  write(): WrittenFile {
-    const { file, then, now, pack, lost, gone } = this
+  write(): void {
+    const { file, then, now, pack, gone } = this
     this.changeKind()
     this.move()
-    const sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew))
+    this.sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew))
+    const { sheets } = this
     const workbook = new WorkbookPatch(file, then, now)
     if (then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
       const planned = planSheets(now, new Set(), [], this.last())
       const context = this.context(planned)
       const hasOtherValues =
         then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
+      // Moved cells and names are followed by calculating the workbook as it was.
+      const isPlain = hasOtherValues && !then.hasMoved && !workbook.hasOtherNames
+      const following = isPlain
+        ? followingFrom(
+            sheets.flatMap(sheet => sheet.changedPlaces()),
+            sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i])),
+          )
+        : undefined
+      for (const sheet of sheets) sheet.isFollowed(following)
       const parts = sheets.map((sheet, i) => {
         try {
           return sheet.write(pack, planned[i], context, hasOtherValues, gone)
@@ -85,14 +102,39 @@ export class BookPatch {
       this.finishLists(context, sheets)
     }
     if (pack.names.some(name => pack.bytes(name) === MISSING)) throw new Unpatchable('a deleted picture')
-    if (!pack.isChanged()) return { bytes: this.unchanged(), lost: [] }
+    if (!pack.isChanged()) return
     if (pack.names.some(name => /^_xmlsignatures\//i.test(name))) {
       gone.add(WARNINGS.signature)
       pack.unrelate('', ({ kind }) => kind === 'origin')
     }
     const damaged = pack.damaged()
     if (damaged) throw new Error(`damaged ${damaged}`)
-    return { bytes: pack.finish(), lost: [...lost, ...formulasLost(this.valuesOnly)], gone: [...gone] }
+  }
+
+  finish(): WrittenFile {
+    const { pack, lost, gone, valuesOnly } = this
+    if (!pack.isChanged()) return { bytes: this.unchanged(), lost: [] }
+    return { bytes: pack.finish(), lost: [...lost, ...formulasLost(valuesOnly)], gone: [...gone] }
+  }
+
+  /** What is read before the file is written: of long sheets only the rows that are not the file's own bytes. */
+  toRead(): { archive: Archive; rows: Map<number, ReadonlySet<number>> } {
+    const { pack, then, sheets } = this
+    const rows = new Map<number, ReadonlySet<number>>()
+    if (then.hasMoved) return { archive: pack, rows }
+    const short = new Map<string, Uint8Array>()
+    sheets.forEach(({ part, writtenRows }, i) => {
+      if (!part || pack.sizeOf(part) < LONG_SHEET) return
+      const own = writtenRows ?? (pack.isChanged(part) ? undefined : new Set<number>())
+      if (!own) return
+      rows.set(i, own)
+      short.set(part, withRowsOnly(utf8Part(pack, part), own))
+    })
+    const { names, has, sizeOf, signOf, text } = pack
+    return {
+      archive: { names, has, sizeOf, signOf, text, bytes: name => short.get(name) ?? pack.bytes(name) },
+      rows,
+    }
   }
 
   private unchanged(): Uint8Array {

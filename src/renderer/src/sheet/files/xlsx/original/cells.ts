@@ -20,10 +20,9 @@ import type { BookContext } from '../write/context'
 import { textXml } from '../write/notes'
 import type { PlannedSheet } from '../write/sheet'
 import type { ChartReading } from './drawing'
-import { type OldCell, type RowChange, type StoredResult, storedResults, type WriteCell } from './rows'
+import type { OldCell, RowChange, StoredResult, WriteCell } from './rows'
 import type { FileStrings } from './strings'
 import type { FileLooks } from './styles'
-import type { Then } from './then'
 
 export interface PatchContext extends BookContext {
   /** Made when the first look is changed. */
@@ -82,10 +81,10 @@ export function changesIn(
   return changes
 }
 
-const messageOf = (value: CellValue) => (typeof value === 'object' && value ? value.message : value)
+export const messageOf = (value: CellValue) => (typeof value === 'object' && value ? value.message : value)
 
 /** Whether the file says the same of a result, up to what numbers lose on their way. */
-function isStored(value: CellValue, { type, text }: StoredResult): boolean {
+export function isStored(value: CellValue, { type, text }: StoredResult): boolean {
   if (!text && type !== 'str') return true // a program that reads it works it out by itself
   const plain = messageOf(value)
   if (type === 'b') return plain === /^(1|true)$/.test(text)
@@ -177,8 +176,11 @@ export class SheetCells {
   }
 
   /** Results that a change elsewhere made others, and formulas that other cells took their text from. */
-  follow(source: Uint8Array, then: Then, from: number, hasMoved: boolean): void {
-    const stored = storedResults(source)
+  follow(
+    stored: readonly StoredResult[],
+    isSame: (r: number, c: number) => boolean,
+    hasMoved: boolean,
+  ): void {
     const changed = (place: number) =>
       this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
     const spread = new Set<string>()
@@ -194,8 +196,7 @@ export class SheetCells {
         this.rowAt(r).cells.set(c, this.writer(cell, r, c))
         continue
       }
-      if (isStored(cell.value, result) || messageOf(then.value(from, r, c)) === messageOf(cell.value))
-        continue
+      if (isStored(cell.value, result) || isSame(r, c)) continue
       this.rowAt(r).cells.set(c, old => {
         const whole = this.writer(cell, r, c)(old)
         return old?.formula ? withResult(old, whole) : whole

@@ -1,11 +1,11 @@
 // The check before a file is written: read again, it holds what the workbook holds, and of what nobody changed the same
 // as before.
 
-import { isSameRecord } from '../../../../office'
+import { type Archive, isSameRecord } from '../../../../office'
 import { cellName, key, unkey } from '../../../model/address'
 import type { BookData, CellRecord, CellStyle, CellValue, TableDef } from '../../../model/records'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
-import { readXlsx } from '..'
+import { readAgain } from '..'
 import type { KeptFile } from './file'
 import type { Then } from './then'
 import { Unpatchable } from './xml'
@@ -14,26 +14,33 @@ const NONE: CellRecord = {}
 
 /** What reads otherwise, by the places of the sheets now. */
 export async function faultsIn(
-  bytes: Uint8Array,
+  written: Archive,
   file: KeptFile,
   then: Then,
   now: BookSnapshot,
+  /** Of long sheets, by their places: the rows that were written. All others are the file's own bytes. */
+  rows: ReadonlyMap<number, ReadonlySet<number>>,
 ): Promise<Unpatchable[]> {
-  const { book } = await readXlsx(bytes, { again: true })
+  const book = await readAgain(written)
   const names = (sheets: readonly { name?: string }[]) =>
     sheets.map(({ name }) => name?.toLowerCase()).join('\n')
   if (names(book.sheets) !== names(now.sheets)) return [new Unpatchable('sheets read otherwise')]
   let fresh: Promise<BookData> | undefined
   /** What today's reader makes of the file that came: it may have learned something since that was opened. */
   const readFresh = async () => {
-    fresh ??= readXlsx(file.bytes, { again: true }).then(opened => opened.book)
+    fresh ??= readAgain(file.archive)
     return fresh
   }
   const faults: Unpatchable[] = []
   for (const [i, sheet] of now.sheets.entries()) {
     const from = sheet.fromFile?.sheet ?? -1
     const before = file.sheets[from] ? then.cells(from) : {}
-    const others = differences(book.sheets[i].cells ?? {}, sheet, before, then.hasMoved)
+    const others = differences(
+      book.sheets[i].cells ?? {},
+      rows.has(i) ? onlyRows(sheet, rows.get(i)!) : sheet,
+      before,
+      then.hasMoved,
+    )
     if (!others.length) continue
     const own = then.hasMoved ? undefined : (await readFresh()).sheets[from]?.cells
     const wrong = others
@@ -47,6 +54,20 @@ export async function faultsIn(
 
 const isSameCell = (a: CellRecord, b: CellRecord) =>
   a.f === b.f && (!!a.f || a.v === b.v) && isSameRecord(a.s, b.s)
+
+function onlyRows(sheet: SheetSnapshot, rows: ReadonlySet<number>): SheetSnapshot {
+  const [keys, records, results]: [string[], CellRecord[], CellValue[]] = [[], [], []]
+  let next = 0
+  sheet.keys.forEach((k, i) => {
+    const record = sheet.records[i]
+    const result = record.f ? sheet.results[next++] : null
+    if (!rows.has(unkey(k)[0])) return
+    keys.push(k)
+    records.push(record)
+    if (record.f) results.push(result)
+  })
+  return { ...sheet, keys, records, results }
+}
 
 interface Difference {
   k: string

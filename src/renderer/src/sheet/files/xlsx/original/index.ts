@@ -39,11 +39,14 @@ async function intoKept(
   try {
     for (;;) {
       const patch = new BookPatch(file, then, now, kind, carried, anew)
-      let faults: readonly Unpatchable[]
+      let faults: readonly Unpatchable[] = []
       try {
-        const written = patch.write()
-        faults = patch.isChanged ? await faultsIn(written.bytes, file, then, now) : []
-        if (!faults.length) return { ...written, isOriginal: true }
+        patch.write()
+        if (patch.isChanged) {
+          const { archive, rows } = patch.toRead()
+          faults = await faultsIn(archive, file, then, now, rows)
+        }
+        if (!faults.length) return { ...patch.finish(), isOriginal: true }
       } catch (error) {
         if (!(error instanceof Unpatchable)) throw error
         faults = [error]

@@ -214,3 +214,20 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
   }
   return found
 }
+
+/** The part with these rows alone. */
+export function withRowsOnly(bytes: Uint8Array, rows: ReadonlySet<number>): Uint8Array {
+  const scanner = new XmlScanner(bytes)
+  const pieces: Uint8Array[] = []
+  let [copied, r] = [0, -1]
+  for (let token = scanner.next(); token !== END; token = scanner.next()) {
+    if (token !== OPEN || scanner.name !== 'row' || scanner.depth !== 3) continue
+    const number = scanner.numberIn('r')
+    r = number > 0 ? number - 1 : r + 1
+    if (rows.has(r)) continue
+    pieces.push(bytes.subarray(copied, scanner.tagStart))
+    while (scanner.next() !== CLOSE || scanner.depth > 2);
+    copied = scanner.at
+  }
+  return joined([...pieces, bytes.subarray(copied)])
+}

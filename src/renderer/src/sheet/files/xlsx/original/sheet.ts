@@ -2,8 +2,14 @@
 
 import { elementsIn, isSameRecord, parseXml, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
-import { inRange, parseRange, unkey } from '../../../model/address'
-import type { CellRange, CellRecord, ColProps, RowProps } from '../../../model/records'
+import { inRange, key, parseRange, unkey } from '../../../model/address'
+import {
+  type CellRange,
+  type CellRecord,
+  type ColProps,
+  MAX_COLS,
+  type RowProps,
+} from '../../../model/records'
 import { LOSSES } from '../../losses'
 import type { SheetSnapshot, StoredMaps } from '../../snapshot'
 import { canWriteNative } from '../chartKinds'
@@ -17,15 +23,16 @@ import { newerRulesXml, rulesXml } from '../write/rules'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
 import type { Anew } from './book'
-import { type CellChanges, changesIn, type PatchContext, SheetCells } from './cells'
+import { type CellChanges, changesIn, isStored, messageOf, type PatchContext, SheetCells } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { changedColumns } from './columns'
 import { changeObjects } from './drawing'
 import type { KeptFile } from './file'
+import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
-import { patchedRows, type RowChange } from './rows'
+import { patchedRows, type RowChange, type StoredResult, storedResults } from './rows'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
 import { joined, Unpatchable } from './xml'
@@ -43,6 +50,8 @@ export class SheetPatch {
   /** Its part; undefined for a sheet that the file does not have. */
   readonly part: string | undefined
   hasOtherFormulas = false
+  /** Those that are not the file's own bytes, with those that others take their formulas from. */
+  writtenRows: ReadonlySet<number> | undefined
   private readonly from: number
   private readonly isAnew: boolean
   private readonly again: readonly string[]
@@ -50,6 +59,8 @@ export class SheetPatch {
   private readonly isChart: boolean
   private readonly cells: CellChanges | undefined
   private readonly fields: readonly string[]
+  private stored: readonly StoredResult[] | undefined
+  private following: { keys: ReadonlySet<string>; isWhole: boolean } | undefined
 
   constructor(
     private readonly sheet: SheetSnapshot,
@@ -165,7 +176,8 @@ export class SheetPatch {
     cells.uncover(this.otherMerges())
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
-    if (hasOtherValues && sheet.results.length) cells.follow(source, then, from, then.hasMoved)
+    if (hasOtherValues && sheet.results.length)
+      cells.follow(this.storedResults(source), this.isSameResult(planned), then.hasMoved)
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
@@ -174,7 +186,57 @@ export class SheetPatch {
       cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
     }
     this.hasOtherFormulas = cells.hasOtherFormulas
+    const first = (this.stored ?? storedResults(source)).flatMap(({ isFirst, place }) =>
+      isFirst ? [Math.floor(place / MAX_COLS)] : [],
+    )
+    this.writtenRows = new Set([...cells.rows.keys(), ...first])
     return cells.rows.size ? withDimension(patchedRows(source, cells.rows), cells.rows) : source
+  }
+
+  private storedResults(source: Uint8Array): readonly StoredResult[] {
+    this.stored ??= storedResults(source)
+    return this.stored
+  }
+
+  /** Cells with other contents, for those that read them. */
+  changedPlaces(): ChangedPlace[] {
+    const sheet = this.sheet.name.toLowerCase()
+    return [...(this.cells?.cells.keys() ?? [])].map(k => {
+      const [r, c] = unkey(k)
+      return { sheet, r, c }
+    })
+  }
+
+  /** Results that are not those of the file. */
+  otherResults(pack: ChangedPackage, { cells }: PlannedSheet): ChangedResult[] {
+    const { part, sheet } = this
+    if (!part || !sheet.results.length) return []
+    const name = sheet.name.toLowerCase()
+    return this.storedResults(utf8Part(pack, part)).flatMap(result => {
+      const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
+      const cell = cells.rows[r]?.[c]
+      if (!cell || isStored(cell.value, result)) return []
+      // What an array formula fills follows from that formula, which stands elsewhere.
+      return [{ sheet: name, r, c, f: cell.f ?? '=INDIRECT()' }]
+    })
+  }
+
+  /** `following` are the results that surely follow from a change; undefined where that was not asked. */
+  isFollowed(following: Following | undefined): void {
+    if (!following) return
+    const name = this.sheet.name.toLowerCase()
+    const own = [...following.found].filter(({ sheet }) => sheet === name)
+    this.following = { keys: new Set(own.map(({ r, c }) => key(r, c))), isWhole: following.isWhole }
+  }
+
+  /** Whether a result that the file has otherwise was that already when it was opened. */
+  private isSameResult({ cells }: PlannedSheet) {
+    const { then, from, following } = this
+    return (r: number, c: number) => {
+      if (following?.keys.has(key(r, c))) return false
+      if (following?.isWhole) return true
+      return messageOf(then.value(from, r, c)) === messageOf(cells.rows[r]?.[c]?.value ?? null)
+    }
   }
 
   /** Merged areas that are gone, whose other cells the file may still hold, and those whose borders are others. */
