@@ -108,7 +108,7 @@ const written: RunWalk = (reader, element, run) => {
 const fieldCode: RunWalk = (reader, element) => reader.addCode(textIn(element))
 const object: RunWalk = (reader, element) => reader.readObject(element)
 const lineBreak: RunWalk = (reader, element) => reader.addBreak(attribute(element, 'type'))
-const note: RunWalk = (reader, element) => reader.addNote(element)
+const note: RunWalk = (reader, element, run) => reader.addNote(element, run)
 
 /** What stands in a run. Anything else shows nothing. */
 const RUN_WALKS: Record<string, RunWalk> = {
@@ -266,12 +266,17 @@ class InlineReader {
     if (this.field && !this.field.separated) this.field.code += text
   }
 
-  addNote(reference: XmlElement): void {
+  addNote(reference: XmlElement, { marks }: Run): void {
     if (this.isSilent || this.reading.place.inNote) return
     const kind = reference.local === 'endnoteReference' ? 'endnote' : 'footnote'
     if (isTrue(attribute(reference, 'customMarkFollows'))) this.reading.limits.add('noteMarks')
     const content = noteContent(kind, attribute(reference, 'id'), this.reading)
-    this.add({ type: 'noteRef', attrs: { id: crypto.randomUUID(), kind, content } })
+    // Its number is black by itself, which nobody sees on a dark ground.
+    const color = this.reading.place.isOnDark && marks.find(({ attrs }) => attrs?.color)?.attrs?.color
+    this.add({ type: 'noteRef', attrs: { id: crypto.randomUUID(), kind, content } }, [
+      ...(color ? [{ type: 'textStyle', attrs: { color } }] : []),
+      ...rangeMarks(this.reading),
+    ])
   }
 
   addEquation(element: XmlElement): void {

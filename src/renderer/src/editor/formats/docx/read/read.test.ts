@@ -395,6 +395,7 @@ test('a note and a box in a dark cell have the looks of their own text alone', a
   expect(words.marks).toContainEqual({ type: 'bold' })
   expect(inner.content![0].content).toEqual([{ type: 'text', text: 'boxed' }])
   expect(JSON.parse(note.attrs!.content).content[0].content).toEqual([{ type: 'text', text: 'noted' }])
+  expect(note.marks).toEqual([{ type: 'textStyle', attrs: { color: '#FFFFFF' } }])
 })
 
 test('a box at a side stands before its text, and its numbers count for themselves', async () => {
