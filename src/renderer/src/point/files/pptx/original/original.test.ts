@@ -15,6 +15,7 @@ import {
 } from '../../../model'
 import { addLayoutSlide } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
+import { packDeck, unpackDeck } from '../../nativeFormat'
 import { unpackPptx } from '../read'
 import type { PptxInput } from '../write'
 import { handOver } from '../write/handOver'
@@ -240,6 +241,16 @@ test.skipIf(!existsSync(SHARED)).each([...OTHERS, 'ppsx/testPPT.ppsx'])(
     expect(now.replace(`${word}ed`, word)).toBe(then)
   },
 )
+
+test('a deck that went through its own kind of file still has the one that it came from', async () => {
+  const { deck: read, carried, asRead } = await unpackPptx(FILE, async src => src)
+  const kept = { ...carried!, asRead: packRecord(asRead!, read, new Map()) }
+  const again = unpackDeck(packDeck({ deck: read, carried: kept }, ''))
+  const { decks, decoded } = await handOver(again.deck, again.deck)
+  const input = { deck: decks[0], plain: decks[1], decoded, carried: again.carried, title: '', rtl: false }
+  const archive = openArchive((await savedPptx(input)).bytes)
+  expect(before.names.filter(name => archive.signOf(name) !== before.signOf(name))).toEqual([])
+})
 
 test('settings of the show and the label go into the file, whose slides stay as they came', async () => {
   const { archive, bytes, data, isOriginal } = await changed(FILE, deck => {

@@ -24,7 +24,7 @@ import { notesWith } from './notes'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
 import { withCustomShows, withShowSettings } from './settings'
-import { patchedSlide } from './slide'
+import { SlidePatch } from './slide'
 import { Unpatchable } from './unpatchable'
 
 export interface PatchedFile extends PptxFile {
@@ -190,14 +190,20 @@ export class PackagePatch {
         this.layouts.set(name, this.file.carried!.need(layout.part))
       }
       if (!isSame) {
-        const parts = {
-          related,
-          textOf: (part: string) => changes.get(part) ?? this.archive.text(part),
-          change: (part: string, xml: string) => void changes.set(part, xml),
-          originOf: (element: string) => this.originOf(element, was),
-        }
-        const { xml, lost } = patchedSlide(this.file, source, was, slide, i + 1, record, parts, this.isGone)
-        for (const one of lost) this.lost.add(one)
+        const patch = new SlidePatch(
+          this.file,
+          source,
+          was,
+          { slide, record, number: i + 1 },
+          {
+            ...{ related, isGone: this.isGone },
+            textOf: part => changes.get(part) ?? this.archive.text(part),
+            change: (part, text) => void changes.set(part, text),
+            originOf: element => this.originOf(element, was),
+          },
+        )
+        const xml = patch.xml()
+        for (const one of patch.lost) this.lost.add(one)
         if (xml !== source) changes.set(was.part, xml)
       }
       const hasNewNotes = (was.slide.notes ?? '') !== (slide.notes ?? '')

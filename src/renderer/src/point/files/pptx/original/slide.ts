@@ -5,6 +5,7 @@ import {
   elementsIn,
   isSameRecord as isSame,
   parseXml,
+  type Span,
   spansOf,
   type XmlElement,
 } from '../../../../office'
@@ -20,166 +21,255 @@ import { transitionXml } from '../write/transition'
 import { copiedObject, type Origin } from './copies'
 import type { PartsOfSlide } from './diagram'
 import { lostIn } from './losses'
-import { changesOf, objectEdits } from './object'
+import { changesOf, objectEdits, type Scene } from './object'
 import type { ReadSlide } from './record'
 import { idleNodes } from './timing'
 import { Unpatchable } from './unpatchable'
 
-const PLACE = ['x', 'y', 'w', 'h']
+const FRAME = ['x', 'y', 'w', 'h']
 
-/** `is` is the record of `slide` with the ids that its elements had in the file. */
-export function patchedSlide(
-  file: FileContext,
-  source: string,
-  { slide: was, places, frames }: ReadSlide,
-  slide: SlideData,
-  number: number,
-  is: SlideData,
-  parts: PartsOfSlide & { originOf(element: string): Origin | undefined },
-  isGone: (part: string) => boolean,
-): { xml: string; lost: string[] } {
-  if (!isSame(was.narration, is.narration)) throw new Unpatchable('narration')
-  const root = parseXml(source)
-  const tree = child(root, 'cSld', 'spTree')
-  if (!tree) throw new Unpatchable('no tree')
-  for (const [name, value] of Object.entries(NAMESPACES))
-    if (root.attributes[name] !== value) throw new Unpatchable('other namespaces')
-  const spans = spansOf(source, root)
-  const context = contextOf(file, slide, number)
-  const scene = { context, source, spans, frames, parts }
-  const edits: Edit[] = []
-  const lost = new Set<string>()
-  const xmlOf = (one: XmlElement) => source.slice(spans.get(one)!.start, spans.get(one)!.end)
-  const replace = (one: XmlElement, xml: string) => {
-    const { start, end } = spans.get(one)!
-    edits.push({ start, end, xml })
+export interface SlideNow {
+  slide: SlideData
+  /** With the ids that its elements had in the file. */
+  record: SlideData
+  number: number // counted from 1
+}
+
+export interface Surroundings extends PartsOfSlide {
+  /** Where the element stands that a new one is a copy of. */
+  originOf(element: string): Origin | undefined
+  isGone(part: string): boolean
+}
+
+interface Element {
+  record: SlideElement
+  el: SlideElement
+}
+
+/** Fails with `Unpatchable` where the slide is to be written anew. */
+export class SlidePatch {
+  /** What the writer does not know of objects that it wrote anew. */
+  readonly lost = new Set<string>()
+  private readonly root: XmlElement
+  private readonly tree: XmlElement
+  private readonly spans: ReadonlyMap<XmlElement, Span>
+  private readonly scene: Scene
+  private readonly edits: Edit[] = []
+  private readonly elements: ReadonlyMap<string, Element>
+  private readonly shapeIds = new Map<string, string>()
+  private lastId: number
+  /** An object has become several, whose effects are their own. */
+  private isDivided = false
+
+  constructor(
+    private readonly file: FileContext,
+    private readonly source: string,
+    private readonly known: ReadSlide,
+    private readonly now: SlideNow,
+    private readonly around: Surroundings,
+  ) {
+    const { slide, record, number } = now
+    this.root = parseXml(source)
+    const tree = child(this.root, 'cSld', 'spTree')
+    const isUsual = Object.entries(NAMESPACES).every(([name, value]) => this.root.attributes[name] === value)
+    if (!tree || !isUsual) throw new Unpatchable('another kind of slide')
+    if (!isSame(known.slide.narration, record.narration)) throw new Unpatchable('narration')
+    this.tree = tree
+    this.spans = spansOf(source, this.root)
+    const context = contextOf(file, slide, number)
+    this.scene = { context, source, spans: this.spans, frames: known.frames, parts: around }
+    this.elements = new Map(record.els.map((el, i) => [el.id, { record: el, el: slide.els[i] }]))
+    this.lastId = Math.max(1, ...all(tree, 'cNvPr').map(one => num(one, 'id') ?? 0))
   }
-  const pathOf = (place: string): XmlElement[] => {
-    const path = [tree]
-    for (const i of place.split('/').slice(1)) {
-      const next = elementsIn(path.at(-1)!)[Number(i)]
+
+  xml(): string {
+    this.objects()
+    this.order()
+    this.ground()
+    this.motion()
+    this.flags()
+    this.links()
+    return edited(this.source, this.edits)
+  }
+
+  private replace(one: XmlElement, xml: string): void {
+    const { start, end } = this.spans.get(one)!
+    this.edits.push({ start, end, xml })
+  }
+
+  private insert(at: number, xml: string): void {
+    this.edits.push({ start: at, end: at, xml })
+  }
+
+  private pathOf(place: string): XmlElement[] {
+    const path = [this.tree]
+    for (const step of place.split('/').slice(1)) {
+      const next = elementsIn(path.at(-1)!)[Number(step)]
       if (!next) throw new Unpatchable('another place')
       path.push(next)
     }
     return path
   }
-  const unitOf = (id: string) => places[id] && pathOf(places[id])[1]
 
-  let free = Math.max(1, ...all(tree, 'cNvPr').map(one => num(one, 'id') ?? 0))
-  const shapeIds = new Map<string, string>()
-  const deckIds = new Map(is.els.map(({ id }, i) => [id, slide.els[i].id]))
-  const now = new Map(is.els.map((el, i) => [el.id, { record: el, el: slide.els[i] }]))
-  const write = (el: SlideElement, id = ++free): string => {
-    shapeIds.set(el.id, String(id))
-    return fitted(objectXml(context, el, { id, name: el.name ?? `${el.kind} ${id}` }), file.fit)
+  /** The object or the group that holds the element, right on the slide. */
+  private unitOf(id: string): XmlElement | undefined {
+    const place = this.known.places[id]
+    return place ? this.pathOf(place)[1] : undefined
   }
 
-  const added = (record: SlideElement, el: SlideElement): string => {
-    const origin = el.from && parts.originOf(el.from)
-    const copied = origin && copiedObject(scene, origin, { record, el }, free + 1)
-    if (!copied) return write(el)
-    shapeIds.set(el.id, String(++free))
+  private written(el: SlideElement, id = ++this.lastId): string {
+    this.shapeIds.set(el.id, String(id))
+    const name = el.name ?? `${el.kind} ${id}`
+    return fitted(objectXml(this.scene.context, el, { id, name }), this.file.fit)
+  }
+
+  private added({ record, el }: Element): string {
+    const origin = el.from && this.around.originOf(el.from)
+    const copied = origin && copiedObject(this.scene, origin, { record, el }, this.lastId + 1)
+    if (!copied) return this.written(el)
+    this.shapeIds.set(el.id, String(++this.lastId))
     return copied
   }
 
-  let isDivided = false
-  const byPlace = new Map<string, SlideElement[]>()
-  for (const el of was.els) byPlace.set(places[el.id], [...(byPlace.get(places[el.id]) ?? []), el])
-  for (const [place, els] of byPlace) {
-    if (!place) throw new Unpatchable('no place')
-    const path = pathOf(place)
+  private objects(): void {
+    const byPlace = new Map<string, SlideElement[]>()
+    for (const el of this.known.slide.els) {
+      const place = this.known.places[el.id]
+      if (!place) throw new Unpatchable('no place')
+      byPlace.set(place, [...(byPlace.get(place) ?? []), el])
+    }
+    for (const [place, els] of byPlace) this.object(this.pathOf(place), els)
+  }
+
+  /** `els` is what the reader made of it. */
+  private object(path: readonly XmlElement[], els: readonly SlideElement[]): void {
     const object = path.at(-1)!
-    const [identity] = contentOf({ ...tree, children: [object] }).map(identityOf)
-    for (const { id } of els) shapeIds.set(deckIds.get(id) ?? '', attr(identity, 'id') ?? '')
-    const there = els.flatMap(({ id }) => now.get(id) ?? [])
+    const [identity] = contentOf({ ...this.tree, children: [object] }).map(identityOf)
+    const there = els.flatMap(({ id }) => this.elements.get(id) ?? [])
+    for (const { el } of there) this.shapeIds.set(el.id, attr(identity, 'id') ?? '')
+    const edits = there.length === els.length ? this.objectEdits(path, els, there) : undefined
+    if (edits) {
+      this.edits.push(...edits)
+      return
+    }
+    // What moved the object moves its first piece. The others have effects of their own.
+    const { anims = [] } = this.now.record
+    this.isDivided ||= there.slice(1).some(({ record }) => anims.some(anim => anim.el === record.id))
+    const xml = there.map(({ el }, i) => this.written(el, i ? undefined : num(identity, 'id'))).join('')
+    const { start, end } = this.spans.get(object)!
+    if (there.length) for (const name of lostIn(this.source.slice(start, end), xml)) this.lost.add(name)
+    this.replace(object, xml)
+  }
+
+  /** Where all of it was moved together, or one piece of it was changed otherwise. */
+  private objectEdits(
+    path: readonly XmlElement[],
+    els: readonly SlideElement[],
+    there: readonly Element[],
+  ): Edit[] | undefined {
     const changes = there.map(({ record }, i) => changesOf(els[i], record))
     const changed = changes.findIndex(fields => fields.length)
-    if (there.length === els.length && changed < 0) continue
+    if (changed < 0) return []
     const shifts = new Set(there.map(({ record }, i) => `${record.x - els[i].x} ${record.y - els[i].y}`))
     const isShift = shifts.size === 1 && changes.flat().every(field => field === 'x' || field === 'y')
     const isOne = changes.every((fields, i) => i === changed || !fields.length)
-    if (there.length === els.length && (isShift || isOne)) {
-      const fields = changes[changed]
-      const isFrame = fields.some(field => PLACE.includes(field))
-      const { record, el } = there[isShift ? 0 : changed]
-      const at = isShift ? 0 : changed
-      const words = plainText(els[at].text)
-      const nth = els.slice(0, at).filter(({ text }) => text && plainText(text) === words).length
-      const change = { was: els[at], is: record, el, fields, nth }
-      const own = els.length === 1 || isShift || !isFrame ? objectEdits(scene, path, change) : undefined
-      if (own) {
-        edits.push(...own)
-        continue
-      }
+    const isFramed = els.length > 1 && changes[changed].some(field => FRAME.includes(field))
+    if (!isShift && (!isOne || isFramed)) return undefined
+    const at = isShift ? 0 : changed
+    const words = plainText(els[at].text)
+    const nth = els.slice(0, at).filter(({ text }) => text && plainText(text) === words).length
+    const { record, el } = there[at]
+    return objectEdits(this.scene, path, { was: els[at], is: record, el, fields: changes[changed], nth })
+  }
+
+  /** New ones stand right above those that they follow; what is invisible here keeps its place. */
+  private order(): void {
+    const units: XmlElement[] = []
+    const above = new Map<XmlElement | undefined, string>()
+    for (const element of this.elements.values()) {
+      const unit = this.unitOf(element.record.id)
+      const last = units.at(-1)
+      if (!unit) above.set(last, (above.get(last) ?? '') + this.added(element))
+      else if (unit !== last) units.push(unit)
     }
-    // What moved the object moves its first piece. The others have effects of their own.
-    isDivided ||= there.slice(1).some(({ record }) => is.anims?.some(anim => anim.el === record.id))
-    const xml = there.map(({ el }, i) => write(el, i ? undefined : num(identity, 'id'))).join('')
-    if (there.length) for (const one of lostIn(xmlOf(object), xml)) lost.add(one)
-    replace(object, xml)
+    if (new Set(units).size < units.length) throw new Unpatchable('a group taken apart')
+    const inUnit = (els: readonly SlideElement[], unit: XmlElement) =>
+      els.flatMap(({ id }) => (this.elements.has(id) && this.unitOf(id) === unit ? id : [])).join()
+    const { known, now } = this
+    if (units.some(unit => inUnit(known.slide.els, unit) !== inUnit(now.record.els, unit)))
+      throw new Unpatchable('another order inside a group')
+
+    const inFile = units.toSorted((a, b) => this.spans.get(a)!.start - this.spans.get(b)!.start)
+    const inner = [...this.edits]
+    for (const [i, unit] of inFile.entries()) {
+      const extra = above.get(units[i])
+      if (unit === units[i] && !extra) continue
+      const { start, end } = this.spans.get(units[i])!
+      const own = inner.filter(edit => edit.start >= start && edit.end <= end)
+      this.replace(unit, edited(this.source.slice(0, end), own).slice(start) + (extra ?? ''))
+    }
+    const lowest = above.get(undefined)
+    const head = child(this.tree, 'grpSpPr')
+    if (lowest && head) this.insert(this.spans.get(head)!.end, lowest)
   }
 
-  // New ones stand right above those that they follow.
-  const units: XmlElement[] = []
-  const above = new Map<XmlElement | undefined, string>()
-  for (const [i, { id }] of is.els.entries()) {
-    const unit = unitOf(id)
-    if (!unit) above.set(units.at(-1), (above.get(units.at(-1)) ?? '') + added(is.els[i], slide.els[i]))
-    else if (unit !== units.at(-1)) units.push(unit)
+  private ground(): void {
+    const { known, now, root } = this
+    const groundOf = ({ bg, backdrop }: SlideData) => [bg, backdrop]
+    if (isSame(groundOf(known.slide), groundOf(now.record))) return
+    const xml = groundXml(this.scene.context, now.slide)
+    const bg = child(root, 'cSld', 'bg')
+    if (bg) this.replace(bg, xml)
+    else this.insert(this.spans.get(child(root, 'cSld')!)!.from, xml)
   }
-  if (new Set(units).size < units.length) throw new Unpatchable('a group taken apart')
-  const inUnit = (els: readonly SlideElement[], unit: XmlElement) =>
-    els.flatMap(({ id }) => (now.has(id) && unitOf(id) === unit ? id : [])).join()
-  if (units.some(unit => inUnit(was.els, unit) !== inUnit(is.els, unit)))
-    throw new Unpatchable('another order inside a group')
-  const inFile = units.toSorted((a, b) => spans.get(a)!.start - spans.get(b)!.start)
-  const inner = [...edits]
-  for (const [i, unit] of inFile.entries()) {
-    const { start, end } = spans.get(units[i])!
-    const extra = above.get(units[i])
-    if (unit === units[i] && !extra) continue
-    const own = inner.filter(edit => edit.start >= start && edit.end <= end)
-    const xml = edited(source.slice(0, end), own).slice(start)
-    replace(unit, xml + (extra ?? ''))
-  }
-  const ground = above.get(undefined)
-  const head = child(tree, 'grpSpPr')
-  if (ground && head) edits.push({ start: spans.get(head)!.end, end: spans.get(head)!.end, xml: ground })
 
-  // What surrounds the objects.
-  const holders = children(root)
-  const holderOf = (name: string) =>
-    holders.find(one => contentOf({ ...root, children: [one] })[0]?.local === name)
-  const setHolder = (name: string, xml: string) => {
-    const holder = holderOf(name)
-    const before = (name === 'timing' && holderOf('transition')) || holderOf('clrMapOvr') || holderOf('cSld')!
-    if (holder) replace(holder, xml)
-    else edits.push({ start: spans.get(before)!.end, end: spans.get(before)!.end, xml })
+  /** Alternate content may hold it. */
+  private holderOf(name: string): XmlElement | undefined {
+    const { root } = this
+    return children(root).find(one => contentOf({ ...root, children: [one] })[0]?.local === name)
   }
-  if (!isSame([was.bg, was.backdrop], [is.bg, is.backdrop])) {
-    const [bg, start] = [child(root, 'cSld', 'bg'), spans.get(child(root, 'cSld')!)!.from]
-    if (bg) replace(bg, groundXml(context, slide))
-    else edits.push({ start, end: start, xml: groundXml(context, slide) })
+
+  private setHolder(name: 'transition' | 'timing', xml: string): void {
+    const holder = this.holderOf(name)
+    const transition = name === 'timing' ? this.holderOf('transition') : undefined
+    const before = transition ?? this.holderOf('clrMapOvr') ?? this.holderOf('cSld')!
+    if (holder) this.replace(holder, xml)
+    else this.insert(this.spans.get(before)!.end, xml)
   }
-  if (!isSame(was.transition, is.transition))
-    setHolder('transition', slide.transition ? transitionXml(context, slide.transition) : '')
-  const idsIn = (xml: XmlElement) => new Set(all(xml, 'cNvPr').map(one => attr(one, 'id') ?? ''))
-  const [before, stay] = [idsIn(tree), idsIn(parseXml(edited(source, edits)))]
-  const played = (was.anims ?? []).filter(({ el, trigger }) => now.has(el) && (!trigger || now.has(trigger)))
-  if (isDivided || !isSame(played, is.anims ?? []))
-    setHolder('timing', timingXml(slide, shapeIds, { w: file.stageW, h: STAGE_H }))
-  else
+
+  private motion(): void {
+    const { known, now, root, tree } = this
+    const { transition } = now.slide
+    if (!isSame(known.slide.transition, now.record.transition))
+      this.setHolder('transition', transition ? transitionXml(this.scene.context, transition) : '')
+
+    const isThere = (id?: string) => !id || this.elements.has(id)
+    const played = (known.slide.anims ?? []).filter(({ el, trigger }) => isThere(el) && isThere(trigger))
+    if (this.isDivided || !isSame(played, now.record.anims ?? [])) {
+      this.setHolder('timing', timingXml(now.slide, this.shapeIds, { w: this.file.stageW, h: STAGE_H }))
+      return
+    }
+    const idsIn = (xml: XmlElement) => new Set(all(xml, 'cNvPr').map(one => attr(one, 'id') ?? ''))
+    const [before, left] = [idsIn(tree), idsIn(parseXml(edited(this.source, this.edits)))]
     for (const timing of all(root, 'timing'))
-      for (const one of idleNodes(timing, id => before.has(id) && !stay.has(id))) replace(one, '')
-  const flags = { show: slide.hidden && '0', showMasterSp: slide.hideMaster && '0' }
-  if (!!was.hidden !== !!is.hidden || !!was.hideMaster !== !!is.hideMaster) {
-    const { start, from } = spans.get(root)!
-    const own = Object.entries(flags).flatMap(([name, value]) => (value ? ` ${name}="${value}"` : []))
-    const xml = source.slice(start, from).replace(/ (show|showMasterSp)="[^"]*"/g, '')
-    edits.push({ start, end: from, xml: xml.replace(/>$/, `${own.join('')}>`) })
+      for (const one of idleNodes(timing, id => before.has(id) && !left.has(id))) this.replace(one, '')
   }
-  for (const name of ['hlinkClick', 'hlinkMouseOver'])
-    for (const link of all(root, name))
-      if (isGone(parts.related.get(attr(link, 'r:id') ?? '')?.target ?? '')) replace(link, '')
-  return { xml: edited(source, edits), lost: [...lost] }
+
+  private flags(): void {
+    const { known, now, root } = this
+    const flagsOf = ({ hidden, hideMaster }: SlideData) => [!!hidden, !!hideMaster]
+    if (isSame(flagsOf(known.slide), flagsOf(now.record))) return
+    const { start, from } = this.spans.get(root)!
+    const head = this.source.slice(start, from).replace(/ (show|showMasterSp)="[^"]*"/g, '')
+    const flags = (now.slide.hidden ? ' show="0"' : '') + (now.slide.hideMaster ? ' showMasterSp="0"' : '')
+    this.edits.push({ start, end: from, xml: head.replace(/>$/, `${flags}>`) })
+  }
+
+  /** Those to slides that were deleted go. */
+  private links(): void {
+    const { related, isGone } = this.around
+    for (const name of ['hlinkClick', 'hlinkMouseOver'])
+      for (const link of all(this.root, name))
+        if (isGone(related.get(attr(link, 'r:id') ?? '')?.target ?? '')) this.replace(link, '')
+  }
 }
