@@ -185,7 +185,8 @@ export class BookPatch {
         const part = this.stylesPart()
         const tree = new Parts(pack).tree(part)
         const theme = parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml'))
-        made = new FileLooks(pack.text(part)!, readStyles(tree, colorReader(theme, tree)))
+        const color = colorReader(theme, tree)
+        made = new FileLooks(pack.text(part)!, readStyles(tree, color), color)
       }
       return made
     }

@@ -5,10 +5,10 @@ import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { writeArchive } from '../../../../office'
-import { unkey } from '../../../model/address'
+import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftCells } from '../../../model/positions'
-import type { CellRecord, Sheet } from '../../../model/records'
+import type { CellRecord, CondRule, Sheet } from '../../../model/records'
 import { Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
 import { savedAfter } from '../../../testing/savedFiles'
@@ -191,6 +191,34 @@ test('notes and links are changed one by one', async () => {
     '0,1': { v: 1 },
     '0,2': { v: 1, link: '#Two!B2', note: 'New' },
   })
+})
+
+test('rules that nobody changed keep their finer settings', async () => {
+  const main = (priority: number) =>
+    `<conditionalFormatting sqref="A1:A9"><cfRule type="dataBar" priority="${priority}"><dataBar><cfvo type="min"/><cfvo type="max"/><color rgb="FF638EC6"/></dataBar><extLst><ext><x14:id xmlns:x14="x">{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>`
+  const twin =
+    '<extLst><ext uri="c" xmlns:x14="x"><x14:conditionalFormattings><x14:conditionalFormatting><x14:cfRule type="dataBar" id="{1}"><x14:dataBar gradient="0"/></x14:cfRule></x14:conditionalFormatting></x14:conditionalFormattings></ext><ext uri="other"/></extLst>'
+  const file = fileOf({ rows: '<row r="1"><c r="A1"><v>1</v></c></row>', after: main(3) + twin })
+  const rule: CondRule = {
+    id: 'new',
+    kind: 'cell',
+    op: 'gt',
+    a: '5',
+    range: parseRange('A1:A9')!,
+    style: { b: true },
+  }
+  const added = await savedAfter(file, (book, sheet) =>
+    book.setSheet(sheet.id, { cond: [rule, ...sheet.field('cond')!] }),
+  )
+  const xml = added.after.text(SHEET)!
+  expect(added.isOriginal).toBe(true)
+  expect(xml).toContain(main(2))
+  expect(xml).toContain('<cfRule type="cellIs" dxfId="0" priority="1" operator="greaterThan">')
+  expect(xml).toContain(twin)
+  const removed = await savedAfter(file, (book, sheet) => book.setSheet(sheet.id, { cond: [] }))
+  expect(removed.after.text(SHEET)).toMatch(
+    /<\/sheetData><extLst><ext uri="other"\/><\/extLst><\/worksheet>$/,
+  )
 })
 
 test('a chart gets what was changed in it, and keeps its own looks', async () => {

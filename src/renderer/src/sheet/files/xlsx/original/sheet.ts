@@ -1,12 +1,13 @@
 // One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
 
-import { elementsIn, isSameRecord, parseXml, readRelationships, type XmlElement } from '../../../../office'
+import { isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, key, parseRange, unkey } from '../../../model/address'
 import {
   type CellRange,
   type CellRecord,
   type ColProps,
+  type CondRule,
   MAX_COLS,
   type RowProps,
 } from '../../../model/records'
@@ -19,7 +20,6 @@ import { areaName } from '../write/context'
 import { placeDataTables } from '../write/dataTables'
 import { addDrawing } from '../write/drawing'
 import { placeThreads } from '../write/notes'
-import { newerRulesXml, rulesXml } from '../write/rules'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
 import type { Anew } from './book'
@@ -33,6 +33,7 @@ import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
 import { patchedRows, type RowChange, type StoredResult, storedResults } from './rows'
+import { changeRules } from './rules'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
 import { joined, Unpatchable } from './xml'
@@ -331,10 +332,8 @@ export class SheetPatch {
         return children.length ? [{ ...(cols ?? COLS), children }] : []
       })
     }
-    if (fields.includes('cond')) {
-      around.change('conditionalFormatting', () => [rulesXml(sheet.cond ?? [], context)])
-      around.change('extLst', lists => withNewerRules(lists, newerRulesXml(sheet.cond ?? [])))
-    }
+    if (fields.includes('cond'))
+      changeRules(around, (then.fields(from).cond ?? []) as CondRule[], sheet.cond ?? [], context)
     return around.finish()
   }
 }
@@ -375,16 +374,4 @@ function withDimension(bytes: Uint8Array, changes: ReadonlyMap<number, RowChange
     ])
   }
   return bytes
-}
-
-/** Of the lists for newer programs, those of rules made new. */
-function withNewerRules([list]: XmlElement[], added: string): (XmlElement | string)[] {
-  if (!list) return added ? [added] : []
-  const isOther = (element: XmlElement) =>
-    !elementsIn(element).some(({ local }) => local === 'conditionalFormattings')
-  const children = [
-    ...elementsIn(list).filter(isOther),
-    ...(added ? elementsIn(parseXml(added)).map(element => element) : []),
-  ]
-  return children.length ? [{ ...list, children }] : []
 }

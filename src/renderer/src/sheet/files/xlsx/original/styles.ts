@@ -15,6 +15,7 @@ import {
 import type { FileLook } from '../../../conditional/fileRules'
 import { sameValue } from '../../../model/plain'
 import type { CellStyle } from '../../../model/records'
+import type { ReadColor } from '../colors'
 import { first, numberOf } from '../parts'
 import type { FileStyles } from '../styles'
 import { OWN_STYLE } from '../tables'
@@ -117,7 +118,8 @@ export class FileLooks implements Looks {
 
   constructor(
     private readonly source: string,
-    styles: FileStyles,
+    readonly styles: FileStyles,
+    readonly color: ReadColor,
   ) {
     this.root = parseXml(source)
     const list = (name: StyleList) => {
