@@ -5,17 +5,23 @@ import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { inDialog, type Program, startProgram, until } from './program'
+import { ServerProcess } from './sync/serverProcess'
 
 let program: Program
 let page: Page
-let server: string // the built-in server answers like an online one
+let online: ServerProcess
+let server: string
 
 beforeAll(async () => {
+  online = await ServerProcess.create()
+  server = online.url
   program = await startProgram()
   page = await program.window()
-  server = await page.evaluate(async () => (await globalThis.quorvel!.localSession())!.serverUrl)
 })
-afterAll(() => program?.stop())
+afterAll(async () => {
+  await program?.stop()
+  await online?.remove()
+})
 
 /** As after a switch of language: the host reloads its windows. */
 async function reload() {
