@@ -48,6 +48,7 @@ function measure(book: Workbook) {
 
 export async function run(): Promise<{ name: string; value: number; unit: string; wanted: string }[]> {
   const book = new Workbook(new Y.Doc())
+  book.undo.mostCells = 1 // what undo keeps goes with the window
   loadBookData(book, { sheets: [{ name: 'Sheet1', cells: list() }] }, 'seed')
   const [sheet] = book.sheets()
   const range = { top: 0, left: 0, bottom: ROWS - 1, right: COLS - 1 }

@@ -11,7 +11,7 @@ import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { filteredRows, filteredRowsSoon } from '../model/filteredRows'
-import { OUT_OF_MEMORY, OutOfMemory } from '../model/memory'
+import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/memory'
 import type { CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { newId, type Sheet, type Workbook } from '../model/workbook'
@@ -371,7 +371,8 @@ export class SheetController {
       return result
     } catch (error) {
       if (!(error instanceof OutOfMemory)) throw error
-      void this.dialogs.info('Gridmont', OUT_OF_MEMORY)
+      const { rows } = error
+      void this.dialogs.info('Gridmont', rows ? trWith(ROWS_THAT_FIT, rows) : OUT_OF_MEMORY)
     } finally {
       widths.stop()
       this.#depth--

@@ -4,6 +4,7 @@ import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
+import { MOST_CELLS } from '../model/memory'
 import {
   type BookData,
   type CellRecord,
@@ -59,7 +60,9 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
   const rows = parseDelimited(text, separator)
   // Leaving out what lies past the sheet's end would lose it without a word.
-  if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
+  if (rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
+  const fitting = fittingRows(rows)
+  if (fitting < rows.length) throw new FileError('too_large', fitting)
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
   const cellOf = fieldReader(mannersOf(rows, separator === ','))
@@ -73,6 +76,15 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
     })
   })
   return { sheets: [{ name: 'Sheet1', cells, cols }] }
+}
+
+function fittingRows(rows: readonly (readonly string[])[]): number {
+  let count = 0
+  const end = rows.findIndex((row, r) => {
+    for (const field of row) if (field) count++
+    return r >= MAX_ROWS || count > MOST_CELLS
+  })
+  return end < 0 ? rows.length : end
 }
 
 /** In px, and rather too much. */

@@ -1,10 +1,10 @@
 // What the readers of the simpler formats share: a count of their cells, and a clean workbook at their end.
 
 import { key } from '../model/address'
+import { MOST_CELLS } from '../model/memory'
 import { type BookData, type BookSheetData, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
 import { cleanBook } from './cleanBook'
 import { FileError } from './records'
-import { MOST_CELLS } from './xlsx/sheetData'
 
 export type ReadSheet = BookSheetData & Required<Pick<BookSheetData, 'name' | 'cells' | 'merges'>>
 
@@ -33,7 +33,8 @@ export class BookReader {
   put(sheet: ReadSheet, r: number, c: number, cell: CellRecord, rows = 1, cols = 1): void {
     this.count += rows * cols
     this.letters += rows * cols * (typeof cell.v === 'string' ? cell.v : (cell.f ?? '')).length
-    const isTooMuch = this.count > MOST_CELLS || this.letters > MOST_LETTERS
+    if (this.count > MOST_CELLS) throw new FileError('too_large', this.sheets.length > 1 ? undefined : r)
+    const isTooMuch = this.letters > MOST_LETTERS
     if (isTooMuch || r + rows > MAX_ROWS || c + cols > MAX_COLS) throw new FileError('too_large')
     for (let i = r; i < r + rows; i++) for (let j = c; j < c + cols; j++) sheet.cells[key(i, j)] = cell
   }

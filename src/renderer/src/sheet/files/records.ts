@@ -28,7 +28,11 @@ export type FileFault =
   | 'no content'
 
 export class FileError extends Error {
-  constructor(readonly reason: FileFault) {
+  /** Of a file that is too large: how many of its rows would go. */
+  constructor(
+    readonly reason: FileFault,
+    readonly rows?: number,
+  ) {
     super(reason)
   }
 }

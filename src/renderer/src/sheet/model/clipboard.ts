@@ -483,7 +483,9 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
 /** Pastes outside text as if it were typed, with its first cell at `at`. */
 export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
-  book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
+  const count = rows.reduce((sum, fields) => sum + fields.length, 0)
+  book.needCells(count, rows.length)
+  book.needRoom(count)
   const typed = rows.slice(0, MAX_ROWS - at.r).map((fields, i) => ({ r: at.r + i, fields }))
   typeFields(book, sheet, typed, at.c)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)

@@ -9,9 +9,12 @@ import * as Y from 'yjs'
 export const OUT_OF_MEMORY =
   'لا تكفي الذاكرة لهذه الخطوة في مصنف بهذا الحجم، فلم تُنفَّذ. قد يفيد نسخ البيانات إلى مصنف جديد.'
 
+export const ROWS_THAT_FIT = 'البيانات أكثر مما يتسع له مصنف يمكن فرزه وحفظه. يتسع المصنف لأول {0} صف منها.'
+
 /** Thrown in place of a step, before anything of it is written. */
 export class OutOfMemory extends Error {
-  constructor() {
+  /** Of rows that come in from outside: how many of them would go. */
+  constructor(readonly rows?: number) {
     super('the memory cannot suffice for this step')
   }
 }
@@ -27,6 +30,9 @@ const BYTES = {
   /** Beyond that, a cell while it is being written: the lists of the step, and its update. */
   write: 100,
 }
+
+/** How many cells a workbook takes in: what opens can then be sorted and saved as well. */
+export const MOST_CELLS = 3_000_000
 
 /** Steps up to this many cells are always taken: typing goes on whatever the size. */
 export const SMALL_STEP = 20_000

@@ -7,7 +7,15 @@ import { fileSheetAfter } from './fileLines'
 import { History } from './history'
 import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
-import { bytesNeeded, entriesOf, MOST_ENTRIES, memoryLimit, OutOfMemory, SMALL_STEP } from './memory'
+import {
+  bytesNeeded,
+  entriesOf,
+  MOST_CELLS,
+  MOST_ENTRIES,
+  memoryLimit,
+  OutOfMemory,
+  SMALL_STEP,
+} from './memory'
 import { mergeIndex, mergeRange } from './mergeIndex'
 import { watchMoves } from './merging'
 import { forgetMoves, logMove, type Move, ownClock } from './moves'
@@ -310,6 +318,13 @@ export class Workbook {
     // What undo keeps of old steps gives way, if that helps.
     if (!this.roomFor(written, times, isMove, this.undo.earlierCells())) throw new OutOfMemory()
     while (!this.hasRoom(written, times, isMove)) if (!this.undo.dropOldest()) throw new OutOfMemory()
+  }
+
+  /** For rows that come in from outside, with so many filled cells: what opens may hold no more either. */
+  needCells(count: number, rows: number): void {
+    const free = MOST_CELLS - this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
+    if (count > SMALL_STEP && count > free)
+      throw new OutOfMemory(Math.max(0, Math.floor((free * rows) / count)))
   }
 
   private roomFor(written: number, times: number, isMove: boolean, freed: number): boolean {

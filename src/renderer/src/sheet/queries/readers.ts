@@ -5,19 +5,21 @@ import { isRecord } from '../../../../common/cleaning'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
+import { MOST_CELLS, ROWS_THAT_FIT } from '../model/memory'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
 import { withDecimalPoints } from '../model/typedFields'
 
 /** Rows need not be of one length. */
 export type TextRows = string[][]
 
-const MOST_CELLS = 10_000_000
-
-export const tooLarge = () => new Error(tr('البيانات أكبر من أن تتسع لها الورقة.'))
+/** Says how many of the rows would go, where that would help. */
+export const tooLarge = (fitting = 0) =>
+  new Error(fitting ? trWith(ROWS_THAT_FIT, fitting) : tr('البيانات أكبر من أن تتسع لها الورقة.'))
 
 /** Asked before rows are made: two stray cells far apart span millions of empty ones. */
 export function needSize(rows: number, cols: number): void {
-  if (cols > MAX_COLS || rows * cols > MOST_CELLS) throw tooLarge()
+  if (cols > MAX_COLS) throw tooLarge()
+  if (rows * cols > MOST_CELLS) throw tooLarge(Math.floor(MOST_CELLS / cols))
 }
 
 // JSON

@@ -45,7 +45,7 @@ test('the tables of a page keep their cells under their titles', () => {
 test('a sheet gives stored values, dates as dates, and refuses to span the whole grid', () => {
   const cells = { '1,1': { v: 46245, s: { fmt: 'd/m/yy' } }, '1,2': { v: 0.5, s: { fmt: '0%' } } }
   expect(lines(bookSheetRows({ cells }))).toBe('|| |2026-08-11|0.5')
-  expect(() => bookSheetRows({ cells: { '1048575,16383': { v: 1 } } })).toThrow('أكبر')
+  expect(() => bookSheetRows({ cells: { '1048575,16383': { v: 1 } } })).toThrow(/أكبر|أكثر/)
 })
 
 const ROWS = [['n', 'w'], ['10', 'b'], ['9', 'B'], ['1,000', 'a'], ['', 'c'], ['10', 'b'], ['١٢']]

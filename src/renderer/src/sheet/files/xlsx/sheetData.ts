@@ -2,6 +2,7 @@
 
 import type { XmlElement } from '../../../office'
 import { CLOSE, END, OPEN, readRuns, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
+import { MOST_CELLS } from '../../model/memory'
 import { type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { FileError } from '../records'
 import { readTree } from './trees'
@@ -41,9 +42,6 @@ export interface SheetReader {
   part(element: XmlElement): void
 }
 
-/** Rows and cells: more than any document here can hold. */
-export const MOST_CELLS = 4_000_000
-
 const NONE: Attributes = {}
 
 export function readSheetData(bytes: Uint8Array, reader: SheetReader): void {
@@ -72,7 +70,7 @@ function readRows(scanner: XmlScanner, reader: SheetReader): void {
     const token = scanner.next()
     if (token === CLOSE && scanner.depth < depth) return
     if (token !== OPEN) continue
-    if (++count > MOST_CELLS) throw new FileError('too_large')
+    if (++count > MOST_CELLS) throw new FileError('too_large', cell.r)
     if (scanner.name === 'row') {
       const number = scanner.numberIn('r')
       cell.r = number > 0 ? number - 1 : cell.r + 1

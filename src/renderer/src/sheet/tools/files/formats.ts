@@ -34,7 +34,7 @@ export const inWorker =
   (kind: ReadMessage['kind']) =>
   async (bytes: Uint8Array): Promise<OpenedBook> => {
     const answer = await reader.ask({ kind, bytes }, LONGEST_MS)
-    if ('fault' in answer) throw new FileError(answer.fault)
+    if ('fault' in answer) throw new FileError(answer.fault, answer.rows)
     return { ...JSON.parse(answer.json), carried: answer.carried }
   }
 

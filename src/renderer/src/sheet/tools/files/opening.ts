@@ -27,6 +27,8 @@ export interface OpenFlow {
 }
 
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Gridmont. حدّث البرنامج ثم افتحه.'
+const TOO_MANY_ROWS =
+  'بيانات الملف "{0}" أكثر مما يتسع له مصنف يمكن فرزه وحفظه. يتسع المصنف لأول {1} صف منها: قسّم الملف إلى ملفات أصغر ثم افتحها.'
 const OLD_FORMAT = 'الصيغة القديمة .xls غير مدعومة بعد؛ احفظ الملف بصيغة xlsx أولًا.'
 
 export async function readWorkbookFile(
@@ -43,10 +45,13 @@ export async function readWorkbookFile(
   return opened
 }
 
+const rowsThatFit = (error: unknown): number => (error instanceof FileError && error.rows) || 0
+
 function refusalOf(error: unknown, { name, data }: OpenedFile): string {
   const reason = error instanceof Error ? error.message : ''
   if (reason === 'newer') return NEWER
   if (extensionOf(name) === 'xls') return OLD_FORMAT
+  if (rowsThatFit(error)) return TOO_MANY_ROWS
   if (reason === 'too_large' || reason === 'too_slow') return TOO_LARGE
   return reason === 'encrypted' && isLocked(data) ? LOCKED : DAMAGED
 }
@@ -80,7 +85,7 @@ export const openWorkbookFile = (
         }
       } catch (error) {
         console.error('[open workbook]', error)
-        await notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name)))
+        await notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name), rowsThatFit(error)))
         return null
       }
     },

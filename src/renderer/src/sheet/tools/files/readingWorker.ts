@@ -2,6 +2,7 @@
 
 import type { Carried } from '../../../office'
 import {
+  type FileError,
   type FileFault,
   type OpenedBook,
   readCsv,
@@ -34,7 +35,7 @@ export interface ReadMessage {
 }
 
 /** As JSON, which the page reads several times as fast as a clone of so many small records. */
-export type ReadAnswer = { json: string; carried?: Carried } | { fault: FileFault }
+export type ReadAnswer = { json: string; carried?: Carried } | { fault: FileFault; rows?: number }
 
 self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) => {
   try {
@@ -42,8 +43,7 @@ self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) =>
     self.postMessage({ json: JSON.stringify(opened), carried } satisfies ReadAnswer)
   } catch (error) {
     console.warn('[open workbook]', error)
-    self.postMessage({
-      fault: (error as { reason?: FileFault } | null)?.reason ?? 'invalid',
-    } satisfies ReadAnswer)
+    const { reason = 'invalid', rows } = (error ?? {}) as Partial<FileError>
+    self.postMessage({ fault: reason, rows } satisfies ReadAnswer)
   }
 }
