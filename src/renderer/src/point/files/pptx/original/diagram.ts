@@ -9,8 +9,10 @@ import { type BoxWords, type WordsPart, wordsEdits } from './words'
 /** The parts that a slide leads to. */
 export interface PartsOfSlide {
   related: ReadonlyMap<string, Relationship>
+  relatedTo(part: string): ReadonlyMap<string, Relationship>
   textOf(part: string): string | undefined
-  change(part: string, xml: string): void
+  bytesOf(part: string): Uint8Array | undefined
+  change(part: string, content: string | Uint8Array): void
 }
 
 type Write = WordsPart['write']

@@ -10,6 +10,7 @@ import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
 import { paragraphsXml } from '../write/text'
 import { cellEdits } from './cells'
+import { changeChart } from './chart'
 import { changeDiagram, type PartsOfSlide } from './diagram'
 import { type Letters, withLook, withShapeLook } from './looks'
 import { Unpatchable } from './unpatchable'
@@ -54,6 +55,13 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
   const edits: (Edit[] | undefined)[] = []
   try {
     if (object.local === 'graphicFrame' && take(['table'])) edits.push(tableEdits(scene, object, changed))
+    if (object.local === 'graphicFrame' && left.has('drawing')) {
+      const { was, is } = changed
+      changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}')
+      take(['drawing', 'src'])
+      if (Math.abs(was.h - is.h) < 1) take(['h']) // the new picture has whole pixels
+      edits.push([])
+    }
     if (object.local === 'graphicFrame' && left.has('text') && take(WORDS)) {
       changeDiagram(
         object,

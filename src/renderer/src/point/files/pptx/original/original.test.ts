@@ -284,3 +284,24 @@ test.skipIf(!existsSync(SHARED))(
     for (const part of parts) expect(archive.text(part)!.replace(`${word}ed`, word)).toBe(old.text(part))
   },
 )
+
+test.skipIf(!existsSync(SHARED))(
+  'a number of a chart is corrected in its drawing and in its workbook',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/bar-chart.pptx')))
+    const old = openArchive(file)
+    const { archive } = await changed(file, deck => {
+      const [slide] = deck.all()
+      const el = slide.els.find(({ drawing }) => drawing)!
+      const chart = JSON.parse(el.drawing!)
+      chart.series[0].values[1] = 7.5
+      chart.categories[0] = 'Spring'
+      deck.updateEl(slide.id, el.id, { drawing: JSON.stringify(chart) })
+    })
+    const [chart, workbook] = ['ppt/charts/chart1.xml', 'ppt/embeddings/Microsoft_Excel_Worksheet1.xlsx']
+    expect(archive.text('ppt/slides/slide1.xml')).toBe(old.text('ppt/slides/slide1.xml'))
+    expect(archive.text(chart)!.replace('Spring', '1st Qtr').replace('>7.5<', '>3.2<')).toBe(old.text(chart))
+    const sheet = openArchive(archive.bytes(workbook)!).text('xl/worksheets/sheet1.xml')
+    expect(sheet).toMatch(/r="A2"[^>]*>[^/]*Spring.*r="B3"[^>]*><v>7.5</)
+  },
+)

@@ -43,6 +43,7 @@ const NAMED =
 /** They may do harm, or no longer hold. */
 const LEFT_OUT = /^(origin|vbaProject)$/
 
+const textOf = (content?: string | Uint8Array) => (typeof content === 'string' ? content : undefined)
 const kindOf = (type: string) => type.slice(type.lastIndexOf('/') + 1)
 
 function itemLookIn(xml: string, level: number, scale = 1): ItemLook | undefined {
@@ -67,7 +68,7 @@ export class PackagePatch {
   private readonly known: (ReadSlide | undefined)[]
   /** Slides that were deleted. */
   private readonly gone: Set<string>
-  private readonly parts = new Map<string, string>()
+  private readonly parts = new Map<string, string | Uint8Array>()
   /** Parts that are written beside those of the file, or in the place of one. */
   private readonly own = new Set<string>()
   private readonly lost = new Set<string>()
@@ -133,7 +134,7 @@ export class PackagePatch {
     const starts = (list: readonly SlideData[]) => list.map(({ id, section }) => [id, section])
     const before = this.read.order.map(id => ({ ...this.read.slides[id].slide, id }))
     if (!isSameRecord(starts(slides), starts(before))) {
-      const source = this.parts.get(MAIN) ?? this.archive.text(MAIN)!
+      const source = textOf(this.parts.get(MAIN)) ?? this.archive.text(MAIN)!
       const relate = (name: string) => this.writer.relate(MAIN, 'slide', `/${name}`)
       const main = { source, related: readRelationships(this.archive, MAIN), relate, isGone: this.isGone }
       this.parts.set(MAIN, listsOfSlides(main, this.file.slideParts!, slides, this.file.defaultSection))
@@ -159,7 +160,7 @@ export class PackagePatch {
     const settings = properties && this.archive.text(properties)
     if (!properties || !settings) throw new Unpatchable('no properties')
     this.parts.set(properties, withShowSettings(settings, deck))
-    const main = this.parts.get(MAIN) ?? this.archive.text(MAIN)!
+    const main = textOf(this.parts.get(MAIN)) ?? this.archive.text(MAIN)!
     this.parts.set(MAIN, withCustomShows(main, deck, slideParts!, related))
   }
 
@@ -183,7 +184,7 @@ export class PackagePatch {
     const isSame = isSameRecord(own(was.slide), own(record)) && ![...related.keys()].some(leadsToGone)
     try {
       const source = this.archive.text(was.part)!
-      const changes = new Map<string, string>()
+      const changes = new Map<string, string | Uint8Array>()
       if (was.slide.fileLayout !== record.fileLayout) {
         const layout = this.file.carried!.layoutOf(slide)
         if (!layout) throw new Unpatchable('another layout')
@@ -197,8 +198,10 @@ export class PackagePatch {
           { slide, record, number: i + 1 },
           {
             ...{ related, isGone: this.isGone },
-            textOf: part => changes.get(part) ?? this.archive.text(part),
-            change: (part, text) => void changes.set(part, text),
+            relatedTo: part => readRelationships(this.archive, part),
+            textOf: part => textOf(changes.get(part)) ?? this.archive.text(part),
+            bytesOf: part => this.archive.bytes(part),
+            change: (part, content) => void changes.set(part, content),
             originOf: element => this.originOf(element, was),
           },
         )
@@ -264,7 +267,7 @@ export class PackagePatch {
   }
 
   /** With all that only the slide leads to. */
-  private copy(part: string, name: string, changes: ReadonlyMap<string, string>): void {
+  private copy(part: string, name: string, changes: ReadonlyMap<string, string | Uint8Array>): void {
     const names = new Map([[part, name]])
     const typeOf = readContentTypes(this.archive)
     for (const [from, to] of names) {
@@ -311,9 +314,13 @@ export class PackagePatch {
     for (const part of found) {
       follow(part)
       if (this.own.has(part)) continue
-      const xml = parts.get(part)
+      const xml = textOf(parts.get(part))
       if (part)
-        writer.addPart(part, xml ?? archive.bytes(part)!, part === MAIN ? this.mainType() : typeOf(part))
+        writer.addPart(
+          part,
+          parts.get(part) ?? archive.bytes(part)!,
+          part === MAIN ? this.mainType() : typeOf(part),
+        )
       for (const { id, type, target, external } of relationshipsOf(archive, part)) {
         const kind = kindOf(type)
         const name = partNamed(part, target)
