@@ -34,7 +34,8 @@ function aboveNotes(story: Story, start: PageStart, wish: Partial<Wish>): Page {
   const lower = withLift(height)
   if (lower.foot.height <= lower.lift) return lower
   // The notes that are gone do not come back.
-  return withLift(height, { until: page.next?.place.at })
+  const end = page.next?.place
+  return withLift(height, { until: end && end.at + (end.cut ? 1 : 0) })
 }
 
 /** The height that its notes ask for, with what is left of long ones if hardly any of that has found room. */
