@@ -431,3 +431,15 @@ test('formats of whole columns, rows and sheets come back from XLSX', async () =
     style: TEXT,
   })
 })
+
+test('a column of a table with one formula in all its rows is written as such', async () => {
+  const cells = {
+    ...{ '0,0': { v: 'Net' }, '0,1': { v: 'Tax' }, '0,2': { v: 'Odd' } },
+    ...{ '1,0': { v: 10 }, '1,1': { f: '=A2*0.2' }, '1,2': { f: '=A2' } },
+    ...{ '2,0': { v: 20 }, '2,1': { f: '=A3*0.2' }, '2,2': { f: '=A2' } },
+  }
+  const { part } = await throughXlsx({ sheets: [{ name: 'A', cells, tables: { t: TABLE } }] })
+  expect(part('tables/table1')).toContain(
+    '<tableColumn id="2" name="Tax"><calculatedColumnFormula>A2*0.2</calculatedColumnFormula></tableColumn><tableColumn id="3" name="Odd"/>',
+  )
+})

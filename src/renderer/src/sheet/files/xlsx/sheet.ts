@@ -315,6 +315,8 @@ function readLinks(cells: Cells, list: XmlElement | undefined, part: string, con
 function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): void {
   const related = parts.related(part)
   if (related.some(({ kind }) => kind === 'threadedComment')) warn(WARNINGS.comments)
+  const boxes = related.find(({ kind }) => kind === 'vmlDrawing')?.target
+  if (boxes && /ObjectType="(?!Note)/.test(parts.archive.text(boxes) ?? '')) warn(WARNINGS.controls)
   const comments = parts.tree(related.find(({ kind }) => kind === 'comments')?.target)
   for (const comment of childrenNamed(first(comments, 'commentList'), 'comment')) {
     const place = parseRange(attribute(comment, 'ref'))

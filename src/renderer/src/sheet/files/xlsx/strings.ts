@@ -7,13 +7,13 @@ import { FileError } from '../records'
 const MOST_STRINGS = 4_000_000
 
 /** `onLooks` hears of texts whose parts look different. */
-export function readStrings(bytes: Uint8Array | undefined, onLooks?: () => void): string[] {
+export function readStrings(bytes: Uint8Array | undefined, onLooks?: (number: number) => void): string[] {
   const strings: string[] = []
   if (!bytes) return strings
   const scanner = new XmlScanner(bytes)
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN || scanner.name !== 'si') continue
-    strings.push(unescaped(readRuns(scanner, onLooks)))
+    strings.push(unescaped(readRuns(scanner, () => onLooks?.(strings.length))))
     if (strings.length > MOST_STRINGS) throw new FileError('too_large')
   }
   return strings

@@ -199,7 +199,7 @@ export class BookPatch {
         look: look => looks().look(look),
         table: id => looks().table(id),
       },
-      strings: new FileStrings(stringsPart ? readStrings(parts.bytes(stringsPart)) : []),
+      strings: fileStrings(stringsPart ? parts.bytes(stringsPart) : undefined),
       formulas: formulasOf(now, planned, !!first(workbook, 'externalReferences')),
       media: new Map(),
       charts: [],
@@ -235,6 +235,7 @@ export class BookPatch {
     const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
     const before = stringsPart ? parts.bytes(stringsPart) : new TextEncoder().encode(NO_STRINGS)
     const after = strings.bytes(before, texts => textsIn(now.sheets, texts))
+    if (strings.hasLostLooks) this.gone.add(WARNINGS.runs)
     if (stringsPart && after !== before) pack.put(stringsPart, after)
     else if (after !== before) {
       pack.addPart('xl/sharedStrings.xml', after, partType('sharedStrings'))
@@ -244,6 +245,12 @@ export class BookPatch {
     if (then.hasMoved || sheets.some(sheet => sheet.hasOtherFormulas))
       pack.unrelate(main, ({ kind }) => kind === 'calcChain')
   }
+}
+
+function fileStrings(bytes: Uint8Array | undefined): FileStrings {
+  const rich = new Set<number>()
+  const texts: string[] = readStrings(bytes, number => rich.add(number))
+  return new FileStrings(texts, rich)
 }
 
 function chartReading({ sheets, props }: BookSnapshot): ChartReading {

@@ -127,7 +127,10 @@ export class SheetCells {
   /** Gives the element; `was` is the look that the cell had, where it has another now. */
   private writer(cell: WrittenCell, r: number, c: number, was?: CellStyle, isWhole = true): WriteCell {
     return old => {
-      if (isWhole && old?.text !== undefined) this.context.strings.left.add(old.text)
+      if (isWhole && old?.text !== undefined) {
+        this.context.strings.left.add(old.text)
+        if (cell.value) this.context.strings.replaced.add(old.text)
+      }
       const look = this.look(cell, r, c, was, old)
       if (!isWhole && old) {
         const { s: _s, ...attributes } = old.attributes

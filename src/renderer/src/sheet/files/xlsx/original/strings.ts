@@ -9,8 +9,16 @@ export class FileStrings {
   private readonly there = new Map<string, number>()
   /** Numbers of texts that a changed cell had. */
   readonly left = new Set<number>()
+  /** And those of them in whose place another one came. */
+  readonly replaced = new Set<number>()
+  /** Looks of single words went with a text that was replaced. */
+  hasLostLooks = false
 
-  constructor(private readonly texts: readonly string[]) {
+  constructor(
+    private readonly texts: readonly string[],
+    /** Numbers of texts in which single words have looks of their own. */
+    readonly rich: ReadonlySet<number>,
+  ) {
     for (let i = texts.length - 1; i >= 0; i--) this.there.set(texts[i], i)
   }
 
@@ -28,6 +36,7 @@ export class FileStrings {
     const { texts, added } = this
     const used = this.left.size ? isUsed(new Set([...this.left].map(i => texts[i]))) : new Set()
     const gone = new Set([...this.left].filter(i => !used.has(texts[i])))
+    this.hasLostLooks = [...gone].some(i => this.rich.has(i) && this.replaced.has(i))
     if (!added.size && !gone.size) return source
     const scanner = new XmlScanner(source)
     const pieces: (Uint8Array | string)[] = []

@@ -87,7 +87,7 @@ function addTable(
 }
 
 /** With the criteria of the sheet's filter, where that lies on it. */
-function xmlOf(table: FileTable, planned: PlannedSheet, { styles }: PatchContext): string {
+function xmlOf(table: FileTable, planned: PlannedSheet, context: PatchContext): string {
   const { filter } = planned.sheet
   const { def } = table
   const isOwner =
@@ -100,8 +100,8 @@ function xmlOf(table: FileTable, planned: PlannedSheet, { styles }: PatchContext
   return tableXml(
     table,
     planned.cells,
-    isOwner ? filterXml(filter, range, planned.cells, styles) : '',
-    styles,
+    isOwner ? filterXml(filter, range, planned.cells, context.styles) : '',
+    context,
   )
 }
 

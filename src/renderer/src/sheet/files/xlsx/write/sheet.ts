@@ -157,7 +157,8 @@ function addLinks(cells: CellRows, part: SheetPart, { writer }: BookContext): st
   return tagIfAny('hyperlinks', {}, links)
 }
 
-function addTables(planned: PlannedSheet, part: SheetPart, { writer, styles, lost }: BookContext): string {
+function addTables(planned: PlannedSheet, part: SheetPart, context: BookContext): string {
+  const { writer, styles, lost } = context
   const { sheet, cells, tables } = planned
   const { filter } = sheet
   const owner = tables.find(
@@ -168,7 +169,7 @@ function addTables(planned: PlannedSheet, part: SheetPart, { writer, styles, los
     const name = `tables/table${table.id}.xml`
     const range = { ...table.def.range, bottom: dataRows(table.def).bottom }
     const criteria = filter && table === owner ? filterXml(filter, range, cells, styles) : ''
-    writer.addXml(`xl/${name}`, tableXml(table, cells, criteria, styles), partType('table'))
+    writer.addXml(`xl/${name}`, tableXml(table, cells, criteria, context), partType('table'))
     return tag('tablePart', { 'r:id': writer.relate(part.name, 'table', `../${name}`) })
   })
   return parts.length ? tag('tableParts', { count: parts.length }, parts.join('')) : ''

@@ -1,14 +1,16 @@
 // Tables in a file: which of a sheet's can be one there, their titles, and their parts.
 
+import { expressionOf } from '../../../calc/formula'
 import { cellName, overlaps } from '../../../model/address'
 import type { TableDef } from '../../../model/records'
 import { dataRows, tableLook } from '../../../model/tables'
 import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
-import { tag } from '../../markup'
+import { tag, textTag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
 import { tableStyle } from '../tables'
-import { areaName, fileText, type Looks, SPREADSHEET } from './context'
+import { areaName, type BookContext, fileText, SPREADSHEET } from './context'
+import type { FormulaWriter } from './formulas'
 
 export interface FileTable {
   def: TableDef
@@ -78,21 +80,39 @@ function titlesOf({ range }: TableDef, cells: CellRows): string[] {
   })
 }
 
+/** The formula that a column has in all its rows, as its first one says it: new rows get it in other programs. */
+function columnFormula(table: FileTable, column: number, cells: CellRows, formulas: FormulaWriter): string {
+  const { top, bottom } = dataRows(table.def)
+  const c = table.def.range.left + column
+  const at = (r: number) => cells.rows[r]?.[c]
+  const formula = at(top)?.f
+  const common = formula && !at(top)?.spill && expressionOf(formula, top, c)
+  if (!common) return ''
+  for (let r = top + 1; r <= bottom; r++) {
+    const { f } = at(r) ?? {}
+    if (!f || expressionOf(f, r, c) !== common) return ''
+  }
+  const written = formulas.ofCell(at(top)!, top, c, [table])
+  return written && !written.isArray ? textTag('calculatedColumnFormula', written.text) : ''
+}
+
 export function tableXml(
-  { def, id, titles }: FileTable,
+  table: FileTable,
   cells: CellRows,
   filter: string,
-  styles: Looks,
+  { styles, formulas }: Pick<BookContext, 'styles' | 'formulas'>,
 ): string {
+  const { def, id, titles } = table
   const { name, range, header, totals, banded, firstCol, style, fileStyle } = def
   const isFromFile = fileStyle !== undefined && tableStyle(fileStyle) === style
   const columns = titles.map((title, i) => {
     const total = totals ? cells.at(range.bottom, range.left + i) : undefined
-    return tag('tableColumn', {
+    const attributes = {
       id: i + 1,
       name: fileText(title).replaceAll('\n', '_x000a_'),
       totalsRowLabel: typeof total?.value === 'string' && !total.f && fileText(total.value),
-    })
+    }
+    return tag('tableColumn', attributes, columnFormula(table, i, cells, formulas))
   })
   const look = tag('tableStyleInfo', {
     name: isFromFile ? fileStyle || undefined : styles.table(style),
