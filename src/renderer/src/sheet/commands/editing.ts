@@ -11,7 +11,7 @@ import { isInText, signedFormula } from '../model/typing'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
-import { areaAt, isInSight, type KeyMove, moveActive } from './selection'
+import { areaAt, isActiveSeen, type KeyMove, moveActive } from './selection'
 
 export interface TextSpan {
   start: number
@@ -78,10 +78,7 @@ export class Editing {
     const { ctl } = this
     const { sheet, sel } = ctl
     if (!ctl.protection.mayEdit(sel.active.r, sel.active.c)) return false
-    if (source === 'cell' && !isInSight(ctl, sel.active)) {
-      ctl.toast('الخلية النشطة مخفية. اختر خلية ظاهرة أولًا')
-      return false
-    }
+    if (source === 'cell' && !isActiveSeen(ctl)) return false
     const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
     const place = { sheetId: sheet.id, sel, source: ctl.covered ? 'bar' : source }
     this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })

@@ -104,9 +104,13 @@ export function sightOf(ctl: SheetController, sheet = ctl.sheet) {
   }
 }
 
-export function isInSight(ctl: SheetController, { r, c }: CellPosition): boolean {
+/** Asked before something is typed or pasted into the active cell: what is written unseen is noticed too late. */
+export function isActiveSeen(ctl: SheetController): boolean {
+  const { r, c } = ctl.sel.active
   const sight = sightOf(ctl)
-  return sight.r(r) && sight.c(c)
+  const isSeen = sight.r(r) && sight.c(c)
+  if (!isSeen) ctl.toast('الخلية النشطة مخفية. اختر خلية ظاهرة أولًا')
+  return isSeen
 }
 
 /** The cell, or in place of its hidden row or column the nearest one that can be seen: the next, else the one before. */
@@ -159,11 +163,15 @@ export function jump(ctl: SheetController, from: CellPosition, direction: Direct
 
 const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 
-/** The column where the latest run of Tabs began: it ends when another cell is selected. */
-const tabRun = toolState<{ start: number | null }>(() => ({ start: null }))
+/** The column where the latest run of Tabs began, and the cell that it has come to: it ends when another is selected. */
+const tabRun = toolState<{ run: { start: number; at: CellPosition; sheet: Sheet } | null }>(() => ({
+  run: null,
+}))
 
 export function endTabRun(ctl: SheetController): void {
-  if (tabRun.get(ctl).start !== null) tabRun.set(ctl, { start: null })
+  const { run } = tabRun.get(ctl)
+  const { r, c } = ctl.sel.active
+  if (run && (run.sheet !== ctl.sheet || run.at.r !== r || run.at.c !== c)) tabRun.set(ctl, { run: null })
 }
 
 /** Tab in the last cell of a table begins its next record, above the totals. */
@@ -197,10 +205,11 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
   if (isOneCell(sheet, sel.range)) {
     if (move === 'tab' && beginRecord(ctl)) return
     const { active } = sel
-    const start = tabRun.get(ctl).start ?? active.c
+    const start = tabRun.get(ctl).run?.start ?? active.c
     const { r, c } = step(ctl, move === 'enter' ? { r: active.r, c: start } : active, direction)
     ctl.selectCell(r, c)
-    if (move === 'tab' || move === 'backtab') tabRun.set(ctl, { start: Math.min(start, c) })
+    if (move === 'tab' || move === 'backtab')
+      tabRun.set(ctl, { run: { start: Math.min(start, c), at: ctl.sel.active, sheet } })
   } else ctl.select({ ...sel, active: nextInside(ctl, sel.range, sel.active, STEPS[direction]) })
 }
 

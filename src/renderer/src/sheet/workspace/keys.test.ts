@@ -356,10 +356,12 @@ test.each<[string, string, string]>([
 })
 
 test('nothing is typed into a hidden cell', () => {
-  const { sheet, told, select, keys } = filteredDesk()
+  const { sheet, cmd, told, select, keys } = filteredDesk()
   select('B3')
   keys('9[Enter]')
-  expect([sheet.cell(2, 1)?.v, told.length]).toEqual([2, 1])
+  select('B3')
+  cmd.pasteData('9', '')
+  expect([sheet.cell(2, 1)?.v, told.length]).toEqual([2, 2])
 })
 
 test('a run of Tabs ends when another cell is selected', () => {
@@ -369,6 +371,10 @@ test('a run of Tabs ends when another cell is selected', () => {
   select('L2')
   keys('22[Enter]')
   expect(selected()).toBe('L3')
+  // A sum selects the cell that it stands in already.
+  select('A9')
+  keys('all[Tab][Alt+=][Tab][Alt+=][Enter]')
+  expect(selected()).toBe('A10')
 })
 
 test.each<[string, string, string, unknown]>([

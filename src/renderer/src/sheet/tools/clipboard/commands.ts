@@ -6,6 +6,8 @@ import {
   type ClipboardCommands,
   clippedRange,
   commandGroup,
+  isActiveSeen,
+  isOneCell,
   type KeyBinding,
   type MenuEntry,
   type SheetController,
@@ -67,6 +69,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
 
 function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): void {
   const clip = ownCopy(ctl, text)
+  if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
   if (clip) pasteOwn(ctl, clip, mode)
   else if (!pasteObjects(ctl, html)) pasteForeign(ctl, text, html)
 }
