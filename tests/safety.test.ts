@@ -212,14 +212,13 @@ test('a document asks before it writes over the file that another one has taken'
   }
   program.answer({ kind: 'save', answer: path })
   await save(first, ' one')
-  await until(() => existsSync(path), 'the file')
+  await first.getByText('تم حفظ').waitFor()
   await first.evaluate(() => globalThis.quorvel!.windows.open())
   const second = await program.window('word', 1)
   await openNew(second, { type: 'text', text: 'second' })
-  const before = statSync(path).mtimeMs
   program.answer({ kind: 'save', answer: path })
   await save(second, ' two')
-  await until(() => statSync(path).mtimeMs !== before, 'the other text')
+  await second.getByText('تم حفظ').waitFor()
   const taken = readFileSync(path)
 
   await save(first, ' three')
@@ -228,7 +227,8 @@ test('a document asks before it writes over the file that another one has taken'
   expect(readFileSync(path).equals(taken)).toBe(true)
   await save(first, ' four')
   await button(first, 'الكتابة فوقه').click()
-  await until(() => !readFileSync(path).equals(taken), 'the first text')
+  await first.getByText('تم حفظ').waitFor()
+  expect(readFileSync(path).equals(taken)).toBe(false)
   await save(second, ' five')
   await second.getByRole('dialog').getByText('بعد هذا').waitFor()
 })
