@@ -1,9 +1,11 @@
 // Delimited text files: CSV, tab-separated and Unicode text, read into one sheet and written from one.
 
+import { isDateFormat } from 'numfmt'
 import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
+import { formattedText } from '../model/formats'
 import { MOST_CELLS } from '../model/memory'
 import {
   type BookData,
@@ -71,7 +73,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
       if (!field) return
       const cell = cellOf(field, c)
       cells[key(r, c)] = cell
-      const width = field.length * DIGIT_WIDTH + 8
+      const width = Math.max(field.length, dateLength(cell)) * DIGIT_WIDTH + 8
       if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width, auto: true }
     })
   })
@@ -86,6 +88,23 @@ function fittingRows(rows: readonly (readonly string[])[]): number {
   })
   return end < 0 ? rows.length : end
 }
+
+const dateLengths = new Map<string, number>()
+
+/** A date may be shown longer than it was written: with a whole year, or a month's name. 0 for other cells. */
+function dateLength({ s }: CellRecord): number {
+  const { fmt } = s ?? {}
+  if (!fmt) return 0
+  let length = dateLengths.get(fmt)
+  if (length === undefined) {
+    const lengths = LONG_DAYS.map(day => formattedText(day, fmt).length)
+    length = isDateFormat(fmt) ? Math.max(...lengths) : 0
+    dateLengths.set(fmt, length)
+  }
+  return length
+}
+/** Wednesdays, 30 September and 30 December 2026. */
+const LONG_DAYS = [46_295, 46_386]
 
 /** In px, and rather too much. */
 const DIGIT_WIDTH = 8

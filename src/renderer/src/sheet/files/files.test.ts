@@ -187,7 +187,7 @@ describe('delimited texts', () => {
   })
 
   test('get columns in which dates and telephone numbers are whole', () => {
-    const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/2026,0501234567')).sheets
+    const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/26,0501234567')).sheets
     expect(cols).toEqual({ 1: { w: 88, auto: true }, 2: { w: 88, auto: true } })
   })
 

@@ -16,7 +16,7 @@ import {
   type RowProps,
 } from '../model/records'
 import { shownFormat } from '../model/shown'
-import { fieldReader } from '../model/typedFields'
+import { fieldReader, mannersOf } from '../model/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
@@ -169,14 +169,15 @@ export function readHtmlTables(bytes: Uint8Array): BookData {
   // Else 12 above 34 would be read as 1234.
   for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith('\n')
   const book = new BookReader()
-  const cellOf = fieldReader()
-  for (const table of tables) readTable(table, book, cellOf)
+  for (const table of tables) readTable(table, book)
   return book.finish()
 }
 
 type FieldReader = ReturnType<typeof fieldReader>
 
-function readTable(table: HTMLTableElement, book: BookReader, cellOf: FieldReader): void {
+function readTable(table: HTMLTableElement, book: BookReader): void {
+  const texts = Array.from(table.rows, row => Array.from(row.cells, cell => cell.textContent.trim()))
+  const cellOf = fieldReader(mannersOf(texts))
   const sheet = book.addSheet((table.dataset.sheet || table.caption?.textContent?.trim())?.slice(0, 31))
   if (table.closest('[dir]')?.getAttribute('dir') === 'rtl') sheet.rtl = true
   readSizes(table, sheet)
@@ -230,11 +231,11 @@ function contentOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord 
     const v = Number(exact)
     if (code) return { v, ...style }
     // A date or a share of another page: the shown text tells how its number is meant.
-    const typed = cellOf(shownText)
+    const typed = cellOf(shownText, cell.cellIndex)
     const isSame = typeof typed.v === 'number' && Math.abs(typed.v - v) <= Math.abs(v) * 0.01
     return isSame && typed.s?.fmt ? { v, s: { fmt: typed.s.fmt } } : { v }
   }
-  return shownText ? cellOf(shownText) : null
+  return shownText ? cellOf(shownText, cell.cellIndex) : null
 }
 
 function recordOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord | null {

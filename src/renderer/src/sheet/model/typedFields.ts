@@ -4,7 +4,7 @@
 import { key } from './address'
 import { entryToCell, latinNumber, type Manner, mannerAt } from './entry'
 import { type CellRecord, MAX_COLS } from './records'
-import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals } from './typedNumbers'
+import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals, readNumber } from './typedNumbers'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
@@ -12,6 +12,8 @@ export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|f
 
 const WHOLE_NUMBER = /^-?(?:0|[1-9]\d{0,10})$/
 const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,10})(?:\.\d{1,10})?$/
+/** Of these hardly two are alike, so they are read at once. */
+const AMOUNT = /^[-(]?[1-9][\d.,]{0,20}[.,]\d\d[-)]?$/
 /** An article code. What programs write as a number has a sign or a point there: 1.2E+35. */
 const EXPONENT_CODE = /^\s*\d+e\d+\s*$/i
 const MOST_KEPT = 20_000
@@ -108,6 +110,8 @@ export function fieldReader(
   const readNew = (field: string, c: number, manner: Manner | undefined): CellRecord => {
     if (manner?.codes?.has(field.length) && /^\d+$/.test(field)) return { v: field }
     if ((manner?.decimal === ',' ? WHOLE_NUMBER : PLAIN_NUMBER).test(field)) return { v: Number(field) }
+    const amount = AMOUNT.test(field) && readNumber(field, manner?.decimal)
+    if (amount) return amount.fmt ? { v: amount.value, s: { fmt: amount.fmt } } : { v: amount.value }
     if (!MAY_BE_MORE.test(field) || EXPONENT_CODE.test(field) || isOnlyText(field)) return { v: field }
     known[c + 1] ??= new Map()
     let cell = known[c + 1].get(field)

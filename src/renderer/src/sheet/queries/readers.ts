@@ -73,6 +73,7 @@ export function readHtmlTables(html: string): TextRows[] {
   return [...page.querySelectorAll('table')]
     .map(tableRows)
     .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))
+    .map(rows => withDecimalPoints(rows, false))
 }
 
 function tableRows(table: Element): TextRows {
