@@ -4,15 +4,18 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { writeArchive } from '../../../../office'
+import { openArchive, plantCarried, writeArchive } from '../../../../office'
+import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftCells } from '../../../model/positions'
 import type { CellRecord, CondRule, Sheet } from '../../../model/records'
 import { Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
-import { savedAfter } from '../../../testing/savedFiles'
+import { savedAfter, snapshotFor } from '../../../testing/savedFiles'
+import { readDodoGrid, writeDodoGrid } from '../../native'
 import { readXlsx } from '..'
+import { savedXlsx } from '.'
 
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
@@ -249,6 +252,30 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
   expect(after.text('xl/drawings/drawing1.xml')).toContain(
     `editAs="oneCell">${corner('from', 2, 4)}${corner('to', 6, 12)}`,
   )
+})
+
+test('the file comes through a native workbook file, and is a macro workbook where that is asked for', async () => {
+  const file = fileOf({ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' })
+  const first = await readXlsx(file)
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, first.book, 'seed')
+  plantCarried(book.ydoc, first.carried!)
+  const again = readDodoGrid(writeDodoGrid(book, 'Book'))
+  const copy = new Workbook(new Y.Doc())
+  loadBookData(copy, again.book, 'seed')
+  copy.setCell(copy.sheets()[0], 0, 0, { v: 2 })
+  const calc = new Calc(copy)
+  const [plain, macros] = await Promise.all(
+    (['xlsx', 'xlsm'] as const).map(kind => savedXlsx(snapshotFor(copy, calc), kind, again.carried)),
+  )
+  calc.close()
+  expect([plain.isOriginal, macros.isOriginal]).toEqual([true, true])
+  const typesOf = ({ bytes }: { bytes: Uint8Array }) => openArchive(bytes).text('[Content_Types].xml')
+  expect(openArchive(plain.bytes).text(SHEET)).toContain('<c r="A1"><v>2</v></c>')
+  expect([typesOf(plain), typesOf(macros)?.includes('sheet.macroEnabled.main')]).toEqual([
+    openArchive(file).text('[Content_Types].xml'),
+    true,
+  ])
 })
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')
