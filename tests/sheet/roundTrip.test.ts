@@ -26,6 +26,12 @@ const DIFFERENCES: Readonly<Record<string, string[]>> = {
   '49783.xlsx': ['names'],
   '61652.xlsx': ['sheets'],
   'customIndexedColors.xlsx': ['formulas', 'names'],
+  // Written anew, a file has no links to other workbooks: what named them has its value alone.
+  '54399.xlsx': ['names'],
+  '63934.xlsx': ['names'],
+  'ref-56737.xlsx': ['formulas'],
+  'ref2-56737.xlsx': ['formulas'],
+  'stress020.xlsx': ['formulas'],
   // A list of more letters than a file can hold.
   'DataValidationListTooLong.xlsx': ['sheets'],
   // A pattern without a colour is written as a black one.
