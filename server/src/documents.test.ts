@@ -29,6 +29,7 @@ function start(file: string, options: SaveOptions = {}) {
     saveState: async (...args) => store.saveState(...args),
     saveChanges: async (...args) => store.saveChanges(...args),
     recordVersion: async (...args) => store.recordVersion(...args),
+    keepState: async (...args) => store.keepState(...args),
   }
   const settings = { saveDelayMs: 20, ...options }
   return {
@@ -134,6 +135,35 @@ test('the first version of a new document waits until someone has written in it'
   expect(versionsAfter(900, 60_000)).toBe(1)
   expect(versionsAfter(950, 60_000)).toBe(1)
   expect(versionsAfter(950, 0)).toBe(2)
+})
+
+test('a version is kept of what a step takes away, not of lines that are written anew', async () => {
+  const { db, documents } = start('loss.db', { saveDelayMs: 60_000 })
+  documents.openDoc('d')
+  type(documents, 'a chapter. '.repeat(100))
+  const edit = (change: (text: Y.Text) => void) => {
+    const device = new Y.Doc()
+    for (const bytes of documents.answerSync('d', new Uint8Array([0])).slice(0, -1))
+      Y.applyUpdate(device, bytes.subarray(HEADER))
+    device.on('update', update => void documents.update('d', update))
+    device.transact(() => change(device.getText('t')))
+  }
+  edit(text => {
+    text.delete(0, text.length)
+    text.insert(0, 'a Chapter. '.repeat(100))
+  })
+  edit(text => text.delete(0, 400))
+  const whole = 'a Chapter. '.repeat(100).slice(400)
+  edit(text => {
+    text.delete(0, text.length)
+    text.insert(0, 'x')
+  })
+  expect(await documents.flush('d')).toBe(true)
+  const versions = db.q.listVersions.all('d').map(({ id }) => textIn(db.q.version.get('d', id)?.state))
+  expect(versions).toEqual([whole])
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('x')
+  documents.closeDoc('d')
+  await documents.flushAll()
 })
 
 /** An update with texts, marks, nested types and deletions, from a device of its own. */

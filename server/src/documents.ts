@@ -9,6 +9,7 @@ import { openReader, type ServerDb } from './db'
 import { Replica } from './replica'
 import type { RoomsSide } from './rooms'
 import type { StoreSide } from './store'
+import type { WholeState } from './wholeState'
 
 export interface SaveOptions {
   saveDelayMs?: number // from the first unsaved change to the save
@@ -54,7 +55,7 @@ function isRefused(q: ServerDb['q'], docId: string): boolean {
 /** What the documents need of the store thread. */
 export type Writer = Pick<
   ReturnType<typeof connect<StoreSide>>,
-  'saveState' | 'saveChanges' | 'recordVersion'
+  'saveState' | 'saveChanges' | 'recordVersion' | 'keepState'
 >
 export type DocumentsSide = ReturnType<typeof createDocuments> & { close(): Promise<void> }
 export type Documents = ReturnType<typeof connect<DocumentsSide>>
@@ -144,6 +145,16 @@ export function createDocuments(
     if (doc.failing !== failing) onFailing(doc.id, doc.failing)
   }
 
+  /** Before the next save, so that the versions follow each other as the document did. */
+  function keepBefore(doc: OpenDoc, before: WholeState): void {
+    const keep = async () => writer.keepState(doc.id, await before.encode())
+    const { saved } = doc
+    doc.saved = saved
+      .then(keep)
+      .catch(error => console.error('[documents]', doc.id, error))
+      .then(() => saved)
+  }
+
   function live(docId: string): OpenDoc {
     const doc = open.get(docId)
     if (!doc) throw new Error(`${docId} is not open`)
@@ -215,7 +226,8 @@ export function createDocuments(
       const doc = live(docId)
       const taken = busy.during(docId, () => doc.replica.take(bytes))
       if (!taken) return null
-      const { changes, freed, isWaiting } = taken
+      const { changes, freed, isWaiting, before } = taken
+      if (before) keepBefore(doc, before)
       // Parts that wait for others change nothing yet, but they must be kept as well.
       if (changes.length || isWaiting) changed(doc, bytes)
       return { toOthers: changes, toAll: freed }

@@ -2,6 +2,7 @@
 // halfway through one and leave its document broken.
 
 import * as Y from 'yjs'
+import { losesMost } from './loss'
 import { type WholeState, wholeState } from './wholeState'
 
 /** An update that builds on what has not come yet. */
@@ -17,6 +18,8 @@ export interface Taken {
   /** What earlier updates changed that had waited for this one. */
   freed: Uint8Array[]
   isWaiting: boolean
+  /** The document before an update that took most of it away. */
+  before: WholeState | null
 }
 
 /** Beyond this the oldest is dropped: its sender brings it again with its next exchange. */
@@ -52,14 +55,16 @@ export class Replica {
 
   /** Null when the update does not fit the document, which then is as before. Throws for bytes that are no update. */
   take(bytes: Uint8Array): Taken | null {
-    if (!isSound(Y.decodeUpdate(bytes))) return null
+    const update = Y.decodeUpdate(bytes)
+    if (!isSound(update)) return null
+    const before = losesMost(this.#ydoc, update) ? wholeState(this.#ydoc) : null
     const own = this.#apply(bytes)
     if (!own) return null
     const freed: Uint8Array[] = []
     for (let next = this.#nextDue(); next; next = this.#nextDue()) {
       freed.push(...(this.#apply(next.bytes)?.changes ?? []))
     }
-    return { ...own, freed }
+    return { ...own, freed, before }
   }
 
   /** What a device with this state vector lacks. */
@@ -90,7 +95,7 @@ export class Replica {
     return this.#built ?? this.#rebuild()
   }
 
-  #apply(bytes: Uint8Array): Omit<Taken, 'freed'> | null {
+  #apply(bytes: Uint8Array): Omit<Taken, 'freed' | 'before'> | null {
     const changes: Uint8Array[] = []
     const onUpdate = (update: Uint8Array) => void changes.push(update)
     this.#ydoc.on('update', onUpdate)

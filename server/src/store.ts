@@ -93,6 +93,12 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
         for (const change of changes) q.insertTail.run(docId, change)
       })()
     },
+    /** Adds a version of a state that the document is about to lose. */
+    keepState(docId: string, state: Uint8Array): void {
+      const newest = q.lastVersion.get(docId)
+      if (newest && q.version.get(docId, newest.id)?.state.equals(state)) return
+      if (!addVersion(docId, state, null)) console.error('[store] no room for a version of', docId)
+    },
     /** False when the document has no state yet, or its account no room. The same state is not stored twice. */
     recordVersion(docId: string, label: string | null): boolean {
       const state = q.docState.get(docId)?.state

@@ -1,6 +1,13 @@
 // The search of an editor: its hits, the current one, and replacing them.
 import { type Editor, Extension } from '@tiptap/core'
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  Plugin,
+  PluginKey,
+  type SelectionBookmark,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import {
   blocksInSight,
@@ -25,6 +32,8 @@ export interface SearchState {
   search: DocumentSearch
   /** The stretch whose hits are highlighted when there are too many to draw them all. */
   sight: Stretch | null
+  /** While a hit is selected: it, and what was selected before the search went there. */
+  away: (Stretch & { home: SelectionBookmark }) | null
 }
 
 interface Stretch {
@@ -32,7 +41,7 @@ interface Stretch {
   to: number
 }
 
-type SearchChange = Partial<Pick<SearchState, 'query' | 'options' | 'index' | 'sight'>>
+type SearchChange = Partial<Pick<SearchState, 'query' | 'options' | 'index' | 'sight' | 'away'>>
 
 const key = new PluginKey<SearchState>('search')
 
@@ -47,6 +56,7 @@ const noSearch = (): SearchState => ({
   decorations: DecorationSet.empty,
   search: createSearch('', {}),
   sight: null,
+  away: null,
 })
 
 const HIT = { class: 'search-hit' }
@@ -74,7 +84,14 @@ function nextState(tr: Transaction, state: SearchState): SearchState {
   else if (isNew || change?.sight || !state.matches.length || !sight !== !state.sight)
     decorations = makeDecorations(tr.doc, make)
   else decorations = remakeDecorations(decorations, tr, make)
-  return { query, options, search, matches, index, decorations, sight }
+  const away = change?.away === undefined ? nextAway(tr, state.away) : change.away
+  return { query, options, search, matches, index, decorations, sight, away }
+}
+
+function nextAway(tr: Transaction, away: SearchState['away']): SearchState['away'] {
+  if (!away || !tr.docChanged) return away
+  const mapping = mappingOf(tr)
+  return { from: mapping.map(away.from, 1), to: mapping.map(away.to, -1), home: away.home.map(mapping) }
 }
 
 /** Nothing is in sight until the view has looked. */
@@ -155,10 +172,29 @@ export function searchInfo(state: EditorState): SearchInfo {
   }
 }
 
-/** Starts a search, or ends it with an empty query and no format. The first hit becomes current and is selected. */
+/** Starts a search. The first hit becomes current and is selected; without one, what was selected before is again. */
 export function setSearch(editor: Editor, query: string, options: SearchOptions): void {
   changeSearch(editor, { query, options: { ...options }, index: 0 })
-  reveal(editor)
+  if (currentMatch(editor.state)) reveal(editor)
+  else goHome(editor)
+}
+
+/** Leaves the selection where it is. */
+export const endSearch = (editor: Editor): void =>
+  changeSearch(editor, { query: '', options: {}, index: 0, away: null })
+
+/** Where the hit is still selected that the search went to. */
+function awayOf(state: EditorState): SearchState['away'] {
+  const away = key.getState(state)?.away
+  const { from, to } = state.selection
+  return away && away.from === from && away.to === to ? away : null
+}
+
+function goHome(editor: Editor): void {
+  const away = awayOf(editor.state)
+  if (!away) return
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.setSelection(away.home.resolve(doc)).setMeta(key, { away: null }).scrollIntoView())
 }
 
 function changeSearch(editor: Editor, change: SearchChange): void {
@@ -176,8 +212,11 @@ export function stepSearch(editor: Editor, delta: 1 | -1): void {
 function reveal(editor: Editor): void {
   const hit = currentMatch(editor.state)
   if (!hit) return
-  const { tr } = editor.state
-  editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, hit.from, hit.to)).scrollIntoView())
+  const { selection, tr } = editor.state
+  const home = awayOf(editor.state)?.home ?? selection.getBookmark()
+  const away = { from: hit.from, to: hit.to, home }
+  tr.setSelection(TextSelection.create(tr.doc, hit.from, hit.to)).setMeta(key, { away })
+  editor.view.dispatch(tr.scrollIntoView())
 }
 
 /** Adds the replacement of one hit to a transaction. Positions are those of the document before it. */

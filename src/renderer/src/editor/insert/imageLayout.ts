@@ -56,7 +56,7 @@ function roomStyle(attrs: Record<string, any>): string {
     `var(--highest) * ${width / Math.max(height, height + 2 * y)}`,
   ]
   const room = (name: string, px: number) => `--turned-${name}: calc(var(--turned) * ${px / width})`
-  return `; --turned: min(${width}px, ${most.join(', ')}); ${room('x', x)}; ${room('y', y)}`
+  return `; --turned-most: min(${most.join(', ')}); --turned: min(${width}px, var(--turned-most)); ${room('x', x)}; ${room('y', y)}`
 }
 
 /** Text stands beside a picture only where that leaves room for a word, and none gets narrower beside another. */

@@ -50,8 +50,17 @@ function resizeAlongSides(view: ResizableNodeView, editor: Editor, getPos: GetPo
     const along = (dx * Math.cos(angle) + dy * Math.sin(angle)) / zoom
     const down = (dy * Math.cos(angle) - dx * Math.sin(angle)) / zoom
     resize.call(view, flipH ? -along : along, flipV ? -down : down)
+    if (Reflect.get(view, 'isShiftKeyPressed'))
+      keepProportions(view.element, Reflect.get(view, 'aspectRatio'))
   }
   Object.defineProperty(view, 'handleResize', { value })
+}
+
+/** Where its column or its page lets it become no wider, a picture becomes no higher either. */
+function keepProportions({ style, offsetWidth }: HTMLElement, ratio: number): void {
+  if (offsetWidth >= Math.floor(Number.parseFloat(style.width))) return
+  style.width = `${offsetWidth}px`
+  style.height = `${offsetWidth / ratio}px`
 }
 
 /** The direction from the centre to a point: 0 straight above, growing clockwise. */

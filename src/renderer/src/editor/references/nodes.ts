@@ -1,6 +1,7 @@
 // References in an editor: the live views of notes, citations and numbers, and the keys that insert notes.
 import type { Editor } from '@tiptap/core'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, objectMarks, SeqField } from '../schema'
 import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
@@ -11,6 +12,17 @@ type NoteKind = 'footnote' | 'endnote'
 
 /** By the place of the key: with Ctrl and Alt held, an Arabic layout writes no Latin letter to go by. */
 const NOTE_KEYS: Record<string, NoteKind> = { KeyF: 'footnote', KeyD: 'endnote' }
+
+/** A press on a note's mark sets the caret at the nearer side of it. */
+function caretBeside(view: EditorView, at: number, event: MouseEvent): boolean {
+  const mark = view.nodeDOM(at) as HTMLElement
+  const { left, width } = mark.getBoundingClientRect()
+  const isAtLeft = event.clientX < left + width / 2
+  const isBefore = isAtLeft === (getComputedStyle(mark).direction === 'ltr')
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(TextSelection.create(doc, isBefore ? at : at + 1)))
+  return true
+}
 
 /** Puts a new note after the selection and opens it for typing. */
 export function insertNote(editor: Editor, kind: NoteKind): boolean {
@@ -49,6 +61,8 @@ export const LiveNoteRef = NoteRef.extend({
     return [
       new Plugin({
         props: {
+          handleClickOn: (view, _pos, node, at, event) =>
+            node.type.name === 'noteRef' && !event.shiftKey && caretBeside(view, at, event),
           handleKeyDown(_view, event) {
             if (!event.ctrlKey || !event.altKey || event.getModifierState('AltGraph')) return false
             if (/^[a-z]$/i.test(event.key) || !Object.hasOwn(NOTE_KEYS, event.code)) return false

@@ -9,6 +9,7 @@ const inlineAtom = { group: 'inline', inline: true, atom: true }
 export const NoteRef = Node.create({
   name: 'noteRef',
   ...inlineAtom,
+  selectable: false, // the next letter would take its place
   addAttributes: () =>
     attributes({
       id: fixedText('data-note-ref'),

@@ -1,11 +1,18 @@
-// Pasted tables: their columns fit where they are put.
+// Pasted tables: their columns fit where they are put. Cells pasted over cells take the columns of those.
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
-import { TableMap } from '@tiptap/pm/tables'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
+import {
+  isInTable,
+  __pastedCells as pastedCells,
+  handlePaste as pasteOverCells,
+  TableMap,
+} from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { fittedColumns, ownWidths } from '../pageLayout/model/fitted'
+import { gridOf } from './commands/grid'
+import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -14,11 +21,16 @@ function roomAt(view: EditorView): number {
   return element?.closest<HTMLElement>('p, h1, h2, h3, h4, h5, h6, td, th')?.offsetWidth ?? 0
 }
 
-/** The same table with narrower columns, where they need more than there is. */
+const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+
+/** The same table, in columns that hold their longest words while there is room, and are no wider together than that. */
 export function fitted(table: PmNode, room: number, leastWidths: () => readonly number[]): PmNode {
   const own = ownWidths(table)
-  if (!room || own.reduce((sum, width) => sum + width, 0) <= room) return table
-  const widths = fittedColumns(own, leastWidths(), room)
+  if (!room || !sum(own)) return table
+  const least = leastWidths()
+  const wanted = own.map((width, i) => width && Math.max(width, Math.ceil(least[i] ?? 0)))
+  const widths = sum(wanted) <= room ? wanted : fittedColumns(wanted, least, room)
+  if (widths.every((width, i) => width === own[i])) return table
   const { map, width: count } = TableMap.get(table)
   const rows: PmNode[] = []
   let slot = 0
@@ -35,13 +47,32 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
   return table.copy(Fragment.fromArray(rows))
 }
 
+/** The table keeps its columns; those that it gains are as wide as they were pasted. */
+function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+  const before = gridOf(view.state)
+  if (!before) return false
+  let pasted: Transaction | undefined
+  const dispatch = (tr: Transaction) => {
+    pasted = tr
+  }
+  if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
+  const grid = gridFrom(pasted, before.tableStart)
+  const own = columnWidths(before)
+  const gained = columnWidths(grid).slice(own.length)
+  setColumnWidths(pasted, grid, [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))])
+  view.dispatch(pasted)
+  return true
+}
+
 export const PastedTables = Extension.create({
   name: 'pastedTables',
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
+        handlePaste: pasteCells,
         transformPasted(slice, view) {
           const nodes = slice.content.content
+          if (isInTable(view.state) && pastedCells(slice)) return slice
           if (!nodes.some(({ type }) => type.name === 'table')) return slice
           const room = roomAt(view)
           const content = nodes.map(node =>

@@ -50,6 +50,12 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
   ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],
   ['a look', [p('one two')], [p('one ', text('two', BOLD))], ['format two']],
+  [
+    'a word in other runs',
+    [p('at (DXB-1) now')],
+    [p('at (', 'DXB-1', text(')', BOLD), ' now')],
+    ['format )'],
+  ],
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
   ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],
   ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],

@@ -7,8 +7,7 @@ import { matchUp } from './match'
 
 interface Token {
   sig: string // what it is compared by
-  node: NodeJson
-  look: string
+  pieces: NodeJson[] // an object, or the runs of a word
   deleted: boolean
 }
 
@@ -36,16 +35,62 @@ export function objectSignature({ type, attrs }: NodeJson): string {
   const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
   if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
   if (type === 'image') Object.assign(own, sizeOf(own))
-  return JSON.stringify({ t: type, a: type === 'noteRef' ? { ...own, id: null } : own })
+  if (type === 'noteRef') Object.assign(own, { id: null, content: wordsOfNote(own.content) })
+  return JSON.stringify({ t: type, a: own })
 }
 
+/** Other programs part the same words into other runs. */
+function wordsOfNote(content: unknown): string {
+  const wordsOf = ({ type, text, content = [] }: NodeJson): string =>
+    text ?? `${content.map(wordsOf).join('')}${type === 'paragraph' ? '\n' : ''}`
+  try {
+    return wordsOf(JSON.parse(String(content))).trim()
+  } catch {
+    return ''
+  }
+}
+
+/** Words are cut from the whole text: where a run ends inside one says nothing. */
 function tokensOf(content: readonly NodeJson[]): Token[] {
-  return content.flatMap(node => {
-    const look = JSON.stringify(looksOf(node))
+  const tokens: Token[] = []
+  for (const node of content) {
     const deleted = hasMark(node, 'deletion')
-    if (!node.text) return { sig: objectSignature(node), node, look, deleted }
-    return node.text.match(/\s+|\S+/g)!.map(text => ({ sig: text, node: { ...node, text }, look, deleted }))
-  })
+    if (!node.text) {
+      tokens.push({ sig: objectSignature(node), pieces: [node], deleted })
+      continue
+    }
+    for (const text of node.text.match(/\s+|\S+/g)!) {
+      const piece = { ...node, text }
+      const last = tokens.at(-1)
+      const isText = last?.deleted === deleted && !!last.pieces[0].text
+      if (isText && /^\s/.test(last.sig) === /^\s/.test(text)) {
+        last.sig += text
+        last.pieces.push(piece)
+      } else tokens.push({ sig: text, pieces: [piece], deleted })
+    }
+  }
+  return tokens
+}
+
+/** The same letters on both sides, cut wherever a run ends on either. */
+function alike(old: Token, now: Token): [old: NodeJson, now: NodeJson][] {
+  if (!old.pieces[0].text) return [[old.pieces[0], now.pieces[0]]]
+  const pairs: [NodeJson, NodeJson][] = []
+  let [i, j, atOld, atNow] = [0, 0, 0, 0]
+  while (i < old.pieces.length && j < now.pieces.length) {
+    const [a, b] = [old.pieces[i], now.pieces[j]]
+    const length = Math.min(a.text!.length - atOld, b.text!.length - atNow)
+    const text = a.text!.slice(atOld, atOld + length)
+    pairs.push([
+      { ...a, text },
+      { ...b, text },
+    ])
+    atOld += length
+    atNow += length
+    if (atOld === a.text!.length) [i, atOld] = [i + 1, 0]
+    if (atNow === b.text!.length) [j, atNow] = [j + 1, 0]
+  }
+  return pairs
 }
 
 function merge(nodes: readonly NodeJson[]): NodeJson[] {
@@ -72,8 +117,9 @@ function withCommentsOf(node: NodeJson, old: NodeJson, next: NodeJson): NodeJson
 }
 
 function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
-  const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
   const before = JSON.stringify(looksOf(old))
+  if (before === JSON.stringify(looksOf(next))) return old
+  const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
   return withMark({ ...next, marks: [...looksOf(next), ...insertion] }, 'formatChange', { ...who, before })
 }
 
@@ -87,17 +133,17 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   const out: NodeJson[] = []
   let [i, j, read] = [0, 0, 0]
   const flush = (until?: Token) => {
-    while (read < all.length && all[read] !== until) out.push(all[read++].node)
+    while (read < all.length && all[read] !== until) out.push(...all[read++].pieces)
     read++
   }
   const deleteUpTo = (end: number) => {
     for (; i < end; i++) {
       flush(live[i])
-      out.push(withMark(live[i].node, 'deletion', who))
+      out.push(...live[i].pieces.map(node => withMark(node, 'deletion', who)))
     }
   }
   const insertUpTo = (end: number) => {
-    for (; j < end; j++) out.push(withMark(next[j].node, 'insertion', who))
+    for (; j < end; j++) out.push(...next[j].pieces.map(node => withMark(node, 'insertion', who)))
   }
   for (const [x, y] of matchUp(
     live.map(({ sig }) => sig),
@@ -107,8 +153,7 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]
     flush(old)
-    const node = hasLooks && old.look !== now.look ? restyled(old.node, now.node, who) : old.node
-    out.push(withCommentsOf(node, old.node, now.node))
+    for (const [a, b] of alike(old, now)) out.push(withCommentsOf(hasLooks ? restyled(a, b, who) : a, a, b))
   }
   deleteUpTo(live.length)
   flush()

@@ -7,7 +7,7 @@ import { Icon, IconButton } from '../../../ui'
 import { type FindRequest, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { SearchOptions } from '../../find/model/find'
-import { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
+import { endSearch, replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
 
 interface FindBarProps extends FindRequest {
   editor: Editor
@@ -45,7 +45,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   const canReplace = useEditable(editor) && info.count > 0
 
   useEffect(() => setSearch(editor, query, options), [editor, query, options])
-  useEffect(() => () => endSearch(editor), [editor])
+  useEffect(() => () => void (editor.isDestroyed || endSearch(editor)), [editor])
 
   // Asked for once more while it is open: with another query, or now to replace.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `count` tells the same request apart from the one before
@@ -191,10 +191,6 @@ const STEPS = [
 ] as const
 
 const WILDCARD_HELP = '؟ حرف واحد، * أي نص، [أب] أحد هذه الأحرف، < بداية كلمة، > نهاية كلمة'
-
-const endSearch = (editor: Editor) => {
-  if (!editor.isDestroyed) setSearch(editor, '', {})
-}
 
 function countText({ count, index, stopped }: ReturnType<typeof searchInfo>): string {
   if (stopped) return tr('النمط معقد جدًا')
