@@ -133,8 +133,8 @@ function frameEdits(
   const own = frames[before.id] ?? before
   const [across, down] = [el.w / (before.w || 1), el.h / (before.h || 1)]
   const now = {
-    ...{ x: el.x + (own.x - before.x) * across, y: el.y + (own.y - before.y) * down },
-    ...{ w: own.w * across, h: own.h * down },
+    ...{ x: el.x + own.x - before.x, y: el.y + own.y - before.y },
+    ...{ w: Math.max(0, el.w + own.w - before.w), h: Math.max(0, el.h + own.h - before.h) },
   }
   if (!xfrm) {
     const span = properties && spans.get(properties)!
@@ -164,7 +164,7 @@ function frameEdits(
     ...(isTable ? scaled('gridCol', 'w', across) : []),
     ...(isTable ? scaled('tr', 'h', down) : []),
     placed(off, 'x', 'y', [x + (now.x - own.x) / sx, y + (now.y - own.y) / sy]),
-    placed(ext, 'cx', 'cy', [cx * across, cy * down]),
+    placed(ext, 'cx', 'cy', [(cx * now.w) / (own.w || 1), (cy * now.h) / (own.h || 1)]),
   ]
 }
 
