@@ -20,9 +20,9 @@ import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { restoreColumns } from './measure/upright'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
-import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
+import { type FlowOptions, type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
 import { letterhead } from './model/letterhead'
-import { layOutPages } from './pages'
+import { KeptPages, layOutPages } from './pages'
 import { placedBoxes } from './parts/placed'
 
 export interface PaginationOptions {
@@ -136,6 +136,7 @@ class Paginator {
   private columns = new Map<PmNode, number>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
   private readonly blocks: BlockMeasures
+  private kept = new KeptPages()
   private readonly onLoad = ({ target }: Event) => {
     this.blocks.forgetAround(target as Element)
     this.ask(DELAY)
@@ -300,6 +301,7 @@ class Paginator {
     for (const { before } of this.options.contributors) before?.(view, layout)
     if (this.isRefreshed) {
       this.isRefreshed = false
+      this.kept = new KeptPages()
       const look = JSON.stringify([
         box,
         layout.columns,
@@ -327,7 +329,7 @@ class Paginator {
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
     let flow: PageFlow
     try {
-      flow = layOutPages(items, {
+      const options: FlowOptions = {
         contentH: box.contentH,
         textW: box.textW,
         rtl,
@@ -345,7 +347,8 @@ class Paginator {
         longNotes,
         noteLines,
         endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
-      })
+      }
+      flow = layOutPages(items, options, this.kept)
     } finally {
       done()
       restoreColumns(view)

@@ -1,8 +1,9 @@
 // Thousands of random texts, laid out without a browser. PAGES_DOCUMENTS says how many of each kind, from PAGES_SEED on.
 import { expect, test } from 'vitest'
 import { layoutSections } from '../model/sections'
-import { layPages } from '../pages'
+import { KeptPages, layPages } from '../pages'
 import { Story } from '../pages/story'
+import type { Page } from '../pages/values'
 import { faultsOf } from './laws'
 import { type Kind, randomText } from './text'
 
@@ -33,4 +34,22 @@ test.each<[string, Kind, 'as before' | 'fuller']>([
     if (faults.length) failed[seed] = faults
   }
   expect(failed).toEqual({})
+})
+
+test('after an edit, only pages from there on are laid out, and all are those of the text by itself', () => {
+  let kept = 0
+  for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
+    const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns: seed % 3 ? 1 : 2 })
+    const pagesBefore = new KeptPages()
+    const first = layPages(new Story(text.items, text.options), pagesBefore)
+    const at = seed % text.items.length
+    const { items, options } = text.edited(at, 40 + (seed % 500))
+    const again = layPages(new Story(items, options), pagesBefore)
+    const anew = layPages(new Story(items, options))
+    const facts = (pages: readonly Page[]) =>
+      pages.map(({ start, fill, foot }) => [start.place.at, fill, foot.ids])
+    expect(facts(again)).toEqual(facts(anew))
+    kept += again.filter(page => first.includes(page)).length / again.length
+  }
+  expect(kept / COUNT).toBeGreaterThan(0.4)
 })

@@ -22,6 +22,8 @@ export interface Kind {
 export interface Text {
   items: readonly FlowItem[]
   options: FlowOptions
+  /** The same text with another length of one paragraph. */
+  edited: (at: number, letters: number) => Text
 }
 
 interface Line {
@@ -65,14 +67,18 @@ export function randomText(seed: number, kind: Kind): Text {
     const [left, top] = [below(450), below(700)]
     boxes.set(at * BLOCK_SIZE, [{ left, top, right: left + 60 + below(340), bottom: top + 50 + below(280) }])
   }
-  const width = (WIDTH - SPACING * (kind.columns - 1)) / kind.columns
+  return textOf(words, boxes, kind.columns)
+}
+
+function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, columns: number): Text {
+  const width = (WIDTH - SPACING * (columns - 1)) / columns
   const items = words.map((own, i) => blockOf(own, i, width))
   const lay = (start: PageStart) => layAround(items, words, width, start)
   const options: FlowOptions = {
     contentH: PAGE,
     textW: WIDTH,
     rtl: false,
-    lastColumns: { ...ONE_COLUMN, count: kind.columns, spacing: SPACING },
+    lastColumns: { ...ONE_COLUMN, count: columns, spacing: SPACING },
     marginTop: 96,
     marginLeft: 0,
     shift: () => 0,
@@ -84,7 +90,9 @@ export function randomText(seed: number, kind: Kind): Text {
       inColumn: item => item,
     },
   }
-  return { items, options }
+  const edited = (at: number, letters: number) =>
+    textOf(words.with(at, { ...words[at], letters }), boxes, columns)
+  return { items, options, edited }
 }
 
 function blockOf(words: Words, i: number, width: number): FlowItem {
@@ -103,6 +111,7 @@ function blockOf(words: Words, i: number, width: number): FlowItem {
   const item: Omit<FlowItem, 'height' | 'cuts' | 'columnCuts' | 'cutsOfTall'> = {
     pos: i * BLOCK_SIZE,
     node,
+    measured: words,
     hang: 0,
     mt: isHeading ? 12 : 0,
     mb: 8,
@@ -163,18 +172,27 @@ function cutsOf(
   }
 }
 
+/** Cuts are read once, as in the browser. */
+function once<Found>(read: () => Found): () => Found {
+  let found: { value: Found } | undefined
+  return () => {
+    found ??= { value: read() }
+    return found.value
+  }
+}
+
 function standing(
   item: Omit<FlowItem, 'height' | 'cuts' | 'columnCuts' | 'cutsOfTall'>,
   words: Words,
   lines: readonly Line[],
 ): FlowItem {
-  const ordinary = () => cutsOf(lines, words)
+  const ordinary = once(() => cutsOf(lines, words))
   return {
     ...item,
     height: (lines.at(-1)?.top ?? -LINE) + LINE,
     cuts: () => (words.notes.length ? null : ordinary()),
     columnCuts: ordinary,
-    cutsOfTall: () => cutsOf(lines, words, true),
+    cutsOfTall: once(() => cutsOf(lines, words, true)),
   }
 }
 

@@ -18,6 +18,7 @@ import {
   type Standing,
   standingOn,
 } from './standing'
+import { joined, joinedParts } from './widths'
 
 type Between = Pick<PageFlow, 'breaks' | 'jumps' | 'gaps' | 'turns' | 'rises'>
 
@@ -25,16 +26,17 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   const { options } = story
   const standing = standingOn(pages)
   const between: Between = { breaks: [], jumps: [], gaps: [], turns: [], rises: [] }
-  for (const one of standing) correct(one, between, options)
-  const first = standing[0]?.piece
+  const parts = joinedParts(standing)
+  for (const one of standing) correct(one, between, options, parts.get(one.origin))
+  const [first] = standing
   const last = pages.at(-1)!
   const isOver = last.fill < 0
   return {
     ...between,
-    ...looksOf(standing, options),
+    ...looksOf(standing, options, parts),
     ...layEnd(story, pages),
     endFill: isOver ? last.fill - last.margin : last.fill,
-    firstMargin: first && !first.item.floating ? first.item.mt - first.y : 0,
+    firstMargin: first ? firstMargin(first, options) : 0,
     lastMargin: isOver ? 0 : last.margin + dropUnder(standing.at(-1)!),
     pageByPos: pageByPos(standing),
     columnsFrom: columnsFrom(story, standing),
@@ -46,9 +48,14 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   }
 }
 
+function firstMargin(one: Standing, options: FlowOptions): number {
+  const { item, y } = one.piece
+  return item.floating ? 0 : item.mt - (isInColumn(one, options) ? 0 : y)
+}
+
 /** What stands between a piece and the one above it. */
-function correct(one: Standing, flow: Between, options: FlowOptions): void {
-  const { piece, band, above, place } = one
+function correct(one: Standing, flow: Between, options: FlowOptions, parts?: readonly Standing[]): void {
+  const { piece, page, band, above, place } = one
   if (!above) return
   const { item } = piece
   const drop = dropUnder(above)
@@ -56,20 +63,32 @@ function correct(one: Standing, flow: Between, options: FlowOptions): void {
   const nextMargin = item.mt
   const isNextColumn = opensColumn(one) && !opensBand(one)
   // From where the text above ends up to where this piece begins, or down to there.
-  const back = (isNextColumn ? above.column.height : above.piece.y + above.piece.height) - piece.y
-  if (opensPage(one)) flow.breaks.push(breakBefore(one, above, options))
-  else if (isRest(one)) flow.turns.push({ pos: place, back, split: piece.start.cut!.split })
-  else if (isNextColumn) flow.jumps.push({ pos: place, back, prevMargin, nextMargin })
+  // Around placed pictures the browser finds that place by itself.
+  const begin = piece.isApart || !page.room ? piece.y : 0
+  const back = (isNextColumn ? above.column.height : above.piece.y + above.piece.height) - begin
+  if (opensPage(one)) flow.breaks.push(breakBefore(one, above, options, parts))
+  else if (isRest(one)) {
+    const { cut, from, isAround } = piece.start
+    const around = from !== undefined && isAround && { isAround }
+    flow.turns.push({ pos: place, back: parts ? 0 : back, split: cut!.split, ...around })
+  } else if (isNextColumn) flow.jumps.push({ pos: place, back, prevMargin, nextMargin })
   else {
     const under = band.top + piece.y - bottomOf(above)
     const isFlat = item.height === 0 && !isInColumn(one, options) // the margins around it meet through it
-    const isLower = under > (isFlat ? 0 : Math.max(above.piece.margin, nextMargin)) + ROUNDING
+    const isLower =
+      under >
+      (isFlat ? 0 : Math.max(piece.isApart ? 0 : (item.gap ?? 0), above.piece.margin, nextMargin)) + ROUNDING
     if (isLower) flow.gaps.push({ pos: place, height: under - nextMargin, prevMargin, nextMargin: 0 })
     else if (drop) flow.rises.push({ pos: place, height: drop })
   }
 }
 
-function breakBefore(one: Standing, above: Standing, options: FlowOptions): FlowBreak {
+function breakBefore(
+  one: Standing,
+  above: Standing,
+  options: FlowOptions,
+  parts?: readonly Standing[],
+): FlowBreak {
   const { piece, page, place } = one
   const { fill, margin } = above.page
   const split = isRest(one) ? endOf(above.piece) : undefined
@@ -78,8 +97,8 @@ function breakBefore(one: Standing, above: Standing, options: FlowOptions): Flow
     fill,
     prevMargin: split ? 0 : margin + dropUnder(above),
     nextMargin: split || piece.item.floating ? 0 : piece.item.mt,
-    ...(split && { split: splitIn(split, one, options) }),
-    ...(split && above.page.room && isInColumn(above, options) && { isBeside: true }),
+    ...(split && { split: splitIn(split, one, options, parts && joined(parts, options).x) }),
+    ...(split && (above.page.room || above.column.turn) && isInColumn(above, options) && { isBeside: true }),
     ...(page.start.isBlankBefore && { blank: true }),
   }
 }
@@ -113,7 +132,7 @@ function unevenEnds(standing: readonly Standing[], options: FlowOptions): Map<nu
 /** By the first block of every section in columns, and by every table that stands as in one. */
 function columnsFrom({ runs, blocks }: Story, standing: readonly Standing[]): PageFlow['columnsFrom'] {
   const several = runs.filter(({ boxes }) => boxes.length > 1)
-  const apart = standing.filter(one => one.piece.isApart && !isRest(one))
+  const apart = standing.filter(one => one.piece.isApart && !isRest(one) && one.band.columns.length < 2)
   return new Map([
     ...several.map(({ from, boxes }) => [blocks[from].pos, boxes] as const),
     ...apart.map(({ piece, column }) => [piece.item.pos, [column.box]] as const),

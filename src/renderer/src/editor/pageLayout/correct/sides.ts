@@ -1,29 +1,56 @@
 // Blocks and text that stand further to one side than the browser puts them: in a column, or in the margins of a page that
 // faces the one where their block began.
 import { LEAST_BLOCK } from '../model/columns'
-import type { FlowOptions, Lean, PageFlow, PlacedBlock, SplitInfo, TakenLines } from '../model/flow'
+import type {
+  FlowOptions,
+  Lean,
+  Narrowing,
+  PageFlow,
+  PlacedBlock,
+  SplitInfo,
+  TakenLines,
+} from '../model/flow'
 import { holdsPlaced } from '../model/spots'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'
+import { joined } from './widths'
 
 type Looks = Pick<PageFlow, 'placed' | 'taken' | 'leans' | 'narrowings'>
 
-export function looksOf(standing: readonly Standing[], options: FlowOptions): Looks {
+/** `parts` are those of paragraphs in columns of several widths. */
+export function looksOf(
+  standing: readonly Standing[],
+  options: FlowOptions,
+  parts: ReadonlyMap<Standing, readonly Standing[]>,
+): Looks {
   const inCells = new Set(
     standing.flatMap(({ piece, origin }) => (piece.to?.split?.kind === 'cells' ? [origin] : [])),
   )
   const placed: PlacedBlock[] = []
+  const narrowings: Narrowing[] = []
   const taken: TakenLines[] = []
   const leans: Lean[] = []
   for (const one of standing) {
     const { item } = one.piece
     for (const strip of item.taken ?? []) taken.push({ ...strip, pos: item.pos + strip.pos })
     const block = isRest(one) ? undefined : placedIn(one, options)
-    if (block) placed.push(block)
+    const own = parts.get(one)
+    if (block && own) {
+      const { x, maxWidth, height, ...more } = joined(own, options)
+      placed.push({
+        ...block,
+        left: block.left + x - one.column.box.x,
+        maxWidth,
+        ...(height !== undefined && { height }),
+      })
+      leans.push(...more.leans)
+      narrowings.push(...more.narrowings)
+    } else if (block) placed.push(block)
+    if (parts.has(one.origin)) continue
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const lean = isRest(one) && !inCells.has(one.origin) ? leanOf(one, options) : undefined
     if (lean) leans.push(lean)
   }
-  return { placed, taken, leans, narrowings: [] }
+  return { placed, taken, leans, narrowings }
 }
 
 /** From the left margin of a page as it was measured. */
@@ -37,9 +64,11 @@ function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
   const left = sideOf(one, options) - sideOf(origin, options)
   // With facing margins also where both are the same: what holds it may have moved.
   const isFacing = shift(1) !== shift(2) && opensPage(one)
-  if (!left && !isFacing) return
-  const wider = isInColumn(one, options) ? { wider: 0 } : {}
-  return { from: place, to: pos + (piece.to ? piece.to.pos() : node.nodeSize), left, ...wider }
+  if (!left && !isFacing && one.column.box.w === origin.column.box.w) return
+  const wider = isInColumn(one, options) ? { wider: one.column.box.w - origin.column.box.w } : {}
+  const { from, isAround } = piece.start
+  const around = from !== undefined && !opensPage(one) && isInColumn(one, options) && isAround && { isAround }
+  return { from: place, to: pos + (piece.to ? piece.to.pos() : node.nodeSize), left, ...wider, ...around }
 }
 
 function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined {
@@ -60,6 +89,8 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
     maxWidth,
     ...(fit && { fit }),
     ...(isUnder && { isUnder }),
+    // The rows of a table stand clear of pictures by themselves.
+    ...(piece.isApart && node.isTextblock && { isApart: true }),
   }
 }
 
@@ -73,9 +104,14 @@ function heldBeside(one: Standing, { shift }: FlowOptions): number | undefined {
 }
 
 /** It may have been measured where the block stood before, in another column. */
-export function splitIn(split: SplitInfo, one: Standing, options: FlowOptions): SplitInfo {
+export function splitIn(
+  split: SplitInfo,
+  { origin, piece }: Standing,
+  options: FlowOptions,
+  x = origin.column.box.x,
+): SplitInfo {
   const { inset, ground } = split
   if (inset === undefined) return split
-  const offset = options.marginLeft + sideOf(one.origin, options) + one.piece.item.baseLeft + inset
+  const offset = options.marginLeft + x + options.shift(origin.page.start.page) + piece.item.baseLeft + inset
   return { ...split, offset, ground: ground && { ...ground, left: ground.left + offset - split.offset } }
 }

@@ -378,6 +378,7 @@ export class BlockMeasures {
     return {
       pos,
       node,
+      measured,
       height,
       hang: block.hang,
       pictures,

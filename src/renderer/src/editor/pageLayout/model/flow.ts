@@ -130,6 +130,8 @@ export interface MeasuredNote {
 export interface FlowItem {
   pos: number
   node: PmNode
+  /** The same record as long as nothing changes how its block stands by itself. */
+  measured?: object
   height: number
   /** How far pictures beside its text reach below it, if none before them push them down. */
   hang: number

@@ -1,12 +1,15 @@
-// A table whose rows stand above and under placed pictures, as if each free place of its column were a column of its own.
-import type { Cut, CutInfo, FlowItem } from '../model/flow'
+// Blocks that stand above and under placed pictures, as if each free place of a column were a column of its own: tables,
+// and whatever goes on in the next column.
+import { type Cut, type CutInfo, type FlowItem, isList } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'
-import { gapAbove, type Space, type Step } from './step'
-import { heightFrom, ROUNDING, restOf } from './values'
+import { cutsOf, fits, gapAbove, lay, type Space, type Step } from './step'
+import { heightFrom, type Place, ROUNDING, restOf } from './values'
 
 const LEAST_ROWS = 2 // above a picture: one may be a header
+
+type Floats = NonNullable<Place['floats']>
 
 interface Free {
   from: number // from the column's top
@@ -31,21 +34,58 @@ function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
 /** The next block that way: down to its end, or to that of the column. Nothing if it needs no such help. */
 export function layApart(space: Space, step: Step): Step | undefined {
   const { story, columns, placed } = space
-  const { at, cut } = step.place
-  const item = story.blocks[at]
-  if (!placed || columns > 1 || item?.node.type.name !== 'table') return
-  if (cut) return isApart(cut) && !step.above ? goOn(space, step, item) : undefined
+  const { at, cut, from } = step.place
+  const item: FlowItem | undefined = story.blocks[at]
+  if (!placed || !item || from !== undefined) return
+  if (cut && step.above) return
+  if (cut) return columns > 1 || isApart(cut) ? goOn(space, step, item) : undefined
+  return columns > 1 ? beginInColumn(space, step, item) : beginAbove(space, step, item)
+}
+
+/** A table that placed pictures push down begins above them. */
+function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined {
+  if (item.node.type.name !== 'table') return
   const gap = gapAbove(space, step, item)
   const y = step.y + gap
-  if (!isPushed(step, item, gap) || !isClearAbove(space, step, y)) return
-  const cuts = mayPart(space, item) ? item.columnCuts() : null
+  if (!isPushed(step, item, gap) || !isClearAbove(space, step, y) || !mayPart(space, item)) return
+  const first = beginTable(space, step, item, y)
+  // Under all pictures it stands as any other.
+  return first && !first.isOpen ? goOn(space, first.step, item) : undefined
+}
+
+/** In one of several columns, what finds no room around the pictures there goes on in the next one. */
+function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefined {
+  const { node, mt, notes } = item
+  if (isList(node) || space.hasWidths || fits(space, step, lay(space, step))) return
+  const cuts = cutsOf(space, item, step)
   if (!cuts) return
+  const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
+  if (node.type.name === 'table' && !notes.length) {
+    const first = beginTable(space, step, item, y)
+    return first && goOn(space, first.step, item)
+  }
+  const [{ from, to }] = freeIn(space, y)
+  if (from > y || (space.isLast && (notes.length || to < Number.POSITIVE_INFINITY))) return
+  const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), to) - y)
+  return first && put(step, item, y, first)
+}
+
+/** Its first rows, in the first place that holds enough of them. */
+function beginTable(
+  space: Space,
+  step: Step,
+  item: FlowItem,
+  y: number,
+): { step: Step; isOpen: boolean } | undefined {
+  const cuts = item.columnCuts()!
   const least = { ...cuts, minFirst: Math.max(LEAST_ROWS, cuts.minFirst) }
   for (const { from, to } of freeIn(space, y)) {
-    if (to === Number.POSITIVE_INFINITY) return // under all pictures it stands as any other
     const first = lastCut(least, undefined, Math.min(heightOf(space, step), to) - from)
-    const lead = step.above || space.top ? 0 : from
-    if (first) return goOn(space, put(step, item, from, first), item, lead)
+    const lead = step.above || space.top || !space.isFirst ? 0 : from
+    const isOpen = to === Number.POSITIVE_INFINITY
+    // Under all pictures, their floats may stay where they are.
+    const floats = isOpen && !lead ? undefined : { lead, begin: from }
+    if (first) return { step: put(step, item, from, first, floats), isOpen }
   }
 }
 
@@ -71,31 +111,31 @@ function mayPart({ story }: Space, item: FlowItem): boolean {
   return cuts !== null && highestPiece(cuts) <= contentH - cuts.cuts[0].repeat
 }
 
-/** What is left of it, in one free place after the other. `lead` is how far down the page begins with it. */
-function goOn(space: Space, begun: Step, item: FlowItem, lead?: number): Step {
+/** What is left of it, in one free place after the other. */
+function goOn(space: Space, begun: Step, item: FlowItem): Step {
   const height = heightOf(space, begun)
-  const cuts = item.columnCuts()!
+  const cuts = item.columnCuts() ?? item.cutsOfTall()
   let step = begun
-  let first = lead
   for (const { from, to } of freeIn(space, begun.y)) {
-    const { cut } = step.place
+    const { cut, floats = space.isOpener && !step.above ? { lead: from, begin: 0 } : undefined } = step.place
     const room = Math.min(height, to) - from
     const isEnd = restOf(item, cut) <= room + ROUNDING
-    const last = isEnd ? undefined : lastCut(cuts, cut, room)
-    if (!isEnd && !last) continue
-    first ??= from
-    step = put(step, item, from, last)
-    if (isEnd) return { ...step, room: roomAfter(space, step, item, first) }
+    const last = isEnd || !cuts ? undefined : lastCut(cuts, cut, room)
+    if (isEnd || last) step = put(step, item, from, last, floats)
+    if (isEnd) return floats ? { ...step, room: roomAfter(space, step, item, floats) } : step
   }
-  return {
-    ...step,
-    room: { stretches: [], ...(first && { begun: roomAfter(space, step, item, first).begun }) },
-  }
+  return step
 }
 
 /** The floats of the page follow it. */
-function roomAfter({ placed, top }: Space, { y }: Step, { pos, node, mb }: FlowItem, lead: number): PageRoom {
-  return { stretches: placed!.stretches, begun: { lead, pos: pos + node.nodeSize, y: top + y, margin: mb } }
+function roomAfter(
+  { placed, top }: Space,
+  { y }: Step,
+  { pos, node, mb }: FlowItem,
+  { lead, begin }: Floats,
+): PageRoom {
+  const end = top + Math.max(begin, y)
+  return { stretches: placed!.stretches, begun: { lead, pos: pos + node.nodeSize, y: end, margin: mb } }
 }
 
 /** The last cut that leaves enough on both sides and not more than `room` above it. */
@@ -112,7 +152,7 @@ function lastCut(
   return cut && { ...cut, split: cut.split ?? split }
 }
 
-function put(above: Step, item: FlowItem, y: number, to?: Cut): Step {
+function put(above: Step, item: FlowItem, y: number, to?: Cut, floats?: Floats): Step {
   const { place } = above
   const height = heightFrom(place.cut, to?.before ?? place.cut?.whole ?? item.height)
   const margin = to ? 0 : item.mb
@@ -120,10 +160,12 @@ function put(above: Step, item: FlowItem, y: number, to?: Cut): Step {
     ...above,
     above,
     piece: { at: place.at, item, start: place, to, y, height, margin, isApart: true },
-    place: to ? { at: place.at, cut: to } : { at: place.at + 1 },
+    place: to ? { at: place.at, cut: to, isApart: true, floats } : { at: place.at + 1 },
     y: y + height,
     margin,
     reach: Math.max(above.reach, y + height),
+    notes: place.cut ? above.notes : [...above.notes, ...item.notes],
     around: undefined,
+    next: undefined,
   }
 }

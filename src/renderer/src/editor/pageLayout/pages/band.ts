@@ -22,13 +22,10 @@ export interface BandSpace
     | 'firstGap'
     | 'rest'
     | 'placed'
-  > {
-  around?: (column: number) => Space['around']
-}
+  > {}
 
 export function layBand(story: Story, run: Run, start: Place, given: BandSpace): Band {
-  const { notes, around, ...shared } = given
-  const { top } = given
+  const { top, notes } = given
   const until = Math.min(run.to, given.until)
   const room = story.options.contentH - top
   const isSingle = run.boxes.length === 1
@@ -40,11 +37,12 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     for (const [c, box] of run.boxes.entries()) {
       const column = fillColumn(
         {
-          ...shared,
           story,
+          top,
           box,
           height,
           columns: run.boxes.length,
+          hasWidths: run.hasWidths,
           isFirst: !c,
           isLast: c === run.boxes.length - 1,
           isOpener: given.isOpener && !c,
@@ -52,8 +50,12 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
           until,
           notes: taken,
           foot,
+          mostNotes: given.mostNotes,
+          keepsNotes: given.keepsNotes,
+          owed: given.owed,
           firstGap: c ? 0 : given.firstGap,
-          around: around?.(c),
+          rest: given.rest,
+          placed: given.placed,
         },
         place,
       )
@@ -61,7 +63,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
       taken = [...taken, ...column.notes]
       place = column.end
       const isDone = place.at >= until || (column.turn && column.turn !== 'column')
-      if (isDone || (!column.pieces.length && !around)) break
+      if (isDone || (!column.pieces.length && !given.placed)) break
     }
     return columns
   }
@@ -85,12 +87,18 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
       else [columns, foot] = [tried, middle]
     }
   }
+  /** The same without a block and those that it stays with, unless the page begins with them. */
+  const without = (at: number) => {
+    const held = story.heldFrom(at)
+    return layBand(story, run, start, { ...given, until: held > start.at ? held : at })
+  }
   if (footOver(columns)) {
     // What needs that room itself leaves the block with the notes to the next page.
     const noted = story.blocks.findIndex(({ notes }, at) => at > start.at && notes.length > 0)
-    if (noted > 0 && noted < until)
-      return layBand(story, run, start, { ...given, until: story.heldFrom(noted) })
+    if (noted > 0 && noted < until) return without(noted)
   }
+  const split = run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given)
+  if (split && split.at < until && (split.at > start.at || !given.isOpener)) return without(split.at)
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
 
@@ -105,6 +113,24 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     else low = middle
   }
   return bandOf(top, columns)
+}
+
+/** Lines that have several widths on a page cannot go on on the next one: their block waits for that as a whole. */
+function splitOverPage(columns: readonly Column[]): Place | undefined {
+  const { end } = columns.at(-1)!
+  if (end.from === undefined || end.cut?.split?.kind === 'block') return
+  const parts = columns.filter(({ pieces }) => pieces.some(({ at }) => at === end.at))
+  return parts.length > 1 || !columns.at(-1)!.pieces.length ? end : undefined
+}
+
+/** A block goes on over the page's end only where no placed picture stands under its beginning. */
+function underPlaced(columns: readonly Column[], { placed, top }: BandSpace): Place | undefined {
+  const { end } = columns.at(-1)!
+  if (!placed || !end.isApart) return
+  const column = columns.find(({ pieces }) => pieces.some(({ at }) => at === end.at))
+  const y = top + (column?.pieces.find(({ at }) => at === end.at)?.y ?? 0)
+  const isUnder = placed.stretches.some(({ left, right, bottom }) => left + right > 0 && bottom > y)
+  return isUnder ? end : undefined
 }
 
 const tallestOf = (columns: readonly Column[]) => Math.max(...columns.map(({ height }) => height))

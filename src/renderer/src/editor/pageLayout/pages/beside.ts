@@ -19,9 +19,15 @@ export function meet(space: Space, step: Step): Step {
   const { at, cut, from } = step.place
   const block = story.blockAt(at)
   const raw: FlowItem | undefined = story.blocks[block]
-  if (!raw) return step
-  if (space.columns > 1 || cut) return { ...step, next: step.place.item ?? step.around?.(raw) ?? raw }
-  const lay = story.options.pictures?.lay
+  const hasFloats = placed || step.around || step.hanging || block > at || space.hasWidths
+  if (!raw || !(hasFloats || cut || from !== undefined)) return step
+  const { item } = step.place
+  if (item) return { ...step, next: item.pos === raw.pos ? item : { ...item, pos: raw.pos } }
+  const { pictures } = story.options
+  if (space.columns > 1 && placed) return besidePlaced(space, step, raw)
+  if (space.hasWidths) return { ...step, next: pictures?.inColumn(raw, space.box, from) }
+  if (space.columns > 1 || cut) return { ...step, next: raw }
+  const lay = pictures?.lay
   if (from !== undefined) {
     const around = placed && lay?.({ item: raw, from, y: 0, gap: 0, room: placed.room })
     return { ...step, around, next: around?.(raw) ?? rest }
@@ -50,15 +56,28 @@ export function meet(space: Space, step: Step): Step {
   return { ...step, nextRoom: room, around, next: around?.(raw) ?? raw }
 }
 
+/** In one of several columns, from its first block on or from one that stands apart. */
+function besidePlaced(space: Space, step: Step, item: FlowItem): Step {
+  const { story, placed, box, top } = space
+  const { cut, from } = step.place
+  if (cut && from === undefined) return step
+  const gap = step.above ? Math.max(step.margin ?? 0, item.mt) : 0
+  const room = { stretches: placed!.stretches }
+  const around =
+    step.around ?? story.options.pictures?.lay({ item, from, y: top + step.y, gap, column: box, room })
+  return { ...step, around, next: around?.(item) ?? item }
+}
+
 /** What changes for the blocks after one that has pictures beside its text, or ends above them. */
 export function passed(
   space: Space,
   step: Step,
   item: FlowItem,
   y: number,
-): Pick<Step, 'hanging' | 'room' | 'around'> {
+): Pick<Step, 'hanging' | 'room' | 'around'> | undefined {
   const { placed, top, story } = space
   const { room, nextRoom = room, around } = step
+  if (!placed && !step.hanging && !item.hang) return around && { around }
   const start = { item, from: item.from, y: top + y, gap: 0 }
   const hanging = step.hanging ?? (item.hang > 0 ? start : undefined)
   if (!placed || !item.pictures?.length) return { hanging, room: nextRoom, around }

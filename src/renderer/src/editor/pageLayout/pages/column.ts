@@ -35,7 +35,6 @@ export function fillColumn(space: Space, start: Place): Column {
     reach: 0,
     pictures: [],
     notes: [],
-    around: space.around,
     room: space.placed?.room,
   }
   let step = empty
@@ -87,9 +86,11 @@ function* endings(space: Space, empty: Step, step: Step, next: Step): Iterable<E
 /** Inside the next block: at the last cut that leaves enough on both sides. */
 function endInside(space: Space, step: Step): Ending | undefined {
   const { story, columns, isLast } = space
-  const item = step.next
+  const item = step.next ?? story.blocks[story.blockAt(step.place.at)]
   if (!item || item.floating) return
-  const ordinary = cutsOf(space, item, step)
+  // Others would have other lines in the next column.
+  const goesAround = columns === 1 || !space.placed || isList(item.node)
+  const ordinary = goesAround ? cutsOf(space, item, step) : null
   const { contentH, pictures } = story.options
   // Placed pictures leave no page more room for it than this one.
   const isUnderOpener = pictures?.boxes.has(item.pos) && opensWithHeadings(space, step)
@@ -97,12 +98,13 @@ function endInside(space: Space, step: Step): Ending | undefined {
   if (!info) return
   if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, item)) return
   const turn = ordinary ? undefined : 'page' // no other column takes what is left
-  const done = step.place.cut?.index ?? 0
+  const begun = step.place.from === undefined ? step.place.cut : undefined
+  const done = begun?.index ?? 0
   const least = done ? info.minNext : info.minFirst
   const open = info.cuts.filter(({ index }) => index > done)
   const endAt = (cut: Cut) =>
     lay(space, step, { ...cut, split: cut.split ?? info.split, whole: cut.whole ?? info.height }, info)
-  const mayFit = ({ before }: Cut) => step.y + heightFrom(step.place.cut, before) <= space.height + ROUNDING
+  const mayFit = ({ before }: Cut) => step.y + heightFrom(begun, before) <= space.height + ROUNDING
   const lastOf = (cuts: readonly Cut[]) => {
     for (let i = cuts.findLastIndex(mayFit); i >= 0; i--) {
       const next = endAt(cuts[i])
@@ -121,7 +123,7 @@ function endInside(space: Space, step: Step): Ending | undefined {
 /** The last lines beside a picture go on with their notes, which would else have the next page for themselves. */
 function endAtLastLines(space: Space, step: Step): Step | undefined {
   const { story, keepsNotes } = space
-  const { next: item } = step
+  const item = step.next ?? story.blocks[story.blockAt(step.place.at)]
   if (!keepsNotes || !item?.notes.length || item.pos !== story.lastText?.pos) return
   const info = item.cutsOfTall()
   if (!info?.lastLines) return

@@ -6,9 +6,14 @@ import { type Debt, type Foot, ROUNDING } from './values'
 /** The line above the notes of a page, with its space. */
 export const NOTE_RULE = 14
 
-/** What notes take of their page. */
-export const noteRoom = (notes: readonly { height: number }[]): number =>
-  notes.length ? notes.reduce((sum, { height }) => sum + height, NOTE_RULE) : 0
+type Heights = readonly { height: number }[]
+
+/** What notes take of their page, with others there. */
+export function noteRoom(notes: Heights, others: Heights = []): number {
+  if (!notes.length && !others.length) return 0
+  const add = (sum: number, { height }: { height: number }) => sum + height
+  return others.reduce(add, notes.reduce(add, NOTE_RULE))
+}
 
 export const owedBy = (debts: readonly Debt[]): number =>
   debts.reduce((sum, { lines, next }) => sum + lines.at(-1)!.top - lines[next].top, 0)

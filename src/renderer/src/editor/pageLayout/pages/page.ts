@@ -4,15 +4,20 @@ import type { FlowItem, MeasuredNote } from '../model/flow'
 import { type PageRoom, stretchesAbove, stretchesEnd } from '../model/rooms'
 import { layBand } from './band'
 import { footOf, noteRoom, owedBy } from './notes'
-import { aroundIn, boxesOf, lowestEnd, settingOf, type Wish } from './pictures'
+import { boxesOf, lowestEnd, settingOf, type Wish } from './pictures'
 import type { Story } from './story'
 import { type Band, type Page, type PageStart, type Place, ROUNDING, type Turn } from './values'
 
 const FEW_LINES = 50 // px of a long note, too little for a page
 
+const PLAIN: Wish = { holders: [], lift: 0, until: Number.POSITIVE_INFINITY, keepsNotes: false }
+
 export function layPage(story: Story, from: PageStart): Page {
   const start = { ...from, place: standingAlone(story, from.place) }
-  const page = aboveNotes(story, start, {})
+  const found = aboveNotes(story, start, {})
+  // Whatever was wished for, every page takes some of the text.
+  const isEmpty = !found.bands.length && start.place.at < story.blocks.length
+  const page = isEmpty ? tryPage(story, start, PLAIN) : found
   const { next } = page
   if (next?.place.at !== story.blocks.length) return page
   // Notes would have the next page for themselves: rather the last lines go on with them, if that takes no more pages.
@@ -35,18 +40,20 @@ function aboveNotes(story: Story, start: PageStart, wish: Partial<Wish>): Page {
   if (lower.foot.height <= lower.lift) return lower
   // The notes that are gone do not come back.
   const end = page.next?.place
-  return withLift(height, { until: end && end.at + (end.cut ? 1 : 0) })
+  return withLift(height, { until: end && end.at + (end.cut || end.from !== undefined ? 1 : 0) })
 }
 
 /** The height that its notes ask for, with what is left of long ones if hardly any of that has found room. */
 const notesOf = ({ foot: { height, late, debts } }: Page) => height + (late < FEW_LINES ? owedBy(debts) : 0)
 
 /** What is left of a list or table that was cut around pictures: none of those stand beside it any more. */
-function standingAlone({ blocks }: Story, place: Place): Place {
+function standingAlone(story: Story, place: Place): Place {
+  const { blocks } = story
   const { at, cut, isAround } = place
   if (!cut || !isAround || blocks[at].node.type.name === 'paragraph') return place
   const pos = cut.pos()
-  for (const info of [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
+  const isInColumns = story.runAt(at).boxes.length > 1
+  for (const info of isInColumns ? [blocks[at].columnCuts()] : [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
     const alone = info?.cuts.find(other => other.pos() === pos)
     if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split } }
   }
@@ -59,7 +66,7 @@ function standingAlone({ blocks }: Story, place: Place): Place {
  */
 function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Page {
   const boxes = story.options.pictures?.boxes
-  let wish: Wish = { holders: [], lift: 0, until: Number.POSITIVE_INFINITY, keepsNotes: false, ...wished }
+  let wish: Wish = { ...PLAIN, ...wished, until: wished.until ?? PLAIN.until }
   let page = tryPage(story, start, wish)
   while (boxes?.size) {
     const next = heldBy(page).find(at => boxes.has(story.blocks[at].pos) && !wish.holders.includes(at))
@@ -125,7 +132,6 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
       firstGap: isFirst && isOpener ? gapAtStart(first, contentH) : 0,
       rest: setting.rest,
       placed: setting.room && { stretches: setting.stretches, room: setting.room },
-      around: isSeveral ? c => aroundIn(story, setting, begin, top, run.boxes[c]) : undefined,
     })
     const last = band.columns.findLast(({ pieces }) => pieces.length)
     if (!last) break
@@ -151,7 +157,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   if (held < place.at && held > start.place.at && held < wish.until)
     return tryPage(story, start, { ...wish, until: held })
 
-  const taken = bands.at(-1)?.columns[0].room ?? setting.room
+  const taken = roomAfter(story, bands) ?? setting.room
   const end = Math.max(y, reach)
   const own = footOf(notes, [], Math.min(mostNotes, contentH - end), options)
   const room = contentH - Math.max(end, taken ? endOf(taken, contentH - own.height + own.late) : 0)
@@ -176,6 +182,19 @@ function startAfter({ page }: PageStart, place: Place, debts: PageStart['debts']
   const next = page + 1
   const isBlankBefore = (turn === 'even' && next % 2 === 1) || (turn === 'odd' && next % 2 === 0)
   return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }
+}
+
+/** Where the floats of placed pictures stand; nowhere if the page ends with a block that stands above and under them. */
+function roomAfter({ blocks }: Story, bands: readonly Band[]): PageRoom | undefined {
+  const columns = bands.at(-1)?.columns ?? []
+  const end = columns.at(-1)?.end
+  if (end?.isApart && end.floats) {
+    const { pos, node } = blocks[end.at]
+    const { lead } = end.floats
+    const begun = { lead, pos: pos + node.nodeSize, y: 0, margin: 0 }
+    return { stretches: [], ...(lead && { begun }) }
+  }
+  return (columns.findLast(({ room }) => room?.begun) ?? columns[0])?.room
 }
 
 /** How far down placed pictures reach above the notes: the page's end is drawn under them. */

@@ -1,6 +1,3 @@
-// What stands on a page before its text does: the room of its placed pictures. It follows from where the page starts and
-// which pictures are wished for, so it is known before a line is laid.
-import type { ColumnBox } from '../model/columns'
 import type { Cut, FlowItem } from '../model/flow'
 import {
   type Box,
@@ -13,7 +10,6 @@ import {
   stretchesUnder,
 } from '../model/rooms'
 import { isApart } from './cuts'
-import type { Around } from './step'
 import type { Story } from './story'
 import { type PageStart, type Place, ROUNDING, restOf } from './values'
 
@@ -60,19 +56,25 @@ export function boxesOf(
 export const lowestEnd = ({ blocks, options }: Story, { holders }: Wish): number =>
   Math.max(0, ...leastEnds(holders.flatMap(at => options.pictures!.boxes.get(blocks[at].pos) ?? [])).values())
 
-const stretchesFor = (story: Story, page: number, wish: Wish, cover = 0): Stretch[] =>
-  wish.holders.length
-    ? stretchesOf(
-        boxesOf(story, page, wish, cover),
-        story.options.textW,
-        story.options.contentH - ABOVE_BOTTOM,
-      )
-    : []
+function stretchesFor(story: Story, page: number, wish: Wish, cover = 0): Stretch[] {
+  if (!wish.holders.length) return []
+  const { textW, contentH } = story.options
+  const columns = wish.holders.flatMap(at => {
+    const { boxes } = story.runAt(at)
+    return boxes.length > 1 ? boxes : []
+  })
+  return stretchesOf(boxesOf(story, page, wish, cover), textW, contentH - ABOVE_BOTTOM, columns)
+}
 
 export function settingOf(story: Story, { place, page }: PageStart, wish: Wish): Setting {
   const { blocks, options } = story
   const { at, cut, isAround } = place
   const block = blocks[at]
+  const stretchesHere = stretchesFor(story, page, wish)
+  if (story.runAt(at).boxes.length > 1) {
+    const room = wish.holders.length ? { stretches: stretchesHere } : undefined
+    return { place, stretches: stretchesHere, room, cover: 0 }
+  }
   if (cut && block.node.type.name !== 'paragraph' && !isApart(cut))
     return settingUnder(story, page, place, cut, wish)
   const stretches = stretchesFor(story, page, wish)
@@ -99,17 +101,4 @@ function settingUnder(story: Story, page: number, place: Place, cut: Cut, wish: 
   const after = { pos: block.pos + block.node.nodeSize, height, isCovered: false }
   const room = wish.holders.length ? { stretches: stretchesUnder(stretches, height), after } : undefined
   return { place, stretches, room, cover }
-}
-
-/** How blocks stand around the pictures of the page in one of several columns. */
-export function aroundIn(
-  story: Story,
-  { room, place: begin }: Setting,
-  place: Place,
-  y: number,
-  column: ColumnBox,
-): Around | undefined {
-  const item: FlowItem | undefined = story.blocks[story.blockAt(place.at)]
-  if (!room || !item || (place === begin && place.cut)) return
-  return story.options.pictures?.lay({ item, from: place.from, y, gap: 0, column, room })
 }

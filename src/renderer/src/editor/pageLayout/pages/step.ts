@@ -30,6 +30,7 @@ export interface Space {
   box: ColumnBox
   height: number // to the page's foot, or less where columns shall be even
   columns: number // beside each other
+  hasWidths: boolean // of their own
   isFirst: boolean // of them
   isLast: boolean // what goes on, goes on on the next page
   /** Nothing stands on the page yet, so no other one has more room for the first block. */
@@ -47,8 +48,6 @@ export interface Space {
   rest?: FlowItem
   top: number // of the column, from the page's
   placed?: Placed
-  /** How blocks stand around placed pictures in one of several columns. */
-  around?: Around
 }
 
 export interface Step {
@@ -79,8 +78,11 @@ export function fits(space: Space, step: Step, next: Step, rounding = ROUNDING):
   // What no other column takes begins in the first one, under little text.
   const mayBeginTall = space.isFirst && step.y <= story.options.contentH * MOST_ABOVE_TALL
   if (space.columns > 1 && !mayBeginTall && isTallAlone(space, next.piece?.item)) return false
-  const own = noteRoom([...space.notes, ...next.notes])
-  const late = isFirst(space, step) ? 0 : owed + owedAfter([...space.notes, ...step.notes], story.options)
+  const own = noteRoom(space.notes, next.notes)
+  const { options } = story
+  const late = isFirst(space, step)
+    ? 0
+    : owed + owedAfter(space.notes, options) + owedAfter(step.notes, options)
   const needed = Math.min(mostNotes, Math.max(foot, own) + late)
   const free = height - next.reach + rounding
   return free >= (mayLeaveNotes(space, step, next) ? 0 : needed)
@@ -122,29 +124,42 @@ export function lay(space: Space, step: Step, to?: Cut, info?: CutInfo | null): 
   for (let i = at; i < block; i++) beside = layBox(space, beside, i, raw)
   if (block === until || !raw) return { ...beside, place: { at: block } }
   const item = step.next ?? raw
-  const height = heightFrom(cut, to?.before ?? cut?.whole ?? item.height)
+  // A rest that was measured anew has its own height.
+  const height = heightFrom(
+    from === undefined ? cut : undefined,
+    to?.before ?? (from === undefined ? cut?.whole : undefined) ?? item.height,
+  )
   const isFlat = item.height === 0 && columns === 1 // the margins around it meet through it
   const gap =
     cut || from !== undefined ? (step.place.item ? 0 : (item.gap ?? 0)) : gapAbove(space, beside, item)
   const y = step.y + (isFlat ? 0 : gap)
   // A block is cut under its pictures.
-  const own = to ? step.pictures : standBeside(step.pictures, item.pictures ?? [], y, story.options.textW)
+  const pictures = to ? undefined : item.pictures
+  const standing = pictures?.length
+    ? standBeside(step.pictures, pictures, y, story.options.textW)
+    : step.pictures
+  const notes = item.notes.length ? notesOf(space, item, step.place, to, info) : item.notes
   const margin = to ? 0 : isFlat ? Math.max(gap, item.mb) : item.mb
   return {
     above: beside,
     piece: { at: block, item, start: { ...step.place, at: block }, to, y, height, margin },
-    place: to ? goingOn(block, to, item, raw) : { at: block + 1 },
+    place: to ? goingOn(space, block, to, item) : { at: block + 1 },
     y: y + height,
     margin,
-    reach: Math.max(beside.reach, y + height + (to ? 0 : item.hang), lowest(own)),
-    pictures: own,
-    notes: [...step.notes, ...notesOf(space, item, step.place, to, info)],
+    reach: Math.max(beside.reach, y + height + (to ? 0 : item.hang), standing.length ? lowest(standing) : 0),
+    pictures: standing,
+    notes: notes.length ? [...step.notes, ...notes] : step.notes,
     ...(to ? { room: step.nextRoom ?? step.room } : passed(space, step, item, y)),
   }
 }
 
-const goingOn = (at: number, cut: Cut, item: FlowItem, raw: FlowItem): Place =>
-  raw.node.type.name === 'table' ? { at, cut, item } : { at, cut, isAround: item !== raw }
+function goingOn({ story, columns, placed, hasWidths }: Space, at: number, cut: Cut, item: FlowItem): Place {
+  const isAround = item !== story.blocks[at]
+  if (item.node.type.name === 'table') return { at, cut, item }
+  if (columns > 1 && placed) return { at, cut, from: cut.pos(), isAround }
+  if (hasWidths) return { at, cut, from: cut.pos() }
+  return { at, cut, isAround }
+}
 
 function layBox(space: Space, step: Step, at: number, block?: FlowItem): Step {
   const item = space.story.blocks[at]
@@ -173,6 +188,8 @@ function notesOf(
 ): readonly MeasuredNote[] {
   const { notes } = item
   if (!notes.length) return notes
+  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, item))
+  if (isTogether) return cut ? [] : notes // all where the block begins
   if (to?.partsLine) {
     // Its words are not those that were measured above the cut.
     const [here, later] = [notesFrom(item, from ?? 0), notesFrom(item, to.pos())]
@@ -182,7 +199,6 @@ function notesOf(
     const left = notesFrom(item, from)
     return (to ? notesWithin(info!, 0, to.before) : notes).filter(({ id }) => left.includes(id))
   }
-  if (space.columns > 1 && !goesOnWithNotes(space, item)) return cut ? [] : notes // all where the block begins
   if (!cut && !to) return notes
   return notesWithin(info ?? cutsOf(space, item), cut?.after ?? 0, to?.before ?? Number.POSITIVE_INFINITY)
 }
@@ -207,12 +223,30 @@ export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | nul
   if (columns === 1 && isApart(step?.place.cut)) return item.columnCuts()
   if (columns === 1) return step && mustStandAlone(space, step, item) ? null : pageCuts(item, contentH)
   if (keepsNext(item) || item.hang || item.pictures?.length) return null
-  const info = item.columnCuts()
+  const info = space.hasWidths ? cutsOfWidths(space, item, step) : item.columnCuts()
   if (!info || item.node.type.name === 'paragraph') return info
   // No column may come that is too short for one item. Rows that merged cells hold together may fill one.
   const isHeld = item.node.type.name === 'table' && !item.notes.length
   const most = isHeld ? contentH - info.cuts[0].repeat : contentH * MOST_OF_COLUMN
   return highestPiece(info) <= most ? info : null
+}
+
+/** In columns of several widths a table stays whole, and lines go on over the page's end only if the first one holds them. */
+function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null {
+  const { story, isLast } = space
+  const { contentH, pictures } = story.options
+  const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
+  const name = item.node.type.name
+  if (name === 'table' || (isLast && item.notes.length)) return null
+  const info = item.columnCuts()
+  if (!info || name !== 'paragraph') return info
+  if (hasTurned) return null
+  if (!isLast) return info
+  if (step?.place.from !== undefined) return null
+  const at = step?.place.at ?? 0
+  const height = pictures?.inColumn(story.blocks[at], story.runAt(at).boxes[0]).height ?? item.height
+  const mayGoOn = ({ index }: Cut) => height * (1 - index / info.pieces) <= contentH * MOST_OF_COLUMN
+  return { ...info, cuts: info.cuts.filter(mayGoOn) }
 }
 
 /** A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand beside it. */

@@ -1,8 +1,8 @@
 // The document as pages see it: runs of text in the same columns, what must begin a page, and what stays together.
 // Nothing of it depends on where a page ends.
 import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry } from '../model/columns'
-import type { FlowItem, FlowOptions } from '../model/flow'
-import { keepsNext, notesWithin, pageCuts } from './cuts'
+import type { Cut, CutInfo, FlowItem, FlowOptions } from '../model/flow'
+import { isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom } from './notes'
 import { ROUNDING, type Turn } from './values'
 
@@ -11,6 +11,7 @@ export interface Run {
   to: number
   boxes: readonly ColumnBox[]
   hasLines: boolean // between its columns
+  hasWidths: boolean // of their own: a block has other lines in each
 }
 
 const TURNS: Record<string, Turn | undefined> = { continuous: undefined, oddPage: 'odd', evenPage: 'even' }
@@ -32,7 +33,10 @@ export class Story {
       const boxes = this.boxesOf(blocks.slice(from, to), columns)
       const last = runs.at(-1)
       if (last?.boxes.length === 1 && boxes.length === 1) last.to = to
-      else runs.push({ from, to, boxes, hasLines: columns?.line ?? false })
+      else {
+        const hasWidths = boxes.some(({ w }) => Math.abs(w - boxes[0].w) >= ROUNDING)
+        runs.push({ from, to, boxes, hasLines: columns?.line ?? false, hasWidths })
+      }
     }
     let from = 0
     for (const [i, block] of blocks.entries()) {
@@ -126,9 +130,14 @@ export class Story {
   }
 
   private beginningOf(item: FlowItem, isInColumns: boolean): number {
-    const info = isInColumns ? item.columnCuts() : pageCuts(item, this.options.contentH)
-    const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
-    if (!cut) return item.height + (item.hang || noteRoom(item.notes)) // notes make way for a picture
-    return cut.before + noteRoom(isInColumns ? item.notes : notesWithin(info, 0, cut.before))
+    const { contentH } = this.options
+    const found = (info: CutInfo | null) => {
+      const mayEnd = ({ index }: Cut) => index >= info!.minFirst && info!.pieces - index >= info!.minLast
+      const cut = info?.cuts.find(mayEnd)
+      return cut && cut.before + noteRoom(isInColumns ? item.notes : notesWithin(info, 0, cut.before))
+    }
+    const ordinary = isInColumns ? item.columnCuts() : pageCuts(item, contentH)
+    const least = found(ordinary) ?? (isTall(item, contentH) ? found(item.cutsOfTall()) : undefined)
+    return least ?? item.height + (item.hang || noteRoom(item.notes)) // notes make way for a picture
   }
 }

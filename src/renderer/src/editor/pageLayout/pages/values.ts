@@ -14,6 +14,10 @@ export interface Place {
   isAround?: boolean
   /** A table goes on as it was measured where it began, beside what stood there. */
   item?: FlowItem
+  /** It stands above and under placed pictures. */
+  isApart?: boolean
+  /** Whose floats come after it: how far down the page begins with it, and where it begins there. */
+  floats?: { lead: number; begin: number }
   /** Measured anew from there on, as its lines are others now: heights count from this place in its text. */
   from?: number
 }
@@ -30,7 +34,7 @@ export interface Piece {
   y: number // from the column's top
   height: number
   margin: number // that is left under it
-  /** A table whose rows stand above and under placed pictures. */
+  /** It stands above and under placed pictures. */
   isApart?: boolean
 }
 

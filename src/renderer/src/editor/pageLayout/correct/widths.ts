@@ -1,0 +1,61 @@
+// A paragraph whose lines have another width in every column is as wide as the widest. Its lines follow each other in it,
+// and are moved from there into their columns.
+import { LEAST_BLOCK } from '../model/columns'
+import type { FlowOptions, Lean, Narrowing } from '../model/flow'
+import { isRest, opensPage, type Standing } from './standing'
+
+/** The pieces of such a paragraph, by its first one. */
+export function joinedParts(standing: readonly Standing[]): Map<Standing, Standing[]> {
+  const parts = new Map<Standing, Standing[]>()
+  for (const one of standing)
+    if (isRest(one)) parts.set(one.origin, [...(parts.get(one.origin) ?? [one.origin]), one])
+  for (const [origin, own] of parts) {
+    const isText = own.every(({ piece }) => piece.start.cut?.split?.kind !== 'block')
+    const hasWidths = own.some(({ column }) => column.box.w !== origin.column.box.w)
+    if (!hasWidths || !isText || !origin.piece.to) parts.delete(origin)
+  }
+  return parts
+}
+
+export interface Joined {
+  x: number // of the block
+  maxWidth: number
+  height?: number // that it counts for what follows
+  leans: Lean[]
+  narrowings: Narrowing[]
+}
+
+export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions): Joined {
+  const [first] = parts
+  const { item } = first.piece
+  const end = item.pos + item.node.nodeSize
+  const widest = Math.max(...parts.map(({ column }) => column.box.w))
+  const { x: begin, w: own } = first.column.box
+  const side = begin + widest > textW ? 'left' : 'right'
+  const x = side === 'left' ? begin + own - widest : begin
+  const widthOf = (w: number) => Math.max(LEAST_BLOCK, w - item.baseLeft - item.baseRight)
+  const leans: Lean[] = []
+  const narrowings: Narrowing[] = []
+  let above = 0
+  parts.forEach((part, i) => {
+    const { box } = part.column
+    const pos = i ? part.place : item.pos + 1
+    // Not quite down to the next part, whose first line would run around it.
+    if (box.w < widest) {
+      const width = drawnWidth(widthOf(widest)) - drawnWidth(widthOf(box.w))
+      narrowings.push({ pos, side, width, height: part.piece.height - 2 })
+    }
+    const left = box.x - x - (side === 'left' ? widest - box.w : 0)
+    const turned = shift(part.page.start.page) - shift(first.page.start.page)
+    const top = opensPage(part) ? {} : { top: -first.piece.y - above }
+    if (i) leans.push({ from: pos, to: parts[i + 1]?.place ?? end, left: left + turned, ...top })
+    above += part.piece.height
+  })
+  const last = parts.at(-1)!
+  const isOnPage = last.page === first.page
+  const height = isOnPage ? Math.max(0, last.piece.y + last.piece.height - first.piece.y) : undefined
+  return { x, maxWidth: widthOf(widest), height, leans, narrowings }
+}
+
+/** The browser cuts lengths off to 1/64 px. Lines that are as much wider than measured may end with another word. */
+const drawnWidth = (width: number) => Math.floor(width * 64) / 64
