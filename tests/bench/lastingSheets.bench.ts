@@ -11,6 +11,8 @@ import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
 const ROWS = 50_000
 const COLS = 12
 const SORTS = 500
+/** After every so many sorts the workbook is closed and opened again. */
+const SESSION = 25
 /** After every so many sorts a row is inserted and deleted. */
 const EVERY = 5
 
@@ -26,12 +28,23 @@ function heap(): number {
   return process.memoryUsage().heapUsed / 2 ** 20
 }
 
-/** The document as it is stored, and what opening it costs. */
-function measure(book: Workbook) {
+/** As the document is stored: without what undo keeps. */
+function stateOf(book: Workbook): Uint8Array {
   const stored = new Y.Doc()
   Y.applyUpdate(stored, Y.encodeStateAsUpdate(book.ydoc))
-  const state = Y.encodeStateAsUpdate(stored)
-  stored.destroy()
+  return Y.encodeStateAsUpdate(stored)
+}
+
+function open(state?: Uint8Array): Workbook {
+  const book = new Workbook(new Y.Doc())
+  book.undo.mostCells = 1 // what undo keeps goes with the window
+  if (state) Y.applyUpdate(book.ydoc, state)
+  return book
+}
+
+/** The size of the stored document, and what opening it costs. */
+function measure(book: Workbook) {
+  const state = stateOf(book)
   const before = heap()
   const times = [0, 1, 2].map(() => {
     const started = process.cpuUsage()
@@ -47,10 +60,8 @@ function measure(book: Workbook) {
 }
 
 export async function run(): Promise<{ name: string; value: number; unit: string; wanted: string }[]> {
-  const book = new Workbook(new Y.Doc())
-  book.undo.mostCells = 1 // what undo keeps goes with the window
+  let book = open()
   loadBookData(book, { sheets: [{ name: 'Sheet1', cells: list() }] }, 'seed')
-  const [sheet] = book.sheets()
   const range = { top: 0, left: 0, bottom: ROWS - 1, right: COLS - 1 }
   const step = (change: () => unknown) => {
     book.undo.stopCapturing()
@@ -58,6 +69,8 @@ export async function run(): Promise<{ name: string; value: number; unit: string
   }
   const before = measure(book)
   for (let i = 0; i < SORTS; i++) {
+    if (i % SESSION === SESSION - 1) book = open(stateOf(book))
+    const [sheet] = book.sheets()
     step(() => sortRange(book, sheet, TYPED_VALUES, range, [{ col: i % COLS, desc: i % 2 === 0 }], false))
     if (i % EVERY) continue
     for (const count of [1, -1]) step(() => shiftCells(book, sheet, 'rows', 3 + (i % 100), count))

@@ -221,7 +221,7 @@ describe('delimited texts', () => {
     expect(cellsIn(readCsv(utf8('x'.repeat(50_000_000))))!['0,0'].v).toHaveLength(50_000_000)
     expect(() => readCsv(utf8('ab,'.repeat(17_000_000)))).toThrow('too_large')
     const many = '1,2,3,4,5,6,7,8,9,10,11,12\n'.repeat(250_001)
-    expect(() => readCsv(utf8(many))).toThrow(expect.objectContaining({ reason: 'too_large', rows: 250_000 }))
+    expect(() => readCsv(utf8(many))).toThrow(expect.objectContaining({ reason: 'too_large', rows: 208_333 }))
     // Its own work, whatever else the computer does meanwhile.
     expect(process.cpuUsage(before).user / 1e6).toBeLessThan(60)
   }, 300_000)

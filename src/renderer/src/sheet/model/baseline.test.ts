@@ -62,7 +62,7 @@ test('sorts go back where there is room to undo only one', () => {
   const { book, sheet } = bookOf(listOf(rows))
   const changes = new WorkbookChanges(book)
   for (const desc of [true, false, true]) sort(book, sheet, rows, desc)
-  book.memory = bytesNeeded(book.ydoc, 2 * rows, 2 * rows + 100, 1)
+  book.memory = bytesNeeded(book.ydoc, 2 * rows + book.undo.replacedCells(), 2 * rows + 100, 1)
   expect(changes.takeBack()).toBe(true)
   expect(typedIn(sheet)).toEqual(listOf(rows))
 })

@@ -4,6 +4,7 @@ import * as Y from 'yjs'
 import '../../lib/yjsOverruledValues'
 import type { Difference } from './baseline'
 import { addWrites, free, freeMap, sizeOf } from './freeing'
+import { OutOfMemory } from './memory'
 import { carried, followAll, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
 import { sameValue } from './plain'
 import type { CellKey, CellRecord } from './records'
@@ -135,32 +136,28 @@ export class History extends Y.UndoManager {
     }
   }
 
-  /** How many cells the steps before the latest hold that would go with their maps. */
-  earlierCells(): number {
-    return this.undoStack
-      .slice(0, -1)
-      .reduce((sum, step) => sum + (alongOf(step)?.moves.length ? cellsOf(step) : 0), 0)
-  }
-
-  /** Drops steps from the oldest on until one of them has freed cells; false when only the latest is left. */
+  /** Drops the oldest step; false when there is none. */
   dropOldest(): boolean {
-    while (this.undoStack.length > 1) {
-      const [step] = this.undoStack.splice(0, 1)
-      this.hasDropped = true
-      this.release([step])
-      if (cellsOf(step) > 0) return true
-    }
-    return false
+    const steps = this.undoStack.splice(0, 1)
+    this.hasDropped ||= steps.length > 0
+    this.release(steps)
+    return steps.length > 0
   }
 
-  /** How many cells stand in maps that were replaced and are kept only for the way back. */
-  replacedCells(): number {
+  /** How many cells stand in maps that were replaced and are kept only for the way back, or for undo alone. */
+  replacedCells(isForUndo = false): number {
     let count = 0
     for (const { map } of this.book.sheets()) {
-      for (let item = map._map.get('cells')?.left ?? null; item; item = item.left)
-        if (item.content instanceof Y.ContentType) count += (item.content.type as Y.Map<unknown>)._map.size
+      for (let item = map._map.get('cells')?.left ?? null; item; item = item.left) {
+        if (!(item.content instanceof Y.ContentType) || (isForUndo && !this.isOnlyForUndo(item))) continue
+        count += (item.content.type as Y.Map<unknown>)._map.size
+      }
     }
     return count
+  }
+
+  private isOnlyForUndo(map: Y.Item): boolean {
+    return Y.isDeleted(this.own, map.id) || !this.isWanted(map)
   }
 
   /** What was typed and then moved stays: a device that moved cells meanwhile finds it only by that first write. */
@@ -192,7 +189,7 @@ export class History extends Y.UndoManager {
     for (const map of maps) {
       const isReplaced = map.right && !(map.parent as Y.Map<unknown>)._item?.deleted
       if (!isReplaced || !(map.content instanceof Y.ContentType) || isNeeded(map)) continue
-      if (Y.isDeleted(this.own, map.id) || !this.isWanted(map)) freeMap(this.doc, map)
+      if (this.isOnlyForUndo(map)) freeMap(this.doc, map)
     }
   }
 
@@ -385,7 +382,8 @@ export class History extends Y.UndoManager {
     const along = alongOf(stack.at(-1))
     if (along?.carried) return this.replayCarried(way, stack.at(-1)!, along.carried)
     // Room for an undo was set aside with its step.
-    this.book.needRoom(cellsOf(stack.at(-1)), way === 'undo' ? 1 : 2, !!along?.moves.length)
+    const size = cellsOf(stack.at(-1))
+    if (!this.book.hasRoom(size, way === 'undo' ? 1 : 2, !!along?.moves.length)) throw new OutOfMemory()
     let step: Step | null = null
     try {
       this.doc.transact(transaction => {

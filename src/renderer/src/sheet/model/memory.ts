@@ -32,7 +32,7 @@ const BYTES = {
 }
 
 /** How many cells a workbook takes in: what opens can then be sorted and saved as well. */
-export const MOST_CELLS = 3_000_000
+export const MOST_CELLS = 2_500_000
 
 /** Steps up to this many cells are always taken: typing goes on whatever the size. */
 export const SMALL_STEP = 20_000

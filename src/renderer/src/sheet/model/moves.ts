@@ -147,7 +147,7 @@ export type LoggedMove = Move & {
  * order stays whatever its length.
  */
 export const LOG_LENGTH = 20
-const LOG_ROWS = 200_000
+const LOG_ROWS = 150_000
 
 /** The latest moves by sheet, see `logName`: beside the workbook's own maps, so that undo leaves it alone. */
 export function moveLog(doc: Y.Doc): Y.Map<LoggedMove[]> {

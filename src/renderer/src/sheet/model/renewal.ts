@@ -19,13 +19,6 @@ function* standingIn({ _map: cells }: Cells): Generator<[CellKey, Y.Item]> {
   for (const entry of cells) if (!entry[1].deleted) yield entry
 }
 
-function replacedIn({ _map: cells }: Cells): number {
-  let count = 0
-  for (const last of cells.values())
-    for (let item = last.deleted ? last : last.left; item; item = item.left) count++
-  return count
-}
-
 /** The record that an entry of a cell holds. */
 export const recordIn = ({ content }: Y.Item): CellRecord => (content as Y.ContentAny).arr.at(-1)
 
@@ -34,8 +27,14 @@ export function putMoved({ sheet, keys, records, from }: Required<CellWrites>, m
   const { cells } = sheet
   const ydoc = cells.doc!
   const born = new Births(ydoc, sheet.id)
-  const standing = [...standingIn(cells)]
-  const isRenewed = replacedIn(cells) + keys.length > most(standing.length)
+  const standing: Y.Item[] = []
+  let replaced = keys.length
+  for (const last of cells._map.values()) {
+    if (last.deleted) replaced++
+    else standing.push(last)
+    for (let item = last.left; item; item = item.left) replaced++
+  }
+  const isRenewed = replaced > most(standing.length)
 
   const births = new BirthList()
   const start = ownClock(ydoc) + (isRenewed ? 1 : 0)
@@ -160,7 +159,7 @@ function renew(
   sheet: Sheet,
   keys: readonly CellKey[],
   records: readonly (CellRecord | null)[],
-  standing: readonly [CellKey, Y.Item][],
+  standing: readonly Y.Item[],
   born: Births,
   births: BirthList,
 ): void {
@@ -171,7 +170,8 @@ function renew(
     if (record) cells.set(k, record)
     else emptied.add(k)
   })
-  for (const [k, item] of standing) {
+  for (const item of standing) {
+    const k = item.parentSub!
     if (cells._map.has(k) || emptied.has(k)) continue
     cells.set(k, recordIn(item))
     births.add(born.find(item.lastId))

@@ -155,8 +155,12 @@ function settle(renewed: Renewed): void {
   const wasKnown = knownAt(renewed.mine.find(move => move.renewal)) ?? (() => false)
   const everHere = new BirthSet()
   for (const last of old._map.values())
-    for (let item: Y.Item | null = last; item; item = item.left)
-      if (!chain.isNew(item)) everHere.add(births.find(item.lastId))
+    for (let item: Y.Item | null = last; item; item = item.left) {
+      if (chain.isNew(item)) continue
+      // One item may carry several writes of its key, one after the other.
+      const { client, clock } = item.id
+      for (let i = 0; i < item.length; i++) everHere.add(births.find({ client, clock: clock + i }))
+    }
   const there = new BirthSet()
   const typed: Typed[] = []
   for (const [k, item] of sheet.cells._map) {

@@ -315,8 +315,8 @@ export class Workbook {
   /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */
   needRoom(written: number, times = 2, isMove = false): void {
     if (this.hasRoom(written, times, isMove)) return
-    // What undo keeps of old steps gives way, if that helps.
-    if (!this.roomFor(written, times, isMove, this.undo.earlierCells())) throw new OutOfMemory()
+    // What undo keeps of earlier steps gives way, if that helps.
+    if (!this.roomFor(written, times, isMove, this.undo.replacedCells(true))) throw new OutOfMemory()
     while (!this.hasRoom(written, times, isMove)) if (!this.undo.dropOldest()) throw new OutOfMemory()
   }
 
@@ -334,9 +334,10 @@ export class Workbook {
     // With some to spare, or what is typed after the step would take the room of its undo.
     const count = times > 1 ? written + SMALL_STEP : written
     const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-    const lasting = isMove ? cells : entriesOf(this.ydoc) - this.undo.replacedCells()
+    const replaced = this.undo.replacedCells()
+    const lasting = isMove ? cells : entriesOf(this.ydoc) - replaced
     if (lasting + count * times > MOST_ENTRIES) return false
-    return bytesNeeded(this.ydoc, cells, count, times, freed) <= this.memory
+    return bytesNeeded(this.ydoc, cells + replaced - freed, count, times, freed) <= this.memory
   }
 
   /** Without `at` the sheet goes last. A copy takes everything but tables, comments and pivot tables. */
