@@ -7,6 +7,7 @@ import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { unkey } from '../model/address'
 import { formattedText } from '../model/formats'
 import { layoutOf } from '../model/layout'
+import { moveLog } from '../model/moves'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../model/records'
 import { isFilled } from '../model/regions'
 import { formatOf, shownText } from '../model/shown'
@@ -146,10 +147,14 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
   }
 }
 
+/** A step that moves more cells than this, as a sort or a new row does, writes few of its own. */
+const MOST_MOVED = 1000
+
 function noteCells(book: Workbook, { changed }: Y.Transaction, written: Map<Sheet, Set<CellKey>>): void {
+  const isMove = changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)
   for (const sheet of book.sheets()) {
     const keys = changed.get(sheet.cells as Y.AbstractType<any>) as Set<CellKey> | undefined
-    if (!keys) continue
+    if (!keys || (isMove && keys.size > MOST_MOVED)) continue
     const known = written.get(sheet)
     if (known) for (const k of keys) known.add(k)
     else written.set(sheet, new Set(keys))
