@@ -31,6 +31,10 @@ export function mappingOf(tr: Transaction): Mapping {
   return mapping
 }
 
+/** Between two states of a document, however many edits lie between them. */
+export const mappingBetween = (before: PmNode, after: PmNode): Mapping =>
+  new Mapping(before === after ? [] : [differenceOf(before, after)])
+
 /** For an edit whose steps replace whole stretches: what really changed in them, one after the other. */
 export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
   computed.set(tr, new Mapping([joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)]))

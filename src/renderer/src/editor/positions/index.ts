@@ -2,7 +2,14 @@
 import '../../lib/yjsUndoFix'
 
 export { makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
-export { changedRange, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
+export {
+  changedRange,
+  isFromSync,
+  mappingBetween,
+  mappingOf,
+  moveDecorations,
+  setMapping,
+} from './difference'
 export { askFollowing, type FollowedNodes, followNodes, onMoves } from './followedNodes'
 export { type FollowedRange, followRange, type TextRange } from './followedRange'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'

@@ -1,6 +1,7 @@
-// Open documents around a server, on slow lines: what one writes reaches the server after a few ticks, and the others after
-// a few more, always in order. As the real one does, the server passes on what an update has changed in its own copy.
+// Open documents around the server's copy, on slow lines: what one writes reaches the server after a few ticks, and the
+// others after a few more, always in order.
 import * as Y from 'yjs'
+import { Replica } from '../../../../../server/src/replica'
 import { takeDelivery } from '../../../../common/sync'
 
 export interface Client {
@@ -13,7 +14,8 @@ interface Post {
 }
 
 export class Line {
-  readonly #server = new Y.Doc()
+  readonly #server: Replica
+  readonly #clients: readonly Client[]
   readonly #post: Post[] = []
   readonly #last = new Map<unknown, number>()
   readonly #offline = new Set<Client>()
@@ -23,20 +25,33 @@ export class Line {
   /** `delay` gives the ticks that each way takes. */
   constructor(clients: readonly Client[], delay: () => number) {
     this.#delay = delay
-    Y.applyUpdate(this.#server, Y.encodeStateAsUpdate(clients[0].ydoc))
+    this.#clients = clients
+    const first = Y.encodeStateAsUpdate(clients[0].ydoc)
+    this.#server = new Replica(() => first)
     for (const from of clients)
       from.ydoc.on('update', (update: Uint8Array, origin: unknown) => {
         if (origin !== this && !this.#offline.has(from)) this.#send(from, update)
       })
-    this.#server.on('update', (update: Uint8Array, from: Client) => {
-      for (const to of clients)
-        if (to !== from && !this.#offline.has(to))
-          this.#put(to, () => takeDelivery(to.ydoc, { updates: [update] }, this))
-    })
   }
 
   #send(from: Client, update: Uint8Array): void {
-    this.#put(from.ydoc, () => Y.applyUpdate(this.#server, update, from))
+    this.#put(from.ydoc, () => {
+      const taken = this.#server.take(update)
+      if (!taken) throw new Error('the server refuses an update')
+      for (const change of taken.changes) this.#relay(change, from)
+      for (const change of taken.freed) this.#relay(change)
+    })
+  }
+
+  #relay(change: Uint8Array, from?: Client): void {
+    for (const to of this.#clients)
+      if (to !== from && !this.#offline.has(to))
+        this.#put(to, () => takeDelivery(to.ydoc, { updates: [change] }, this))
+  }
+
+  /** As a device gets it that opens the document now. */
+  state(): Uint8Array {
+    return this.#server.difference(new Uint8Array([0]))
   }
 
   #put(way: unknown, deliver: () => void): void {
@@ -75,8 +90,8 @@ export class Line {
   reconnect(client: Client): void {
     this.settle()
     this.#offline.delete(client)
-    const stateVector = Y.encodeStateVector(this.#server)
-    const missed = Y.encodeStateAsUpdate(this.#server, Y.encodeStateVector(client.ydoc))
+    const stateVector = this.#server.stateVector()
+    const missed = this.#server.difference(Y.encodeStateVector(client.ydoc))
     takeDelivery(client.ydoc, { updates: [missed], stateVector }, this)
     this.#send(client, Y.encodeStateAsUpdate(client.ydoc, stateVector))
     this.settle()

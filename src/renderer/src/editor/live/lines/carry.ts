@@ -6,6 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Letter } from './letters'
 import type { Caret, Move, Plan } from './plan'
+import { writtenHere } from './typed'
 
 /** The letters with their looks, as they stood. */
 function contentOf({ letters }: Move, doc: PmNode): Fragment {
@@ -36,7 +37,9 @@ function stretches(letters: readonly Letter[]): { from: number; to: number }[] {
  */
 export function carryOut({ before, moves, anchor, head, returned }: Plan, view: EditorView): void {
   const dispatch = (tr: Transaction) =>
-    view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', false))
+    view.dispatch(
+      writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', false),
+    )
   const mapping = new Mapping()
   const starts = new Map<Move, { start: number; steps: number }>()
   const steps: { at: number; change: (tr: Transaction) => Transaction; move?: Move }[] = []
@@ -44,8 +47,10 @@ export function carryOut({ before, moves, anchor, head, returned }: Plan, view: 
     steps.push({ at: move.at, change: tr => tr.insert(move.at, contentOf(move, before.doc)), move })
   for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
     steps.push({ at: from, change: tr => tr.delete(from, to) })
-  // From the end of the document on, so that no step moves what the next one means.
-  for (const { at, change, move } of steps.sort((a, b) => b.at - a.at)) {
+  // From the end of the document on, so that no step moves what the next one means; at one place, what goes goes first.
+  const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
+    b.at - a.at || Number(!!a.move) - Number(!!b.move)
+  for (const { at, change, move } of steps.sort(order)) {
     const tr = change(view.state.tr)
     dispatch(tr)
     mapping.appendMapping(tr.mapping)
@@ -57,6 +62,9 @@ export function carryOut({ before, moves, anchor, head, returned }: Plan, view: 
     return start ? mapping.slice(start.steps).map(start.start) + offset : mapping.map(at, -1)
   }
   const { tr } = view.state
-  const selection = TextSelection.between(tr.doc.resolve(find(anchor)), tr.doc.resolve(find(head)))
+  const [$anchor, $head] = [anchor, head].map(place =>
+    tr.doc.resolve(Math.min(find(place), tr.doc.content.size)),
+  )
+  const selection = TextSelection.between($anchor, $head)
   if (!selection.eq(tr.selection)) dispatch(tr.setSelection(selection))
 }

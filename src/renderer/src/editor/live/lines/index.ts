@@ -1,6 +1,7 @@
 // Lines that several people write in at once. The binding copies letters when it splits, joins or remakes a line; here
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
 import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
@@ -9,21 +10,27 @@ import { keepCommonItems } from '../../../lib/commonItems'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { followInHistory, followMoves } from './history'
-import { type Plan, planFor } from './plan'
+import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { recordSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
+import { noteReplacements, replacementIn, writeTyped } from './typed'
 
 function watch(view: EditorView): () => void {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
   if (!binding) return () => undefined
   const { doc: ydoc } = binding
   const write = binding._prosemirrorChanged.bind(binding)
+  let written: PmNode | null = null
   binding._prosemirrorChanged = doc =>
     ydoc.transact(change => {
       const before = binding.mapping.get(binding.type)
       giveOldLineText(binding.type, Array.isArray(before) ? undefined : before, doc)
+      const replacement = replacementIn(view.state)
+      const note = replacement && doc !== written && writeTyped(binding, replacement)
+      written = doc
       write(doc)
+      if (note) note(doc)
       giveNewLinesTexts(change, doc.type.schema)
       recordSeen(change)
     }, ySyncPluginKey)
@@ -34,7 +41,8 @@ function watch(view: EditorView): () => void {
   let plan: Plan | null = null
   const deletions = new OwnDeletions()
   let hadKeyboard = false
-  const onBefore = () => {
+  const onBefore = ({ local }: Y.Transaction) => {
+    if (local) return // such as what an observer adds to a delivery, which is not told to be over yet
     before = view.state
     hadKeyboard = view.hasFocus()
   }
@@ -44,12 +52,12 @@ function watch(view: EditorView): () => void {
   }
   const onEnd = () => {
     if (!plan) return
-    const { moves, copies, doc } = plan
+    const { moves, copies } = plan
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const next = plan
     plan = null
     followInHistory(manager, copies)
-    if (doc !== view.state.doc) return
+    followChanges(next, view.state.doc)
     const offer = next.orphans && keepLines(ydoc, view, next, next.orphans)
     carryOut(next, view)
     followMoves(manager, ydoc, moves, start)
@@ -68,5 +76,5 @@ function watch(view: EditorView): () => void {
 
 export const SharedLines = Extension.create({
   name: 'sharedLines',
-  addProseMirrorPlugins: () => [new Plugin({ view: view => ({ destroy: watch(view) }) })],
+  addProseMirrorPlugins: () => [noteReplacements(), new Plugin({ view: view => ({ destroy: watch(view) }) })],
 })

@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
+import { mappingBetween } from '../../positions'
 import type { OwnDeletions } from './deleted'
 import { type Letter, LINE, readLetters } from './letters'
 import { type OrphanedLine, orphanedLines } from './orphaned'
@@ -52,7 +53,7 @@ export function planFor(
   const unseen = unseenIn(change)
   if (!unseen) return null
   const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen)
-  if (!letters.length) return null
+  if (!letters.length || !fits(letters, before.doc)) return null
   if (unseen.isRestore) {
     // The others wanted the earlier text and nothing else; this device offers what was written here.
     const strays = letters.filter(
@@ -124,6 +125,31 @@ export function planFor(
   }
 }
 
+/** The editor may hold what is not shared yet, such as cells that fill up a row of another device. */
+function fits(letters: readonly Letter[], doc: PmNode): boolean {
+  let left = 0 // letters that the line still has to have
+  for (const { char, before } of letters) {
+    if (before < 0) continue
+    const line = char === LINE ? doc.nodeAt(before) : null
+    if (char === LINE ? left || !line?.isTextblock : !left) return false
+    left = line ? line.content.size : left - 1
+  }
+  return !left
+}
+
+/** Other changes that the delivery led to, such as lines for an emptied list, were written before the plan's turn. */
+export function followChanges(plan: Plan, doc: PmNode): void {
+  const { moves, returned, anchor, head, orphans } = plan
+  const mapping = mappingBetween(plan.doc, doc)
+  for (const letter of new Set([...moves.flatMap(({ letters }) => letters), ...returned])) {
+    const { pos, deleted } = mapping.mapResult(letter.after)
+    if (letter.after >= 0) letter.after = deleted ? -1 : pos
+  }
+  for (const place of new Set([...moves, anchor, head])) if (place) place.at = mapping.map(place.at)
+  if (orphans) orphans.place = mapping.map(orphans.place)
+  plan.doc = doc
+}
+
 function orphansAt(
   lines: OrphanedLine[],
   letters: readonly Letter[],
@@ -138,7 +164,8 @@ function orphansAt(
   const above = letters.slice(0, at).findLast(known)
   const beside = above ?? letters.slice(at).find(known)
   // Where all that changed is gone, the same position is in the block that follows.
-  const $next = doc.resolve(Math.min(letters[0].before, doc.content.size))
+  const start = letters.find(({ before }) => before >= 0)!.before
+  const $next = doc.resolve(Math.min(start, doc.content.size))
   const place = beside ? course.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
   const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
   const isAtStart =

@@ -1,0 +1,136 @@
+// Letters change as the user changed them. The binding only compares the texts of a line: a word that replaces another
+// would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
+import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { isFromSync } from '../../positions'
+
+/** One replacement, in the document as it stood. */
+export interface Replacement {
+  before: PmNode
+  from: number
+  to: number
+  slice: Slice
+}
+
+const key = new PluginKey<Replacement | null>('replacement')
+
+export const replacementIn = (state: Parameters<typeof key.getState>[0]) => key.getState(state)
+
+/** For an edit of this device that counts as one from elsewhere in all else. */
+export const writtenHere = (tr: Transaction): Transaction => tr.setMeta(key, true)
+
+function replacementOf(tr: Transaction): Replacement | null {
+  const { before, steps } = tr
+  const [step] = steps
+  if (isFromSync(tr) && !tr.getMeta(key)) return null
+  if (steps.length !== 1 || !(step instanceof ReplaceStep)) return null
+  const { from, to, slice } = step
+  return { before, from, to, slice }
+}
+
+/** Notes what the last edit replaced, whatever other plugins added to it. */
+export const noteReplacements = () =>
+  new Plugin<Replacement | null>({
+    key,
+    state: {
+      init: () => null,
+      apply: (tr, last) => (!tr.docChanged || tr.getMeta('appendedTransaction') ? last : replacementOf(tr)),
+    },
+  })
+
+interface TextPlace {
+  text: Y.XmlText
+  /** How many of its own letters stand before the place. */
+  at: number
+  /** The blocks around it, from the top. */
+  blocks: Y.XmlElement[]
+}
+
+function textAt(fragment: Y.XmlFragment, doc: PmNode, pos: number): TextPlace | null {
+  const $pos = doc.resolve(pos)
+  if (!$pos.parent.isTextblock) return null
+  const blocks: Y.XmlElement[] = []
+  for (let depth = 0; depth < $pos.depth; depth++) {
+    const parent: Y.XmlFragment = blocks.at(-1) ?? fragment
+    const block = parent.length > $pos.index(depth) ? parent.get($pos.index(depth)) : null
+    if (!(block instanceof Y.XmlElement) || block.nodeName !== $pos.node(depth + 1).type.name) return null
+    blocks.push(block)
+  }
+  let at = $pos.parentOffset
+  for (const text of blocks.at(-1)!.toArray()) {
+    const length = text instanceof Y.XmlText ? text.length : 1
+    if (text instanceof Y.XmlText && at <= length) return { text, at, blocks }
+    at -= length
+  }
+  return null
+}
+
+const lettersOf = (text: Y.XmlText): string =>
+  text
+    .toDelta()
+    .map(({ insert }: { insert: unknown }) => insert)
+    .join('')
+
+/** The first line at or behind a place, where the edit replaces whole blocks. */
+function firstLine(content: Fragment, start = 0): { line: PmNode; pos: number } | null {
+  const node = content.firstChild
+  if (!node || node.isLeaf) return null
+  return node.isTextblock ? { line: node, pos: start + 1 } : firstLine(node.content, start + 1)
+}
+
+/** Where the replaced letters begin; null where they are only in another order. */
+function startOf({ before, from, slice }: Replacement): number | null {
+  const { parent, nodeAfter } = before.resolve(from)
+  if (parent.isTextblock) return from
+  const old = nodeAfter && firstLine(Fragment.from(nodeAfter), from)
+  return old && old.line.textContent !== firstLine(slice.content)?.line.textContent ? old.pos : null
+}
+
+/** The binding counts positions by what it has noted of each block, and notes only the outermost that it finds written. */
+function noteBlocks(
+  { type, mapping }: ProsemirrorBinding,
+  doc: PmNode,
+  blocks: readonly Y.XmlElement[],
+): void {
+  let parent: Y.XmlFragment = type
+  let node = doc
+  for (const block of blocks) {
+    const index = parent.toArray().indexOf(block)
+    if (index < 0 || node.maybeChild(index)?.type.name !== block.nodeName) return
+    node = node.child(index)
+    mapping.set(block, node)
+    parent = block
+  }
+}
+
+/**
+ * Before the binding writes the edit. It adds the looks, and whatever is more than letters; what this answers is called
+ * when it has.
+ */
+export function writeTyped(
+  binding: ProsemirrorBinding,
+  replacement: Replacement,
+): ((doc: PmNode) => void) | undefined {
+  const { type, mapping } = binding
+  const { before, to, slice } = replacement
+  const from = startOf(replacement)
+  const place = from !== null && from <= to && textAt(type, before, from)
+  if (!place) return
+  const { text, at, blocks } = place
+  const { parent, parentOffset } = before.resolve(from)
+  const start = parentOffset - at
+  const shown = parent.textBetween(start, Math.min(start + text.length, parent.content.size), '', '\ufffc')
+  if (lettersOf(text) !== shown) return
+  const length = Math.min(to - from, text.length - at)
+  const isAll = length === to - replacement.from && !slice.openStart && !slice.openEnd
+  const typed = isAll && slice.content.content.every(node => node.isText) ? slice.content.content : []
+  if (!length && !typed.length) return
+  if (length) text.delete(at, length)
+  if (typed.length) text.insert(at, typed.map(node => node.text).join(''))
+  // The binding takes what it has noted of a block for what stands there.
+  for (const block of [text, ...blocks]) mapping.delete(block)
+  return doc => noteBlocks(binding, doc, blocks)
+}

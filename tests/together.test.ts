@@ -1,0 +1,96 @@
+// Two people in one document, each at a computer of his own: what one deletes or types never takes the other's words,
+// keys or steps of undo.
+import type { Editor } from '@tiptap/core'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppKind } from '../src/common/apps'
+import type { Session } from '../src/common/session'
+import { type Program, startProgram } from './program'
+import { ServerProcess } from './sync/serverProcess'
+
+let server: ServerProcess
+let account: Session
+let programs: Program[] = []
+
+beforeAll(async () => {
+  server = await ServerProcess.create()
+  account = { ...(await server.register()), serverUrl: server.url }
+  programs = [await startProgram(), await startProgram()]
+})
+afterAll(async () => {
+  for (const program of programs) await program.stop()
+  await server?.remove()
+})
+
+const saved = (page: Page) => page.locator('.save-state[data-state="saved"]').waitFor()
+const card = (page: Page) => page.getByRole('alertdialog')
+
+/** A new document with these lines, opened on both. */
+async function openBoth(app: AppKind, name: string, lines: readonly string[]): Promise<[Page, Page]> {
+  const pages = await Promise.all(
+    programs.map(async program => {
+      const page = await program.window(app)
+      await page.getByRole('button', { name, exact: true }).waitFor() // it has entered the account of this computer
+      await page.evaluate(next => globalThis.quorvel!.session.save(next), account)
+      await program.reload(page)
+      return page
+    }),
+  )
+  const [here, there] = pages
+  await here.getByRole('button', { name, exact: true }).click()
+  const text = here.locator('.ProseMirror')
+  await text.click()
+  for (const [i, line] of lines.entries()) {
+    if (i) await here.keyboard.press('Enter')
+    await here.keyboard.type(line)
+  }
+  await saved(here)
+  await there.getByRole('listitem').first().getByRole('button').first().click()
+  await there.locator('.ProseMirror').getByText(lines.at(-1)!).waitFor()
+  return [here, there]
+}
+
+const line = (page: Page, at: number): Locator => page.locator('.ProseMirror > p').nth(at)
+
+/** Without the names at other people's carets. */
+const words = (page: Page, at: number) =>
+  page.locator('.ProseMirror').evaluate((text, at) => {
+    const { editor } = text as unknown as { editor: Editor }
+    return editor.state.doc.maybeChild(at)?.textContent
+  }, at)
+
+test('in a text document', async () => {
+  const [here, there] = await openBoth('word', 'مستند فارغ', ['first line', 'second line', 'third line', 'x'])
+
+  // One types without a pause while the other moves his caret and writes a sentence.
+  await line(there, 3).click()
+  let isTyping = true
+  const typing = (async () => {
+    while (isTyping) await there.keyboard.type('x', { delay: 30 })
+  })()
+  await line(here, 0).click()
+  await here.keyboard.press('Home')
+  for (let i = 0; i < 9; i++) await here.keyboard.press('ArrowRight', { delay: 20 })
+  await here.keyboard.type('and long ', { delay: 30 })
+  isTyping = false
+  await typing
+  await expect.poll(() => words(there, 0)).toBe('first linand long e')
+  await here.keyboard.press('Control+z')
+  await expect.poll(() => words(there, 0)).toBe('first line')
+
+  // One deletes the line in which the other is in the middle of a sentence.
+  await line(there, 1).click()
+  await there.keyboard.press('End')
+  await there.keyboard.type(' and half ', { delay: 30 })
+  const rest = there.keyboard.type('of a sentence', { delay: 60 })
+  await line(here, 1).click()
+  await here.keyboard.press('Home')
+  await here.keyboard.press('Shift+ArrowDown')
+  await here.keyboard.press('Delete')
+  await rest
+  const sentence = 'second line and half of a sentence'
+  await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(sentence)
+  expect(await there.locator('.ProseMirror').innerText()).not.toContain('sentence')
+  await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  for (const page of [here, there]) await expect.poll(() => words(page, 1)).toBe(sentence)
+})
