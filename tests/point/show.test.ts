@@ -27,7 +27,7 @@ const DECK: DeckData = {
 }
 
 /** By their places: under an Arabic layout no key writes these. */
-const KEYS = { 3: '12', B: '56', G: '42', 'Ctrl+E': '37+26', 'Ctrl+P': '37+33', 'Ctrl+Z': '37+52' }
+const KEYS = { 4: '13', B: '56', G: '42', 'Ctrl+E': '37+26', 'Ctrl+P': '37+33', 'Ctrl+Z': '37+52' }
 
 let program: Program
 let page: Page
@@ -71,7 +71,7 @@ test('real keys under an Arabic layout drive a show, and its ink is kept where i
   await key('F5')
   await poll(shown).toBe('one')
   await poll(height).toBe(900)
-  await key(`Delete ${KEYS[3]} Return ${KEYS.B}`)
+  await key(`Delete ${KEYS[4]} Return ${KEYS.B}`)
   await poll(() => count('.show-cover')).toBe(1)
   await key(`Left ${KEYS['Ctrl+P']}`)
   await poll(() => count('.show-ink[data-tool="pen"]')).toBe(1)
@@ -193,8 +193,10 @@ test('the audience has its own screen, and never outlives the show or its page',
   const audience = await present()
   await audience.keyboard.press('ArrowRight')
   await page.getByText('notes of two').waitFor()
-  await page.keyboard.press('Control+p') // for the audience's slide: on the speaker's copy it turns nothing
-  await page.locator('.presenter .show-floor').click()
+  await page.keyboard.press('Control+p')
+  await page.locator('.presenter .show-floor').click() // draws a dot and turns nothing
+  for (const where of [page, audience])
+    await poll(() => where.locator('.show-stage .show-ink path').count()).toBe(1)
   await page.keyboard.press('ArrowRight')
   await poll(() => shown(audience)).toBe('three')
   await audience.close()

@@ -2,7 +2,7 @@
 export { openAudience } from './audience'
 export { pressKey } from './keys'
 export * from './measures'
-export { hasStepsLeft } from './place'
+export { hasStepsLeft, playingFrom } from './place'
 export { beginningOf, type StartWish, slideList } from './playlist'
 export * from './records'
 export { hundredths, type Rehearsal } from './rehearsal'

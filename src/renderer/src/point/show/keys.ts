@@ -22,7 +22,7 @@ const toolKey = (key: string, tool: PointerTool): ShowKey => ({
 const SHOW_KEYS: readonly ShowKey[] = [
   { keys: ['Escape'], when: ({ grid }) => grid, run: show => show.set({ grid: false }) },
   { keys: ['Escape'], when: ({ menu }) => menu, run: show => show.set({ menu: false }) },
-  { keys: ['Enter'], when: ({ typed }) => !!typed, run: (show, { typed }) => show.goTo(Number(typed) - 1) },
+  { keys: ['Enter'], when: ({ typed }) => !!typed, run: (show, { typed }) => show.goToNumber(Number(typed)) },
   { keys: ['Ctrl+L'], run: (show, { tool }) => show.set({ tool: tool === 'laser' ? 'arrow' : 'laser' }) },
   toolKey('Ctrl+P', 'pen'),
   toolKey('Ctrl+I', 'highlighter'),
@@ -38,8 +38,8 @@ const SHOW_KEYS: readonly ShowKey[] = [
   },
   { keys: ['ArrowRight', 'ArrowDown', 'PageDown', 'Space', 'Enter', 'N'], run: show => show.next() },
   { keys: ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace', 'P'], run: show => show.previous() },
-  { keys: ['Home'], run: show => show.goTo(0, false) },
-  { keys: ['End'], run: show => show.goTo(show.count - 1, false) },
+  { keys: ['Home'], run: show => show.goToFirst(false) },
+  { keys: ['End'], run: show => show.goToLast(false) },
   {
     keys: ['Escape'],
     run: (show, { tool }) => (tool === 'arrow' ? show.end() : show.set({ tool: 'arrow' })),

@@ -4,13 +4,15 @@ import type { SlideData } from '../model'
 import { type AnimGroup, sequence, timing, triggers } from '../motion'
 
 export interface Plan {
-  shown: readonly SlideData[]
+  order: readonly SlideData[]
+  /** The others are passed over, and come only when they are asked for. */
+  plays: ReadonlySet<SlideData>
   loops: boolean
   noAnimation: boolean
 }
 
 export interface Place {
-  /** Among the shown slides; their count is the end screen. */
+  /** In the order; its length is the end screen. */
   position: number
   /** The click groups that count as played. */
   step: number
@@ -30,42 +32,53 @@ function firstStep({ noAnimation }: Plan, slide?: SlideData): number {
   return sequence(slide).auto ? 1 : 0
 }
 
-export const stepsLeft = ({ shown }: Plan, { position, step }: Place): number =>
-  Math.max(0, stepsOf(shown[position]) - step)
+export const stepsLeft = ({ order }: Plan, { position, step }: Place): number =>
+  Math.max(0, stepsOf(order[position]) - step)
 
 export const hasStepsLeft = (plan: Plan, place: Place): boolean => stepsLeft(plan, place) > 0
 
 /** How long the group plays that leads from one place to the next on the same slide, or into the slide. */
-export function playedSeconds({ shown, noAnimation }: Plan, before: Place | null, place: Place): number {
-  const slide = shown[place.position]
+export function playedSeconds({ order, noAnimation }: Plan, before: Place | null, place: Place): number {
+  const slide = order[place.position]
   if (!slide || noAnimation || (before ? place.step <= before.step : !place.entering)) return 0
   const group: AnimGroup = sequence(slide).groups[place.step - 1] ?? []
   return Math.max(0, ...timing(group).map(({ end }) => end))
 }
 
+/** The first position from this one on whose slide plays; the end screen where none is left. */
+export function playingFrom({ order, plays }: Plan, position: number): number {
+  const found = order.findIndex((slide, i) => i >= position && plays.has(slide))
+  return found < 0 ? order.length : found
+}
+
+/** The last position before this one whose slide plays; -1 where there is none. */
+export const playingBefore = ({ order, plays }: Plan, position: number): number =>
+  order.findLastIndex((slide, i) => i < position && plays.has(slide))
+
 export function goTo(plan: Plan, { visit }: Pick<Place, 'visit'>, target: number, entering = true): Place {
-  const { shown, loops } = plan
-  const position = target < shown.length ? Math.max(0, target) : loops ? 0 : shown.length
-  const step = entering ? firstStep(plan, shown[position]) : stepsOf(shown[position])
+  const { order, loops } = plan
+  const position = target >= order.length && loops ? playingFrom(plan, 0) : target
+  const step = entering ? firstStep(plan, order[position]) : stepsOf(order[position])
   return { position, step, fired: [], entering, visit: visit + 1 }
 }
 
 /** Null: the show is over. */
 export function next(plan: Plan, place: Place): Place | null {
-  if (place.position >= plan.shown.length) return null
+  if (place.position >= plan.order.length) return null
   return hasStepsLeft(plan, place)
     ? { ...place, step: place.step + 1 }
-    : goTo(plan, place, place.position + 1)
+    : goTo(plan, place, playingFrom(plan, place.position + 1))
 }
 
 export function previous(plan: Plan, place: Place): Place {
   const { position, step } = place
-  if (step > firstStep(plan, plan.shown[position])) return { ...place, step: step - 1 }
-  return position > 0 ? goTo(plan, place, position - 1, false) : place
+  if (step > firstStep(plan, plan.order[position])) return { ...place, step: step - 1 }
+  const before = playingBefore(plan, position)
+  return before < 0 ? place : goTo(plan, place, before, false)
 }
 
 /** Null where the element is no trigger. */
-export function fire({ shown }: Plan, place: Place, id: string): Place | null {
-  const slide = shown[place.position]
+export function fire({ order }: Plan, place: Place, id: string): Place | null {
+  const slide = order[place.position]
   return slide && triggers(slide).has(id) ? { ...place, fired: [...place.fired, id] } : null
 }

@@ -39,10 +39,19 @@ export const beginningOf = (slides: readonly SlideData[]): number =>
     slides.findIndex(({ hidden }) => !hidden),
   )
 
-/** Without a list, the slide to start with plays even when it is hidden. */
-export function shownSlides(slides: readonly SlideData[], start: number, slideIds?: readonly string[]) {
-  if (slideIds)
-    return { shown: slideIds.flatMap(id => slides.find(slide => slide.id === id) ?? []), first: 0 }
-  const shown = slides.filter(({ hidden }, i) => !hidden || i === start)
-  return { shown, first: Math.max(0, shown.indexOf(slides[start])) }
+/**
+ * The whole deck in playing order, and which of it plays: what the list names, or without one all but hidden slides.
+ * The slide to start with plays even when it is hidden. The others come only when they are asked for; each stands after
+ * the slide that it follows in the deck, so that the show goes on from there.
+ */
+export function playingOrder(slides: readonly SlideData[], start: number, slideIds?: readonly string[]) {
+  const playing = slideIds
+    ? slideIds.flatMap(id => slides.find(slide => slide.id === id) ?? [])
+    : slides.filter(({ hidden }, i) => !hidden || i === start)
+  const plays = new Set(playing)
+  const order = [...playing]
+  for (const [i, slide] of slides.entries())
+    if (!plays.has(slide)) order.splice(order.indexOf(slides[i - 1]) + 1, 0, slide)
+  const first = order.indexOf(slideIds ? playing[0] : slides[start])
+  return { order, plays, first: first < 0 ? order.length : first }
 }

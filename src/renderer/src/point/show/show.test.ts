@@ -64,7 +64,13 @@ test.each<[string, Partial<ShowSetup>, string, string]>([
     'hidden:0',
   ],
   ['an empty list stays on the end screen', { opts: { slideIds: [], loop: true } }, 'p End Home', 'end:0'],
-  ['a number counts shown slides', {}, '٣/Digit3 Enter', 'c:0'],
+  ['a number is the one that the slide bears, and brings a hidden slide', {}, '٣/Digit3 Enter', 'hidden:0'],
+  ['from which the show goes on', {}, '3 Enter n', 'c:0'],
+  ['and back', {}, '3 Enter p', 'b:2'],
+  ['a hidden first slide is not home', { slides: SLIDES.slice(2), start: 1 }, '1 Enter Home', 'c:0'],
+  ['a hidden last slide is not the end', { slides: SLIDES.slice(0, 3) }, 'End n', 'end:0'],
+  ['a slide beside the list leads back into it', { opts: { slideIds: ['c', 'a'] } }, '2 Enter n n', 'end:0'],
+  ['and the list plays as it stands', { opts: { slideIds: ['c', 'a'] } }, '4 Enter n', 'a:0'],
   ['a number beyond them is dropped', {}, '9 9 Enter Enter', 'b:1'],
   ['another key drops the number', {}, '3 ArrowLeft Enter', 'b:1'],
   ['the first key after black only shows the slide', {}, 'لا/KeyB Shift n ز/Period n n', 'b:1'],
@@ -82,6 +88,15 @@ test('a trigger fires in place of its action, and only for this visit', () => {
   expect([where(), show.state.place.fired]).toEqual(['b:1', ['box']])
   press('p n')
   expect(show.state.place.fired).toEqual([])
+})
+
+test('a link and a zoom lead to a hidden slide', () => {
+  const { show, where } = run()
+  show.follow('#slide-hidden')
+  expect(where()).toBe('hidden:0')
+  show.goToFirst()
+  show.clickElement({ ...BOX, id: 'zoom', kind: 'zoom', target: 'hidden' })
+  expect(where()).toBe('hidden:0')
 })
 
 test('a timed slide waits for its transition, and goes on after it was entered anew', () => {

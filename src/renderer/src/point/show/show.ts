@@ -4,8 +4,20 @@ import { bridge } from '../../../../bridge'
 import { mediaUrl } from '../media'
 import type { ElementAction, SlideData, SlideElement } from '../model'
 import { transitionSeconds } from '../motion'
-import { fire, goTo, next, type Place, type Plan, playedSeconds, previous, stepsLeft } from './place'
-import { shownSlides } from './playlist'
+import {
+  fire,
+  goTo,
+  next,
+  type Place,
+  type Plan,
+  playedSeconds,
+  playingBefore,
+  playingFrom,
+  previous,
+  stepsLeft,
+} from './place'
+import { playingOrder } from './playlist'
+import { Pointing } from './pointing'
 import type { PointerTool, ShowResult, ShowSetup, ShowStroke } from './records'
 import { Rehearsal } from './rehearsal'
 import { Stopwatch } from './stopwatch'
@@ -30,8 +42,8 @@ const NO_STROKES: readonly ShowStroke[] = []
 const ACTIONS: Record<ElementAction['kind'], (show: Show, action: ElementAction) => void> = {
   next: show => show.next(),
   prev: show => show.previous(),
-  first: show => show.goTo(0),
-  last: show => show.goTo(show.count - 1),
+  first: show => show.goToFirst(),
+  last: show => show.goToLast(),
   end: show => show.end(),
   slide: (show, { slide }) => show.goToSlide(slide),
   url: (show, { url = '' }) => show.follow(url),
@@ -41,6 +53,7 @@ export class Show {
   readonly plan: Plan
   readonly rehearsal: Rehearsal | null
   readonly totalClock = new Stopwatch()
+  readonly pointing = new Pointing()
   state: ShowState
   #isOver = false
   /** When a slide with a timing is left, on the clock of `performance.now()`. */
@@ -58,9 +71,9 @@ export class Show {
     private readonly onExit: (result: ShowResult) => void,
   ) {
     const { slides, start, mode, opts } = setup
-    const { shown, first } = shownSlides(slides, start, opts.slideIds)
+    const { first, ...order } = playingOrder(slides, start, opts.slideIds)
     this.plan = {
-      shown,
+      ...order,
       loops: mode === 'show' && !!(opts.loop || opts.kiosk),
       noAnimation: !!opts.noAnimation,
     }
@@ -74,13 +87,14 @@ export class Show {
     return () => void this.#listeners.delete(listener)
   }
 
-  get count(): number {
-    return this.plan.shown.length
-  }
-
   /** Undefined at the end screen. */
   get slide(): SlideData | undefined {
-    return this.plan.shown[this.state.place.position]
+    return this.plan.order[this.state.place.position]
+  }
+
+  /** What the speaker sees: at the end screen still the last slide. */
+  get lastSlide(): SlideData | undefined {
+    return this.slide ?? this.plan.order[playingBefore(this.plan, this.plan.order.length)]
   }
 
   /** What the ink lies on: the slide, or the black or white screen over it. Undefined at the end screen. */
@@ -93,7 +107,7 @@ export class Show {
     return (this.surface && this.state.ink[this.surface]) || NO_STROKES
   }
 
-  /** In the whole deck, from 1. */
+  /** In the whole deck, from 1: the number that the slide bears. */
   numberOf(slide: SlideData): number {
     return this.setup.slides.indexOf(slide) + 1
   }
@@ -116,7 +130,7 @@ export class Show {
     this.#isOver = true
     this.#leave()
     const inked = Object.entries(this.state.ink).filter(
-      ([id, strokes]) => strokes.length && this.plan.shown.some(slide => slide.id === id),
+      ([id, strokes]) => strokes.length && this.plan.order.some(slide => slide.id === id),
     )
     const ink = inked.length ? { ink: Object.fromEntries(inked) } : {}
     if (this.rehearsal) void this.rehearsal.result().then(result => this.onExit({ ...result, ...ink }))
@@ -136,13 +150,26 @@ export class Show {
 
   previous = (): void => this.#move(previous(this.plan, this.state.place))
 
-  /** Nothing happens where no slide is shown at that position. */
+  /** Nothing happens where there is no slide at that position. */
   goTo(position: number, entering = true): void {
-    if (this.plan.shown[position]) this.#move(goTo(this.plan, this.state.place, position, entering))
+    if (this.plan.order[position]) this.#move(goTo(this.plan, this.state.place, position, entering))
   }
 
+  goToFirst(entering = true): void {
+    this.goTo(playingFrom(this.plan, 0), entering)
+  }
+
+  goToLast(entering = true): void {
+    this.goTo(playingBefore(this.plan, this.plan.order.length), entering)
+  }
+
+  /** Any slide of the deck comes when it is asked for, also one that the show passes over. */
   goToSlide(slideId?: string): void {
-    this.goTo(this.plan.shown.findIndex(({ id }) => id === slideId))
+    this.goTo(this.plan.order.findIndex(({ id }) => id === slideId))
+  }
+
+  goToNumber(number: number): void {
+    this.goToSlide(this.setup.slides[number - 1]?.id)
   }
 
   follow(address: string): void {

@@ -12,6 +12,7 @@ interface ThumbnailProps {
   stage: Stage
   width: number
   number: number
+  isPale?: boolean
 }
 
 const watchers = new Map<Element, (near: boolean) => void>()
@@ -32,7 +33,7 @@ function watch(element: Element, tell: (near: boolean) => void): () => void {
   }
 }
 
-export function Thumbnail({ slide, theme, stage, width, number }: ThumbnailProps) {
+export function Thumbnail({ slide, theme, stage, width, number, isPale = slide.hidden }: ThumbnailProps) {
   const place = useRef<HTMLDivElement>(null)
   const [near, setNear] = useState(false)
   const drawn = useDeferredValue(slide) // a key or a stroke is painted on the stage first
@@ -40,7 +41,7 @@ export function Thumbnail({ slide, theme, stage, width, number }: ThumbnailProps
   return (
     <div
       ref={place}
-      className={slide.hidden ? 'slide-thumb hidden-slide' : 'slide-thumb'}
+      className={isPale ? 'slide-thumb pale-slide' : 'slide-thumb'}
       style={{ width, height: (width * stage.h) / stage.w }}
       aria-hidden="true"
     >

@@ -222,8 +222,9 @@ test('a show browsed in a window plays the slides that were chosen', async () =>
   const played = async (start: () => Promise<void>) => {
     await start()
     const { running } = editor.slice(showSlice)
-    const ids = running?.plan.shown.map(({ id }) => id)
-    running?.end()
+    const { order, plays } = running!.plan
+    const ids = order.filter(slide => plays.has(slide)).map(({ id }) => id)
+    running!.end()
     return ids
   }
   deck.setShow({ type: 'window', range: { from: 2, to: 3 } })

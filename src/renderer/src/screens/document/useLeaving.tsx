@@ -59,7 +59,7 @@ export function useLeaving(options: LeavingOptions) {
   const wasBehind = useRef(!!options.store.fileOf(options.docId)?.behind)
 
   const mayLeave = useCallback(async (): Promise<boolean> => {
-    const { document, store, docId, file, saveTo, title } = latest.current
+    const { document, store, docId, file, saveTo, title, words } = latest.current
     if ((await latest.current.finish?.()) === false) return false
     await file.settled()
     const asBefore = () => store.noteFile(docId, { behind: !document.hasSaved && wasBehind.current })
@@ -76,7 +76,7 @@ export function useLeaving(options: LeavingOptions) {
     const target = await file.target()
     const isApart = !!store.fileOf(docId)?.apart
     const { saveState, autoSave } = document.getState()
-    let canKeep = autoSave && saveState !== 'offline' && saveState !== 'failed'
+    let canKeep = !!words.keepsVersion && autoSave && saveState !== 'offline' && saveState !== 'failed'
     const ask = () => new Promise<Answer>(settle => setQuestion({ isNew, target, isApart, canKeep, settle }))
     let answer = await ask()
     if (answer === 'discard' && canKeep && !isNew) {
@@ -146,9 +146,8 @@ function LeaveQuestion(props: LeavingOptions & Question) {
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
   const name = isUntitled(title) ? tr(untitled) : title.trim()
   const linked = target ?? store.fileOf(docId)?.path
-  const kept = canKeep
-    ? 'تُحفظ أولًا نسخة من وضعه الحالي في سجل النسخ.'
-    : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
+  const { keepsVersion = 'لا يمكن استعادة ما غيّرته بعد ذلك.' } = words
+  const kept = canKeep || !words.keepsVersion ? keepsVersion : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
   const goesBack = document.hasSaved ? words.goesBackToSaved : words.goesBack
   return (
     <Frame

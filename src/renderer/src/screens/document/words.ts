@@ -12,6 +12,8 @@ export interface DocumentWords {
   goesBack: string
   goesBackToSaved: string
   isDeleted: string
+  /** Where the app lists the versions of a document: that one is kept first. */
+  keepsVersion?: string
   keptApart: string
   /** The way back to the start screen. */
   back: string

@@ -1,19 +1,10 @@
 // The layer over a shown slide on which the speaker points, draws and erases.
 
-import { memo, type PointerEvent, useRef, useState } from 'react'
+import { memo, type PointerEvent, useEffect, useRef, useSyncExternalStore } from 'react'
 import { type StagePoint, strokeErased, strokePath } from '../../ink'
 import { STAGE_H } from '../../model'
-import type { PointerTool, ShowStroke } from '../../show'
-
-interface InkLayerProps {
-  strokes: readonly ShowStroke[]
-  tool: PointerTool
-  color: string // of the pen
-  laser: string
-  stageW: number
-  onStroke: (stroke: ShowStroke) => void
-  onErase: (index: number) => void
-}
+import { LASER_COLOR, PEN_COLOR, type PointerTool, type ShowStroke } from '../../show'
+import type { ShowProps } from './controls'
 
 const NIBS: Partial<Record<PointerTool, { width: number; alpha: number; color?: string }>> = {
   pen: { width: 4, alpha: 1 },
@@ -32,15 +23,20 @@ const Stroke = memo(function Stroke({ pts, color, width, alpha }: ShowStroke) {
   )
 })
 
-export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onErase }: InkLayerProps) {
-  const [live, setLive] = useState<ShowStroke | null>(null)
-  const [dot, setDot] = useState<StagePoint | null>(null)
-  /** Moves can come faster than they are drawn. */
+/** The speaker's slide and the audience's have one each, and draw the same. */
+export function InkLayer({ show }: ShowProps) {
+  const { strokes, pointing } = show
+  const { tool } = show.state
+  const { stageW, opts } = show.setup
+  const { stroke: live, laser } = useSyncExternalStore(pointing.subscribe, () => pointing.state)
+  /** The stroke that was begun on this layer. Moves can come faster than they are drawn. */
   const drawing = useRef<ShowStroke | null>(null)
   const erasedAt = useRef<StagePoint | null>(null)
-  const draw = (stroke: ShowStroke | null) => {
+  // The slide is left: nothing that was begun on it goes on.
+  useEffect(() => () => pointing.set({}), [pointing])
+  const draw = (stroke: ShowStroke) => {
     drawing.current = stroke
-    setLive(stroke)
+    pointing.set({ stroke })
   }
 
   const pointOf = (
@@ -51,15 +47,16 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
     return { x: ((clientX - left) / width) * stageW, y: ((clientY - top) / height) * STAGE_H }
   }
   const erase = (at: StagePoint) => {
+    const { strokes } = show // not those of the last drawing: moves come faster
     const index = strokeErased(strokes, erasedAt.current ?? at, at)
     erasedAt.current = at
-    if (index >= 0) onErase(index)
+    if (index >= 0) show.setStrokes(strokes.filter((_, i) => i !== index))
   }
   const down = (event: PointerEvent) => {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
     const nib = NIBS[tool]
-    if (nib) draw({ color, ...nib, pts: [pointOf(event)] })
+    if (nib) draw({ color: opts.penColor ?? PEN_COLOR, ...nib, pts: [pointOf(event)] })
     else if (tool === 'eraser') erase(pointOf(event))
   }
   const move = (event: PointerEvent) => {
@@ -70,12 +67,15 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
       .slice(0, -1)
       .map(move => pointOf(event, move))
     if (drawing.current) draw({ ...drawing.current, pts: [...drawing.current.pts, ...passed, at] })
-    else if (tool === 'laser') setDot(at)
+    else if (tool === 'laser') pointing.set({ laser: at })
     else if (tool === 'eraser' && event.buttons) erase(at)
   }
   const up = () => {
-    if (drawing.current) onStroke(drawing.current)
-    draw(null)
+    if (drawing.current) {
+      pointing.set({})
+      show.setStrokes([...show.strokes, drawing.current])
+    }
+    drawing.current = null
     erasedAt.current = null
   }
 
@@ -89,7 +89,7 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
       onPointerMove={move}
       onPointerUp={up}
       onPointerCancel={up}
-      onPointerLeave={() => setDot(null)}
+      onPointerLeave={() => laser && pointing.set({})}
       onClick={event => event.stopPropagation()}
     >
       {strokes.map((stroke, i) => (
@@ -97,7 +97,9 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
         <Stroke key={i} {...stroke} />
       ))}
       {live && <Stroke {...live} />}
-      {tool === 'laser' && dot && <circle cx={dot.x} cy={dot.y} r={9} color={laser} />}
+      {tool === 'laser' && laser && (
+        <circle cx={laser.x} cy={laser.y} r={9} color={opts.laserColor ?? LASER_COLOR} />
+      )}
     </svg>
   )
 }

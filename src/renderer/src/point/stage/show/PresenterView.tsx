@@ -3,7 +3,7 @@
 import { type ReactNode, useState } from 'react'
 import { tr, trWith, uiLocale } from '../../../i18n'
 import { plainText, STAGE_H } from '../../model'
-import { clock, hasStepsLeft, Stopwatch } from '../../show'
+import { clock, hasStepsLeft, playingFrom, Stopwatch } from '../../show'
 import { SlideView } from '../render'
 import { EndButton, NextButton, PreviousButton, ShowButton, type ShowProps, ToolButtons } from './controls'
 import { useInnerSize, useTicking } from './useWindows'
@@ -61,10 +61,10 @@ function Notes({ show }: ShowProps) {
 
 export function PresenterView({ show, current }: ShowProps & { current: (width: number) => ReactNode }) {
   const { w, h } = useInnerSize(window)
-  const { plan, slide, count } = show
-  const { theme, stageW } = show.setup
+  const { plan, slide, lastSlide } = show
+  const { slides, theme, stageW } = show.setup
   const { place } = show.state
-  const coming = hasStepsLeft(plan, place) ? slide : plan.shown[place.position + 1]
+  const coming = hasStepsLeft(plan, place) ? slide : plan.order[playingFrom(plan, place.position + 1)]
   const comingWidth = Math.min(360, 0.3 * w)
   const title = plainText(slide?.els.find(({ ph }) => ph === 'title')?.text)
   return (
@@ -91,7 +91,7 @@ export function PresenterView({ show, current }: ShowProps & { current: (width: 
       </aside>
       <footer className="show-bar">
         <PreviousButton show={show} />
-        <output>{trWith('شريحة {0} من {1}', Math.min(count, place.position + 1), count)}</output>
+        <output>{trWith('شريحة {0} من {1}', lastSlide ? show.numberOf(lastSlide) : 0, slides.length)}</output>
         <NextButton show={show} />
         <ToolButtons show={show} />
         <span className="quiet presenter-rest">

@@ -4,7 +4,7 @@ import { useMemo } from 'react'
 import { isolate, tr, trWith } from '../../../i18n'
 import { type SlideData, type SlideElement, STAGE_H } from '../../model'
 import { triggers } from '../../motion'
-import { LASER_COLOR, PEN_COLOR, type ShowSetup } from '../../show'
+import type { ShowSetup } from '../../show'
 import { type Cue, Player } from '../player'
 import type { ShowProps } from './controls'
 import { InkLayer } from './InkLayer'
@@ -18,7 +18,7 @@ const reduced = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 function PlayedSlide({ show, width, slide, isCopy }: StageProps & { slide: SlideData; isCopy?: boolean }) {
   const { place } = show.state
   const cue = useMemo((): Cue => {
-    const step = slide === show.plan.shown[place.position] ? place.step : Infinity
+    const step = slide === show.slide ? place.step : Infinity
     return { ...place, step, slide, number: show.numberOf(slide) }
   }, [show, place, slide])
   const triggering = useMemo(() => triggers(slide), [slide])
@@ -49,35 +49,25 @@ function Caption({ lang, pos }: NonNullable<ShowSetup['subtitles']>) {
   )
 }
 
-export function ShowStage({ show, width }: StageProps) {
-  const { slide, surface, strokes } = show
-  const { tool, screen } = show.state
-  const { stageW, opts, subtitles } = show.setup
+/**
+ * With `isCopy`, the speaker's picture of what stands in the audience's window: the speaker points and draws on it as
+ * well, and at the end it keeps the last slide.
+ */
+export function ShowStage({ show, width, isCopy }: StageProps & { isCopy?: boolean }) {
+  const { surface } = show
+  const { screen } = show.state
+  const { stageW, subtitles } = show.setup
+  const slide = isCopy ? show.lastSlide : show.slide
   return (
     <div className="show-stage" style={{ width, height: Math.round((width * STAGE_H) / stageW) }}>
       {slide ? (
-        <PlayedSlide show={show} slide={slide} width={width} />
+        <PlayedSlide isCopy={isCopy} show={show} slide={slide} width={width} />
       ) : (
         <p className="show-end">{tr('انتهى عرض الشرائح. انقر للخروج.')}</p>
       )}
       {screen !== 'none' && <div className="show-cover" data-cover={screen} />}
-      {surface && (
-        <InkLayer
-          key={surface}
-          {...{ strokes, tool, stageW }}
-          color={opts.penColor ?? PEN_COLOR}
-          laser={opts.laserColor ?? LASER_COLOR}
-          onStroke={stroke => show.setStrokes([...show.strokes, stroke])}
-          onErase={index => show.setStrokes(show.strokes.filter(stroke => stroke !== strokes[index]))}
-        />
-      )}
-      {subtitles && <Caption {...subtitles} />}
+      {surface && <InkLayer key={surface} show={show} />}
+      {subtitles && !isCopy && <Caption {...subtitles} />}
     </div>
   )
-}
-
-/** The speaker's picture of the slide that stands in the audience's window; at the end, of the last one. */
-export function PresenterCopy({ show, width }: StageProps) {
-  const slide = show.slide ?? show.plan.shown.at(-1)
-  return slide ? <PlayedSlide isCopy show={show} slide={slide} width={width} /> : <div style={{ width }} />
 }

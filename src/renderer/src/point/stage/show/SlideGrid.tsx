@@ -1,4 +1,4 @@
-// All the slides of a show, to jump to one.
+// All the slides of the deck, to jump to one. Those that the show passes over are pale.
 
 import { tr } from '../../../i18n'
 import { stop } from '../../../ui'
@@ -21,7 +21,7 @@ export function SlideGrid({ show }: ShowProps) {
         <ShowButton icon="close" label="إغلاق" onClick={close} />
       </header>
       <div>
-        {show.plan.shown.map((slide, i) => (
+        {show.plan.order.map((slide, i) => (
           <button
             // biome-ignore lint/suspicious/noArrayIndexKey: a custom show can list a slide twice
             key={i}
@@ -40,8 +40,9 @@ export function SlideGrid({ show }: ShowProps) {
               stage={stageOf(stageW)}
               width={THUMB_WIDTH}
               number={show.numberOf(slide)}
+              isPale={!show.plan.plays.has(slide)}
             />
-            {i + 1}
+            {show.numberOf(slide)}
           </button>
         ))}
       </div>

@@ -7,7 +7,7 @@ import { BAR, type ShowSetup, sizeToFit } from '../../show'
 import { SlideScope } from '../render'
 import { ReadingBar, RehearsalBar, type ShowProps, Toolbar } from './controls'
 import { PresenterView } from './PresenterView'
-import { PresenterCopy, ShowStage } from './ShowStage'
+import { ShowStage } from './ShowStage'
 import { SlideGrid } from './SlideGrid'
 import { useInnerSize, useScreen, useShowKeys } from './useWindows'
 import './show.css'
@@ -30,9 +30,6 @@ function Floor({ show, isCopy, children }: ShowProps & { isCopy?: boolean; child
   const click = (event: MouseEvent) => {
     const picture = isCopy && (event.target as Element).closest('.slide-video, .slide-sound')
     if (picture) return togglePlayer(picture, show.setup)
-    // Only the audience's slide takes ink. A stroke tried on the copy must not turn the slide before everyone.
-    const { menu, screen, tool } = show.state
-    if (isCopy && show.slide && tool !== 'arrow' && !menu && screen === 'none') return
     const address = (event.target as Element).closest('a[href]')?.getAttribute('href')
     if (!address) return show.click()
     event.preventDefault()
@@ -61,14 +58,13 @@ function WholeWindow({ show, view }: ShowProps & { view: Window }) {
 
 function Presenting({ show }: ShowProps) {
   const { audience } = show.setup
-  const Current = audience ? PresenterCopy : ShowStage
   return (
     <>
       <PresenterView
         show={show}
         current={width => (
           <Floor show={show} isCopy={!!audience}>
-            <Current show={show} width={width} />
+            <ShowStage isCopy={!!audience} show={show} width={width} />
           </Floor>
         )}
       />

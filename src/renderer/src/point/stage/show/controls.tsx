@@ -118,7 +118,7 @@ export function Toolbar({ show }: ShowProps) {
 export function ReadingBar({ show }: ShowProps) {
   return (
     <div className="show-bar reading-bar" style={{ height: BAR }}>
-      <output dir="ltr">{show.slide && `${show.state.place.position + 1} / ${show.count}`}</output>
+      <output dir="ltr">{show.slide && `${show.numberOf(show.slide)} / ${show.setup.slides.length}`}</output>
       <PreviousButton show={show} />
       <NextButton show={show} />
       <WordButton icon="close" label="إغلاق عرض القراءة" onClick={show.end} />
