@@ -5,7 +5,17 @@ import '../../lib/yjsOverruledValues'
 import type { Difference } from './baseline'
 import { addWrites, free, freeMap, sizeOf } from './freeing'
 import { OutOfMemory } from './memory'
-import { carried, followAll, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
+import {
+  carried,
+  followAll,
+  inverse,
+  logMove,
+  type Move,
+  netMoves,
+  ownClock,
+  touches,
+  traceAll,
+} from './moves'
 import { sameValue } from './plain'
 import type { CellKey, CellRecord } from './records'
 import { entryBefore, keepBirths, type Origins, sourceOf } from './renewal'
@@ -60,6 +70,8 @@ const MOST_CARRIED = 20_000
 
 export class History extends Y.UndoManager {
   mostCells = MOST_CELLS
+  /** Told when a step stays because others typed in the rows or columns that it had inserted. */
+  onSkipped: (() => void) | null = null
   /** Whether a map that other devices made, or that stood here from the beginning, has to be kept. */
   isWanted: (map: Y.Item) => boolean = () => true
   private readonly book: Workbook
@@ -235,7 +247,7 @@ export class History extends Y.UndoManager {
   }
 
   /** Another device has moved rows or columns: steps that only wrote cells of the sheet go along, others are dropped. */
-  carry(sheet: Sheet, moves: readonly Move[], map = sheet.cells): void {
+  carry(sheet: Sheet, moves: readonly Move[], map = sheet.cells, isUndoOnly = false): void {
     const old: Step[] = []
     const follow = (step: Step): Step[] => {
       const along = alongOf(step)
@@ -254,10 +266,23 @@ export class History extends Y.UndoManager {
       return [{ insertions, deletions, meta: new Map([[ALONG, { ...along, carried: next }]]) }]
     }
     this.undoStack = this.undoStack.flatMap(follow)
-    this.redoStack = this.redoStack.flatMap(follow)
+    if (!isUndoOnly) this.redoStack = this.redoStack.flatMap(follow)
     // Not before the change that arrived is put right, which reads what was replaced here.
     this.doc.once('afterAllTransactions', () => this.release(old.filter(step => !alongOf(step)?.carried)))
     this.stopCapturing()
+  }
+
+  /** Others typed in the rows or columns that the step would remove. They stay, and the steps before go along. */
+  private skip(way: Way, step: Step, sheet: Sheet): void {
+    if (way === 'redo') {
+      this.forget(sheet)
+      return
+    }
+    this.undoStack.pop()
+    const moves = alongOf(step)!.moves.filter(each => each.sheet === sheet)
+    this.carry(sheet, netMoves(moves.map(({ move }) => move)), sheet.cells, true)
+    this.doc.once('afterAllTransactions', () => this.release([step]))
+    this.onSkipped?.()
   }
 
   /** Null when the step changed anything but cells, or so many that it is not worth the memory. */
@@ -395,8 +420,7 @@ export class History extends Y.UndoManager {
         const others = next ? this.othersCells(next, transaction) : null
         const held = others && heldRows(others, alongOf(next)!.moves)
         if (held) {
-          // The rows stay, and what this window did before them no longer knows its places.
-          this.forget(held)
+          this.skip(way, next!, held)
           return
         }
         const sheets = new Set(alongOf(next)?.moves.map(({ sheet }) => sheet))

@@ -87,3 +87,25 @@ test.each([
   expect(column(other, 0)).toBe('row 0,row 1,row 2,,row 4,,')
   expect(column(one, 0)).toBe(column(other, 0))
 })
+
+test('an inserted row that someone filled stays, and the steps before it can be undone', () => {
+  const [one, other] = openTwo()
+  const [sheet] = one.sheets()
+  for (const [r, v] of ['a', 'b'].entries()) {
+    one.undo.stopCapturing()
+    one.setCell(sheet, r + 2, 1, { v })
+  }
+  one.undo.stopCapturing()
+  shiftCells(one, sheet, 'rows', 1, 1)
+  exchange(one, other)
+  other.setCell(other.sheets()[0], 1, 0, { v: 'his' })
+  exchange(one, other)
+  let skipped = 0
+  one.undo.onSkipped = () => skipped++
+  const states = [0, 1, 2].map(() => {
+    one.undo.undo()
+    return column(one, 1)
+  })
+  expect(states).toEqual([',,,a,b,,', ',,,a,,,', ',,,,,,'])
+  expect([skipped, column(one, 0)]).toEqual([1, 'row 0,his,row 1,row 2,row 3,row 4,'])
+})

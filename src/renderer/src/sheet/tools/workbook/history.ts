@@ -78,9 +78,11 @@ export function replay(ctl: SheetController, way: 'undo' | 'redo'): void {
     if (sheet) moved.unshift({ sheet, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
+  book.undo.onSkipped = () => ctl.toast('كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.')
   try {
     book.undo[way]()
   } finally {
+    book.undo.onSkipped = null
     stop()
     book.ydoc.off('afterTransaction', onTransaction)
   }
