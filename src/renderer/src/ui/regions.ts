@@ -7,6 +7,7 @@ import { closePopovers } from './layers'
 /** What the apps own says itself what it is. */
 const DOCUMENT = '[data-region="document"]'
 const RIBBON = '.ribbon'
+const TAB = '.rb-tabs > [role="tab"]'
 const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
 const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
 /** While one of these is there, the regions are out of reach. */
@@ -74,8 +75,10 @@ let altAlone = false
 function onKeyDown(event: KeyboardEvent): void {
   const { key, shiftKey } = event
   altAlone = key === 'Alt' && !event.ctrlKey && !event.metaKey && !shiftKey && !event.repeat
-  if (event.isComposing || !isBare(event) || (key !== 'F6' && key !== 'F10')) return
-  if (document.querySelector(OVER_ALL)) return
+  if (event.isComposing || !isBare(event) || document.querySelector(OVER_ALL)) return
+  // The letter follows the focus. Space chooses the tab.
+  if (/^\S$/u.test(key) && document.activeElement?.matches(TAB)) enterDocument()
+  if (key !== 'F6' && key !== 'F10') return
   event.preventDefault() // the browser has the same keys for its own bars
   event.stopImmediatePropagation()
   closePopovers()

@@ -1,6 +1,8 @@
 // The clipboard by button, menu and macro: the browser and the host do what the keys do.
 
 import type { Editor } from '@tiptap/core'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
@@ -9,11 +11,25 @@ export function copy(editor: Editor): boolean {
   return document.execCommand('copy')
 }
 
+/** A table that is selected whole goes; of some of its cells, only what stands in them. */
+export function withoutSelection(state: EditorState): Transaction {
+  const { selection } = state
+  let { tr } = state
+  const isWhole =
+    selection instanceof CellSelection && selection.isRowSelection() && selection.isColSelection()
+  if (isWhole)
+    deleteTable(state, without => {
+      tr = without
+    })
+  else tr.deleteSelection()
+  return tr.scrollIntoView().setMeta('uiEvent', 'cut')
+}
+
 /** Not `execCommand('cut')`: in a text with an EditContext that answers true and does nothing. */
 export function cut(editor: Editor): void {
   const { view } = editor
   if (view.state.selection.empty || !copy(editor) || !view.editable) return
-  view.dispatch(view.state.tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'))
+  view.dispatch(withoutSelection(view.state))
 }
 
 /** Done once the text is there. */

@@ -4,6 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { withoutSelection } from '../input/clipboard'
 import { writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
@@ -53,7 +54,7 @@ function isSafeMark(mark: Mark): boolean {
 }
 
 function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
-  const { selection, tr } = view.state
+  const { selection } = view.state
   const data = event.clipboardData
   if (selection.empty || !data) return false
   const slice = selection.content()
@@ -64,7 +65,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   data.setData('text/html', dom.innerHTML)
   data.setData('text/plain', text)
   data.setData(CLIPBOARD_TYPE, editor.storage.documentClipboard.write(slice))
-  if (event.type === 'cut') view.dispatch(tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'))
+  if (event.type === 'cut') view.dispatch(withoutSelection(view.state))
   return true
 }
 

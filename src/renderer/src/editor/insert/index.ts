@@ -1,5 +1,6 @@
 // Things put into the text: fields, bookmarks, text boxes, attachments and pictures.
 import type { Extensions } from '@tiptap/core'
+import { CoverPrompts } from '../cover'
 import { DocumentClipboard } from './clipboard'
 import { LiveDocField } from './docFields'
 import { ImageLayout } from './imageLayout'
@@ -22,4 +23,5 @@ export const insertExtensions: Extensions = [
   PictureView,
   LeadingBookmarks,
   TypingLook,
+  CoverPrompts,
 ]

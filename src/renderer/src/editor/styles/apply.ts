@@ -40,11 +40,23 @@ export function applyNamedStyle(editor: Editor, id: string): void {
       if (!touchedBlocks(tr.doc, tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
       touchedBlocks(tr.doc, tr.selection).forEach(({ pos, node }, i) => {
         const kept = (blocks[i]?.node ?? node).attrs
-        if (fits(tr, pos, type)) tr.setNodeMarkup(pos, type, { ...kept, ...attrs }, node.marks)
+        if (!fits(tr, pos, type)) return
+        tr.setNodeMarkup(pos, type, { ...kept, ...attrs }, node.marks)
+        if (builtIn?.level) takeSize(tr, pos)
       })
       return true
     })
     .run()
+}
+
+/** A heading has the size of its style, whatever most of its line was made before. */
+function takeSize(tr: Transaction, pos: number): void {
+  const node = tr.doc.nodeAt(pos)!
+  leaveToStyle(
+    tr,
+    { node, pos },
+    picked(commonLook([node]), field => field === 'size'),
+  )
 }
 
 /** Out of its lists, however deep. */

@@ -140,6 +140,18 @@ test('styles are applied, read and forgotten', () => {
   expect(JSON.stringify(editor.getJSON())).not.toContain('u1')
 })
 
+test('a heading has the size of its style, but for odd words', () => {
+  const sized = (size: string, text: string) =>
+    `<span style="font-size: ${size}; color: #ff0000">${text}</span>`
+  const editor = openEditor(
+    `<p>${sized('14pt', 'The first chapter')}${sized('20pt', '!')}</p>`,
+    stylesExtensions,
+  )
+  applyNamedStyle(editor, 'h1')
+  const marks = editor.state.doc.firstChild!.children.map(({ marks }) => marks[0].attrs)
+  expect(marks).toMatchObject([{ fontSize: null, color: '#ff0000' }, { fontSize: '20pt' }])
+})
+
 test('the key of a heading works in a list as its style does, and takes it back', () => {
   const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', stylesExtensions)
   editor.commands.setTextSelection(8)

@@ -1,8 +1,10 @@
 // An empty line keeps the look chosen for its text: while the caret is elsewhere, and when the line is aligned or indented.
+// One that is opened above a line, or left behind a pasted text, looks as that does.
 import { Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
-import { mappingOf } from '../positions'
+import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { isFromSync, mappingOf } from '../positions'
+import { FORMAT_MARKS } from '../schema'
 import { emptyLookOf } from '../schema/emptyLook'
 
 interface Look {
@@ -24,6 +26,29 @@ function chosenLook({ selection, storedMarks }: EditorState): Look | null {
   return storedMarks && isEmptyLine(parent) ? { marks: storedMarks, style: styleOf(parent) } : null
 }
 
+const lookOf = (line: PmNode, text: PmNode | null | undefined): Look => ({
+  marks: text?.marks.filter(({ type }) => FORMAT_MARKS.includes(type.name)) ?? [],
+  style: styleOf(line),
+})
+
+/** The place of a line that this step has made, and the look of the text that it came from. */
+function inherited(tr: Transaction, before: EditorState, after: EditorState): [number, Look] | null {
+  const { $from, empty } = after.selection
+  const was = before.selection.$from
+  const line = $from.parent
+  if (!empty || !tr.docChanged || isFromSync(tr) || !line.isTextblock) return null
+  if (isEmptyLine(line)) {
+    if (after.storedMarks || !tr.getMeta('paste')) return null
+    const above = Selection.findFrom(after.doc.resolve($from.before()), -1, true)?.$from.parent
+    return above && styleOf(above) === styleOf(line) ? [$from.pos, lookOf(line, above.lastChild)] : null
+  }
+  if ($from.parentOffset || was.parentOffset || $from.pos <= was.pos) return null
+  const above = after.doc.resolve(was.pos).parent
+  return isEmptyLine(above) && was.parent.content.eq(line.content)
+    ? [was.pos, lookOf(above, line.firstChild)]
+    : null
+}
+
 export const EmptyLines = Extension.create({
   name: 'emptyLines',
   addProseMirrorPlugins: () => [
@@ -31,15 +56,17 @@ export const EmptyLines = Extension.create({
       key,
       state: {
         init: () => new Map(),
-        apply(tr, looks, _before, state) {
+        apply(tr, looks, before, state) {
           const chosen = chosenLook(state)
-          if (!chosen && !(tr.docChanged && looks.size)) return looks
+          const own = inherited(tr, before, state)
+          if (!chosen && !own && !(tr.docChanged && looks.size)) return looks
           const next = new Map<number, Look>()
           for (const [earlier, look] of looks) {
             const pos = mappingOf(tr).map(earlier, -1)
             const { parent } = tr.doc.resolve(pos)
             if (isEmptyLine(parent) && styleOf(parent) === look.style) next.set(pos, look)
           }
+          if (own?.[1].marks.length) next.set(...own)
           if (chosen) next.set(state.selection.from, chosen)
           return next
         },

@@ -135,3 +135,14 @@ test('what is typed in an empty line takes the look that the line has by itself'
   expect([line.textContent, line.attrs.emptyLook]).toEqual(['xy', null])
   expect(line.firstChild!.marks[0].attrs).toMatchObject({ fontSize: '6pt', fontFamily: 'Georgia' })
 })
+
+test('a line opened above another looks as that does', () => {
+  const editor = openEditor('<p><span style="font-size: 18pt"><em>letter</em></span></p>', textExtensions)
+  editor.commands.setTextSelection(1)
+  editor.commands.splitBlock()
+  editor.commands.setTextSelection(1)
+  editor.view.dispatch(editor.state.tr.insertText('date'))
+  const [above, below] = editor.state.doc.children
+  expect([above.textContent, below.textContent]).toEqual(['date', 'letter'])
+  expect(above.firstChild!.marks).toEqual(below.firstChild!.marks)
+})

@@ -253,6 +253,21 @@ describe('rows show by their place', () => {
   })
 })
 
+test.each([
+  ['left', ['d', 'new', 'e', 'f']],
+  ['right', ['d', 'e', 'new', 'f']],
+] as const)('what is typed after a column was added on the %s stands in it', (side, cells) => {
+  const editor = open(tableOf(SQUARE))
+  caretAt(editor, 'e')
+  table.addColumn(editor, side)
+  editor.view.dispatch(editor.state.tr.insertText('new'))
+  expect(
+    first(editor)
+      .child(1)
+      .children.map(({ textContent }) => textContent),
+  ).toEqual(cells)
+})
+
 test('the key of a sort is the cell that covers its column', () => {
   const editor = open(
     tableOf([

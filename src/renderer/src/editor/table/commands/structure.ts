@@ -10,6 +10,7 @@ import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
 import { keepLooks, type PlaceChange } from './placeLooks'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
+import { gridFrom } from './widths'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
 
@@ -48,22 +49,37 @@ export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
     const line = side === 'above' ? grid.top : grid.bottom
     insertRow(tr, grid, line, side === 'above' ? line : line - 1)
     keepLooks(editor, tr, grid.tableStart - 1, grid.table, 'rows')
-    const table = tr.doc.nodeAt(grid.tableStart - 1)!
-    const { map, width } = tables.TableMap.get(table)
-    const cells = map.slice(line * width, (line + 1) * width)
-    const isNew = (cell: number) => !map.slice(0, line * width).includes(cell)
-    const cell = cells.slice(grid.left).find(isNew) ?? cells.find(isNew)
-    if (cell !== undefined) tr.setSelection(TextSelection.near(tr.doc.resolve(grid.tableStart + cell + 1)))
+    const { map } = gridFrom(tr, grid.tableStart)
+    const slots = Array.from({ length: map.width }, (_, col) => line * map.width + col)
+    enterNew(tr, grid.tableStart, slots, grid.left, slot => slot - map.width)
   })
 
-/** The side is the one on screen. */
+/** Into the first cell from `start` on that does not reach there from the row or column before. */
+function enterNew(
+  tr: Transaction,
+  tableStart: number,
+  slots: readonly number[],
+  start: number,
+  before: (slot: number) => number,
+): void {
+  const { map } = gridFrom(tr, tableStart).map
+  const news = slots.filter(slot => map[slot] !== map[before(slot)])
+  const slot = news.find(slot => slots.indexOf(slot) >= start) ?? news[0]
+  if (slot !== undefined) tr.setSelection(TextSelection.near(tr.doc.resolve(tableStart + map[slot] + 1)))
+}
+
+/** The side is the one on screen, and the caret goes into the new column. */
 export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
   run(editor, (tr, grid) => {
     const { table, tableStart, left, right } = grid
-    if ((side === 'right') === tableIsRtl(editor.state.doc, grid)) insertColumn(tr, grid, left, left)
-    else insertColumn(tr, grid, right, right - 1)
+    const isBefore = (side === 'right') === tableIsRtl(editor.state.doc, grid)
+    const line = isBefore ? left : right
+    insertColumn(tr, grid, line, isBefore ? line : line - 1)
     keepLooks(editor, tr, tableStart - 1, table, 'columns')
     keepDirection(tr, tableStart - 1, table)
+    const { map } = gridFrom(tr, tableStart)
+    const slots = Array.from({ length: map.height }, (_, row) => row * map.width + line)
+    enterNew(tr, tableStart, slots, grid.top, slot => (line ? slot - 1 : -1))
   })
 
 export const deleteTable = (editor: Editor): boolean => runOwn(editor, 'cells', () => tables.deleteTable)

@@ -8,7 +8,7 @@ import { leaveSelectionToStyle, reachParagraphs } from '../../styles/apply'
 import { openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { TEXT_COMMANDS } from './commands'
-import { shownLook, styleFromSelection } from './shown'
+import { shownLetters, shownLook, styleFromSelection } from './shown'
 
 const QUOTE = { id: 'q', name: 'Quote', size: 16, bold: true, color: '#c00000', align: 'center' as const }
 const layout = { ...DEFAULT_LAYOUT, namedStyles: [QUOTE, { id: 'h2', name: 'Heading 2', bold: true }] }
@@ -40,6 +40,16 @@ test('the ribbon starts from the look of the style', () => {
   })
   runCommand(TEXT_COMMANDS.growFont, context)
   expect(shownLook(editor.state, layout).size).toBe(18)
+})
+
+test('of letters in several sizes none is shown', () => {
+  open(block('one'), block('two', {}))
+  expect(shownLetters(editor.state, layout).size).toBe(16)
+  select(editor, 1, 8)
+  expect(shownLetters(editor.state, layout)).toEqual({
+    font: shownLook(editor.state, layout).font,
+    size: null,
+  })
 })
 
 test.each([

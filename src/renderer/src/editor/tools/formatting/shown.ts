@@ -171,6 +171,29 @@ export function styleFromSelection(state: EditorState, layout: DocLayout, target
 export const ownIndent = (state: EditorState, layout: DocLayout, pixels: number | null): number | null =>
   pixels || (styleLook(styleAt(state), layout).indent ? 0 : null)
 
+type Letters = Pick<FullLook, 'font' | 'size'>
+
+/** Font and size of all the selected text; null where it has several. */
+export function shownLetters(
+  state: EditorState,
+  layout: DocLayout,
+): { [field in keyof Letters]: Letters[field] | null } {
+  const { font, size } = shownLook(state, layout)
+  const shown: ReturnType<typeof shownLetters> = { font, size }
+  if (state.selection.empty) return shown
+  for (const { $from, $to } of state.selection.ranges) {
+    state.doc.nodesBetween($from.pos, $to.pos, (node, _pos, parent) => {
+      if (!node.isText || !parent) return shown.font !== null || shown.size !== null
+      const own = letterLook(node.marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {})
+      const look = { ...styleLook(styleIdOf(parent), layout), ...own }
+      if (look.font !== font) shown.font = null
+      if (look.size !== size) shown.size = null
+      return false
+    })
+  }
+  return shown
+}
+
 const shownLooks = new WeakMap<EditorState, { layout: DocLayout; look: FullLook }>()
 
 /** How the selection looks, from its start. */

@@ -10,7 +10,7 @@ import { changeCase } from '../../text'
 import { CASE_MODES, EFFECTS, HIGHLIGHT_COLORS, SIZES, UNDERLINE_VARIANTS } from '../formatting/choices'
 import { TEXT_COMMANDS } from '../formatting/commands'
 import { designFor, selectionLook } from '../formatting/look'
-import { shownLook } from '../formatting/shown'
+import { shownLetters, shownLook } from '../formatting/shown'
 import { setSize, setTextStyle } from '../formatting/text'
 import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 
@@ -74,15 +74,15 @@ export function FontGroup({ editor: main, actions }: EditorContext) {
 
 function FontAndSize({ editor, actions }: EditorContext) {
   const { layout, dialogs } = actions
-  const { font, size } = useFollow(editor, ({ state }) => shownLook(state, layout), [layout])
+  const { font, size } = useFollow(editor, ({ state }) => shownLetters(state, layout), [layout])
   const { heading, body } = designFor(layout).fonts
-  const sizes = SIZES.includes(size) ? SIZES : [size, ...SIZES]
+  const sizes = size === null || SIZES.includes(size) ? SIZES : [size, ...SIZES]
   const onFailed = (name: string) =>
     dialogs.info('الخط', trWith('تعذّر تنزيل الخط «{0}». تأكد من الاتصال بالإنترنت ثم اختره مرة أخرى.', name))
   return (
     <>
       <FontPicker
-        value={font}
+        value={font ?? ''}
         theme={{ heading, body }}
         onPick={fontFamily => setTextStyle(editor, { fontFamily })}
         onFailed={onFailed}
@@ -92,9 +92,10 @@ function FontAndSize({ editor, actions }: EditorContext) {
         aria-label={tr('حجم الخط')}
         title={tr('حجم الخط')}
         data-ar="حجم الخط"
-        value={size}
+        value={size ?? ''}
         onChange={event => setSize(editor, Number(event.target.value))}
       >
+        {size === null && <option value="" hidden />}
         {sizes.map(points => (
           <option key={points}>{points}</option>
         ))}
