@@ -3,10 +3,14 @@
 import { flushSync } from 'react-dom'
 import { pagesOf } from '../positions'
 import { PRINT_LAYOUT } from './surface'
-import type { EditorContext } from './types'
+import type { EditorActions, EditorContext } from './types'
+
+export interface PagesContext extends Pick<EditorContext, 'editor'> {
+  actions: Pick<EditorActions, 'view' | 'setView'>
+}
 
 /** Pages are measured before `work` runs. The view that has them is never painted. */
-export function withPages<T>({ editor, actions }: EditorContext, work: () => T): T {
+export function withPages<T>({ editor, actions }: PagesContext, work: () => T): T {
   const measured = () => {
     pagesOf(editor)?.measure()
     return work()

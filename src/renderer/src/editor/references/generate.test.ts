@@ -5,6 +5,7 @@ import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
 import {
   emptySource,
+  followTables,
   type GeneratedTableSpec,
   hasTable,
   jumpToNote,
@@ -66,6 +67,20 @@ test.each([
   [{ rightAlign: true }, ['تفاح…3', 'apple…2', 'green…1', 'Axe…_1_, 2, **3**', 'kiwi_. انظر apple_']],
 ])('an index with %o', (options, rows) => {
   expect(rowsFor(openPages(INDEXED), spec({ kind: 'index', ...options })).map(rowText)).toEqual(rows)
+})
+
+test('an index follows its document, but not where it came with a file; nothing is made anew without need', () => {
+  const editor = openPages([paragraph(entry('apple'))])
+  const made = rowsFor(editor, spec({ kind: 'index' }))
+  const given = { ...paragraph('apple, 7'), attrs: { gen: JSON.stringify(spec({ id: 'y', kind: 'index' })) } }
+  editor.commands.insertContentAt(editor.state.doc.content.size, [...made, given])
+  const end = () => editor.state.doc.children.slice(-2).map(({ textContent }) => textContent)
+  const corrected = editor.state.doc.child(0).nodeSize + 1
+  editor.view.dispatch(editor.state.tr.insertText('Green ', corrected))
+  expect([followTables(editor), end()]).toEqual([0, ['Green apple, 1', 'apple, 7']])
+  editor.commands.insertContentAt(0, paragraph('a page before'))
+  expect([followTables(editor), end()]).toEqual([1, ['apple, 2', 'apple, 7']])
+  expect(followTables(editor)).toBe(0)
 })
 
 test('a table of figures lists the captions of its label, pages counted from the first', () => {

@@ -1,8 +1,9 @@
 // Generated tables in an editor: made, found and made anew in place; and the way from note to note.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { placesOf } from '../positions/places'
+import { TRACK_SKIP } from '../review/skip'
 import type { NodeJson } from '../schema'
 import { citationStyleOf, citedTags, printedPageAt, sourcesOf } from './context'
 import { tableRows } from './model/tableRows'
@@ -11,7 +12,7 @@ import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from
 /** The blocks of a table in document JSON. */
 export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
   const { doc } = editor.state
-  return tableRows(
+  const rows = tableRows(
     {
       doc,
       pageOf: pos => printedPageAt(editor, pos),
@@ -21,6 +22,15 @@ export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
     },
     spec,
   )
+  const gen = JSON.stringify({ ...spec, made: fingerprint(rows) })
+  return rows.map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
+}
+
+function fingerprint(rows: readonly NodeJson[]): string {
+  const text = JSON.stringify(rows.map(({ attrs, ...row }) => ({ ...row, attrs: { ...attrs, gen: null } })))
+  let hash = 0
+  for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 31) + text.charCodeAt(i)) | 0
+  return (hash >>> 0).toString(36)
 }
 
 /** Rows of one table that follow each other. */
@@ -34,11 +44,33 @@ interface Stretch {
 /** Makes every table of these kinds anew; the answer is how many there are, or 0 when protection refuses it. */
 export function updateTables(editor: Editor, kinds: readonly TableKind[]): number {
   if (editor.isDestroyed) return 0
-  const { state } = editor
-  const wanted = stretchesOf(state.doc).filter(
+  const wanted = stretchesOf(editor.state.doc).filter(
     ({ spec }) => spec.kind !== 'manualToc' && kinds.includes(spec.kind),
   )
+  return remake(editor, wanted, editor.state.tr)
+}
+
+/** Whether there are tables that this program has made, and can tell to be out of date. */
+export const hasFollowing = (editor: Editor): boolean =>
+  editor.state.doc.children.some(block => specOf(block)?.made)
+
+/**
+ * Makes those anew that would say something else by now, and answers how many. What someone wrote into the others stays.
+ * It is nobody's step: neither undone nor tracked.
+ */
+export function followTables(editor: Editor): number {
+  const stale = stretchesOf(editor.state.doc).filter(
+    ({ spec }) =>
+      spec.made &&
+      spec.kind !== 'manualToc' &&
+      tableSpecOf(rowsFor(editor, spec)[0].attrs!)?.made !== spec.made,
+  )
+  return remake(editor, stale, editor.state.tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false))
+}
+
+function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
   if (!wanted.length) return 0
+  const { state } = editor
 
   const made = new Map<string, Stretch>()
   const changes = wanted.map(stretch => {
@@ -53,7 +85,6 @@ export function updateTables(editor: Editor, kinds: readonly TableKind[]): numbe
     }
   })
 
-  const { tr } = state
   for (const { from, to, rows } of changes.reverse()) {
     if (!rows.eq(state.doc.slice(from, to).content)) tr.replaceWith(from, to, rows)
   }

@@ -6,7 +6,7 @@ import { PastedReferences } from './pasted'
 
 export * from './context'
 export { referenceText, withFieldValues } from './crossRefs'
-export { hasTable, jumpToNote, rowsFor, updateTables } from './generate'
+export { followTables, hasFollowing, hasTable, jumpToNote, rowsFor, updateTables } from './generate'
 export * from './model/bibtex'
 export * from './model/citationStyles'
 export { mapNodes, sourceImport } from './model/foreignSources'

@@ -9,6 +9,7 @@ import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
 import { writeOpenNote } from '../../editor/tools/notes'
+import { bringUpToDate } from '../../editor/tools/references/tables'
 import { trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { isWrongPlace, saveFault } from '../../lib/fileWords'
@@ -62,6 +63,15 @@ export function useSaving(options: SavingOptions): Saving {
     }
   }, [])
 
+  /** What is still being typed, and what follows from the rest. */
+  const finish = useCallback(() => {
+    const { editor, view, setView } = latest.current
+    const open = editor()
+    writeOpenNote(open)
+    if (open)
+      bringUpToDate({ editor: open, actions: { view, setView: patch => setView({ ...view, ...patch }) } })
+  }, [])
+
   const write = useCallback(
     async (path: string, title: string): Promise<WrittenFile | null> => {
       const { editor, ydoc, dialogs } = latest.current
@@ -99,7 +109,7 @@ export function useSaving(options: SavingOptions): Saving {
 
   const ways = useMemo(() => {
     const writing = (): FileWriting => {
-      writeOpenNote(latest.current.editor())
+      finish()
       return {
         filters: SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
         name: fileBase(latest.current.title),
@@ -114,19 +124,19 @@ export function useSaving(options: SavingOptions): Saving {
       saveAs: () => file.saveAs(writing()),
       saveTo: (path: string) => file.saveTo(path, writing()),
     }
-  }, [file, write, fault])
+  }, [file, write, fault, finish])
 
   const printNow = useCallback(async () => {
-    writeOpenNote(latest.current.editor())
+    finish()
     await inPrintLayout(async () => bridge?.print())
-  }, [inPrintLayout])
+  }, [inPrintLayout, finish])
 
   const shareByEmail = useCallback(async () => {
     const { editor, ydoc, title, dialogs } = latest.current
     const open = editor()
-    writeOpenNote(open)
+    finish()
     if (open) await mailCopy(fileBase(title), () => saveInput(open, ydoc, title), dialogs)
-  }, [])
+  }, [finish])
 
   return { ...ways, printNow, shareByEmail }
 }

@@ -35,13 +35,11 @@ interface BibliographySpec {
 interface ManualTocSpec {
   kind: 'manualToc'
 }
-export type GeneratedTableSpec = { id: string } & (
-  | FiguresSpec
-  | IndexSpec
-  | AuthoritiesSpec
-  | BibliographySpec
-  | ManualTocSpec
-)
+export type GeneratedTableSpec = {
+  id: string
+  /** Tells what the rows said when they were last made; none in tables of files. */
+  made?: string
+} & (FiguresSpec | IndexSpec | AuthoritiesSpec | BibliographySpec | ManualTocSpec)
 export type SpecOf<K extends TableKind> = Extract<GeneratedTableSpec, { kind: K }>
 
 /** What tables are made from. */
@@ -97,7 +95,8 @@ function cleanSpec(given: any): GeneratedTableSpec | null {
     const fits = typeof given[key] === typeof standard && (key !== 'leader' || LEADERS.includes(given[key]))
     return [key, fits ? given[key] : standard]
   })
-  return { id: given.id, kind: given.kind, ...Object.fromEntries(fields) }
+  const made = typeof given.made === 'string' && { made: given.made }
+  return { id: given.id, ...made, kind: given.kind, ...Object.fromEntries(fields) }
 }
 
 export type Run = { text: string; bold?: boolean; italic?: boolean }

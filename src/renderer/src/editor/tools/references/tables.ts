@@ -3,13 +3,15 @@
 import type { Editor } from '@tiptap/core'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { withPages } from '../../actions/withPages'
+import { type PagesContext, withPages } from '../../actions/withPages'
 import { followBlock } from '../../live/followCaret'
 import { cleanColumns, ONE_COLUMN } from '../../pageLayout'
 import { pagesOf } from '../../positions'
 import {
   AUTHORITY_CATEGORIES,
+  followTables,
   type GeneratedTableSpec,
+  hasFollowing,
   type Leader,
   newTableId,
   rowsFor,
@@ -46,6 +48,15 @@ function change(context: EditorContext, kind: TableKind, first: () => unknown): 
       }
     }),
   )
+}
+
+/** Before a copy leaves the document: lists of figures and sources say what it has by now. */
+export function bringUpToDate(context: PagesContext): void {
+  const { editor } = context
+  if (!editor.isEditable || !hasFollowing(editor)) return
+  withPages(context, () => {
+    for (let pass = 0; pass < MOST_PASSES && followTables(editor); pass++) pagesOf(editor)?.measure()
+  })
 }
 
 /** Says `done` unless there was no such table, or protection has refused the change. */
