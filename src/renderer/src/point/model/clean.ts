@@ -102,6 +102,12 @@ const cleanAction = recordWith<ElementAction>(
   ['kind'],
 )
 
+const cleanWide = recordWith<NonNullable<SlideElement['wide']>>(
+  { x: place, y: place, w: length, h: length, sizes: listOf(within(1, 4000)) },
+  ['x', 'y', 'w', 'h'],
+  { sizes: [] },
+)
+
 const elementFields = recordWith<SlideElement>(
   {
     id,
@@ -119,6 +125,7 @@ const elementFields = recordWith<SlideElement>(
     hide: flag,
     carried: word,
     from: word,
+    wide: cleanWide,
     deco: flag,
     shadow: flag,
     glow: color,
@@ -286,6 +293,7 @@ const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
     effects: word,
     bgStyle: index,
     size: among('4:3'),
+    resized: among('fit', 'max'),
   }),
   show: recordWith<ShowSettings>({
     type: among('window', 'kiosk'),

@@ -43,6 +43,7 @@ import {
   type StageGuides,
 } from './records'
 import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
+import { sizedDesign } from './slideSize'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
@@ -228,8 +229,10 @@ export class Deck {
     return backingsOf({ look: this.look, design: this.#get('design') })
   }
 
+  /** For the size that the slides have now. */
   get design(): FileDesign | undefined {
-    return this.#get('design')
+    const design = this.#get('design')
+    return design && sizedDesign(design, this.look)
   }
 
   get stageW(): number {

@@ -10,6 +10,7 @@ import type {
   SlideData,
   SlideElement,
 } from './records'
+import { sizedDesign } from './slideSize'
 
 export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
 /** By the slides' `fileLayout`. */
@@ -23,8 +24,8 @@ export const holdsDesign = ({ look }: Pick<DeckData, 'look'>): boolean =>
 
 /** The same until the design or the look is another. */
 export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
-  const { design } = deck
-  if (!design || !holdsDesign(deck)) return NONE
+  if (!deck.design || !holdsDesign(deck)) return NONE
+  const design = sizedDesign(deck.design, deck.look)
   if (!known.has(design)) {
     const masters = new Map(design.masters.map(master => [master.id, master]))
     known.set(

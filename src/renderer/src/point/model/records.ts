@@ -90,6 +90,7 @@ export interface SlideElement extends Box {
   hide?: boolean
   carried?: string // what its file holds of it beside this record
   from?: string // the element that it is a copy of
+  wide?: Box & { sizes: number[] } // its measures and those of its letters, before it was made smaller for 4:3
   deco?: boolean // a decoration: the theme's effects leave it alone
   shadow?: boolean
   glow?: string
@@ -240,6 +241,7 @@ export interface DeckLook {
   effects?: string
   bgStyle?: number
   size?: '4:3'
+  resized?: 'fit' | 'max' // how the slides came from the size that they were made in
 }
 
 /** What stands behind the slides of a file's master or layout. */

@@ -60,7 +60,7 @@ export function handoutGrid({ perPage, landscape }: HandoutSettings) {
   return { cols: landscape ? many : few, rows: landscape ? few : many, ruled: perPage === 3 }
 }
 
-/** `x` is measured from the left edge, whatever the page's direction. */
+/** `x` is measured from the page's start side: the slides run as the deck is read. */
 export function handoutSlots(page: PageSize, settings: HandoutSettings, stageW: number): HandoutSlot[] {
   const { cols, rows, ruled } = handoutGrid(settings)
   const area = { x: 0.07 * page.w, y: 0.08 * page.h, w: 0.86 * page.w, h: 0.84 * page.h }

@@ -12,4 +12,4 @@ export {
   startSection,
   UNTITLED_SECTION,
 } from './sections'
-export { type Resizing, resizeSlides, restaged } from './slideSize'
+export { resizeSlides, restaged } from './slideSize'

@@ -139,6 +139,47 @@ test('Ensure Fit takes the master and the sizes of single words along, in one st
   expect(deck.toData()).toEqual(before)
 })
 
+test('Ensure Fit and back to the wide size leave everything as it was, and what was moved meanwhile moved', () => {
+  const text = textOf([
+    { text: 'a', size: 18 },
+    { text: 'b', size: 7 },
+  ])
+  const odd = { x: 101, y: 33.3, w: 333, h: 47, size: 18 }
+  const film = { ...odd, kind: 'media', media: 'video', src: 'data:video/webm;base64,AAAA' } as const
+  const deck = deckWith([slideOf('a', [el('p', { ...odd, text }), el('film', film), el('moved', odd)])])
+  const before = deck.toData()
+  resizeSlides(deck, '4:3', 'fit')
+  deck.updateEl('a', 'moved', { x: 300 })
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.element('a', 'moved')).toEqual({ ...before.slides[0].els[2], x: 400 })
+  deck.updateEl('a', 'moved', { x: 101 })
+  expect(deck.toData()).toEqual(before)
+})
+
+test('a narrow deck that was made wide goes back as it was, and only wider slides are made smaller', () => {
+  const deck = deckWith([slideOf('a', [el('p', { x: 79.33, w: 800 })])], { look: { size: '4:3' } })
+  const before = deck.toData()
+  resizeSlides(deck, '16:9', 'max')
+  resizeSlides(deck, '4:3', 'fit')
+  expect(deck.toData()).toEqual(before)
+})
+
+test('what a file brought to stand behind its slides is fitted with them, and bands still reach the edges', () => {
+  const art = [el('band', { x: 0, y: 660, w: 1280, h: 60 }), el('logo', { x: 1100, y: 20, w: 100, h: 40 })]
+  const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
+  const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
+  const look = { own: { ...own, font: 'Arial', titleFont: 'Arial' } }
+  const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], { look, design })
+  const behind = () => deck.backings.get('l')?.els
+  resizeSlides(deck, '4:3', 'fit')
+  expect(behind()).toMatchObject([
+    { x: 0, y: 585, w: 960, h: 135 },
+    { x: 825, y: 105, w: 75, h: 30 },
+  ])
+  resizeSlides(deck, '16:9', 'max')
+  expect(behind()).toEqual(art)
+})
+
 test('Maximize and back to the wide size leave everything where it was', () => {
   const deck = deckWith([slideOf('a', [el('p', { x: 100 })])])
   const before = deck.toData()

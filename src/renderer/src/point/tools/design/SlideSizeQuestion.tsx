@@ -3,7 +3,8 @@
 import { tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
-import { type Resizing, resizeSlides } from '../../structure'
+import type { Resizing } from '../../model'
+import { resizeSlides } from '../../structure'
 
 export const SLIDE_SIZE_QUESTION: DialogEntry = {
   family: 'question',

@@ -10,7 +10,7 @@ import {
 } from '../../model'
 import { handoutSlots, type NumberedSlide, pageSize } from '../../print'
 import { SlideContext, SlideView } from '../../stage/render'
-import { PaperPage } from './PaperPage'
+import { PaperPage, placed } from './PaperPage'
 
 interface HandoutPageProps {
   /** The places beyond them show numbered frames. */
@@ -24,8 +24,6 @@ interface HandoutPageProps {
 
 const RULE_STEP = 23
 const FRAME_NUMBER_PX = 16
-
-const placed = ({ x, y, w, h }: Box) => ({ left: x, top: y, width: w, height: h })
 
 /** A path, because a repeating background is printed as a blurred picture. */
 function Rules({ box }: { box: Box }) {

@@ -3,7 +3,6 @@
 import { use } from 'react'
 import { tr } from '../../../i18n'
 import {
-  type Box,
   type Deck,
   type DeckTheme,
   type NotesHeaderFooter,
@@ -14,7 +13,7 @@ import {
 import { NOTES_SIZE, type NumberedSlide, notesBoxes, pageSize } from '../../print'
 import { NotesField } from '../../stage/NotesField'
 import { SlideContext, SlideView } from '../../stage/render'
-import { PaperPage } from './PaperPage'
+import { PaperPage, placed } from './PaperPage'
 
 interface NotesPageProps extends NumberedSlide {
   theme: DeckTheme
@@ -28,8 +27,6 @@ interface NotesPageProps extends NumberedSlide {
 }
 
 const SAMPLE = 'انقر لتحرير أنماط نص الرئيسية. هنا تظهر ملاحظات كل شريحة، بهذا الحجم.'
-
-const placed = ({ x, y, w, h }: Box) => ({ insetInlineStart: x, top: y, width: w, height: h })
 
 function Notes({ slide, sample, deck }: Pick<NotesPageProps, 'slide' | 'sample' | 'deck'>) {
   if (sample) return <div className="paper-notes sample">{tr(SAMPLE)}</div>

@@ -1,9 +1,10 @@
 // A sheet of paper with the header, date, footer and page number of notes pages and handouts.
 
-import type { ReactNode } from 'react'
+import { type ReactNode, use } from 'react'
 import { formatDate } from '../../insert'
-import type { NotesHeaderFooter } from '../../model'
+import type { Box, NotesHeaderFooter } from '../../model'
 import type { PageSize } from '../../print'
+import { SlideContext } from '../../stage/render'
 import './paper.css'
 
 const MARK_PX = 12
@@ -34,9 +35,12 @@ interface PaperPageProps extends Omit<PageMarksProps, 'scale'> {
   children: ReactNode
 }
 
+/** On the page, which runs as the deck does. */
+export const placed = ({ x, y, w, h }: Box) => ({ insetInlineStart: x, top: y, width: w, height: h })
+
 export function PaperPage({ size, hf, page, children }: PaperPageProps) {
   return (
-    <div className="paper-page" style={{ width: size.w, height: size.h }}>
+    <div className="paper-page" dir={use(SlideContext).dir} style={{ width: size.w, height: size.h }}>
       {children}
       <PageMarks hf={hf} page={page} scale={size.scale} />
     </div>

@@ -1,0 +1,123 @@
+// What stands on a slide, for a slide of the other width. What is made smaller for the narrow one keeps its measures of
+// the wide one (`wide`), and has them again there.
+
+import {
+  type Box,
+  type DeckLook,
+  type ElementPatch,
+  type FileBacking,
+  type FileDesign,
+  type NewElement,
+  type SlideSize,
+  textKind,
+} from './records'
+import { mapMarks } from './richText'
+import { NARROW_STAGE_W, STAGE_H, stageWidth, WIDE_STAGE_W } from './stage'
+
+/** "max": the content keeps its size and stays in the middle. "fit": it is made smaller. */
+export type Resizing = NonNullable<DeckLook['resized']>
+
+export const SHIFT = (WIDE_STAGE_W - NARROW_STAGE_W) / 2
+const SCALE = NARROW_STAGE_W / WIDE_STAGE_W
+const DROP = (STAGE_H * (1 - SCALE)) / 2
+const FRAME = ['x', 'y', 'w', 'h'] as const
+
+/** There and back is the same number again. */
+const aside = (x: number, by: number) => Number((x + by).toFixed(6))
+const scaled = (length: number) => Math.round(length * SCALE)
+const smallerType = (size: number) => Math.max(6, scaled(size))
+const smallerFrame = ({ x, y, w, h }: Box): Box => ({
+  x: scaled(x),
+  y: Math.round(y * SCALE + DROP),
+  w: scaled(w),
+  h: scaled(h),
+})
+
+/** The sizes of the letters exchanged: of the whole box, and of the runs that have their own. */
+function withType(el: NewElement, change: (size: number) => number): ElementPatch {
+  const text =
+    textKind(el) &&
+    el.text &&
+    mapMarks(el.text, marks =>
+      marks.map(mark => {
+        const [, size, unit] = /^([\d.]+)(pt|px)$/.exec(mark.attrs?.fontSize ?? '') ?? []
+        return size ? { ...mark, attrs: { ...mark.attrs, fontSize: `${change(Number(size))}${unit}` } } : mark
+      }),
+    )
+  return { size: el.size && change(el.size), ...(text && { text }) }
+}
+
+function narrowed(el: NewElement): ElementPatch {
+  const sizes = new Set<number>()
+  const type = withType(el, size => {
+    sizes.add(size)
+    return smallerType(size)
+  })
+  const { x, y, w, h } = el
+  return { ...smallerFrame(el), ...type, wide: { x, y, w, h, sizes: [...sizes] } }
+}
+
+/** Measures that were changed on the narrow slide grow as the others do. */
+function widened(el: NewElement): ElementPatch {
+  const { wide } = el
+  if (!wide) return { x: aside(el.x, SHIFT) }
+  const narrow = smallerFrame(wide)
+  const frame = FRAME.map(side => {
+    const grown = Math.round((el[side] - (side === 'y' ? DROP : 0)) / SCALE)
+    return [side, el[side] === narrow[side] ? wide[side] : grown]
+  })
+  const largerType = (size: number) =>
+    wide.sizes.find(each => smallerType(each) === size) ?? Math.round(size / SCALE)
+  return { ...Object.fromEntries(frame), ...withType(el, largerType), wide: undefined }
+}
+
+export function resizedEl(el: NewElement, size: SlideSize, how: Resizing): ElementPatch {
+  if (size === '16:9') return widened(el)
+  return how === 'fit' ? narrowed(el) : { x: aside(el.x, -SHIFT) }
+}
+
+const EDGE = 1
+
+/** From one end to the other it stays so, and bands go on reaching the edges that they reached. */
+function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
+  const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
+  const moved = { ...el, ...resizedEl(el, size, how) }
+  const reaches = {
+    left: el.x <= EDGE,
+    right: el.x + el.w >= from - EDGE,
+    top: el.y <= EDGE,
+    bottom: el.y + el.h >= STAGE_H - EDGE,
+  }
+  const isBand = (reaches.left && reaches.right) || (reaches.top && reaches.bottom)
+  if (!isBand || el.rot) return moved
+  const x = reaches.left ? 0 : moved.x
+  const y = reaches.top ? 0 : moved.y
+  const right = reaches.right ? to : moved.x + moved.w
+  const bottom = reaches.bottom ? STAGE_H : moved.y + moved.h
+  return { ...moved, x, y, w: right - x, h: bottom - y }
+}
+
+const known = new WeakMap<FileDesign, Map<string, FileDesign>>()
+
+/** What a file brought along to stand behind its slides, for the size that they have now. The same until that changes. */
+export function sizedDesign(design: FileDesign, look?: DeckLook): FileDesign {
+  const how = look?.resized
+  if (!how) return design
+  const size = stageWidth(look) === WIDE_STAGE_W ? '16:9' : '4:3'
+  const sized = known.get(design) ?? new Map<string, FileDesign>()
+  known.set(design, sized)
+  const key = `${size} ${how}`
+  const behind = <Layer extends FileBacking>(layer: Layer): Layer => ({
+    ...layer,
+    els: layer.els.map(el => resizedArtwork(el, size, how)),
+  })
+  if (!sized.has(key))
+    sized.set(key, {
+      masters: design.masters.map(behind),
+      layouts: design.layouts.map(layout => ({
+        ...behind(layout),
+        boxes: layout.boxes.map(box => ({ ...box, ...resizedEl(box, size, how) })),
+      })),
+    })
+  return sized.get(key)!
+}
