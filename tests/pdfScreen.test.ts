@@ -6,7 +6,7 @@ import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { runSync } from './outside'
-import { type Program, startProgram, until } from './program'
+import { inDialog, type Program, startProgram, until } from './program'
 
 let program: Program
 let path: string
@@ -65,6 +65,33 @@ test('pages and words change, the saved file has them, and undo goes all the way
   await page.keyboard.press('Control+z')
   await page.locator('[data-page="1"]').getByLabel('تعديل: First page').waitFor()
   expect(await page.getByText('غير محفوظ').count()).toBe(1)
+})
+
+test('an open file comes to the front, and a save over what another program has written to it asks', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  await program.startAgain([path])
+  expect(program.pages()).toHaveLength(1)
+
+  const foreign = readFileSync(path)
+  const saveTyped = async (text: string) => {
+    await page.getByLabel('تعديل: ').first().click()
+    await page.getByLabel('نص الصفحة').fill(text)
+    program.answer({ kind: 'save', answer: path })
+    await page.keyboard.press('Control+s')
+  }
+  await saveTyped('Own page')
+  await page.getByText('تم حفظ').waitFor()
+  expect(words(path)?.[0]).toBe('Own page')
+
+  writeFileSync(path, foreign)
+  await saveTyped('Late page')
+  await page.getByRole('dialog').getByText('غيّر برنامج آخر').waitFor()
+  const other = join(program.folder, 'other.pdf')
+  program.answer({ kind: 'save', answer: other })
+  await inDialog(page, 'حفظ باسم آخر').click()
+  await page.locator('.pdf-name', { hasText: 'other.pdf' }).waitFor()
+  expect([path, other].map(file => words(file)?.[0])).toEqual(['First page', 'Late page'])
 })
 
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {

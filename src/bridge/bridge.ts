@@ -76,6 +76,8 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
     readDataFile: request('file:read-data'),
     takeIncomingFile: request('file:take-incoming'),
     onIncomingFile: on('file:incoming'),
+    bringFileToFront: request('file:to-front'),
+    tellShownFile: send('file:shown'),
     openMailDraft: request('mail:open-draft'),
 
     files: {

@@ -56,6 +56,8 @@ export interface Requests {
   'file:read-data': (path: string) => Uint8Array | null
   /** A window that is busy gets none: its file opens in a new one. */
   'file:take-incoming': (isBusy?: boolean) => OpenedFile | null
+  /** Whether another window shows this PDF; it comes to the front. */
+  'file:to-front': (path: string) => boolean
   'mail:open-draft': (name: string, data: Uint8Array) => string
 
   'files:recent': () => RecentFile[]
@@ -129,6 +131,8 @@ export interface Requests {
 /** Told by a page; nothing comes back. */
 export interface Sends {
   'close:answer': (answer: CloseAnswer) => void
+  /** The PDF that the window shows by now. */
+  'file:shown': (path: string | null) => void
   'windows:scrolled': (ratio: number) => void
   'video:report': (report: VideoReport, at: number) => void
 }

@@ -1,4 +1,5 @@
-// Files of a command line: each waits for the page that will open it.
+// Files of a command line: each waits for the page that will open it. A PDF that is open comes to the front instead.
+import { realpath } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { AppKind } from '../common/apps'
 import type { AppWindow } from './appWindows'
@@ -27,7 +28,19 @@ export class IncomingFiles {
   /** Those that have taken a file and not asked again: a second one there would show only one of the two. */
   private readonly opening = new WeakSet<AppWindow>()
 
+  /** The PDF of each window, from the moment when it takes it. Two windows would save over each other. */
+  private readonly shown = new Map<AppWindow, string>()
+
   constructor(private readonly host: Host) {
+    host.door.hear('file:shown', (guest, path) => {
+      const window = host.windows.ofGuest(guest)
+      if (!window) return
+      if (typeof path === 'string') this.shown.set(window, path)
+      else this.shown.delete(window)
+    })
+    host.door.handle('file:to-front', (guest, path) =>
+      typeof path === 'string' ? this.bringToFront(path, host.windows.ofGuest(guest)) : false,
+    )
     host.door.handle('file:take-incoming', (guest, isBusy) => {
       const window = host.windows.ofGuest(guest)
       if (!window) return null
@@ -40,6 +53,7 @@ export class IncomingFiles {
         return null
       }
       this.opening.add(window)
+      if (kindOfFile(file.path) === 'pdf') this.shown.set(window, file.path)
       return file
     })
   }
@@ -49,6 +63,7 @@ export class IncomingFiles {
     const isFree = (window: AppWindow) => !this.held.has(window) && !this.opening.has(window)
     for (const path of paths) {
       const app = kindOfFile(path)
+      if (app === 'pdf' && (await this.bringToFront(path))) continue
       const file = await this.read(path, app)
       if (!file || !app) continue
       // Every PDF has a window of its own.
@@ -74,6 +89,20 @@ export class IncomingFiles {
   forget(window: AppWindow): void {
     this.held.get(window)?.data.close()
     this.held.delete(window)
+    this.shown.delete(window)
+  }
+
+  /** Whether a window other than the asking one shows this PDF, or is about to. */
+  private async bringToFront(path: string, asking?: AppWindow): Promise<boolean> {
+    const real = (path: string) => realpath(path).catch(() => path) // missing: its name has to do
+    const wanted = await real(path)
+    const waiting = [...this.held].map(([window, file]) => [window, file.path] as const)
+    for (const [window, shown] of [...this.shown, ...waiting]) {
+      if (window === asking || window.desk.closed || (await real(shown)) !== wanted) continue
+      await window.desk.focus()
+      return true
+    }
+    return false
   }
 
   private async read(path: string, app: AppKind | null): Promise<OpenFile | null> {

@@ -18,7 +18,7 @@ export function PdfWindow() {
   useEffect(watchWindowClose, [])
   const take = useCallback(async () => {
     // Asking again tells the host that the window is free for another.
-    for (let file = await nextFile(); file; file = await nextFile()) show(file)
+    for (let file = await nextFile(); file; file = await nextFile()) await show(file)
     setIsReady(true)
   }, [show])
   useEffect(() => {

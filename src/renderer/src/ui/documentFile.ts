@@ -74,6 +74,12 @@ const CHOICES = [
   { value: 'write', label: 'الكتابة فوقه' },
 ] as const
 
+/** Asked before a file is written over; null when it is not to be written at all. */
+export const askToOverwrite = (dialogs: Dialogs, warning: string) =>
+  dialogs.choose(OVERWRITING, warning, CHOICES)
+
+export const changedElsewhere = (path: string) => trWith(CHANGED, isolate(nameOfPath(path)))
+
 const withoutExtension = (path: string) => path.replace(/\.[^./\\]*$/, '')
 const withoutNumber = (title: string) => title.replace(/ \(\d+\)$/, '')
 
@@ -158,7 +164,7 @@ export class DocumentFile {
       if (file.bytes) {
         const warning = await this.#warning(path, lost, gone, isOriginal)
         isAsked = !!warning
-        const answer = warning ? await dialogs.choose(OVERWRITING, warning, CHOICES) : 'write'
+        const answer = warning ? await askToOverwrite(dialogs, warning) : 'write'
         if (!answer) return 'cancelled'
         if (answer === 'other') {
           const other = await this.#ask(`${withoutExtension(path)} (2).${extensionOf(path)}`, writing)
@@ -244,7 +250,7 @@ export class DocumentFile {
     const isChanged = known > 0 && known !== present.modified
     const other = isChanged ? this.#takenBy(path) : undefined
     const reasons = [
-      isChanged && (other ? trWith(TAKEN, name, isolate(tr(other))) : trWith(CHANGED, name)),
+      isChanged && (other ? trWith(TAKEN, name, isolate(tr(other))) : changedElsewhere(path)),
       names.length > 0 && trWith(GOES, name, names.map(tr).join(COMMA)),
     ]
     return reasons.filter(Boolean).join('\n') || null

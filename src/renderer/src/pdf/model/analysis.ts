@@ -123,10 +123,13 @@ export async function analyzePage(
   const lines = groupLines(clusters, rules)
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const isRtlAround = directionAround(lines)
+  const drawn = lines.map(drawnText)
+  const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const texts = lines
     .flatMap(line => {
-      const block = blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line), isMadeBold)
+      const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
+      const block = blockOf(line, isRtl, isMadeBold)
       const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
       return block
         ? [{ ...block, drawn: own.reduce((first, place) => Math.min(first, place), Infinity) }]
@@ -173,7 +176,8 @@ function blockOf(
     look.family,
   )
   const { text, rtl } = reading
-  const wordsIn = ({ order }: Reading) => wordsOf(order.map(place => clusters[place]!))
+  const wordsIn = ({ order, letters }: Reading) =>
+    wordsOf(order.map((place, i) => ({ ...clusters[place]!, text: letters[i]! })))
   const afterArabic = readAfterArabic(clusters, reading)
   const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
   return { text, rtl, x, y, w: right - x, h, size, outliers, families, color, ...words, ...look }

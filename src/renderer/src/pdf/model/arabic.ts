@@ -15,6 +15,7 @@ export interface Reading {
   text: string
   rtl: boolean
   order: readonly number[] // the places of its signs in the line, in the order in which they are read
+  letters: readonly string[] // the text of each, its brackets turned as they were typed
 }
 
 type Joining = (a: Sign, b: Sign) => boolean
@@ -28,6 +29,9 @@ const MISPLACED = [
   /(?:^|\s)[)\]}»]/g,
   /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
+
+const OPENING = '([{«'
+const CLOSING = ')]}»'
 
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
 const JOININGS: readonly Joining[] = [(a, b) => a.object === b.object, () => true, () => false]
@@ -47,10 +51,40 @@ export function leaning(text: string): number {
   return words.reduce((sum, word) => sum + (RTL_WORD.test(word) ? 1 : -1), 0)
 }
 
+const faultsIn = (text: string) =>
+  MISPLACED.reduce((sum, pattern) => sum + (text.match(pattern)?.length ?? 0), 0)
+
+/** Brackets that open nothing or close nothing are turned. */
+function paired(letters: readonly string[]): string[] {
+  const turned = [...letters]
+  const open: number[] = []
+  for (const [at, letter] of letters.entries()) {
+    if (OPENING.includes(letter)) open.push(at)
+    else if (CLOSING.includes(letter)) {
+      if (letters[open.at(-1) ?? -1] === mirrored(letter)) open.pop()
+      else turned[at] = mirrored(letter)
+    }
+  }
+  for (const at of open) turned[at] = mirrored(letters[at]!)
+  return turned
+}
+
+/**
+ * A line without a right-to-left letter reads as it is drawn. In a right-to-left paragraph its brackets were drawn
+ * turned, but a font may name them as they were typed: "(5,000)" is then found as ")5,000(".
+ */
+function readAsDrawn(signs: readonly Sign[], isRtlAround: boolean): Reading {
+  const drawn = signs.map(sign => sign.text)
+  const ways = isRtlAround ? [drawn, paired(drawn), drawn.map(mirrored)] : [drawn]
+  const faults = ways.map(letters => faultsIn(letters.join('')))
+  const letters = ways[faults.indexOf(Math.min(...faults))]!
+  return { text: letters.join(''), rtl: false, order: [...signs.keys()], letters }
+}
+
 /** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
 export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading | undefined {
   const drawn = signs.map(sign => sign.text).join('')
-  if (!RTL_LETTER.test(drawn)) return { text: drawn, rtl: false, order: [...signs.keys()] }
+  if (!RTL_LETTER.test(drawn)) return readAsDrawn(signs, isRtlAround)
   const likely = isLikelyRtl(drawn, isRtlAround)
   let [best, fewest]: [Reading | undefined, number] = [undefined, Infinity]
   for (const rtl of [likely, !likely])
@@ -58,7 +92,7 @@ export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading 
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)
         if (!reading) continue
-        const faults = MISPLACED.reduce((sum, pattern) => sum + (reading.text.match(pattern)?.length ?? 0), 0)
+        const faults = faultsIn(reading.text)
         if (!faults) return reading
         if (faults < fewest) [best, fewest] = [reading, faults]
       }
@@ -76,7 +110,8 @@ export function readAfterArabic(signs: readonly Sign[], alone: Reading): Reading
   const reading = readLine([...signs, ARABIC], true)
   if (reading?.order[0] !== signs.length) return undefined
   const text = reading.text.slice(ARABIC.text.length)
-  return text === alone.text ? undefined : { ...reading, text, order: reading.order.slice(1) }
+  if (text === alone.text) return undefined
+  return { ...reading, text, order: reading.order.slice(1), letters: reading.letters.slice(1) }
 }
 
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
@@ -121,7 +156,9 @@ function typed(
     const { text } = read[at]!
     return mirrored(text) === text || proof.isRtl(at) === guess.isRtl(order[at]!)
   })
-  return isSame ? { text: read.map(sign => sign.text).join(''), rtl, order: places } : undefined
+  if (!isSame) return undefined
+  const letters = read.map(sign => sign.text)
+  return { text: letters.join(''), rtl, order: places, letters }
 }
 
 /** Numbers and brackets that go on from a Latin word count as its letters. */

@@ -39,6 +39,11 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a non-joiner stays between its letters', ['ا', 'ه', ['\u200c', 0], 'ش', 'و'], ['وش\u200cها']],
   ['brackets named by their shape', [...'(ب) و'], ['و (ب)']],
   ['brackets named as they were typed', [...')ب( و'], ['و (ب)']],
+  ['an amount in brackets named as they were typed', [...')1,250('], ['(1,250)']],
+  ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
+  ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
+  ['brackets side by side, all turned', [...')1( )2('], ['(1) (2)']],
+  ['a bracket that closes a number', [...'1) HL (a)'], ['1) HL (a)']],
   ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
   ['a number beside a Latin word', [...'ب |GB| |16| و'], ['و 16 GB ب']],
   ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
@@ -49,6 +54,13 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('letters that are set apart are words, whether their blanks are drawn or not', () => {
+  const spaced = [...'NONDISC'].map(letter => [letter, 4, 2.5] as const)
+  expect(read(draw([...spaced, [' ', 4, 2.5], ...spaced]))).toEqual(['NONDISC NONDISC'])
+  expect(read(draw([...spaced, ['A', 4, 7], ...spaced]))).toEqual(['NONDISC ANONDISC'])
+  expect(read(draw([...'of', ['i', 4, 3], 't', ['i', 4, 3], 's']))).toEqual(['of it is'])
 })
 
 test('strokes that a font of renumbered glyphs does not name are no letters', () => {

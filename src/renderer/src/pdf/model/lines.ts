@@ -22,12 +22,16 @@ export interface Line {
 const TOUCHING = 0.05
 const WORD_GAP = 0.16
 const KERNED_GAP = 0.4 // inside an Arabic word, on a line that draws its blanks
+const SPACING_PLAY = 0.1 // around the gap between letters that are set apart: pairs are kerned
 const COLUMN_GAP = 1.4
 const CELL_GAP = 0.4 // words stand closer
 const SAME_LINE = 0.35
 const CURSIVE_RISE = 1 // joined Arabic letters climb
 const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
 const RULE_PLAY = 0.1 // letters may touch it
+
+const MIN_SPACED = 4 // gaps, to tell letters that are set apart from single ones
+const MOST = 0.75
 
 const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
 const middleOf = ({ x, w }: Cluster | TextPiece) => x + w / 2
@@ -146,9 +150,21 @@ function isOverwritten(clusters: readonly Cluster[], at: number): boolean {
   return !isBlank(next) && next.x - endOf(last) < TOUCHING * blank.size
 }
 
+/** What stands between all letters of a line whose letters are set apart; 0 for any other. */
+function letterSpacing(line: readonly Cluster[]): number {
+  const gaps = line.flatMap((cluster, i) => {
+    const last = line[i - 1]
+    return last && !isBlank(last) && !isBlank(cluster) ? [(cluster.x - endOf(last)) / last.size] : []
+  })
+  const middle = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] ?? 0
+  const even = gaps.filter(gap => Math.abs(gap - middle) < SPACING_PLAY)
+  return gaps.length >= MIN_SPACED && middle > SPACING_PLAY && even.length >= MOST * gaps.length ? middle : 0
+}
+
 function joined(pieces: readonly TextPiece[]): Cluster[] {
   const drawn = pieces.flatMap(piece => piece.clusters).filter((_cluster, i, all) => !isOverwritten(all, i))
   const drawsBlanks = drawn.some(isBlank)
+  const spacing = letterSpacing(drawn)
   const line: Cluster[] = []
   for (const cluster of drawn) {
     const last = line.at(-1)
@@ -158,7 +174,7 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
     }
     const isKerned = drawsBlanks && isRtl(last) && isRtl(cluster) && last.object === cluster.object
     const gap = cluster.x - endOf(last)
-    if (!isBlank(cluster) && gap > (isKerned ? KERNED_GAP : WORD_GAP) * last.size)
+    if (!isBlank(cluster) && gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * last.size)
       line.push({ ...last, text: ' ', x: endOf(last), w: gap, glyphs: [], source: 'font' })
     line.push(cluster)
   }

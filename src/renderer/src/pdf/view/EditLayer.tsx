@@ -139,7 +139,7 @@ export function EditLayer(props: EditLayerProps) {
     // Refused typing comes back to be put right. Left as it is once more, it is given up.
     const isTyped = final.text !== editing?.text
     const others = blocks.texts.flatMap(({ block: other }) => (other === block ? [] : other))
-    putText(editing ? keptInColumn(final, editing, others, width) : final, () => {
+    putText(editing ? keptInColumn(final, editing, others, width, block?.cell) : final, () => {
       if (isTyped) setEditing(open => open ?? final)
     })
   }

@@ -2,6 +2,7 @@
 
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
+import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import { RTL_LETTER } from '../model/arabic'
 import type { TextEdit } from '../model/edits'
@@ -21,6 +22,8 @@ const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
 const ROOM = 24
 const EDGE = 6 // the field's border and inner margin
 const LEAST_WIDTH = 160 // of a field that grows, however near the page's edge its text begins
+
+const SAVING = ['Ctrl+S', 'F12'] // end the line, and go on to the screen
 
 const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
 
@@ -50,6 +53,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
     onDone(withText(text))
   }
   const onKeyDown = (event: KeyboardEvent) => {
+    if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
     event.stopPropagation() // the screen's shortcuts are not for this field
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {

@@ -1,7 +1,7 @@
 // Text that has grown, kept on its page: what runs over the edge is not saved.
 
 import { ASCENT } from '../model/analysis'
-import { growthToLeft, roomAround } from '../model/beside'
+import { growthToLeft, roomAround, roomToGrow } from '../model/beside'
 import type { TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
 import type { Box } from '../model/geometry'
@@ -28,26 +28,34 @@ function fitted(edit: TextEdit, room: number): TextEdit {
   return { ...edit, size, h: edit.h * scale, y: edit.y + ASCENT * (edit.size - size) }
 }
 
-/** Moved back by as much as its end is over the edge, but never its beginning over the other. */
+/** Moved by as much as it is over an edge. */
 export function keptOnPage(typed: TextEdit, pageWidth: number): TextEdit {
   const edit = fitted(typed, pageWidth)
-  const start = edit.rtl ? pageWidth - edit.x - edit.w : edit.x
-  const back = Math.min(start, start + widthOf(edit) - pageWidth)
-  return back > 0 ? { ...edit, x: edit.x + (edit.rtl ? back : -back) } : edit
+  const width = widthOf(edit)
+  const left = edit.rtl ? edit.x + edit.w - width : edit.x
+  return { ...edit, x: edit.x + Math.max(0, Math.min(left, pageWidth - width)) - left }
 }
 
-/** A line that was typed anew, in its column and clear of its neighbours. `others` are the page's other lines. */
-export function keptInColumn(typed: TextEdit, before: TextEdit, others: readonly Box[], pageWidth: number) {
+/**
+ * A line that was typed anew, in its cell or its column and clear of its neighbours. `others` are the page's other
+ * lines.
+ */
+export function keptInColumn(
+  typed: TextEdit,
+  before: TextEdit,
+  others: readonly Box[],
+  pageWidth: number,
+  cell?: Box,
+) {
   if (!typed.cover || typed.text === before.text) return keptOnPage(typed, pageWidth)
-  const own = { ...typed.cover, rtl: typed.rtl, text: before.text }
-  const [from, to] = roomAround({ ...own, x: typed.x, y: typed.y }, others, pageWidth)
-  const isBounded = from > 0 || to < pageWidth
   const ownSide = typed.rtl ? 1 : 0
-  const share = isBounded ? growthToLeft(own, others) : ownSide // alone in its row, it keeps its start
-  const start = typed.rtl ? typed.x + typed.w : typed.x
-  const room = share === ownSide ? (typed.rtl ? start - from : to - start) : to - from
-  const edit = isBounded ? fitted(typed, room) : typed
   // Where the page's own line still stands, its width is known: another program may have spaced it otherwise.
-  const growth = widthOf(edit) - (before.x === typed.cover.x ? before.w : widthOf(before))
-  return keptOnPage({ ...edit, x: edit.x + growth * (ownSide - share) }, pageWidth)
+  const w = before.x === typed.cover.x ? before.w : widthOf(before)
+  const x = typed.x + ownSide * (typed.w - w)
+  const line = { ...typed.cover, x, y: typed.y, w, rtl: typed.rtl, text: before.text }
+  const [from, to] = roomAround(line, others, pageWidth, cell)
+  const isBounded = from > 0 || to < pageWidth
+  const share = isBounded ? growthToLeft(line, others, cell) : ownSide // alone in its row, it keeps its start
+  const edit = isBounded ? fitted(typed, roomToGrow(line, [from, to], share)) : typed
+  return keptOnPage({ ...edit, x: edit.x + (widthOf(edit) - w) * (ownSide - share) }, pageWidth)
 }

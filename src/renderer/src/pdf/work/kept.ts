@@ -3,9 +3,15 @@
 import { connection, settled } from '../../lib/database'
 import type { Edits, PdfSnap } from '../model/edits'
 
-export interface LostWork {
-  id: string
+/** The file that the work is on, and its time when it was read or written; a new one has only a name. */
+export interface KeptFile {
   name: string
+  path?: string
+  modified?: number
+}
+
+export interface LostWork extends KeptFile {
+  id: string
   data: Blob
   edits: Edits
   covered: readonly number[]
@@ -99,7 +105,7 @@ export class KeptWork {
   }
 
   /** Writes come one after the other, so that the last one stands. */
-  keep(name: string, { data, edits, covered }: PdfSnap): Promise<void> {
+  keep({ name, path, modified }: KeptFile, { data, edits, covered }: PdfSnap): Promise<void> {
     this.isDone = false
     const write = async () => {
       if (this.isOver) return
@@ -110,6 +116,8 @@ export class KeptWork {
       const record: WorkRecord = {
         id: this.id,
         name,
+        path,
+        modified,
         edits,
         covered,
         bytes,
@@ -128,9 +136,9 @@ export class KeptWork {
   }
 
   /** Before the page is loaded anew. */
-  async handOver(name: string, snap: PdfSnap, isSaved: boolean): Promise<void> {
+  async handOver(file: KeptFile, snap: PdfSnap, isSaved: boolean): Promise<void> {
     this.next = { isSaved }
-    await this.keep(name, snap)
+    await this.keep(file, snap)
     if (this.isHandedOver) sessionStorage.setItem(HANDED_OVER, this.id)
   }
 
@@ -161,14 +169,14 @@ export async function findLostWork(): Promise<LostWork | null> {
     .filter(record => !isHeld(record.id) && !isAwaited(record))
     .sort((a, b) => b.time - a.time)
   let found: LostWork | null = null
-  for (const { id, name, edits, covered, bytes, time } of free) {
+  for (const { id, name, path, modified, edits, covered, bytes, time } of free) {
     if (Number(localStorage.getItem(`${DONE}${id}`)) >= time) {
       await remove(id)
       continue
     }
     if (found) continue
     const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(bytes))
-    if (data) found = { id, name, data, edits, covered }
+    if (data) found = { id, name, path, modified, data, edits, covered }
   }
   await removeLoose(isHeld)
   return found

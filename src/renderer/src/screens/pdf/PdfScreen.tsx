@@ -32,6 +32,7 @@ import { type Baked, bake, bareName, blobOf, bytesOf, type WorkFile } from './sa
 import { useChosenPages } from './useChosenPages'
 import { useHistory } from './useHistory'
 import { useKeptWork } from './useKeptWork'
+import { useOwnFile } from './useOwnFile'
 import { usePageTools } from './usePageTools'
 import { useShownPdf } from './useShownPdf'
 import './pdf.css'
@@ -57,10 +58,12 @@ const startOf = ({ data, blob, lost }: WorkFile) =>
     : startHistory(blob ?? new Blob([data as BlobPart]))
 
 export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى المستندات', onClose }: PdfScreenProps) {
-  const [name, setName] = useState(file.name) // that of the file last saved
   const { history, latest, dispatch } = useHistory(() => startOf(file))
   const { cur, past, future } = history
-  const { form, confirm, info } = useDialogs()
+  const dialogs = useDialogs()
+  const { form, confirm, info } = dialogs
+  const own = useOwnFile(file, dialogs)
+  const { name } = own.file
   const { toast, toastView } = useToast()
 
   const askPassword = async (wrong: boolean) => {
@@ -85,7 +88,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const [mode, setMode] = useState<PdfMode>('edit')
   const [zoom, setZoom] = useState(1)
   const [saving, setSaving] = useState(false)
-  const { kept, onTyping } = useKeptWork({ ...file, name }, cur, isUnsaved, saving)
+  const { kept, onTyping } = useKeptWork(own.file, file.lost, cur, isUnsaved, saving)
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
@@ -205,6 +208,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     return info('تعذّر الحفظ', path && isWrongPlace(error) ? saveFault(error, nameOfPath(path)) : usual)
   }
 
+  const choosePath = async (name: string) => bridge?.chooseSavePath(`${name}.pdf`, PDF)
   const isSaving = useRef(false)
   const save = async () => {
     if (!canChange || isSaving.current) return
@@ -212,14 +216,15 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     let path: string | null | undefined
     try {
       await pause()
-      path = await bridge?.chooseSavePath(`${bareName(name)}.pdf`, PDF)
+      path = await choosePath(bareName(name))
       if (!path) return
       setSaving(true)
       const snap = latest.current.cur
       const { data, covered } = await baked(snap)
-      await bridge!.writeSavedFile(path, await bytesOf(data))
+      path = await own.write(path, await bytesOf(data), () => choosePath(`${bareName(name)} (2)`))
+      if (!path) return
       markSaved(snap)
-      setName(nameOfPath(path))
+      own.moveTo(path)
       setNotErased(covered.length)
       toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
     } catch (error) {
@@ -238,13 +243,15 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const { chosen } = tools
     if (!canChange || !chosen.length) return
     const part = chosen.length > 1 ? trWith('{0} صفحة', chosen.length) : tr(`صفحة ${chosen[0]! + 1}`)
-    const path = await bridge?.chooseSavePath(`${bareName(name)} - ${part}.pdf`, PDF)
-    if (!path) return
+    const proposal = `${bareName(name)} - ${part}`
+    const wanted = await choosePath(proposal)
+    if (!wanted) return
     await tools.alone(async () => {
       try {
         const { data, covered } = await baked(latest.current.cur)
         const { bytes } = await work('extractPages', [blobOf(data), chosen])
-        await bridge!.writeSavedFile(path, bytes)
+        const path = await own.write(wanted, bytes, () => choosePath(`${proposal} (2)`))
+        if (!path) return
         const left = covered.filter(page => chosen.includes(page)).length
         toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
         if (left)
@@ -255,7 +262,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
             ),
           )
       } catch (error) {
-        await tellNotSaved(error, path, 'لم نتمكن من حفظ الصفحات في ملف جديد.')
+        await tellNotSaved(error, wanted, 'لم نتمكن من حفظ الصفحات في ملف جديد.')
       }
     })
   }

@@ -2,8 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { beforeReload } from '../../lib/reloading'
-import { KeptWork, type PdfEdit, type PdfSnap } from '../../pdf'
-import type { WorkFile } from './saving'
+import { type KeptFile, KeptWork, type LostWork, type PdfEdit, type PdfSnap } from '../../pdf'
 
 const KEEP_EVERY_MS = 400
 
@@ -12,15 +11,16 @@ const withLine = (cur: PdfSnap, line: PdfEdit | null): PdfSnap =>
 
 /** `onTyping` takes the line that is open for typing, which the history does not hold yet; null when it closes. */
 export function useKeptWork(
-  { name, lost }: WorkFile,
+  file: KeptFile,
+  lost: LostWork | undefined, // which it goes on with
   cur: PdfSnap,
   isUnsaved: boolean,
   isSaving: boolean, // the disk has enough to do
 ): { kept: KeptWork; onTyping: (line: PdfEdit | null) => void } {
   const [kept] = useState(() => new KeptWork(lost?.id))
   const [line, setLine] = useState<PdfEdit | null>(null)
-  const latest = useRef({ cur, line })
-  latest.current = { cur, line }
+  const latest = useRef({ file, cur, line })
+  latest.current = { file, cur, line }
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const stop = useCallback(() => {
     clearTimeout(timer.current)
@@ -35,20 +35,19 @@ export function useKeptWork(
     // A running timer is left alone: steady typing must not put it off.
     timer.current ??= setTimeout(() => {
       stop()
-      const { cur, line } = latest.current
-      void kept.keep(name, withLine(cur, line))
+      const { file, cur, line } = latest.current
+      void kept.keep(file, withLine(cur, line))
     }, KEEP_EVERY_MS)
-  }, [kept, name, cur, line, isUnsaved, isSaving, stop])
+  }, [kept, file, cur, line, isUnsaved, isSaving, stop])
 
-  const now = useRef({ name, isUnsaved })
-  now.current = { name, isUnsaved }
+  const unsaved = useRef(isUnsaved)
+  unsaved.current = isUnsaved
   useEffect(
     () =>
       beforeReload(async () => {
         stop()
-        const { cur, line } = latest.current
-        const { name, isUnsaved } = now.current
-        await kept.handOver(name, withLine(cur, line), !isUnsaved && !line)
+        const { file, cur, line } = latest.current
+        await kept.handOver(file, withLine(cur, line), !unsaved.current && !line)
       }),
     [kept, stop],
   )
