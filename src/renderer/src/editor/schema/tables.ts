@@ -67,6 +67,7 @@ export const cellAttributes = {
     borderless: flag('data-borderless'),
     heightRule: text('data-height-rule'),
     textDir: text('data-dir'),
+    formula: text('data-formula'), // with its format and the result that was written: "=SUM(ABOVE)|0.00|12.50"
   }),
   backgroundColor: {
     default: null,

@@ -8,6 +8,7 @@ import { bridge } from '../../../../bridge'
 import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
+import { followFormulas } from '../../editor/table'
 import { writeOpenNote } from '../../editor/tools/notes'
 import { bringUpToDate } from '../../editor/tools/references/tables'
 import { trWith } from '../../i18n'
@@ -68,8 +69,9 @@ export function useSaving(options: SavingOptions): Saving {
     const { editor, view, setView } = latest.current
     const open = editor()
     writeOpenNote(open)
-    if (open)
-      bringUpToDate({ editor: open, actions: { view, setView: patch => setView({ ...view, ...patch }) } })
+    if (!open) return
+    if (open.isEditable) followFormulas(open)
+    bringUpToDate({ editor: open, actions: { view, setView: patch => setView({ ...view, ...patch }) } })
   }, [])
 
   const write = useCallback(

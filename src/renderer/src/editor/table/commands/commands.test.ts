@@ -306,6 +306,24 @@ test.each([
   expect(first(editor).lastChild!.textContent).toBe(`${result ?? ''}x`)
 })
 
+test('a sum follows its amounts, in their digits, until someone writes over it', () => {
+  const editor = open(tableOf([['٣٥'], ['٣٨'], ['٢٤٠'], ['x']]))
+  const last = () => first(editor).lastChild!.textContent
+  const correct = (cell: string, text: string) => {
+    caretAt(editor, cell)
+    const { $from } = editor.state.selection
+    editor.view.dispatch(editor.state.tr.insertText(text, $from.start(), $from.end()))
+    table.followFormulas(editor)
+  }
+  caretAt(editor, 'x')
+  expect(table.tableFormula(editor, '=SUM(ABOVE)', '')).toBe('٣١٣')
+  correct('٣٨', '٤٢')
+  expect(last()).toBe('٣١٧x')
+  correct('٣١٧x', 'none')
+  correct('٤٢', '1')
+  expect(last()).toBe('none')
+})
+
 test('rows come and go beside cells that are merged both ways', () => {
   const [wide, tall] = [cell('a', { colspan: 2, rowspan: 2 }), cell('c', { rowspan: 2 })]
   const editor = open(tableOf([[wide, 'b', tall], ['d']]))

@@ -3,10 +3,11 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import type { Rect, TableRect } from '@tiptap/pm/tables'
-import { liveText } from '../../schema'
-import { type Direction, formatResult, readFormula } from '../model/formula'
+import { TRACK_SKIP } from '../../review/skip'
+import { isDeleted, liveText } from '../../schema'
+import { type Direction, formatResult, inDigitsOf, readFormula } from '../model/formula'
 import { compareValues, leadingNumber, sortValue } from '../model/values'
-import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl } from './grid'
+import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl, wholeGrid } from './grid'
 import { keepLooks } from './placeLooks'
 
 export interface SortKey {
@@ -66,8 +67,8 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
   })
 }
 
-/** The numbers from the selection to the table's edge, nearest first. Left and right are those on screen. */
-function numbersToward(grid: TableRect, direction: Direction, isRtl: boolean): number[] {
+/** The cells from the selection to the table's edge, nearest first. Left and right are those on screen. */
+function textsToward(grid: TableRect, direction: Direction, isRtl: boolean): string[] {
   const { top, bottom, left, right } = grid
   const [column, row] = [
     { left, right: left + 1 },
@@ -83,20 +84,62 @@ function numbersToward(grid: TableRect, direction: Direction, isRtl: boolean): n
     RIGHT: isRtl ? before : after,
   }[direction]()
   const own = cellAt(grid, top, left)
-  return cells.flatMap(({ node, pos }) => (pos === own ? [] : (leadingNumber(textOf(node)) ?? [])))
+  return cells.flatMap(({ node, pos }) => (pos === own ? [] : textOf(node)))
 }
 
-/** Types the result at the caret, as fixed text, and answers it; null for an unknown formula or outside a table. */
-export function tableFormula(editor: Editor, text: string, format: string): string | null {
+/** Null for an unknown formula. */
+function resultOf(doc: PmNode, grid: TableRect, text: string, format: string): string | null {
   const formula = readFormula(text)
   if (!formula) return null
+  const texts = textsToward(grid, formula.direction, tableIsRtl(doc, grid))
+  const numbers = texts.flatMap(text => leadingNumber(text) ?? [])
+  return inDigitsOf(texts, formatResult(formula.compute(numbers), format))
+}
+
+/** Types the result at the caret and answers it; null for an unknown formula or outside a table. */
+export function tableFormula(editor: Editor, text: string, format: string): string | null {
   let result: string | null = null
   run(editor, (tr, grid) => {
-    result = formatResult(
-      formula.compute(numbersToward(grid, formula.direction, tableIsRtl(tr.doc, grid))),
-      format,
-    )
+    result = resultOf(tr.doc, grid, text, format)
+    if (result === null) return
     tr.insertText(result)
+    const cell = cellAt(grid, grid.top, grid.left)
+    tr.setNodeAttribute(cell, 'formula', [text.trim(), format, result].join('|'))
   })
   return result
+}
+
+/** Where a result still stands in its cell, as a number of its own. */
+function findResult(cell: PmNode, result: string): { from: number; node: PmNode } | null {
+  let found: { from: number; node: PmNode } | null = null
+  cell.descendants((node, pos) => {
+    const at = node.isText && !isDeleted(node) ? node.text!.indexOf(result) : -1
+    const around = `${node.text?.[at - 1] ?? ''}${node.text?.[at + result.length] ?? ''}`
+    if (!found && at >= 0 && !/\d|[٠-٩]/.test(around)) found = { from: pos + at, node }
+  })
+  return found
+}
+
+/** Works out the results anew that stand as they were written. It is nobody's step: neither undone nor tracked. */
+export function followFormulas(editor: Editor): void {
+  const { doc, tr, schema } = editor.state
+  const cells: number[] = []
+  doc.descendants((node, pos) => {
+    if (node.attrs.formula) cells.push(pos)
+    return !node.isTextblock
+  })
+  for (const earlier of cells) {
+    const pos = tr.mapping.map(earlier)
+    const $cell = tr.doc.resolve(pos)
+    const grid = wholeGrid($cell.node(-1), $cell.start(-1))
+    const cell = $cell.nodeAfter!
+    const [text, format, before = ''] = String(cell.attrs.formula).split('|')
+    const place = before && findResult(cell, before)
+    const result = resultOf(tr.doc, { ...grid, ...grid.map.findCell(pos - grid.tableStart) }, text, format)
+    if (!place || result === null || result === before) continue
+    const from = pos + 1 + place.from
+    tr.replaceWith(from, from + before.length, schema.text(result, place.node.marks))
+    tr.setNodeAttribute(pos, 'formula', [text, format, result].join('|'))
+  }
+  if (tr.docChanged) editor.view.dispatch(tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false))
 }

@@ -35,7 +35,10 @@ export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: At
   const look: Record<string, unknown> =
     firstChild?.type === paragraph ? { ...firstChild.attrs, trackBlock: null } : {}
   for (const name of NOT_SPLIT) if (name in look) look[name] = null
-  return type.create({ ...attrs, colspan: 1, rowspan: 1, colwidth: null, ...own }, paragraph.create(look))
+  return type.create(
+    { ...attrs, colspan: 1, rowspan: 1, colwidth: null, formula: null, ...own },
+    paragraph.create(look),
+  )
 }
 
 /**

@@ -29,6 +29,15 @@ export function readFormula(text: string): { compute: Compute; direction: Direct
 
 const GENERAL_DECIMALS = 6
 
+const ARABIC_SIGNS: Readonly<Record<string, string>> = { '.': '٫', ',': '٬' }
+
+/** A result in the digits of what it was worked out from. */
+export function inDigitsOf(texts: readonly string[], result: string): string {
+  const isArabic = texts.some(text => /[٠-٩]/.test(text)) && !texts.some(text => /[0-9]/.test(text))
+  if (!isArabic) return result
+  return result.replace(/[0-9.,]/g, sign => ARABIC_SIGNS[sign] ?? String.fromCharCode(0x660 + Number(sign)))
+}
+
 /** `format` is such as "#,##0.00"; the empty one writes as few decimals as the number needs. */
 export function formatResult(value: number, format: string): string {
   if (!format) return String(Number(value.toFixed(GENERAL_DECIMALS)))
