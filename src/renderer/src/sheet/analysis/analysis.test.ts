@@ -19,9 +19,9 @@ function run(tool: keyof typeof TOOLS, rows: Typed[][], values: Partial<ToolValu
 type Case = [string, keyof typeof TOOLS, Typed[][], Partial<ToolValues>, unknown]
 
 test.each<Case>([
-  ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, 3, 5, 7)],
+  ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, null, 3, 5, 7)],
   ['an interval of at least 2', 'moving', column(1e20, 1, 3), { interval: '١' }, column(NA, 5e19, 2)],
-  ['smoothing', 'smoothing', column(10, 20, 30), {}, column(NA, 10, 17)],
+  ['smoothing', 'smoothing', column(10, 20, null, 30), {}, column(NA, 10, null, 17)],
   [
     'every second value of a spilled list',
     'sampling',
@@ -147,9 +147,20 @@ test.each([
     'B:B',
     'البيانات لا تكفي للانحدار.',
   ],
-  ['unequal counts', [[1, 1], [2], [4, 2], [5, 3]], 'B:B', 'عدد قيم X وY يجب أن يكون متساويًا.'],
+  ['ranges of unequal length', [[1, 1], [2], [4, 2], [5, 3]], 'B1:B3', 'عدد قيم X وY يجب أن يكون متساويًا.'],
 ])('a regression refuses %s', (_case, rows, input2, message) => {
   expect(run('regression', rows, { input2 })).toBe(message)
+})
+
+test('a regression leaves out the rows in which a value is missing', () => {
+  const whole = [
+    [1, 1],
+    [3, 2],
+    [4, 3],
+    [8, 4],
+  ]
+  const gaps = [...whole.slice(0, 2), [99, null], [null, 7], [98, null], ...whole.slice(2)]
+  expect(run('regression', gaps, { input2: 'B:B' })).toEqual(run('regression', whole, { input2: 'B:B' }))
 })
 
 test.each<[string, Typed[][]]>([

@@ -1,6 +1,14 @@
 // Tools that smooth a series.
 
+import { numbersOf, type Values } from './columns'
 import { NOT_AVAILABLE, rounded, type ToolTable } from './table'
+
+/** Each number's result in the row of that number. The rows of missing values stay empty. */
+export function besideValues(column: Values, smooth: (values: readonly number[]) => ToolTable): ToolTable {
+  const results = smooth(numbersOf(column)).values()
+  const last = column.findLastIndex(value => typeof value === 'number')
+  return column.slice(0, last + 1).map(value => (typeof value === 'number' ? results.next().value! : [null]))
+}
 
 export function movingAverage(values: readonly number[], interval: number): ToolTable {
   // A window is the end of one block of `interval` values and the start of the next. Nothing is subtracted, so a

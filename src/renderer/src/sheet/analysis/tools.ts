@@ -9,7 +9,7 @@ import { anovaSingle, fTest, type TTestKind, tTest, zTest } from './hypotheses'
 import { optionsOf, type ToolOptions, type ToolValues } from './options'
 import { randomNumbers, sampling } from './random'
 import { correlationTable, covarianceTable, regression } from './relating'
-import { exponentialSmoothing, movingAverage } from './smoothing'
+import { besideValues, exponentialSmoothing, movingAverage } from './smoothing'
 import type { ToolTable } from './table'
 
 /** A table, or the Arabic message that says why there is none. */
@@ -58,7 +58,7 @@ const tTool = (label: string, kind: TTestKind): Tool => ({
 
 function makeRegression(y: ColumnData, { confidence }: ToolOptions, x: ColumnData | null): Outcome {
   if (!x) return 'راجع نطاق X.'
-  if (x.lines.some(line => line.length !== y.lines[0].length)) return 'عدد قيم X وY يجب أن يكون متساويًا.'
+  if (x.columns[0].length !== y.columns[0].length) return 'عدد قيم X وY يجب أن يكون متساويًا.'
   return regression(y.columns[0], x.columns, x.names, confidence) ?? 'البيانات لا تكفي للانحدار.'
 }
 
@@ -95,13 +95,17 @@ export const TOOLS = {
     label: 'متوسط متحرك',
     reads: 'one',
     options: ['interval'],
-    make: ofOne(({ lines }, { interval }) => movingAverage(lines[0], interval)),
+    make: ofOne(({ columns }, { interval }) =>
+      besideValues(columns[0], values => movingAverage(values, interval)),
+    ),
   },
   smoothing: {
     label: 'تمهيد أسي',
     reads: 'one',
     options: ['damping'],
-    make: ofOne(({ lines }, { damping }) => exponentialSmoothing(lines[0], damping)),
+    make: ofOne(({ columns }, { damping }) =>
+      besideValues(columns[0], values => exponentialSmoothing(values, damping)),
+    ),
   },
   rank: {
     label: 'الرتبة والنسبة المئوية',

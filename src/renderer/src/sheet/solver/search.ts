@@ -43,6 +43,9 @@ function scoreOf(problem: Problem, point: readonly number[], weight = WEIGHT): n
   return distance + weight * penaltyOf(problem, trial)
 }
 
+/** By more than the search's own error, whatever the size of the objective. */
+const isBetter = (score: number, than: number) => than - score > 1e-9 * Math.abs(score) + 1e-24
+
 function* descend(problem: Problem, start: readonly number[], weight: number): Steps<Corner> {
   let point = clamped(problem, start)
   let score = scoreOf(problem, point, weight)
@@ -94,7 +97,7 @@ function* followEdges(problem: Problem, from: Corner, weight: number): Steps<Cor
   let best = from
   for (let restart = 0; restart < RESTARTS; restart++) {
     const { point, score } = yield* nelderMead(scoreAt, best.point, free, MOST_ITERATIONS)
-    if (!(best.score - score > 1e-9 * Math.max(1, Math.abs(score)))) break
+    if (!isBetter(score, best.score)) break
     best = { point: clamped(problem, point), score }
   }
   return best
@@ -124,7 +127,7 @@ export function* penaltySearch(problem: Problem): Steps<number[]> {
         if (weight === WEIGHT || found.point.every(value => Math.abs(value) < FAR)) from = found.point
       }
       const score = scoreOf(problem, from)
-      if (best.score - score > 1e-9 * Math.max(1, Math.abs(score))) {
+      if (isBetter(score, best.score)) {
         best = { point: from, score }
         idle = 0
       } else idle++
@@ -164,18 +167,27 @@ function onTarget(problem: Problem, point: readonly number[]): number[] | null {
   return null
 }
 
-/** The same with as few digits as meet the conditions whole: the search ends a little beyond their edges. */
+/**
+ * The same with as few digits as lose nothing. The search ends a little beyond the conditions' edges, and what it
+ * gains there is given back: failing such digits, those that lose least while they meet the conditions whole.
+ */
 function tidied(problem: Problem, { point, score }: Corner): number[] {
+  const beyond = WEIGHT * penaltyOf(problem, problem.evaluate(point))
   // The score of a value asked for is the square of the distance from it.
-  const loss =
-    problem.goal === 'value' ? 1e-14 * (1 + problem.target ** 2) : 1e-5 * Math.max(1, Math.abs(score))
+  const loss = problem.goal === 'value' ? 1e-14 * (1 + problem.target ** 2) : 1e-9 * Math.abs(score)
+  let nearest: Corner = {
+    point: point.map(value => Number(value.toPrecision(12))),
+    score: score + 1e-5 * Math.abs(score),
+  }
   for (let digits = 1; digits <= 12; digits++) {
     const rounding = clamped(
       problem,
       point.map(value => Number(value.toPrecision(digits))),
     )
-    if (penaltyOf(problem, problem.evaluate(rounding)) < 1e-18 && scoreOf(problem, rounding) <= score + loss)
-      return rounding
+    if (penaltyOf(problem, problem.evaluate(rounding)) >= 1e-18) continue
+    const roundedScore = scoreOf(problem, rounding)
+    if (roundedScore <= score + 2 * beyond + loss) return rounding
+    if (roundedScore < nearest.score) nearest = { point: rounding, score: roundedScore }
   }
-  return point.map(value => Number(value.toPrecision(12)))
+  return nearest.point
 }

@@ -137,3 +137,41 @@ test('what meets its conditions at their edge stands there exactly', () => {
   expect([...values, objective]).toEqual([10, 10, 100])
   expect(solved(model('=A1*B1'), [], { goal: 'value', target: 50 }).objective).toBeCloseTo(50, 11)
 })
+
+test.each<[string, Typed[][], Partial<SolverJob>, number[], number]>([
+  [
+    'a saturation curve',
+    [
+      [0.01, 1, '=SUMPRODUCT((B2:B7-A1*A2:A7/(B1+A2:A7))^2)'],
+      ...[1, 2, 5, 10, 20, 50].map(s => [s, Number(((0.00699 * s) / (5.183 + s)).toFixed(5))]),
+    ],
+    MIN,
+    [0.006985197, 5.17788],
+    4,
+  ],
+  [
+    'a decay',
+    [
+      [0.1, 0.1, '=SUMPRODUCT((B2:B7-A1*EXP(-B1*A2:A7))^2)'],
+      ...[0, 1, 2, 4, 6, 8].map(t => [t, 0.0523 * Math.exp(-0.2432 * t)]),
+    ],
+    MIN,
+    [0.0523, 0.2432],
+    5,
+  ],
+  [
+    'the biggest box',
+    [[1, null, '=A1*(20-2*A1)*(30-2*A1)', '=A1']],
+    { variables: 'A1' },
+    [(25 - Math.sqrt(175)) / 3],
+    4,
+  ],
+])(
+  'the search fits %s to the digits that the objective can tell apart',
+  (_case, rows, job, expected, digits) => {
+    const conditions = job.variables ? ['D1 <= 10'] : []
+    const { ok, values } = solved(rows, conditions, job)
+    expect(ok).toBe(true)
+    for (const [i, value] of values.entries()) expect(value / expected[i]).toBeCloseTo(1, digits)
+  },
+)
