@@ -137,6 +137,21 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   })
 })
 
+test('a double click puts the caret where the pointer is, in a box and in a cell', async () => {
+  for (const [id, line, typed] of [
+    ['body', 0, '!'],
+    ['table', 1, '?'],
+  ] as const) {
+    const first = page.locator(`.editing-stage [data-el="${id}"]`).locator('p, td').nth(line)
+    const { x, y, width, height } = (await first.boundingBox())!
+    await page.mouse.dblclick(x + width / 2, y + height / 2)
+    await page.keyboard.type(typed)
+    await page.keyboard.press('Escape')
+  }
+  await poll(async () => (await words('body')).split('\n')[0]).toContain('!')
+  expect((await element('table')).table?.rows[0][1]).toContain('?')
+})
+
 test('a pasted table lands in the placeholder that was clicked, its cells apart', async () => {
   const html = '<table><tr><td>12</td><td>34</td></tr></table>'
   await page.evaluate(

@@ -77,8 +77,10 @@ export function resizedEl(el: NewElement, size: SlideSize, how: Resizing): Eleme
 }
 
 const EDGE = 1
+/** Of the slide's width or height: what is as long is a band. */
+const LONG = 0.8
 
-/** From one end to the other it stays so, and bands go on reaching the edges that they reached. */
+/** Bands go on reaching the edges that they reached. */
 function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
   const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
   const moved = { ...el, ...resizedEl(el, size, how) }
@@ -88,7 +90,7 @@ function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Res
     top: el.y <= EDGE,
     bottom: el.y + el.h >= STAGE_H - EDGE,
   }
-  const isBand = (reaches.left && reaches.right) || (reaches.top && reaches.bottom)
+  const isBand = el.w >= LONG * from || el.h >= LONG * STAGE_H
   if (!isBand || el.rot) return moved
   const x = reaches.left ? 0 : moved.x
   const y = reaches.top ? 0 : moved.y

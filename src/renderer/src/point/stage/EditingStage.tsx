@@ -12,7 +12,9 @@ import { drawnTableHeight, heightFor } from './tableHeight'
 import { useDrag } from './useDrag'
 import './stage.css'
 
-export type StagePoint = (event: { clientX: number; clientY: number }) => Point
+/** Where the pointer is in the window. */
+export type Pointer = Pick<globalThis.MouseEvent, 'clientX' | 'clientY'>
+export type StagePoint = (event: Pointer) => Point
 
 interface EditingStageProps {
   slide: SlideData
@@ -32,7 +34,7 @@ interface EditingStageProps {
   over: (stagePoint: StagePoint) => ReactNode
   /** Answers the ids of the elements that the press goes on to move. */
   onPick: (el: SlideElement, adding: boolean) => readonly string[]
-  onOpen: (el: SlideElement) => void
+  onOpen: (el: SlideElement, at: Pointer) => void
   onFrames: (slideId: string, frames: Frames) => void
   onGuides: (guides: StageGuides) => void
 }
@@ -102,7 +104,7 @@ export function EditingStage(props: EditingStageProps) {
 
   const onDoubleClick = (event: MouseEvent) => {
     const el = elementAt(event)
-    if (el && el.id !== editingId) props.onOpen(el)
+    if (el && el.id !== editingId) props.onOpen(el, event)
   }
 
   const renderEl = (el: SlideElement) => (

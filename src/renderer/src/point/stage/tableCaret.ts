@@ -37,6 +37,15 @@ export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INF
   else getSelection()?.collapse(cell, cell.childNodes.length)
 }
 
+/** In the cell under the pointer; behind its text where the pointer is beside it. */
+export function setCaretAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
+  const cell = document.elementFromPoint(x, y)?.closest('td, th')?.querySelector<HTMLElement>('.cell-editor')
+  if (!cell) return
+  setCaret(cell)
+  const letter = document.caretPositionFromPoint(x, y)
+  if (letter && cell.contains(letter.offsetNode)) getSelection()?.collapse(letter.offsetNode, letter.offset)
+}
+
 /** When others type before the caret, or move its row, it stays behind its letter. */
 export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, slideId: string, id: string) {
   useLayoutEffect(() => {

@@ -1,10 +1,12 @@
 // The editing stage of the current slide: what its presses, drags and typing do to the deck.
 
+import { flushSync } from 'react-dom'
 import { type Controller, Parts, type StageLayer } from '../../commands'
 import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
-import { EditingStage, type StagePoint } from '../../stage/EditingStage'
+import { EditingStage, type Pointer, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
+import { setCaretAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 import { followLetters } from '../../text'
 
@@ -23,6 +25,15 @@ function pickEl(controller: Controller, el: SlideElement, adding: boolean): read
   controller.select(selected)
   controller.canvas?.focus({ preventScroll: true })
   return selected.includes(el.id) ? selected : []
+}
+
+/** Text is typed where the pointer is. Beside its lines the caret stays at the end. */
+function openAt(controller: Controller, el: SlideElement, at: Pointer): void {
+  flushSync(() => controller.openerOf(el)?.open(controller, el)) // its editor has to stand
+  const { typing } = controller
+  const letter = typing?.view.posAtCoords({ left: at.clientX, top: at.clientY })
+  if (letter) typing?.commands.setTextSelection(letter.pos)
+  else if (el.kind === 'table') setCaretAt(at)
 }
 
 export function CurrentSlide({ controller, slide }: { controller: Controller; slide: SlideData }) {
@@ -47,7 +58,7 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
       under={layers(lists.layersUnderFrames)}
       over={layers(lists.layersOverFrames)}
       onPick={(el, adding) => pickEl(controller, el, adding)}
-      onOpen={el => controller.openerOf(el)?.open(controller, el)}
+      onOpen={(el, at) => openAt(controller, el, at)}
       onFrames={(slideId, frames) =>
         deck.transact(() => {
           for (const [id, frame] of frames) deck.updateEl(slideId, id, frame)
