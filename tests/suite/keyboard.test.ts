@@ -122,6 +122,7 @@ test('a slide is written without a pointer', async () => {
   const page = pages.point
   await page.keyboard.press('Control+m')
   await page.keyboard.press('Tab')
+  await poll(() => focused(page)).toBe('Title 1') // what a screen reader says
   await page.keyboard.type('Title')
   for (const key of ['Escape', 'Tab', 'Enter']) await page.keyboard.press(key)
   await page.keyboard.type('Body')
@@ -129,6 +130,17 @@ test('a slide is written without a pointer', async () => {
   const texts = () => page.locator('.slide-item.current').innerText()
   await poll(texts).toMatch(/Title\s+Body/)
   expect(await ways(page, 'Escape', 'Tab')).toEqual(['document', 'pane'])
+})
+
+test('each move on a sheet tells what the cell shows', async () => {
+  const page = pages.sheet
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('=6*7')
+  expect(await focused(page)).toBe('Cell A1')
+  await page.keyboard.press('Enter')
+  await poll(() => focused(page)).toBe('Cell A2')
+  await page.keyboard.press('ArrowUp')
+  await poll(() => focused(page)).toBe('A1, 42')
 })
 
 test('number fields take Arabic digits', async () => {

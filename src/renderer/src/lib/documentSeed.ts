@@ -8,8 +8,8 @@ export interface DocumentSeed {
   fresh?: boolean
   /** A fresh one that holds the user's own work, such as merged letters: it goes only on the user's word. */
   ownWork?: boolean
-  /** A file was opened, not a document of the list: it shows its first page. */
-  fromFile?: boolean
+  /** A template or an opened file, not a document that somebody writes on: it shows its first page. */
+  atStart?: boolean
   /** What the file held beside what the app shows. */
   carried?: Carried
   /** Linked to the document once its content is stored: after a crash before that, the file is read anew. */

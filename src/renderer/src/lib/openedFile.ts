@@ -48,14 +48,14 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const known = store.linkedDoc(file.path, file.modified, kind)
   const opened = known ? null : await read()
   if ((!known && !opened) || !(await mayOpen())) return
-  if (known) return onOpen(known, { ...always, fromFile: true, isThere: true } as Seed)
+  if (known) return onOpen(known, { ...always, atStart: true, isThere: true } as Seed)
   const { seed, leftOut, notes } = opened!
   const link = store.links()[file.path]
   const earlier = link && store.get(link.id)
   const title = titleOfFile(file.name)
   const { id } = store.create(earlier ? freeTitle(store, title) : title, kind)
   const { path, modified } = file
-  onOpen(id, { ...always, ...seed, fromFile: true, file: { path, modified, leftOut } })
+  onOpen(id, { ...always, ...seed, atStart: true, file: { path, modified, leftOut } })
   if (earlier && link.modified !== modified && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
   if (notes.length) await notify('تم فتح الملف مع ملاحظة', notes.join('\n'))

@@ -34,7 +34,7 @@ export interface EditorRequest {
   onPictureRefused: (message: string) => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
-  /** It opens on its first page, as a file does that somebody wants to read. */
+  /** It opens on its first page, as a template does, and a file that somebody wants to read. */
   atStart?: boolean
   /** Its accessible name, in Arabic. */
   label?: string

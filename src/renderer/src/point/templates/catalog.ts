@@ -165,7 +165,11 @@ function projectPlan(): DeckData {
         ],
       ]),
       slide('titleOnly', [say('المراحل', 'Phases')], {
-        more: phases.map((phase, i) => shape('rightArrow', [80 + 280 * i, 260, 260, 120], fills[i], phase)),
+        more: phases.map((phase, i) =>
+          english
+            ? shape('rightArrow', [80 + 280 * i, 260, 260, 120], fills[i], phase)
+            : shape('leftArrow', [940 - 280 * i, 260, 260, 120], fills[i], phase),
+        ),
       }),
       twoColumns([
         say('المخاطر ومواجهتها', 'Risks and responses'),

@@ -68,8 +68,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
   readonly awareness = new Awareness(this.ydoc)
   readonly drafts: Drafts
-  /** Opened as a file, whether or not the file had become a document before. */
-  readonly isFromFile: boolean
+  /** It shows its first page, as a template does, and a file whether or not it had become a document before. */
+  readonly atStart: boolean
   /** There once the document is shown. */
   changes?: Changes
   /** Thrown away by this screen: its disappearance is no news. */
@@ -92,7 +92,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   constructor(request: OpenRequest<Seed>) {
     this.#request = request
     const { userId, docId } = request
-    this.isFromFile = request.seed?.fromFile === true
+    this.atStart = request.seed?.atStart === true
     if (request.seed?.isThere) this.#request = { ...request, seed: undefined }
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
       this.#set({ copyFails }),

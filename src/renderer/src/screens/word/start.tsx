@@ -22,6 +22,7 @@ const toStart = ({ id, title, description, content }: WordTemplate): StartTempla
     ...(content && { content }),
     layout: { ...NEW_LAYOUT, ...readDefaultDesign(userId) },
     fresh: true,
+    atStart: true,
   }),
 })
 

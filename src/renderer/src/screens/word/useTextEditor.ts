@@ -23,7 +23,7 @@ export interface TextEditor {
 }
 
 export function useTextEditor(
-  { ydoc, awareness, isFromFile }: Pick<OpenedDocument, 'ydoc' | 'awareness' | 'isFromFile'>,
+  { ydoc, awareness, atStart }: Pick<OpenedDocument, 'ydoc' | 'awareness' | 'atStart'>,
   session: Session,
   layout: RefObject<DocLayout>,
 ): TextEditor {
@@ -47,7 +47,7 @@ export function useTextEditor(
         user: { name: name.current, color },
         undoManager: undo.manager,
         // Labels are filled in from the first.
-        atStart: isFromFile || layout.current.mergeType === 'labels',
+        atStart: atStart || layout.current.mergeType === 'labels',
         getLayout: () => layout.current,
         onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
@@ -55,7 +55,7 @@ export function useTextEditor(
       })
       return opened
     },
-    [ydoc, undo, color, layout, info, isFromFile],
+    [ydoc, undo, color, layout, info, atStart],
   )
   const open = useCallback(
     (element: HTMLElement) => {

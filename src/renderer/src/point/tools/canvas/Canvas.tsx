@@ -1,12 +1,13 @@
 // The editing canvas: the current slide on the grey work area, fitted to it or zoomed.
 
 import { type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react'
-import { tr } from '../../../i18n'
+import { COMMA, tr } from '../../../i18n'
 import { clipOf } from '../../../lib/clipboard'
 import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
 import { Rulers } from '../../stage/aids'
 import { fitWidthOf, wheelZoom } from '../../stage/zoom'
+import { elName } from '../../structure'
 import { CurrentSlide } from './CurrentSlide'
 import './canvas.css'
 
@@ -26,6 +27,9 @@ export function Canvas({ controller, cmd }: PointProps) {
       target === area && (x < 0 || x > area.clientWidth || clientY - top > area.clientHeight)
     if (!onScrollbar) controller.select([])
   }
+  // The focus stays here while Tab goes from object to object: a screen reader hears which one is chosen.
+  const els = slide?.els ?? []
+  const chosen = els.filter(({ id }) => state.selected.includes(id)).map(el => elName(el, els))
   const standIn = lists.standIns.find(({ shown }) => shown(controller))
 
   return (
@@ -34,7 +38,7 @@ export function Canvas({ controller, cmd }: PointProps) {
       className="slide-canvas"
       data-region="document"
       role="application"
-      aria-label={tr('الشريحة')}
+      aria-label={chosen.join(COMMA) || tr('الشريحة')}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that edit the slide
       tabIndex={0}
       data-zoomed={state.zoom !== null || undefined}

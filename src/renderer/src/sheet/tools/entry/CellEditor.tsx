@@ -2,7 +2,7 @@
 // focus never moves between the first letter and the second.
 
 import { type ClipboardEvent, type CSSProperties, type MouseEvent, useCallback } from 'react'
-import { trWith } from '../../../i18n'
+import { COMMA, trWith } from '../../../i18n'
 import { cssAlign } from '../../cellLook'
 import {
   areaAt,
@@ -17,6 +17,7 @@ import {
 import { type Box, fontOf, type GridGeometry } from '../../grid'
 import { cellName } from '../../model/address'
 import type { CellPosition, CellStyle } from '../../model/records'
+import { shownText } from '../../model/shown'
 import type { Sheet } from '../../model/workbook'
 import { onCopyEvent, onPasteEvent } from '../clipboard'
 import { AssistBox } from './AssistBox'
@@ -62,10 +63,18 @@ function editorStyle(geo: GridGeometry, box: Box, { text }: CellEdit, style: Cel
 const shownEdit = ({ editing: { edit }, sheet }: SheetController) =>
   edit?.source === 'cell' && edit.sheetId === sheet.id ? edit : null
 
+/** What a screen reader says on each move: the grid itself is a picture. During an edit it reads the field. */
+function spokenCell({ editing: { edit }, sel, sheet, calc }: SheetController): string {
+  const { r, c } = (edit?.sel ?? sel).active
+  const shown = edit ? '' : shownText(sheet, calc, r, c)
+  return shown ? cellName(r, c) + COMMA + shown : trWith('الخلية {0}', cellName(r, c))
+}
+
 export function CellEditor({ geo }: { geo: GridGeometry }) {
   const ctl = useController()
   const edit = useWatch(shownEdit)
   const at = useWatch(({ editing, sel }) => (editing.edit?.sel ?? sel).active)
+  const spoken = useWatch(spokenCell)
   const register = useCallback(
     (field: HTMLTextAreaElement | null) => {
       ctl.focus.cell = field
@@ -95,7 +104,7 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
         rows={1}
         wrap="off"
         spellCheck={false}
-        aria-label={trWith('الخلية {0}', cellName(at.r, at.c))}
+        aria-label={spoken}
         onKeyDown={event => onKey(ctl, event.currentTarget, event.nativeEvent)}
         onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
         onSelect={event => onCaret(ctl, event.currentTarget)}
