@@ -102,6 +102,19 @@ test('a found text goes back unchanged, whatever codes it looks like', () => {
   setSearch(editor, 'a$&^^t', {})
   expect(replaceAll(editor, '^&^&')).toBe(1)
   expect(editor.state.doc.textContent).toBe('a$&^ta$&^t b')
+  setSearch(editor, ' b', {})
+  replaceAll(editor, '^sB')
+  expect(editor.state.doc.textContent).toBe('a$&^ta$&^t\u00a0B')
+})
+
+test('a search without result leaves the caret where it was', () => {
+  const editor = openEditor('<p>cathedral, cat</p>', findExtensions)
+  editor.commands.setTextSelection(11)
+  setSearch(editor, 'cat', {})
+  stepSearch(editor, 1)
+  expect(editor.state.selection.from).toBe(12)
+  setSearch(editor, 'cats', {})
+  expect([editor.state.selection.from, editor.state.selection.to]).toEqual([11, 11])
 })
 
 test('wildcard groups go into the replacement, without diacritics when those are ignored', () => {

@@ -1,6 +1,7 @@
 // The view of a picture: the framework's resizable picture with its look, and Word's frame around it.
 import type { ResizableNodeView } from '@tiptap/core'
 import { showLook } from '../../pictures'
+import { pagesOf } from '../positions/pages'
 import { RichImage } from '../schema'
 import { formulaPlace } from './formulas'
 import { wordHandles } from './pictureFrame'
@@ -55,7 +56,11 @@ export const PictureView = RichImage.extend({
       view.onCommit = (newWidth, newHeight) => {
         const pos = getPos()
         const same = newWidth === width && newHeight === height
-        if (pos !== undefined && !same) setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight })
+        if (pos === undefined || same) return
+        setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight })
+        // Smaller, it may find room on the page before: the view goes with it.
+        pagesOf(editor)?.measure()
+        editor.commands.scrollIntoView()
       }
       wordHandles(view, editor, getPos)
       return view as unknown as ReturnType<typeof build>

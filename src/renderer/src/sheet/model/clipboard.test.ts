@@ -14,6 +14,7 @@ import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
 import { formattedText } from './formats'
 import { goSpecial } from './goSpecial'
+import { provideCondLooks } from './looks'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 import type { Sheet } from './workbook'
 
@@ -96,6 +97,15 @@ describe('pasting', () => {
     expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
     book.setSheet(sheet.id, { rtl: true })
     expect(html()).toContain('dir="ltr" style="text-align:left"')
+  })
+
+  test('other programs get the colours that conditional formats give', () => {
+    const { book, sheet } = bookOf([['night', 'day']])
+    const late = { range: range('A1:B1'), kind: 'text', text: 'night', style: { fill: '#ffcc00' } }
+    provideCondLooks(() => ({ at: (_r, c) => (c ? null : late) }))
+    book.setSheet(sheet.id, { cond: [late as never] })
+    const { html } = copyRange(sheet, calc, range('A1:B1'), false)
+    expect(html).toContain('<td style="background:#ffcc00">night</td><td>day</td>')
   })
 
   test('a copy leaves out rows that a filter hides', () => {

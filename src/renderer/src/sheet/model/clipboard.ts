@@ -6,6 +6,7 @@ import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
 import { filteredRows } from './filteredRows'
 import { formattedText } from './formats'
+import { cellLooks } from './looks'
 import { sameValue } from './plain'
 import { followBlock } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
@@ -53,6 +54,7 @@ const DIGIT_WIDTH = 8 // px, and rather too much
 /** `range` is cut to the used area by the caller. Other programs get what the cells show. */
 export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Clip {
   const { top, left, bottom, right } = range
+  const look = cellLooks(sheet, calc)
   const hidden = cut ? null : filteredRows(sheet, calc)
   const rows = Array.from({ length: bottom - top + 1 }, (_, i) => top + i).filter(r => !hidden?.has(r))
   const cells: MaybeCell[][] = []
@@ -77,7 +79,7 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
       const isPlain = typeof value === 'number' && !/\p{L}/u.test(text)
       if (isPlain) digits[c - left] = Math.max(digits[c - left], text.length)
       const dir = sheet.field('rtl') && isPlain ? ' dir="ltr"' : ''
-      html += `<td${dir}${htmlStyle(cell?.s, side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
+      html += `<td${dir}${htmlStyle(look(r, c), side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     lines.push(fields.join('\t'))

@@ -15,12 +15,13 @@ function replacementParts(
   replacement: string,
   { wildcards }: SearchOptions,
 ): Part[] {
-  const codes = wildcards ? /(\^&|\^t|\\[1-9])/ : /(\^&|\^t)/
+  const codes = wildcards ? /(\^[&ts]|\\[1-9])/ : /(\^[&ts])/
   const [before, after] = match.rest ?? ['', '']
   const found = () => doc.textBetween(match.from, match.to, '', '\ufffc')
   const parts = replacement.split(codes).map((text, i): Part => {
     if (i % 2 === 0) return { text }
     if (text === '^t') return { text: '\t' }
+    if (text === '^s') return { text: '\u00a0' }
     if (text === '^&')
       return {
         text: match.rest ? splitLamAlef(found()).slice(before.length, -after.length || undefined) : found(),

@@ -1,7 +1,7 @@
 // The menus of the header, the footer and the page numbers.
 
 import { english, lang, tr } from '../../../i18n'
-import type { MenuRow } from '../../../ui'
+import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
 import { asOneStep } from '../../undo/steps'
@@ -47,6 +47,13 @@ const yesOrNo = (chosen: boolean, no: string, yes: string) => ({
   ],
 })
 
+/** The same choice for header, footer and page number, so it stands in the forms of all. */
+const firstPageField = ({ firstPageDifferent }: DocLayout): DialogField => ({
+  name: 'first',
+  label: 'الصفحة الأولى',
+  ...yesOrNo(firstPageDifferent, 'مثل باقي الصفحات', 'بدون رأس وتذييل'),
+})
+
 async function headerFooterDialog(context: EditorContext, kind: BandKind): Promise<void> {
   const { layout, dialogs } = context.actions
   const answer = await dialogs.form(
@@ -56,11 +63,7 @@ async function headerFooterDialog(context: EditorContext, kind: BandKind): Promi
       { name: 'center', label: 'وسط', value: layout[kind] },
       { name: 'left', label: 'يسار', value: layout[`${kind}Left`] },
       { name: 'line', label: WORDS[kind].line, ...yesOrNo(layout[`${kind}Line`], 'بلا خط', 'مع خط') },
-      {
-        name: 'first',
-        label: 'الصفحة الأولى',
-        ...yesOrNo(layout.firstPageDifferent, 'مثل باقي الصفحات', 'بدون رأس وتذييل'),
-      },
+      firstPageField(layout),
     ],
     'حفظ',
   )
@@ -115,6 +118,7 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
         value: layout.pageNumberFormat,
       },
       { name: 'start', label: 'البدء من', type: 'number', value: String(layout.pageNumberStart) },
+      firstPageField(layout),
     ],
     'تطبيق',
   )
@@ -122,6 +126,7 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
   const start = Number(answer.start)
   write(context, {
     pageNumbers: true,
+    firstPageDifferent: answer.first === 'yes',
     pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
     pageNumberWords: lang,
     pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
