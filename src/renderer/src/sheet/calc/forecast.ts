@@ -1,5 +1,7 @@
 // Forecast: exponential smoothing of a series by its level, its trend and a season that repeats.
 
+import { calendarDate, serialOf } from '../model/dates'
+
 export interface ForecastFit {
   alpha: number
   beta: number
@@ -48,6 +50,45 @@ export function series(timeline: readonly unknown[], values: readonly unknown[])
     .filter(gap => gap > 0)
     .sort((a, b) => a - b)
   return { t, y: pairs.map(([, value]) => value), step: gaps[Math.floor(gaps.length / 2)] ?? 1 }
+}
+
+/** How a timeline goes on after its last time. */
+export interface Pace {
+  timeAfter: (steps: number) => number
+  stepsTo: (time: number) => number
+}
+
+const SHORTEST_MONTH = 28
+/** Smaller numbers count days or hours, and are no dates: this one lies in 1927. */
+const FIRST_DATE = 10_000
+
+const monthOf = (serial: number) => {
+  const { year, month } = calendarDate(serial)
+  return 12 * year + month
+}
+
+/** In a month that is too short, its last day. */
+const dayIn = (month: number, day: number) => Math.min(serialOf(0, month, day), serialOf(0, month + 1, 0))
+
+/** Dates that step by whole months or years go on so; all else by the usual gap. */
+export function paceOf({ t, step }: Pick<Series, 't' | 'step'>): Pace {
+  const last = t.at(-1) ?? 0
+  const even: Pace = { timeAfter: steps => last + step * steps, stepsTo: time => (time - last) / step }
+  if (t.length < 3 || step < SHORTEST_MONTH || t[0] < FIRST_DATE) return even
+  const isAtEnd = t.every(time => calendarDate(time + 1).day === 1)
+  const day = isAtEnd ? 31 : t.reduce((most, time) => Math.max(most, calendarDate(time).day), 1)
+  const months = t.map(monthOf)
+  if (t.some((time, i) => dayIn(months[i], day) !== time)) return even
+  const lastMonth = months.at(-1)!
+  const gap = Math.round(step / 30.44)
+  return {
+    timeAfter: steps => dayIn(lastMonth + gap * steps, day),
+    stepsTo: time => {
+      const month = dayIn(monthOf(time), day) > time ? monthOf(time) - 1 : monthOf(time)
+      const [from, to] = [dayIn(month, day), dayIn(month + 1, day)]
+      return (month - lastMonth + (time - from) / (to - from)) / gap
+    },
+  }
 }
 
 function linearSlope(history: readonly number[]): number {

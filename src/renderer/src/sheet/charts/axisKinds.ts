@@ -1,11 +1,12 @@
 // The kinds that stand on axes: columns, bars, lines, areas, their mixture, waterfall and scatter.
 
+import { mix } from '../../themes/colors'
 import type { ChartDef } from '../model/records'
 import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
 import type { Renderer } from './context'
-import { type ChartSeries, nums } from './data'
+import { type ChartSeries, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
-import { clipped, INK, markers, type Point, stroked, text } from './marks'
+import { clipped, INK, markers, type Point, stroked, text, WHITE } from './marks'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
 import { compact, isOnScale, mapping, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
@@ -79,25 +80,35 @@ const apart = (points: readonly Point[]): Point[] => [
   ...new Map(points.map(point => [`${Math.round(point[0])},${Math.round(point[1])}`, point])).values(),
 ]
 
+/** The points that have both an x and a y. Places stand for x only where no x holds a number. */
+function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: number[]; ys: number[] } {
+  const given = xValues ?? shared
+  const xs = nums(given).length ? given : values.map((_, i) => i + 1)
+  const whole = values.flatMap((y, i) => {
+    const x = xs[i] ?? null
+    return x === null || y === null ? [] : [{ x, y }]
+  })
+  return { xs: whole.map(({ x }) => x), ys: whole.map(({ y }) => y) }
+}
+
 export const scatter: Renderer = (data, context) => {
-  const shared = data.categories.map((_, i) => data.xValues?.[i] ?? i + 1)
-  const xsOf = ({ xValues }: ChartSeries) => xValues?.map((v, i) => v ?? i + 1) ?? shared
-  const xScale = scaleOver(data.series.flatMap(xsOf))
-  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(allValues(data.series)))
+  const all = data.series.map(series => pairsOf(series, data.xValues))
+  const xScale = scaleOver(all.flatMap(({ xs }) => xs))
+  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(all.flatMap(({ ys }) => ys)))
   const x = mapping(xScale, plot.left, plot.right)
   let [points, labels, trends] = ['', '', '']
-  data.series.forEach((series, k) => {
-    const { values } = series
-    const xs = xsOf(series)
+  all.forEach(({ xs, ys }, k) => {
     const shown: Point[] = []
-    values.forEach((v, i) => {
-      if (v === null || !isOnScale(plot.scale, v)) return
-      const point: Point = [x(xs[i]), plot.level(v)]
+    ys.forEach((y, i) => {
+      if (!isOnScale(plot.scale, y)) return
+      const point: Point = [x(xs[i]), plot.level(y)]
       shown.push(point)
-      if (plot.labels) labels += text(compact(v), point[0], point[1] - 10, 'middle', 10, INK)
+      if (plot.labels) labels += text(compact(y), point[0], point[1] - 10, 'middle', 10, INK)
     })
     points += markers(apart(shown), 4.5, plot.color(k))
-    trends += trendLine(plot, xs, values, x, stroked(plot.color(k), 1.5))
+    // Darker than its points and on a white ground, it stands out from a cloud of them.
+    const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
+    trends += trendLine(plot, xs, ys, x, stroke, stroked(WHITE, 6))
   })
   return (
     valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + labels + inPlot(plot, trends)

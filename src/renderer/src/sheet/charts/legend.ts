@@ -14,7 +14,11 @@ export interface LegendSpec {
 }
 
 const ENTRY = 30 // px that an entry of a row takes beside its name
-const LEAST_NAME = 48 // px: names cut shorter could not be told apart
+const LEAST_NAME = 72 // px: names cut shorter could not be told apart
+const ROW = 18
+const LEAST_ROW = 12
+/** What rows of entries may take of the picture. */
+const MOST_OF_HEIGHT = 0.35
 
 /** The width to which the longest names give way, so that the short ones stay whole. */
 function widestIn(room: number, widths: readonly number[]): number {
@@ -27,6 +31,20 @@ function widestIn(room: number, widths: readonly number[]): number {
   return Number.POSITIVE_INFINITY
 }
 
+/** As few rows, equally long, as let every name be told apart. */
+function rowsOf(widths: readonly number[], W: number): number[][] {
+  const places = [...widths.keys()]
+  for (let count = 1; ; count++) {
+    const length = Math.ceil(places.length / count)
+    const rows = Array.from({ length: Math.ceil(places.length / length) }, (_, row) =>
+      places.slice(row * length, (row + 1) * length),
+    )
+    const isWide = (row: number[]) =>
+      row.reduce((sum, i) => sum + Math.min(widths[i], LEAST_NAME) + ENTRY, 0) > W
+    if (length === 1 || !rows.some(isWide)) return rows
+  }
+}
+
 /** `top` is the height of the title. `free` is what remains for the chart. */
 export function drawLegend(
   { place, names, color }: LegendSpec,
@@ -34,28 +52,44 @@ export function drawLegend(
   H: number,
   top: number,
 ): { body: string; free: Box } {
-  const free = {
-    left: 10,
-    right: W - 10,
-    top: top + (place === 'top' ? 26 : 4),
-    bottom: H - (place === 'bottom' ? 28 : 6),
-  }
+  const free = { left: 10, right: W - 10, top: top + 4, bottom: H - 6 }
   if (place === 'none') return { body: '', free }
   const entry = (i: number, x: number, y: number, gap: number, room = W) =>
     rect(x, y - 5, 10, 10, color(i), 'rx="2"') +
     text(fitted(names[i], Math.min(room, W - x - gap)), x + gap, y, 'start', 11, INK)
+  /** Says that there are more than the picture has room for. */
+  const more = (x: number, y: number, count: number) => text(`… +${count}`, x, y, 'start', 11, INK)
   const widths = names.map(widthOf)
   let body = ''
   if (place === 'right') {
     const width = Math.min(0.35 * W, Math.max(...widths) + 34)
-    for (let i = 0, y = top + 14; i < names.length && y <= H - 10; i++, y += 18)
-      body += entry(i, W - width + 6, y, 16)
+    const room = H - 10 - (top + 14)
+    const step = Math.min(ROW, Math.max(LEAST_ROW, room / (names.length - 1 || 1)))
+    const fits = Math.floor(room / step + 1e-9) + 1
+    const shown = names.length > fits ? fits - 1 : names.length
+    for (let i = 0; i < shown; i++) body += entry(i, W - width + 6, top + 14 + i * step, 16)
+    if (shown < names.length) body += more(W - width + 22, top + 14 + shown * step, names.length - shown)
     return { body, free: { ...free, right: free.right - width } }
   }
-  const y = place === 'top' ? top + 8 : H - 11
-  const widest = widestIn(W - ENTRY * names.length, widths)
-  const steps = widths.map(width => Math.min(width, widest) + ENTRY)
-  let x = Math.max(6, steps.reduce((rest, step) => rest - step, W) / 2)
-  for (let i = 0; i < names.length && x <= W - 20; x += steps[i++]) body += entry(i, x, y, 15, widest)
-  return { body, free }
+  const rows = rowsOf(widths, W)
+  const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * H) / ROW))
+  const shown = rows.length > most ? rows.slice(0, Math.max(1, most - 1)) : rows
+  const height = ROW * (Math.min(rows.length, most) - 1)
+  const first = place === 'top' ? top + 8 : H - 11 - height
+  shown.forEach((row, r) => {
+    const own = row.map(i => widths[i])
+    const widest = widestIn(W - ENTRY * row.length, own)
+    const steps = own.map(width => Math.min(width, widest) + ENTRY)
+    let x = Math.max(6, steps.reduce((rest, step) => rest - step, W) / 2)
+    row.forEach((i, at) => {
+      body += entry(i, x, first + r * ROW, 15, widest)
+      x += steps[at]
+    })
+  })
+  if (shown.length < rows.length)
+    body += more(W / 2, first + shown.length * ROW, rows.slice(shown.length).flat().length)
+  return {
+    body,
+    free: place === 'top' ? { ...free, top: top + 26 + height } : { ...free, bottom: H - 28 - height },
+  }
 }

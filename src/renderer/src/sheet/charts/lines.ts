@@ -70,17 +70,20 @@ export function seriesLines(
   return { inside: areas + strokes, over }
 }
 
-/** `x` gives the pixel of one of `xs`. */
+/** `x` gives the pixel of one of `xs`. `ground` is the stroke that the dashes lie on. */
 export function trendLine(
   plot: Plot,
   xs: readonly number[],
   values: Values,
   x: (v: number) => number,
   stroke: string,
+  ground?: string,
 ): string {
   if (!plot.def.trendline) return ''
   const points = trendPoints(plot.def.trendline, xs, values).map((p): Point => [x(p.x), plot.level(p.y)])
-  return path(through(points), 'none', `class="trendline" ${stroke} stroke-dasharray="5 3"`)
+  const d = through(points)
+  const dashes = path(d, 'none', `class="trendline" ${stroke} stroke-dasharray="5 3"`)
+  return (ground ? path(d, 'none', ground) : '') + dashes
 }
 
 /** `x` gives the pixel of a category, counted from 0. */

@@ -1,6 +1,7 @@
 // The colours that a chart's series take in turn.
 
 import { SERIES } from '../../drawing/theme'
+import { mix } from '../../themes/colors'
 import type { ChartDef } from '../model/records'
 import { activeTheme } from '../model/theme'
 
@@ -20,6 +21,24 @@ export const PALETTE_LABELS: Readonly<Record<string, string>> = {
   gray: 'رمادي',
 }
 
+/** How far each further round of the same colours goes towards black or white. */
+const ROUNDS: readonly (readonly [to: string, amount: number])[] = [
+  ['#000000', 0],
+  ['#000000', 0.45],
+  ['#ffffff', 0.5],
+  ['#000000', 0.7],
+  ['#ffffff', 0.72],
+  ['#000000', 0.25],
+  ['#ffffff', 0.28],
+]
+
+/** Series beyond the last colour take shades of the same ones, so that none looks like another. */
+export function colorAt(colors: readonly string[], i: number): string {
+  const [to, amount] = ROUNDS[Math.floor(i / colors.length) % ROUNDS.length]
+  const color = colors[i % colors.length]
+  return amount ? mix(color, to, amount) : color
+}
+
 /** A chart without a palette takes the accents of the theme in force. Its own colours come first. */
 export function chartColors({
   palette,
@@ -28,7 +47,7 @@ export function chartColors({
   const all = paletteColors(palette)
   if (!colors.some(Boolean)) return all
   const length = all.length * Math.ceil((colors.length + 1) / all.length)
-  return Array.from({ length }, (_, i) => colors[i] || all[i % all.length])
+  return Array.from({ length }, (_, i) => colors[i] || colorAt(all, i))
 }
 
 function paletteColors(palette: string | undefined): readonly string[] {

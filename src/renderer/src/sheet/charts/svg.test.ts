@@ -155,3 +155,38 @@ test.each(['bottom', 'right'] as const)(
     expect(names).toEqual([expect.stringMatching(/^North.*…$/), expect.stringMatching(/^South.*…$/), 'Tea'])
   },
 )
+
+test.each(['bottom', 'top', 'right'] as const)(
+  'nine stations have colours and names of their own at the %s',
+  legend => {
+    const names = Array.from({ length: 9 }, (_, i) => `ST-0${i + 1}`)
+    const rows = [
+      ['Month', ...names],
+      ...[1, 2, 3].map(month => [`M${month}`, ...names.map((_, i) => month * i)]),
+    ]
+    const svg = draw('line', rows, { range: 'A1:J4', legend, byRow: false })
+    expect(texts(svg).filter(text => text.startsWith('ST-'))).toEqual(names)
+    expect(new Set(all(svg, /<rect [^>]*fill="([^"]*)" rx="2"/g)).size).toBe(9)
+  },
+)
+
+test('a legend without room for all its names says how many are missing', () => {
+  const row = Array.from({ length: 200 }, (_, i) => i + 1)
+  for (const legend of ['bottom', 'right'] as const) {
+    const written = texts(draw('line', [row, row], { range: 'A1:GR2', legend, byRow: false }))
+    const missing = Number(written.find(text => text.startsWith('… +'))!.slice(3))
+    expect(written.filter(text => /^سلسلة/.test(text))).toHaveLength(200 - missing)
+  }
+})
+
+test('a sample without an x or a y is no point, and does not bend the trend line', () => {
+  const whole = [
+    ['x', 'y'],
+    [100, 10],
+    [200, 20],
+    [300, 30],
+  ]
+  const gaps = [...whole.slice(0, 3), [null, 500], [150, null], [null, 900], ...whole.slice(3)]
+  const drawn = (rows: Typed[][]) => draw('scatter', rows, { trendline: 'linear' })
+  expect(drawn(gaps)).toBe(drawn(whole))
+})

@@ -13,7 +13,7 @@ import { sunburst, treemap } from './hierarchy'
 import { drawLegend, legendPlace } from './legend'
 import { mapBody } from './map'
 import { INK, rect, text, WHITE } from './marks'
-import { chartColors } from './palettes'
+import { chartColors, colorAt } from './palettes'
 import { pie } from './pie'
 import { fullNames } from './plot'
 import { radar } from './radar'
@@ -21,7 +21,6 @@ import { stock } from './stock'
 import { loadedWorld } from './worldLoading'
 
 const MOST_SERIES = 255
-const MOST_SLICES_NAMED = 8
 /** More labels would cover each other. */
 const MOST_LABELLED = 200
 
@@ -71,9 +70,9 @@ function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, 
     return text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
   const { draw, legend } = Object.hasOwn(RENDERERS, def.type) ? RENDERERS[def.type] : RENDERERS.column
   const series = data.series.slice(0, MOST_SERIES)
-  const color = (i: number) => colors[i % colors.length]
+  const color = (i: number) => colorAt(colors, i)
   const bySlice = legend === 'categories'
-  const names = bySlice ? fullNames(data).slice(0, MOST_SLICES_NAMED) : series.map(({ name }) => name)
+  const names = bySlice ? fullNames(data) : series.map(({ name }) => name)
   const place = legendPlace(def, bySlice, series.length)
   const { body, free } = drawLegend({ place: legend ? place : 'none', names, color }, W, H, top)
   return (

@@ -1,7 +1,7 @@
 // The forecast sheet: a series, its forecast and the bounds of that as live formulas, in a table beside a chart.
 
 import { tr, trWith } from '../../i18n'
-import { type Calc, series } from '../calc'
+import { type Calc, paceOf, series } from '../calc'
 import { round15 } from '../model/entry'
 import type { CellRange, CellRecord } from '../model/records'
 import { addResultSheet } from '../model/resultSheets'
@@ -55,9 +55,9 @@ export function historyOf(calc: Calc, sheet: Sheet, { top, left, bottom }: CellR
 
 /** The times after the history, up to `end`; at least one. */
 export function forecastTimes({ timeline, step }: History, end: number): number[] {
-  const last = timeline.at(-1) ?? 0
-  const length = Math.min(MOST_STEPS, Math.max(1, Math.round((end - last) / step)))
-  return Array.from({ length }, (_, i) => round15(last + step * (i + 1)))
+  const { stepsTo, timeAfter } = paceOf({ t: timeline, step })
+  const length = Math.min(MOST_STEPS, Math.max(1, Math.round(stepsTo(end))))
+  return Array.from({ length }, (_, i) => round15(timeAfter(i + 1)))
 }
 
 const formatted = (record: CellRecord, fmt: string | undefined): CellRecord =>

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { Calc } from '../calc'
 import { cleanBook } from '../files/cleanBook'
 import { parseRange, rangeName } from '../model/address'
+import { dateSerial } from '../model/dates'
 import { bookOf, CALC, type Typed, typedIn } from '../testing/books'
 import { goalSeek, historyOf, makeForecastSheet, scenarioSummary, showScenario } from '.'
 
@@ -82,4 +83,32 @@ test('a forecast sheet goes on from the sorted history with live formulas', () =
   expect(CALC.value(made, 15, 2)).toBeCloseTo(45)
   expect(rangeName([...made.tables.values()][0].range)).toBe('A1:E16')
   expect(book.sheets().map(({ name }) => name)).toEqual(['ورقة توقعات', 'Sheet1'])
+})
+
+test.each([
+  [
+    'months',
+    ['2024-01-01', '2024-02-01', '2024-03-01', '2024-04-01'],
+    ['2024-05-01', '2024-06-01', '2024-07-01'],
+  ],
+  [
+    'month ends',
+    ['2023-11-30', '2023-12-31', '2024-01-31', '2024-02-29'],
+    ['2024-03-31', '2024-04-30', '2024-05-31'],
+  ],
+  [
+    'quarters with a gap',
+    ['2023-01-15', '2023-04-15', '2023-07-15', '2024-01-15'],
+    ['2024-04-15', '2024-07-15', '2024-10-15'],
+  ],
+  ['years', ['2021-01-01', '2022-01-01', '2023-01-01'], ['2024-01-01', '2025-01-01', '2026-01-01']],
+  ['weeks', ['2024-01-01', '2024-01-08', '2024-01-15'], ['2024-01-22', '2024-01-29', '2024-02-05']],
+])('a forecast goes on by %s', (_case, known, expected) => {
+  const dates = known.map(text => dateSerial(text)!)
+  const { book, sheet } = bookOf([['t', 'y'], ...dates.map((date, i) => [date, 10 * i])])
+  const history = historyOf(new Calc(book), sheet, parseRange(`A1:B${dates.length + 1}`)!)
+  const end = dateSerial(expected[2])!
+  const made = book.sheet(makeForecastSheet(book, sheet, history, { end, confidence: 0.95, chart: 'line' }))!
+  const foretold = typedIn(made).slice(dates.length + 1)
+  expect(foretold.map(row => row[0])).toEqual(expected.map(text => dateSerial(text)))
 })

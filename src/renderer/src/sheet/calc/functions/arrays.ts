@@ -221,11 +221,29 @@ function make(call: Call): Rows {
   return makeRows(height, width, (r, c) => call.invokeSingle(fn, r + 1, c + 1))
 }
 
+/** What the argument on headings can say: they are there or not, and are shown or not. */
+const HEADINGS = [
+  { given: false, shown: false },
+  { given: true, shown: false },
+  { given: false, shown: true },
+  { given: true, shown: true },
+]
+
+/** Where nothing is said, a text above numbers is a heading. */
+function headingsIn(call: Call, values: Rows): (typeof HEADINGS)[number] {
+  if (call.has(3)) return HEADINGS[Math.trunc(call.number(3))] ?? fail()
+  const below = values.slice(1).find(([value]) => value !== null)
+  return HEADINGS[typeof values[0][0] === 'string' && typeof below?.[0] === 'number' ? 1 : 0]
+}
+
 function groupBy(call: Call): Rows {
   const fn: Lambda = call.lambda(2)
-  const fields = givenRows(call, 0)
-  const values = givenRows(call, 1)
-  if (fields.length !== values.length) return fail()
+  const allFields = givenRows(call, 0)
+  const allValues = givenRows(call, 1)
+  if (allFields.length !== allValues.length) return fail()
+  const headings = headingsIn(call, allValues)
+  const [fields, values] = [allFields, allValues].map(rows => rows.slice(headings.given ? 1 : 0))
+  if (!values.length) return fail(ERR.calc)
   const groups = new Map<string, { label: CellValue[]; rows: Rows }>()
   fields.forEach((row, r) => {
     const key = row.map(value => toText(value).toLowerCase()).join('\0')
@@ -246,7 +264,11 @@ function groupBy(call: Call): Rows {
   const depth = call.has(4) ? toNumber(call.single(4)) : 1
   if (depth !== 0 && typeof depth === 'number')
     result.push(['Total', ...fields[0].slice(1).map(() => null), ...summary(values)])
-  return result
+  if (!headings.shown) return result
+  const titles = headings.given
+    ? [...allFields[0], ...allValues[0]]
+    : [...fields[0].map((_, i) => `Row Field ${i + 1}`), ...values[0].map((_, i) => `Value ${i + 1}`)]
+  return [titles, ...result]
 }
 
 function isOmitted(call: Call): boolean {

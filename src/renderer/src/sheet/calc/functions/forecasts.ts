@@ -2,7 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail } from '../define'
-import { type ForecastFit, fitFor, interval, predict, series } from '../forecast'
+import { type ForecastFit, fitFor, interval, paceOf, predict, series } from '../forecast'
 import { ERR, type Rows } from '../values'
 
 const numberOrNone = (value: CellValue) => (typeof value === 'number' ? value : Number.NaN)
@@ -19,7 +19,7 @@ function ahead(
   if (y.length !== times.length || y.length < 3) return fail(ERR.na)
   const { t, y: history, step } = series(times, y)
   if (t.length < 3) return fail(ERR.na)
-  const h = (target - t[t.length - 1]) / step
+  const h = paceOf({ t, step }).stepsTo(target)
   if (h <= 0) return fail(ERR.num)
   const fit = fitFor(history, seasonality === 1 ? undefined : seasonality)
   return { fit, h }

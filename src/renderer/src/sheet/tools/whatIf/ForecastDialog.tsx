@@ -3,7 +3,7 @@
 import { useMemo, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { type Choice, ChoiceBox, Modal } from '../../../ui'
-import { fit } from '../../calc'
+import { fit, paceOf } from '../../calc'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { dateSerial } from '../../model/dates'
 import { plainNumber, round15 } from '../../model/entry'
@@ -44,7 +44,7 @@ function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
   const ctl = useController()
   const { timeline, values, step } = history
   const [end, setEnd] = useState(
-    round15((timeline.at(-1) ?? 0) + step * Math.max(3, Math.round(values.length / 3))),
+    round15(paceOf({ t: timeline, step }).timeAfter(Math.max(3, Math.round(values.length / 3)))),
   )
   const [percent, setPercent] = useState(95)
   const [chart, setChart] = useState<ForecastSettings['chart']>('line')
