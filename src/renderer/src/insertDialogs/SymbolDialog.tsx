@@ -1,6 +1,6 @@
 // Picking a symbol from a set, or by its Unicode code.
 
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { tr } from '../i18n'
 import { Modal } from '../ui'
 import { TextField } from './fields'
@@ -10,6 +10,10 @@ export function SymbolDialog({ onPick, onClose }: { onPick: (symbol: string) => 
   const [chosen, setChosen] = useState(SYMBOL_SETS[0])
   const [code, setCode] = useState('')
   const typed = symbolOf(code)
+  const insertTyped = (event: FormEvent) => {
+    event.preventDefault()
+    if (typed) onPick(typed)
+  }
   return (
     <Modal title="رمز" onClose={onClose}>
       <div className="dialog-tools symbol-sets">
@@ -32,17 +36,17 @@ export function SymbolDialog({ onPick, onClose }: { onPick: (symbol: string) => 
           </button>
         ))}
       </div>
-      <div className="dialog-tools symbol-code">
+      <form className="dialog-tools symbol-code" onSubmit={insertTyped}>
         <TextField
           dir="ltr"
           label="أو رمز Unicode (مثل 2605)"
           value={code}
           onChange={text => setCode(text.trim())}
         />
-        <button type="button" className="btn" disabled={!typed} onClick={() => typed && onPick(typed)}>
+        <button type="submit" className="btn" disabled={!typed}>
           {tr('إدراج')} {typed && <bdi translate="no">{typed}</bdi>}
         </button>
-      </div>
+      </form>
     </Modal>
   )
 }
