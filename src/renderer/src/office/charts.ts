@@ -52,6 +52,7 @@ export interface FileChart {
   gridlines: boolean
   /** As a workbook's charts know it. */
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
+  errorBars?: 'stderr' | 'percent' | 'stdev'
   /** Whether rows and columns that are hidden are left out. */
   visibleOnly: boolean
   /** Looks that charts here don't have. */
@@ -87,6 +88,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     ...axisTitles(area, kind),
     ...valueAxis(area, kind),
     ...trendOf(descendants(area, 'trendlineType')[0]),
+    ...errorsOf(descendants(area, 'errBars')),
     visibleOnly: !hidden || isSet(hidden),
     lost: lostLooks(area, kind),
   }
@@ -188,6 +190,22 @@ const TRENDS: Readonly<Record<string, FileChart['trendline']>> = {
 function trendOf(type: XmlElement | undefined): Pick<FileChart, 'trendline'> {
   const trendline = TRENDS[attribute(type, 'val')]
   return trendline ? { trendline } : {}
+}
+
+/** By its type and size: charts here know one size of each. */
+const ERRORS: Readonly<Record<string, FileChart['errorBars']>> = {
+  stdErr: 'stderr',
+  'percentage 5': 'percent',
+  'stdDev 1': 'stdev',
+}
+
+function errorsOf(bars: readonly XmlElement[]): Pick<FileChart, 'errorBars'> {
+  const standing = bars.find(
+    each => setting(each, 'errDir') !== 'x' && setting(each, 'errBarType') === 'both',
+  )
+  const type = setting(standing, 'errValType')
+  const errorBars = ERRORS[type === 'stdErr' ? type : `${type} ${Number(setting(standing, 'val'))}`]
+  return errorBars ? { errorBars } : {}
 }
 
 const hasTwoValueAxes = (kind: string | null) => kind === 'scatter' || kind === 'bubble'

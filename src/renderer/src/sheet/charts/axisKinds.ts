@@ -14,14 +14,15 @@ import { errorAmount } from './statistics'
 interface AxisKind extends LineStyle {
   horizontal?: true
   stack?: 'values' | 'percent'
-  /** How many of the first series are bars; the others are lines. All when absent. */
-  bars?: number
+  /** How many of the first series are bars; the others are lines. "columns": as the definition says. All when absent. */
+  bars?: 0 | 'columns'
 }
 
-const allValues = (series: readonly ChartSeries[]) => series.flatMap(({ values }) => nums(values))
+const allValues = (series: readonly Pick<ChartSeries, 'values'>[]) =>
+  series.flatMap(({ values }) => nums(values))
 
 /** The values with the ends of their error bars. */
-function reach(series: readonly ChartSeries[], errorBars: ChartDef['errorBars']): number[] {
+function reach(series: readonly Pick<ChartSeries, 'values'>[], errorBars: ChartDef['errorBars']): number[] {
   if (!errorBars) return allValues(series)
   return series.flatMap(({ values }) => {
     const amount = errorAmount(errorBars, values)
@@ -62,7 +63,7 @@ export const onAxes =
   (data, context) => {
     const { series } = data
     const plot = plotOf(data, context, naturalScale(series, kind, context.def), kind.horizontal)
-    const barSeries = series.slice(0, kind.bars)
+    const barSeries = series.slice(0, kind.bars === 'columns' ? (context.def.columns ?? 1) : kind.bars)
     const bars = barSeries.length ? (kind.stack ? stackedBars : clusteredBars)(plot, barSeries) : ''
     const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)
     const fitted = kind.horizontal || kind.stack ? '' : analysis(plot, series, barSeries.length)
@@ -81,25 +82,25 @@ const apart = (points: readonly Point[]): Point[] => [
 ]
 
 /** The points that have both an x and a y. Places stand for x only where no x holds a number. */
-function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: number[]; ys: number[] } {
+function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: number[]; values: number[] } {
   const given = xValues ?? shared
   const xs = nums(given).length ? given : values.map((_, i) => i + 1)
   const whole = values.flatMap((y, i) => {
     const x = xs[i] ?? null
     return x === null || y === null ? [] : [{ x, y }]
   })
-  return { xs: whole.map(({ x }) => x), ys: whole.map(({ y }) => y) }
+  return { xs: whole.map(({ x }) => x), values: whole.map(({ y }) => y) }
 }
 
 export const scatter: Renderer = (data, context) => {
   const all = data.series.map(series => pairsOf(series, data.xValues))
   const xScale = scaleOver(all.flatMap(({ xs }) => xs))
-  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(all.flatMap(({ ys }) => ys)))
+  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(reach(all, context.def.errorBars)))
   const x = mapping(xScale, plot.left, plot.right)
-  let [points, labels, trends] = ['', '', '']
-  all.forEach(({ xs, ys }, k) => {
+  let [points, labels, fitted] = ['', '', '']
+  all.forEach(({ xs, values }, k) => {
     const shown: Point[] = []
-    ys.forEach((y, i) => {
+    values.forEach((y, i) => {
       if (!isOnScale(plot.scale, y)) return
       const point: Point = [x(xs[i]), plot.level(y)]
       shown.push(point)
@@ -108,9 +109,10 @@ export const scatter: Renderer = (data, context) => {
     points += markers(apart(shown), 4.5, plot.color(k))
     // Darker than its points and on a white ground, it stands out from a cloud of them.
     const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
-    trends += trendLine(plot, xs, ys, x, stroke, stroked(WHITE, 6))
+    fitted +=
+      errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, stroked(WHITE, 6))
   })
   return (
-    valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + labels + inPlot(plot, trends)
+    valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + labels + inPlot(plot, fitted)
   )
 }

@@ -190,3 +190,36 @@ test('a sample without an x or a y is no point, and does not bend the trend line
   const drawn = (rows: Typed[][]) => draw('scatter', rows, { trendline: 'linear' })
   expect(drawn(gaps)).toBe(drawn(whole))
 })
+
+test('an emptied column is no series, and the others keep their colours and kinds', () => {
+  const rows = [
+    ['Month', 'Sales', 'Costs', 'Result'],
+    ['May', 5, null, 2],
+    ['June', 6, null, 3],
+  ]
+  const svg = draw('combo', rows, { columns: 2, byRow: false })
+  expect(texts(svg).filter(text => ['Sales', 'Costs', 'Result'].includes(text))).toEqual(['Sales', 'Result'])
+  const full = draw(
+    'combo',
+    rows.map(row => row.with(2, row[2] ?? 4)),
+    { columns: 2, byRow: false },
+  )
+  const strokes = (picture: string) =>
+    all(picture, /<path [^>]*fill="none" stroke="([^"]*)" stroke-width="2.2"/g)
+  expect(strokes(full)).toHaveLength(1)
+  expect(strokes(svg)).toEqual(strokes(full))
+})
+
+test('error bars stand on the points of a scatter chart', () => {
+  const rows = [
+    [1, 10],
+    [2, 20],
+    [null, 900],
+    [3, 30],
+  ]
+  const [bars] = all(
+    draw('scatter', rows, { errorBars: 'percent' }),
+    /<path d="([^"]*)"[^>]*class="errorbar"/g,
+  )
+  expect(bars.match(/h8/g)).toHaveLength(6)
+})

@@ -6,7 +6,7 @@ import type { ChartDef } from '../model/records'
 import { onAxes, scatter, waterfall } from './axisKinds'
 import { bubble } from './bubble'
 import type { Renderer } from './context'
-import { type ChartData, firstWithNumbers } from './data'
+import { type ChartData, firstWithNumbers, nums } from './data'
 import { box, histogram, pareto } from './distributions'
 import { funnel } from './funnel'
 import { sunburst, treemap } from './hierarchy'
@@ -35,7 +35,7 @@ const RENDERERS: Record<string, { draw: Renderer; legend?: 'series' | 'categorie
   lineMarkers: { draw: onAxes({ bars: 0, marker: 4 }), legend: 'series' },
   area: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series' },
   stackedArea: { draw: onAxes({ bars: 0, area: 'stacked', stack: 'values' }), legend: 'series' },
-  combo: { draw: onAxes({ bars: 1, marker: 4 }), legend: 'series' },
+  combo: { draw: onAxes({ bars: 'columns', marker: 4 }), legend: 'series' },
   waterfall: { draw: waterfall },
   scatter: { draw: scatter, legend: 'series' },
   pie: { draw: pie(0), legend: 'categories' },
@@ -59,6 +59,13 @@ const fromFirstNumbers = (data: ChartData): ChartData => ({
   series: data.series.slice(firstWithNumbers(data)),
 })
 
+/** The places of the series that hold a number: an empty column is none. All, where nothing is filled yet. */
+function filledSeries({ series }: ChartData): number[] {
+  const all = [...series.keys()]
+  const filled = all.filter(i => nums(series[i].values).length)
+  return filled.length ? filled : all
+}
+
 function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, top: number): string {
   const data = read && OF_ONE_SERIES.includes(def.type) ? fromFirstNumbers(read) : read
   const colors = chartColors(def)
@@ -69,9 +76,11 @@ function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, 
   if (!data?.series.length || !data.categories.length)
     return text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
   const { draw, legend } = Object.hasOwn(RENDERERS, def.type) ? RENDERERS[def.type] : RENDERERS.column
-  const series = data.series.slice(0, MOST_SERIES)
-  const color = (i: number) => colorAt(colors, i)
+  const places = legend === 'series' ? filledSeries(data) : [...data.series.keys()]
+  const series = places.slice(0, MOST_SERIES).map(place => data.series[place])
   const bySlice = legend === 'categories'
+  const color = (i: number) => colorAt(colors, bySlice ? i : (places[i] ?? i))
+  const columns = places.filter(place => place < (def.columns ?? 1)).length
   const names = bySlice ? fullNames(data) : series.map(({ name }) => name)
   const place = legendPlace(def, bySlice, series.length)
   const { body, free } = drawLegend({ place: legend ? place : 'none', names, color }, W, H, top)
@@ -79,7 +88,12 @@ function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, 
     body +
     draw(
       { ...data, series },
-      { ...free, def, color, labels: def.labels === true && data.categories.length <= MOST_LABELLED },
+      {
+        ...free,
+        def: { ...def, columns },
+        color,
+        labels: def.labels === true && data.categories.length <= MOST_LABELLED,
+      },
     )
   )
 }

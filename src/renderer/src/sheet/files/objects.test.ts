@@ -165,6 +165,14 @@ describe('a chart', () => {
       expect((await back([chart({ type, ...looks })]))[0].chart).toMatchObject(looks)
   })
 
+  test.each(['stderr', 'percent', 'stdev'] as const)(
+    'keeps its error bars of the kind %s',
+    async errorBars => {
+      for (const type of ['column', 'line', 'combo', 'scatter'])
+        expect((await back([chart({ type, errorBars })]))[0].chart).toMatchObject({ type, errorBars })
+    },
+  )
+
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
     const archive = openArchive(await written([chart(def)]))

@@ -1,4 +1,4 @@
-// File charts: a chart part as a chart's definition. Error bars are not read.
+// File charts: a chart part as a chart's definition.
 
 import { withoutGaps } from '../../../../../common/cleaning'
 import { type FileSeries, readChartPart, type XmlElement } from '../../../office'
@@ -25,7 +25,7 @@ export function readChart(
   const chart = readChartPart(part)
   if (!chart) return null
   const { kind: type, plots, title, legend, labels, visibleOnly, gridlines } = chart
-  const { xTitle, yTitle, axisMin, axisMax, trendline } = chart
+  const { xTitle, yTitle, axisMin, axisMax, trendline, errorBars } = chart
   if (!type) return { faults: ['kind'], title }
   const series = plots.flatMap(plot => plot.series)
   const place = chartPlace(series, type, known)
@@ -41,7 +41,7 @@ export function readChart(
     // Percentages are what a pie shows when its labels are not set.
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,
-    ...{ xTitle, yTitle, axisMin, axisMax, trendline },
+    ...{ xTitle, yTitle, axisMin, axisMax, trendline, errorBars },
     gridlines: gridlines ? undefined : false,
     visibleOnly: visibleOnly || undefined,
     columns: columns > 1 ? columns : undefined,

@@ -196,6 +196,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
     hasColors(def) && isRound(def.type) && slicesXml(chart),
     trendXml(def),
+    errorsXml(def, element),
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
     (isScatter || element === 'lineChart') && val('smooth', 0),
@@ -215,6 +216,19 @@ const WITHOUT_TREND = ['pie', 'doughnut', 'radar', 'radarFilled', 'combo']
 function trendXml({ type, trendline }: ChartDef): string {
   if (!trendline || WITHOUT_TREND.includes(type)) return ''
   return group('trendline', TRENDS[trendline], val('dispRSqr', 0), val('dispEq', 0))
+}
+
+const ERRORS = {
+  stderr: val('errValType', 'stdErr') + val('noEndCap', 0),
+  percent: val('errValType', 'percentage') + val('noEndCap', 0) + val('val', 5),
+  stdev: val('errValType', 'stdDev') + val('noEndCap', 0) + val('val', 1),
+}
+const WITH_ERRORS = ['column', 'line', 'lineMarkers', 'area', 'combo', 'scatter']
+
+function errorsXml({ type, errorBars }: ChartDef, element: string): string {
+  if (!errorBars || !WITH_ERRORS.includes(type)) return ''
+  const direction = element === 'barChart' ? '' : val('errDir', 'y')
+  return group('errBars', direction, val('errBarType', 'both'), ERRORS[errorBars])
 }
 
 // Axes
