@@ -4,10 +4,11 @@ export const FRAME_RATE = 30
 /** In frames. A still picture is written again so that players can seek in it. */
 const LONGEST_STILL = 15
 
-/** Times are seconds of the video, which begins black. Each call is awaited before the next. */
+/** Times are seconds of the video, which begins with the first picture. Each call is awaited before the next. */
 export class PictureTrack {
   readonly #pen: OffscreenCanvasRenderingContext2D
   #written = 0 // frames
+  #isEmpty = true
 
   constructor(
     private readonly canvas: OffscreenCanvas,
@@ -20,8 +21,9 @@ export class PictureTrack {
   /** One that cannot be read is passed over. */
   async show(time: number, jpeg: Uint8Array): Promise<void> {
     const decoding = createImageBitmap(new Blob([jpeg as Uint8Array<ArrayBuffer>])).catch(() => undefined)
-    await this.writeUntil(time)
+    if (!this.#isEmpty) await this.writeUntil(time)
     const picture = await decoding
+    if (picture) this.#isEmpty = false
     if (picture) this.#pen.drawImage(picture, 0, 0, this.canvas.width, this.canvas.height)
     picture?.close()
   }

@@ -62,7 +62,6 @@ async function play(draw: (scene: Scene) => void): Promise<void> {
   await fetchFonts(payload)
   draw({ payload })
   await loadFacesAndPictures()
-  host.report({ kind: 'ready' })
   await wait(LEAD_MS)
 
   const slides = videoSlides(payload.deck)
@@ -76,6 +75,7 @@ async function play(draw: (scene: Scene) => void): Promise<void> {
       step: 0,
     }
     const entered = playCue(cue)
+    if (!index) host.report({ kind: 'ready' }) // the first picture of the video is one of its first slide
     host.report({ kind: 'slide', index, total: slides.length, id: slide.id })
     await entered
     for (const played of sequence(slide).groups.keys()) {

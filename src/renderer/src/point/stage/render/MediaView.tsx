@@ -5,7 +5,7 @@ import { type MouseEvent, use } from 'react'
 import { embedAddress, thumbnailAddress } from '../../../lib/videoService'
 import { Icon } from '../../../ui/icons/Icon'
 import { mediaUrl, youtubeId } from '../../media'
-import type { SlideElement } from '../../model'
+import { type SlideElement, STAGE_H, WIDE_STAGE_W } from '../../model'
 import { SlideContext } from './context'
 
 interface MediaProps {
@@ -80,9 +80,28 @@ export function VideoView({ el, live }: MediaProps) {
   )
 }
 
+/** With less width the browser leaves out buttons. At the window's very edge it lays them out wrongly: hence the gap. */
+const PLAYER = { w: 300, h: 54, gap: 16 }
+
+/** Over the icon, and whole on the slide also where that stands in a corner. */
 function AudioView({ el, live }: MediaProps) {
-  if (live && el.src)
-    return <audio className="slide-player" src={mediaUrl(el.src)} controls onClick={keepClick} />
+  const { stageW = WIDE_STAGE_W } = use(SlideContext)
+  if (live && el.src) {
+    const width = Math.max(PLAYER.w, el.w)
+    const inside = (start: number, length: number, whole: number) =>
+      Math.max(PLAYER.gap, Math.min(start, whole - PLAYER.gap - length))
+    const left = inside(el.x + (el.w - width) / 2, width, stageW) - el.x
+    const top = inside(el.y, PLAYER.h, STAGE_H) - el.y
+    return (
+      <audio
+        className="slide-player"
+        style={{ left, top, width }}
+        src={mediaUrl(el.src)}
+        controls
+        onClick={keepClick}
+      />
+    )
+  }
   return (
     <div className="slide-sound">
       <Icon name="sound" size={Math.min(48, 0.7 * el.h)} />
