@@ -77,7 +77,10 @@ test('several objects move together, are named and hidden in the pane, and go wi
   await page.getByRole('button', { name: 'جزء التحديد' }).click()
   await page.getByLabel('اسم الكائن').first().fill(' شعار ')
   await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'إخفاء', exact: true }).last().click()
+  await page
+    .getByRole('button', { name: /^إخفاء: / })
+    .last()
+    .click()
   await poll(objects).toMatchObject([{ hidden: true }, { name: 'شعار' }])
   await poll(() => frames().count()).toBe(1)
   await page.getByRole('button', { name: 'إظهار الكل' }).click()

@@ -1,5 +1,6 @@
 // Dragging: how a move of the pointer changes an object's box. Lengths are at 100 %, directions those of the screen.
 
+import type { Axis, Layout } from '../model/layout'
 import type { SheetObject } from '../model/records'
 import { anchorOf, objectRect, type Pane, type Placed, type ScreenBox } from './anchors'
 
@@ -50,6 +51,14 @@ export function changedRect(object: Placed, { dx, dy, dw, dh }: BoxChange, pane:
   const { x, y, w, h } = objectRect(object, pane)
   const { zoom } = pane
   return { x: x + dx * zoom, y: y + dy * zoom, w: w + dw * zoom, h: h + dh * zoom }
+}
+
+/** Moved together on the sheet itself, whatever of it is on screen. `x` counts from its start side. */
+export function nudged(objects: readonly Placed[], { rows, cols }: Layout, x: number, y: number): Placed[] {
+  const whole = (axis: Axis) => ({ axis, head: 0, frozen: 0, frozenSize: 0, scroll: 0 })
+  const pane = { zoom: 1, rtl: false, width: 0, rows: whole(rows), cols: whole(cols) }
+  const change = moving(objects, pane, x, y)
+  return objects.map(object => dropped(object, change, pane))
 }
 
 /** The place and size that are stored when the pointer lets go. */

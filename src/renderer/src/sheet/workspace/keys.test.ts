@@ -432,3 +432,23 @@ test('a column that nobody has given a width grows for what a step writes or for
   cmd.undo()
   expect(widths()[0]).toBe(first)
 })
+
+test('arrows move a new chart, which stands beside its whole table, and after Escape the cells again', () => {
+  const { cmd, book, sheet, select, keys, active } = desk([
+    ['item', 'price', 'sold', 'left'],
+    ['pen', 3, 4, 5],
+  ])
+  const anchor = () => [...sheet.objects.values()][0].anchor
+  select('A1:B2')
+  cmd.ins.chart('column')
+  expect(anchor()).toEqual({ r: 0, c: 5, dx: 0, dy: 0 })
+  keys('[ArrowRight][ArrowUp][Shift+ArrowDown]')
+  expect([anchor(), active()]).toEqual([{ r: 0, c: 5, dx: 1, dy: 10 }, 'A1'])
+  cmd.undo()
+  expect(anchor()).toEqual({ r: 0, c: 5, dx: 1, dy: 0 })
+  book.setSheet(sheet.id, { rtl: true })
+  keys('[Shift+ArrowRight]')
+  expect(anchor()).toMatchObject({ c: 4 })
+  keys('[Escape][ArrowDown]')
+  expect([anchor().dy, active()]).toEqual([0, 'A2'])
+})

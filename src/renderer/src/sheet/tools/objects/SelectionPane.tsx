@@ -59,7 +59,7 @@ function step(ctl: SheetController, from: number, by: 1 | -1): void {
   )
 }
 
-const named = (label: string) => ({ name: tr(label), title: tr(label) })
+const named = (label: string, object: string) => ({ name: `${tr(label)}: ${object}`, title: tr(label) })
 
 interface RowProps {
   id: string
@@ -88,7 +88,7 @@ const ObjectRow = memo(({ id, object, index, isActive }: RowProps) => {
       data-hidden={hidden}
       onClick={({ target, currentTarget }) => target === currentTarget && select()}
     >
-      <IconButton icon={kindOf(object).icon} {...named('تحديد')} disabled={hidden} onClick={select} />
+      <IconButton icon={kindOf(object).icon} {...named('تحديد', name)} disabled={hidden} onClick={select} />
       <CommitInput
         className="object-name"
         aria-label={tr('اسم الكائن')}
@@ -96,11 +96,11 @@ const ObjectRow = memo(({ id, object, index, isActive }: RowProps) => {
         onCommit={rename}
         onEnter={() => ctl.focusGrid()}
       />
-      <IconButton icon="up" {...named('إلى الأمام')} onClick={() => step(ctl, index, 1)} />
-      <IconButton icon="down" {...named('إلى الخلف')} onClick={() => step(ctl, index, -1)} />
+      <IconButton icon="up" {...named('إلى الأمام', name)} onClick={() => step(ctl, index, 1)} />
+      <IconButton icon="down" {...named('إلى الخلف', name)} onClick={() => step(ctl, index, -1)} />
       <IconButton
         icon={hidden ? 'eye-off' : 'eye'}
-        {...named(hidden ? 'إظهار' : 'إخفاء')}
+        {...named(hidden ? 'إظهار' : 'إخفاء', name)}
         onClick={() => write(ctl, [[id, { hidden: hidden ? undefined : true }]])}
       />
     </li>

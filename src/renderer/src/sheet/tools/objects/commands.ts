@@ -2,9 +2,10 @@
 
 import { guessChart } from '../../charts'
 import { commandGroup, type KeyBinding, type SheetController } from '../../commands'
+import { layoutOf } from '../../model/layout'
 import type { ChartDef, SheetObject } from '../../model/records'
-import { changeObjects, deleteObjects, stackOf } from '../../objects'
-import { LEAST_SIZE } from '../../objects/dragging'
+import { changeObjects, deleteObjects, objectOf, stackOf } from '../../objects'
+import { LEAST_SIZE, nudged } from '../../objects/dragging'
 import { chartFields } from './placing'
 import { dropObjectSelection, objectSelection, selectedId, selectedObject, selectionIds } from './selection'
 
@@ -78,6 +79,31 @@ export const OBJECTS = commandGroup<ObjectCommands>(
 
 export const SELECTED_OBJECT = commandGroup<SelectedObject>({ selectedObject: { read: selectedObject } })
 
+/** On screen, as the arrows point; with Shift in larger steps. */
+const ARROWS: Record<string, readonly [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+function nudge(ctl: SheetController, { key, shiftKey }: KeyboardEvent): void {
+  const { book, sheet } = ctl
+  const ids = selectionIds(ctl)
+  const objects = ids.map(id => objectOf(sheet, id)!)
+  const [x, y] = ARROWS[key].map(way => way * (shiftKey ? 10 : 1))
+  const layout = layoutOf(sheet, ctl.filteredOf())
+  const places = nudged(objects, layout, sheet.field('rtl') ? -x : x, y)
+  ctl.apply('objects', () => {
+    changeObjects(
+      book,
+      sheet,
+      places.map((place, i) => [ids[i], place]),
+    )
+    ctl.reveal(places[0].anchor.r, places[0].anchor.c)
+  })
+}
+
 const hasSelection = (ctl: SheetController) => selectionIds(ctl).length > 0
 const ANY = ['Ctrl', 'Alt', 'Shift'] as const
 
@@ -91,6 +117,7 @@ export const OBJECT_KEYS: readonly KeyBinding[] = [
         ? objectSelection.set(ctl, { group: [] })
         : dropObjectSelection(ctl),
   },
+  { keys: Object.keys(ARROWS), ignores: ['Shift'], when: hasSelection, run: nudge },
   {
     keys: ['Delete', 'Backspace'],
     ignores: ANY,

@@ -3,6 +3,7 @@
 import { chartAreas, guessChart } from '../../charts'
 import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
+import { blockAt } from '../../model/lists'
 import { type ChartDef, MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
 import { pivotAt, pivotChart } from '../../pivot'
@@ -38,7 +39,9 @@ export function fitSize(width: number, height: number, limit = 520): { w: number
 
 function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnchor {
   if (kind !== 'chart' && kind !== 'map') return { ...ctl.sel.active, dx: 4, dy: 4 }
-  const { top, right } = regionHere(ctl)
+  const { r, c } = ctl.sel.active
+  const { top, right: last } = regionHere(ctl)
+  const right = Math.max(last, blockAt(ctl.sheet, r, c).right) // a part of a table is selected: beside all of it
   const anchors = [...(ctl.sheet.peek('objects')?.values() ?? [])].map(({ anchor }) => anchor)
   const at = { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
   // Right on top of another chart it would look as if nothing had been inserted.
