@@ -94,6 +94,20 @@ test('an open file comes to the front, and a save over what another program has 
   expect([path, other].map(file => words(file)?.[0])).toEqual(['First page', 'Late page'])
 })
 
+test('in the Arabic interface a new number grows to the left from the click, as words do', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  const sheet = (await page.locator('.pdf-layer').first().boundingBox())!
+  for (const [i, text] of ['0047712', '12/3/1955', 'محمد'].entries()) {
+    await page.getByRole('button', { name: 'نص جديد' }).click()
+    await page.mouse.click(sheet.x + 300, sheet.y + 150 + 40 * i)
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+    const { x, width } = (await page.getByLabel(`تعديل: ${text}`).boundingBox())!
+    expect(Math.abs(x + width - sheet.x - 300), text).toBeLessThan(3)
+  }
+})
+
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {
   const page = await program.window('pdf')
   await openReport(page)

@@ -3,7 +3,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { ActualTexts } from './actualText'
 import { type Reading, RTL_LETTER, readAfterArabic, readLine } from './arabic'
-import { cellAround } from './cells'
+import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf } from './families'
@@ -37,6 +37,7 @@ export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
   hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
+  hasFields: boolean // to be filled in
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
 
@@ -114,13 +115,14 @@ export async function analyzePage(
   const { glyphs, pictures, hidden, spans } = drawing
   const isTable = drawing.rules.length + drawing.levels.length <= MAX_RULES
   const { rules, levels } = isTable ? drawing : { rules: [], levels: [] }
+  const borders = drawing.fills.length <= MAX_RULES ? undrawnBorders(drawing.fills) : []
   const held = spans.includes('Span') ? await actualTexts() : []
   const shown = glyphs.filter(
     ({ x, w, baseline }) => x + w >= 0 && x <= width && baseline >= 0 && baseline <= height,
   )
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const clusters = clustersOf(shown, held.length === spans.length ? held : [])
-  const lines = groupLines(clusters, rules)
+  const lines = groupLines(clusters, [...rules, ...borders])
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const isRtlAround = directionAround(lines)
   const drawn = lines.map(drawnText)
@@ -139,12 +141,16 @@ export async function analyzePage(
   return {
     texts,
     hidden,
+    hasFields: (await page.getAnnotations()).some(isField),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),
   }
 }
+
+const isField = ({ subtype, fieldType, pushButton, readOnly }: Record<string, unknown>) =>
+  subtype === 'Widget' && fieldType !== 'Sig' && !pushButton && !readOnly
 
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */
 function blockOf(

@@ -29,6 +29,26 @@ export function cellAround(line: Box, rules: readonly Rule[], levels: readonly L
   return Number.isFinite(cell.w) && Number.isFinite(cell.h) ? cell : undefined
 }
 
+const MEETING = 6 // between the fills of neighbours, at most
+
+/** The borders of cells that only their fills part. The strips of a gradient are narrower than high. */
+export function undrawnBorders(fills: readonly Box[]): Rule[] {
+  const rows = new Map<string, Box[]>()
+  for (const fill of fills) {
+    if (fill.w < fill.h / 2) continue
+    const row = `${Math.round(fill.y)} ${Math.round(fill.h)}`
+    rows.set(row, [...(rows.get(row) ?? []), fill])
+  }
+  return [...rows.values()].flatMap(row =>
+    row
+      .sort((a, b) => a.x - b.x)
+      .flatMap(({ x, y, w, h }, i) => {
+        const gap = (row[i + 1]?.x ?? Infinity) - x - w
+        return Math.abs(gap) < MEETING ? [{ x: x + w + gap / 2, top: y, bottom: y + h, isUndrawn: true }] : []
+      }),
+  )
+}
+
 const touches = (a: Box, b: Box) =>
   a.x < b.x + b.w + PLAY && b.x < a.x + a.w + PLAY && a.y < b.y + b.h + PLAY && b.y < a.y + a.h + PLAY
 

@@ -79,7 +79,7 @@ export function editPageContent(
 function drawLifted(context: PDFContext, page: PDFDict, pictures: readonly LiftedPicture[]): void {
   drawOver(context, page, resources =>
     pictures
-      .map(({ matrix, clip, alpha, source }) => {
+      .map(({ matrix, clip, frames, alpha, source }) => {
         const parts = ['q']
         if (alpha !== 1) {
           const look = resources.add('ExtGState', 'QV', 'G', context.obj({ ca: alpha, CA: alpha }) as PDFDict)
@@ -89,6 +89,7 @@ function drawLifted(context: PDFContext, page: PDFDict, pictures: readonly Lifte
           const [x0, y0, x1, y1] = clip
           parts.push(`${[x0, y0, x1 - x0, y1 - y0].map(fmt).join(' ')} re W n`)
         }
+        parts.push(...frames)
         const drawing =
           typeof source === 'string'
             ? source

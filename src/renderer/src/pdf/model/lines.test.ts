@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readAfterArabic, readLine } from './arabic'
+import { undrawnBorders } from './cells'
 import { clustersOf } from './clusters'
 import { directionAround } from './direction'
 import { drawnText, groupLines } from './lines'
@@ -82,6 +83,13 @@ test('a border parts what stands on either side, even where blanks fill the row'
   const border = { x: glyphs[1]!.x + 2, top: 80, bottom: 110 }
   const lines = groupLines(clustersOf(glyphs, []), [border, { x: glyphs[3]!.x + 2, top: 80, bottom: 92 }])
   expect(lines.map(drawnText)).toEqual(['a', 'b c'])
+})
+
+test('cells are parted by their fills, marked words are not', () => {
+  const glyphs = draw([...'ab', ['c', 4, 2.8], 'd'])
+  const rowOf = (h: number) => [0, 10.4].map(x => ({ x: x - 1, y: 103 - h, w: 10.4, h }))
+  const linesIn = (h: number) => groupLines(clustersOf(glyphs, []), undrawnBorders(rowOf(h))).map(drawnText)
+  expect([17, 12].map(linesIn)).toEqual([['ab', 'cd'], ['ab cd']])
 })
 
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {

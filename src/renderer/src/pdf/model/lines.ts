@@ -29,6 +29,7 @@ const SAME_LINE = 0.35
 const CURSIVE_RISE = 1 // joined Arabic letters climb
 const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
 const RULE_PLAY = 0.1 // letters may touch it
+const MARKED = 1.3 // the height of a fill that only marks words
 
 const MIN_SPACED = 4 // gaps, to tell letters that are set apart from single ones
 const MOST = 0.75
@@ -85,8 +86,12 @@ function isRuled(left: Cluster | TextPiece, right: Cluster | TextPiece, rules: r
   return (
     from < to &&
     rules.some(
-      ({ x, top, bottom }) =>
-        x > from && x < to && top < baseline - RULE_REACH * size && bottom > baseline - RULE_PLAY * size,
+      ({ x, top, bottom, isUndrawn }) =>
+        x > from &&
+        x < to &&
+        !(isUndrawn && bottom - top < MARKED * size) &&
+        top < baseline - RULE_REACH * size &&
+        bottom > baseline - RULE_PLAY * size,
     )
   )
 }

@@ -67,6 +67,7 @@ export interface Rule {
   x: number
   top: number
   bottom: number
+  isUndrawn?: boolean // where the fills of two cells meet
 }
 
 /** A level one. */
@@ -81,6 +82,8 @@ export interface PageDrawing {
   pictures: Box[]
   rules: Rule[]
   levels: Level[]
+  /** Filled areas, by the box around each, that are no lines. */
+  fills: Box[]
   /** Where the letters of hidden layers stand. */
   hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
@@ -144,9 +147,14 @@ function emOf({ isType3Font, fontMatrix, bbox }: PageFont, size: number): number
 }
 
 /** The upright and level lines that a path consists of. A filled one counts when it is as thin as a stroke. */
-function strokesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): [Rule[], Level[]] {
+function strokesOf(
+  data: ArrayLike<number>,
+  isFilled: boolean,
+  toPage: Matrix,
+): Pick<PageDrawing, 'rules' | 'levels' | 'fills'> {
   const rules: Rule[] = []
   const levels: Level[] = []
+  const fills: Box[] = []
   let outline: Point[] = []
   const add = (points: readonly Point[]) => {
     const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
@@ -156,6 +164,7 @@ function strokesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): 
       rules.push({ x: (left + right) / 2, top, bottom })
     else if (bottom - top <= thickest && right - left >= MIN_RULE_LENGTH)
       levels.push({ y: (top + bottom) / 2, left, right })
+    else if (isFilled) fills.push({ x: left, y: top, w: right - left, h: bottom - top })
   }
   for (let at = 0; at < data.length; ) {
     const command = data[at]!
@@ -171,11 +180,19 @@ function strokesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): 
     at = end
   }
   if (isFilled && outline.length) add(outline)
-  return [rules, levels]
+  return { rules, levels, fills }
 }
 
 class Walk {
-  readonly drawing: PageDrawing = { glyphs: [], pictures: [], rules: [], levels: [], hidden: [], spans: [] }
+  readonly drawing: PageDrawing = {
+    glyphs: [],
+    pictures: [],
+    rules: [],
+    levels: [],
+    fills: [],
+    hidden: [],
+    spans: [],
+  }
   private state: State
   private readonly saved: State[] = []
   private line = IDENTITY
@@ -245,9 +262,10 @@ class Walk {
     constructPath: ([paint, [data]]) => {
       const isFilled = FILLS.includes(paint)
       if (!data || this.isHidden() || !(isFilled || STROKES.includes(paint))) return
-      const [rules, levels] = strokesOf(data, isFilled, this.state.ctm)
+      const { rules, levels, fills } = strokesOf(data, isFilled, this.state.ctm)
       for (const rule of rules) this.drawing.rules.push(rule)
       for (const level of levels) this.drawing.levels.push(level)
+      for (const fill of fills) this.drawing.fills.push(fill)
     },
 
     beginMarkedContent: () => this.marks.push({ ...this.marks.at(-1) }),

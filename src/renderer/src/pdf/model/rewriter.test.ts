@@ -86,6 +86,11 @@ test.each([
     'q 0 0 40 40 re W n 20 0 0 20 10 10 cm /I Do Q',
     /20 0 0 20 110 110 cm\n\/QV\d+I Do/,
   ],
+  [
+    'taken along with its frame',
+    'q 10 20 m 10 30 20 30 v 30 20 l h W* n 20 0 0 20 10 10 cm /I Do Q',
+    /q\n(?:.* re W n\n)?110 120 m 110 130 120 130 v 130 120 l h W\* n\n20 0 0 20 110 110 cm/,
+  ],
   ['taken out of a form', '/X Do', /20 0 0 20 110 110 cm\n\/QV\d+I Do/],
 ])('a moved picture is %s', async (_name, content, expected) => {
   const { edit } = await pageOf(content, { X: '20 0 0 20 10 10 cm /I Do' })

@@ -2,6 +2,7 @@
 
 import { type PDFContext, type PDFDict, type PDFObject, type PDFRef, PDFStream } from '@cantoo/pdf-lib'
 import { CENTRE_HEIGHT } from './analysis'
+import { type Frame, frameText, isBox, type Segment } from './frames'
 import {
   apply,
   boundsUnder,
@@ -12,6 +13,7 @@ import {
   multiply,
   overlap,
   type PdfRect,
+  type Point,
   unitSquareBox,
 } from './geometry'
 import {
@@ -59,6 +61,8 @@ export interface Clearance {
 export interface LiftedPicture {
   matrix: Matrix
   clip: PdfRect | null
+  /** Commands that cut it to the other frames around it. */
+  frames: readonly string[]
   alpha: number
   /** The picture's object, or its commands when it stands in the page itself. */
   source: PDFObject | string
@@ -82,6 +86,7 @@ interface CommandList {
   depth: number // 0: the page itself
   tree: number | undefined
   clip?: PdfRect
+  frames?: readonly Frame[]
 }
 
 interface Rewritten {
@@ -101,7 +106,8 @@ interface GraphicsState {
   ts: number // rise
   mode: number // how letters are painted; 3: not at all
   alpha: number
-  clip: PdfRect | undefined
+  clip: PdfRect | undefined // the box around all that cuts
+  frames: readonly Frame[] // what cuts and is no box itself
 }
 
 /** An open stretch of marked content. */
@@ -163,7 +169,8 @@ class Walk {
   private placed = true
   private readonly marks: Mark[] = []
   private path: PdfRect | undefined
-  private clips = false
+  private segments: Segment[] = []
+  private clips: Frame['word'] | undefined
 
   private readonly kept = new Set<string>()
   private readonly dropped = new Set<string>()
@@ -190,6 +197,7 @@ class Walk {
       mode: 0,
       alpha: 1,
       clip: list.clip,
+      frames: list.frames ?? [],
     }
   }
 
@@ -233,20 +241,25 @@ class Walk {
     },
     gs: ([name]) => this.look(nameIn(name)),
 
-    m: ([x, y]) => this.trace(x, y),
-    l: ([x, y]) => this.trace(x, y),
-    c: ([a, b, c, d, e, f]) => this.trace(a, b, c, d, e, f),
-    v: ([a, b, c, d]) => this.trace(a, b, c, d),
-    y: ([a, b, c, d]) => this.trace(a, b, c, d),
+    m: ([x, y]) => this.trace('m', x, y),
+    l: ([x, y]) => this.trace('l', x, y),
+    c: ([a, b, c, d, e, f]) => this.trace('c', a, b, c, d, e, f),
+    v: ([a, b, c, d]) => this.trace('v', a, b, c, d),
+    y: ([a, b, c, d]) => this.trace('y', a, b, c, d),
+    h: () => this.trace('h'),
     re: ([x, y, w, h]) => {
       const [right, top] = [numberOf(x) + numberOf(w), numberOf(y) + numberOf(h)]
-      this.trace(x, y, right, y, right, top, x, top)
+      this.trace('m', x, y)
+      this.trace('l', right, y)
+      this.trace('l', right, top)
+      this.trace('l', x, top)
+      this.trace('h')
     },
     W: () => {
-      this.clips = true
+      this.clips = 'W'
     },
     'W*': () => {
-      this.clips = true
+      this.clips = 'W*'
     },
     ...Object.fromEntries(
       ['n', 'S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'].map(word => [word, () => this.endPath()]),
@@ -329,18 +342,26 @@ class Walk {
     return font
   }
 
-  private trace(...values: (Value | undefined)[]): void {
+  private trace(word: string, ...values: (Value | undefined)[]): void {
+    const points: Point[] = []
     for (let i = 0; i < values.length; i += 2) {
       const [x, y] = apply(this.state.ctm, numberOf(values[i]), numberOf(values[i + 1]))
+      points.push([x, y])
       const path = this.path ?? [x, y, x, y]
       this.path = [Math.min(path[0], x), Math.min(path[1], y), Math.max(path[2], x), Math.max(path[3], y)]
     }
+    this.segments.push({ word, points })
   }
 
   private endPath(): void {
-    if (this.clips) this.state.clip = cutTo(this.state.clip, this.path ?? [0, 0, 0, 0])
+    if (this.clips) {
+      this.state.clip = cutTo(this.state.clip, this.path ?? [0, 0, 0, 0])
+      if (this.path && !isBox(this.segments, this.path))
+        this.state.frames = [...this.state.frames, { path: this.segments, word: this.clips }]
+    }
     this.path = undefined
-    this.clips = false
+    this.segments = []
+    this.clips = undefined
   }
 
   private setLine(matrix: Matrix): void {
@@ -493,6 +514,7 @@ class Walk {
         box?.length === 4
           ? cutTo(this.state.clip, boundsUnder(startCtm, box as unknown as PdfRect))
           : this.state.clip,
+      frames: this.state.frames,
     })
     open.pop()
     if (!result) return false
@@ -516,7 +538,7 @@ class Walk {
   /** Does what is asked for the picture that the present command draws; answers whether the command went. */
   private placeImage(source: PDFObject | string): boolean {
     const { request, report, lifted } = this.scope
-    const { ctm, clip, alpha } = this.state
+    const { ctm, clip, frames, alpha } = this.state
     const drawn = unitSquareBox(ctm)
     const asked = request.images.findIndex(({ rect }) => overlap(rect, drawn) >= SAME_IMAGE_OVERLAP)
     const image = request.images[asked]
@@ -535,12 +557,18 @@ class Walk {
     const move: Matrix = [sx, 0, 0, sy, target[0] - rect[0] * sx, target[1] - rect[1] * sy]
     const moved = multiply(ctm, move)
     const isWhole = !clip || within(drawn, clip)
-    if (this.list.depth === 0 && isWhole && (!clip || within(target, clip))) {
+    if (this.list.depth === 0 && isWhole && !frames.length && (!clip || within(target, clip))) {
       const stretch = this.list.source.slice(this.from, this.to)
       this.replace(`q ${matrixText(multiply(moved, back))} cm\n${stretch}\nQ\n`)
       return false
     }
-    lifted.push({ matrix: moved, clip: isWhole ? null : boundsUnder(move, clip), alpha, source })
+    lifted.push({
+      matrix: moved,
+      clip: isWhole ? null : boundsUnder(move, clip),
+      frames: frames.map(frame => frameText(frame, move)),
+      alpha,
+      source,
+    })
     this.replace('')
     return true
   }

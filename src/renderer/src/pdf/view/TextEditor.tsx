@@ -4,10 +4,10 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
-import { RTL_LETTER } from '../model/arabic'
 import type { TextEdit } from '../model/edits'
 import { coverBox, coverColor, fontStack } from '../model/overlay'
 import { boxStyle } from './boxStyle'
+import { grownFromClick } from './keptOnPage'
 
 interface TextEditorProps {
   edit: TextEdit
@@ -46,7 +46,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
 
   useEffect(() => () => onTyping(null), [onTyping])
 
-  const withText = (text: string) => ({ ...edit, text, rtl: edit.cover ? edit.rtl : RTL_LETTER.test(text) })
+  const withText = (text: string) => (edit.cover ? { ...edit, text } : grownFromClick(edit, text))
   const commit = () => {
     if (finished.current) return
     finished.current = true

@@ -1,6 +1,8 @@
 // Text that has grown, kept on its page: what runs over the edge is not saved.
 
+import { english } from '../../i18n'
 import { ASCENT } from '../model/analysis'
+import { RTL_LETTER } from '../model/arabic'
 import { growthToLeft, roomAround, roomToGrow } from '../model/beside'
 import type { TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
@@ -19,13 +21,27 @@ function widthOf(edit: TextEdit): number {
 
 const WIDEST = 0.98 // of the page: printed letters are not exactly as wide as measured ones
 
-/** A line wider than its room is set smaller, on its baseline. */
-function fitted(edit: TextEdit, room: number): TextEdit {
-  const width = widthOf(edit)
-  if (width <= room) return edit
-  const scale = (WIDEST * room) / width
+/** On its baseline. */
+function scaled(edit: TextEdit, scale: number): TextEdit {
   const size = edit.size * scale
   return { ...edit, size, h: edit.h * scale, y: edit.y + ASCENT * (edit.size - size) }
+}
+
+/** A line wider than its room is set smaller. */
+function fitted(edit: TextEdit, room: number): TextEdit {
+  const width = widthOf(edit)
+  return width <= room ? edit : scaled(edit, (WIDEST * room) / width)
+}
+
+/**
+ * A new text as it grows from the place of the click. In the Arabic interface a number or a date goes to the left as words
+ * do: on a form, its label stands to the right.
+ */
+export function grownFromClick(before: TextEdit, text: string): TextEdit {
+  const typed = { ...before, text, rtl: RTL_LETTER.test(text) }
+  if (english || (!typed.rtl && /\p{L}/u.test(text))) return typed
+  const end = before.x + (before.rtl || !before.text ? before.w : widthOf(before))
+  return { ...typed, x: end - (typed.rtl ? typed.w : widthOf(typed)) }
 }
 
 /** Moved by as much as it is over an edge. */
@@ -56,6 +72,7 @@ export function keptInColumn(
   const [from, to] = roomAround(line, others, pageWidth, cell)
   const isBounded = from > 0 || to < pageWidth
   const share = isBounded ? growthToLeft(line, others, cell) : ownSide // alone in its row, it keeps its start
-  const edit = isBounded ? fitted(typed, roomToGrow(line, [from, to], share)) : typed
+  const whole = scaled(typed, typed.cover.h / typed.h) // it may have been set smaller for a longer text
+  const edit = isBounded ? fitted(whole, roomToGrow(line, [from, to], share)) : whole
   return keptOnPage({ ...edit, x: edit.x + (widthOf(edit) - w) * (ownSide - share) }, pageWidth)
 }

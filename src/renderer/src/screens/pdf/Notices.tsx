@@ -17,6 +17,8 @@ const EDITING = {
   pictures: 'اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
 }
 
+const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم اكبس داخل الخانة واكتب.'
+
 const NO_TEXT = {
   scanned:
     'لا يوجد نص قابل للتعديل في الصفحات المعروضة؛ يبدو أنها صور ممسوحة ضوئيًا. يمكنك إضافة نص جديد أو استبدال الصور.',
@@ -41,6 +43,7 @@ export function Notices({ canEdit, contents, notErased, mode, placing }: Notices
   }
   const tip = tips[mode]
   const isProtected = canEdit === false
+  const isForm = !isProtected && mode !== 'place' && contents.some(({ hasFields }) => hasFields)
   return (
     <>
       {isProtected && (
@@ -53,6 +56,12 @@ export function Notices({ canEdit, contents, notErased, mode, placing }: Notices
         <p className="pdf-notice">
           <Icon name="info" size={16} />
           <span>{tr(NO_TEXT[contents.some(({ hasText }) => hasText) ? 'fixed' : 'scanned'])}</span>
+        </p>
+      )}
+      {isForm && (
+        <p className="pdf-notice">
+          <Icon name="info" size={16} />
+          <span>{tr(FILLING)}</span>
         </p>
       )}
       {notErased > 0 && (

@@ -91,6 +91,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const { kept, onTyping } = useKeptWork(own.file, file.lost, cur, isUnsaved, saving)
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
+  const [copying, setCopying] = useState(false) // the text of many pages takes a while
   const [notErased, setNotErased] = useState(0)
   const [contents, setContents] = useState<ReadonlyMap<number, PageContent>>(new Map()) // of pages seen so far
 
@@ -319,19 +320,21 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       if (html) event.clipboardData?.setData('text/html', html)
       return
     }
-    toast('جارٍ نسخ النص…')
+    setCopying(true)
     const copyAll = async () => {
       const all = await text
       const html = htmlOfTables(all)
       return html ? writeClip({ text: all, html }) : navigator.clipboard.writeText(all)
     }
-    copyAll().then(
-      () => toast('تم نسخ النص'),
-      error => {
-        console.error('[pdf]', error)
-        toast('تعذّر النسخ')
-      },
-    )
+    copyAll()
+      .then(
+        () => toast('تم نسخ النص'),
+        error => {
+          console.error('[pdf]', error)
+          toast('تعذّر النسخ')
+        },
+      )
+      .finally(() => setCopying(false))
   }
   const heard = useRef({ onKey, onPaste, onCopy })
   useEffect(() => {
@@ -461,7 +464,13 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
           onCancel={() => setSigning(false)}
         />
       )}
-      {toastView}
+      {copying ? (
+        <div className="toast" role="status">
+          {tr('جارٍ نسخ النص…')}
+        </div>
+      ) : (
+        toastView
+      )}
     </div>
   )
 }
