@@ -233,6 +233,13 @@ test('a show browsed in a window plays the slides that were chosen', async () =>
   expect(await played(() => cmd.playCustom('short'))).toEqual(['three', 'one'])
 })
 
+test('a box of a file that is turned round goes to its other side', () => {
+  editor.deck.updateEl(editor.slide!.id, 'a', { dir: 'rtl', align: 'right', text: textOf(['Tea']) })
+  editor.select(['a'])
+  editor.cmd.setDir('ltr')
+  expect(el('a')).toMatchObject({ dir: 'ltr', align: 'left' })
+})
+
 test('Format Painter takes away what its source lacks', () => {
   editor.select(['a'])
   editor.cmd.italic()

@@ -26,6 +26,11 @@ const SIDES: Record<Direction, Record<string, string>> = {
   ltr: { start: 'left', end: 'right' },
 }
 
+const OTHER_SIDE: Partial<Record<NonNullable<SlideElement['align']>, SlideElement['align']>> = {
+  left: 'right',
+  right: 'left',
+}
+
 export const paragraphCommands = (controller: Controller): ParagraphCommands => ({
   bullets: () => controller.textCommand(({ commands }) => commands.toggleBulletList()),
   numbering: () => controller.textCommand(({ commands }) => commands.toggleOrderedList()),
@@ -53,7 +58,9 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
       const text = el.text ?? (textKind(el) ? emptyText() : undefined)
       const isSet = el.dir === dir && (!text || isTurned(text, dir)) // lines pasted since may run the other way
       const next = isSet ? undefined : dir
-      return { dir: next, text: text && withDirection(text, next) }
+      // Boxes of files name the side itself, and not the start of their lines.
+      const side = next && el.dir && next !== el.dir && OTHER_SIDE[el.align ?? 'start']
+      return { dir: next, text: text && withDirection(text, next), ...(side && { align: side }) }
     }),
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
 })
