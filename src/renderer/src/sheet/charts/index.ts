@@ -11,7 +11,7 @@ export {
 } from './data'
 export { cleanChart } from './definition'
 export { guessChart } from './guess'
-export { chartKind, hasLabels, kindLabel, SHEET_CHARTS } from './kinds'
+export { chartKind, hasLabels, kindLabel, SHEET_CHARTS, takesFits } from './kinds'
 export { legendPlace } from './legend'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'

@@ -41,6 +41,11 @@ export const SHEET_CHARTS: readonly ChartKind[] = [
 
 export const chartKind = (id: string) => SHEET_CHARTS.find(kind => kind.id === id)
 
+const FITTED = ['column', 'line', 'lineMarkers', 'area', 'combo', 'scatter']
+
+/** Whether trend lines and error bars are drawn on charts of this kind. */
+export const takesFits = (type: string): boolean => FITTED.includes(type)
+
 /** Percentages stand on a pie unless they are turned off. */
 export const hasLabels = ({ type, labels }: Pick<ChartDef, 'type' | 'labels'>): boolean =>
   labels ?? (type === 'pie' || type === 'doughnut')

@@ -1,7 +1,7 @@
 // The groups of the object's tab that change a chart.
 
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
-import { hasLabels } from '../../charts'
+import { hasLabels, takesFits } from '../../charts'
 import { useCommands } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { MenuButton } from '../parts'
@@ -45,6 +45,8 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       checked: value === current[field],
       run: () => change({ [field]: value }),
     }))
+  /** What this kind does not draw can only be taken away. */
+  const isIdle = (field: Chosen) => !takesFits(chart.type) && !chart[field]
   return (
     <>
       <Group title="النوع">
@@ -86,8 +88,20 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       <Group title="عناصر المخطط">
         <div className="rb-col">
           <MenuButton icon="bullets" label="وسيلة الإيضاح في" showLabel rows={rows('legend')} />
-          <MenuButton icon="chart-line" label="خط الاتجاه" showLabel rows={rows('trendline')} />
-          <MenuButton icon="line-spacing" label="أشرطة الخطأ" showLabel rows={rows('errorBars')} />
+          <MenuButton
+            icon="chart-line"
+            label="خط الاتجاه"
+            showLabel
+            disabled={isIdle('trendline')}
+            rows={rows('trendline')}
+          />
+          <MenuButton
+            icon="line-spacing"
+            label="أشرطة الخطأ"
+            showLabel
+            disabled={isIdle('errorBars')}
+            rows={rows('errorBars')}
+          />
         </div>
         <div className="rb-checks">
           <CheckBox

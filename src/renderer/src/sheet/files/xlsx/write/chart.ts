@@ -9,6 +9,7 @@ import {
   firstWithNumbers,
   legendPlace,
   type NamedCells,
+  takesFits,
 } from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
 import type { ChartDef } from '../../../model/records'
@@ -223,10 +224,9 @@ const ERRORS = {
   percent: val('errValType', 'percentage') + val('noEndCap', 0) + val('val', 5),
   stdev: val('errValType', 'stdDev') + val('noEndCap', 0) + val('val', 1),
 }
-const WITH_ERRORS = ['column', 'line', 'lineMarkers', 'area', 'combo', 'scatter']
 
 function errorsXml({ type, errorBars }: ChartDef, element: string): string {
-  if (!errorBars || !WITH_ERRORS.includes(type)) return ''
+  if (!errorBars || !takesFits(type)) return ''
   const direction = element === 'barChart' ? '' : val('errDir', 'y')
   return group('errBars', direction, val('errBarType', 'both'), ERRORS[errorBars])
 }
