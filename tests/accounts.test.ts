@@ -27,8 +27,8 @@ const seedOf = (words: string) => ({ content: { type: 'doc' as const, content: [
 async function signIn(email: string) {
   await page.getByLabel('البريد الإلكتروني').fill(email)
   await page.getByLabel('كلمة المرور').fill('password1')
-  const address = page.getByLabel('عنوان السيرفر')
-  if (!(await address.isVisible())) await page.getByText('إعدادات السيرفر').click()
+  const address = page.getByLabel('عنوان الخادم')
+  if (!(await address.isVisible())) await page.getByText('إعدادات الخادم').click()
   await address.fill(server.url)
   await page.keyboard.press('Enter')
 }

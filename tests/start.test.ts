@@ -32,8 +32,8 @@ async function reload() {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 async function fillSignIn(email: string, password: string, address = server) {
-  const settings = page.getByText('إعدادات السيرفر')
-  const field = page.getByLabel('عنوان السيرفر')
+  const settings = page.getByText('إعدادات الخادم')
+  const field = page.getByLabel('عنوان الخادم')
   if (!(await field.isVisible())) await settings.click()
   await field.fill(address)
   await page.getByLabel('البريد الإلكتروني').fill(email)
@@ -109,7 +109,7 @@ describe('accounts', () => {
     await button('تسجيل الدخول').click()
     await fillSignIn('sara@example.com', 'password1', 'http://127.0.0.1:9')
     await button('دخول').click()
-    await page.getByText('تعذّر الوصول إلى السيرفر.').waitFor()
+    await page.getByText('تعذّر الوصول إلى الخادم.').waitFor()
     expect(await page.evaluate(() => localStorage.getItem('quorvel:server'))).toBeNull()
 
     await fillSignIn('sara@example.com', 'password1')

@@ -9,7 +9,7 @@ export const QUIET: readonly { app?: AppKind; control: RegExp; why: string }[] =
     control: /(Drop Cap > None|Slide Size > Widescreen.*)$/,
     why: 'in force, and the other choices are dialogs',
   },
-  { app: 'word', control: /Change provider > |All reviewers$/, why: 'in force, and the only choice' },
+  { app: 'word', control: /Change Provider > |All reviewers$/, why: 'in force, and the only choice' },
   {
     app: 'word',
     control: /> Editing: change|All Markup > All Markup$/,

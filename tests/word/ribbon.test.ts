@@ -72,7 +72,7 @@ test('the letter is written: heading, paragraphs, quotation, list and table', as
 
   await tab('إدراج').click()
   await button('جدول').click()
-  await button('2 × 3').click()
+  await button('3 × 2').click()
   await write('الصنف')
   await press('Tab')
   await write('الكمية')

@@ -14,7 +14,7 @@ const SERVER_KEY = 'quorvel:server'
 const ONLINE_SERVER: string = import.meta.env.VITE_ONLINE_SERVER ?? ''
 
 const ERRORS: Readonly<Record<string, string>> = {
-  offline: 'تعذّر الوصول إلى السيرفر. تأكد من تشغيله ومن صحة عنوانه.',
+  offline: 'تعذّر الوصول إلى الخادم. تأكد من تشغيله ومن صحة عنوانه.',
   bad_credentials: 'البريد الإلكتروني أو كلمة المرور غير صحيحة.',
   email_taken: 'هذا البريد مسجّل مسبقًا. جرّب تسجيل الدخول.',
   invalid_email: 'أدخل بريدًا إلكترونيًا صحيحًا.',
@@ -199,10 +199,10 @@ export function AuthScreen({ wanted, onSignedIn, onContinueLocal, onBack }: Auth
           <details open={settingsOpen} onToggle={event => setSettingsOpen(event.currentTarget.open)}>
             <summary>
               <Icon name="chevron-down" size={12} />
-              {tr('إعدادات السيرفر')}
+              {tr('إعدادات الخادم')}
             </summary>
             <label className="field">
-              <span>{tr('عنوان السيرفر')}</span>
+              <span>{tr('عنوان الخادم')}</span>
               <input
                 dir="ltr"
                 inputMode="url"

@@ -78,7 +78,7 @@ export function SensitivityMenu({ value, onChange, close }: SensitivityMenuProps
         />
         {tr('طباعة التصنيف على كل صفحة')}
       </label>
-      <p className="menu-note">{tr('التصنيف علامة واضحة على الملف تنحفظ معه، ولا يقفل الملف أو يشفّره.')}</p>
+      <p className="menu-note">{tr('التصنيف علامة واضحة على الملف تُحفظ معه، ولا يقفل الملف أو يشفّره.')}</p>
     </div>
   )
 }

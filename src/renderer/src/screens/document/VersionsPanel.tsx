@@ -43,7 +43,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
       setError('')
     } catch (failure) {
       const offline = failure instanceof ApiError && failure.status === 0
-      setError(offline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالسيرفر.' : 'تعذّر تحميل سجل النسخ.')
+      setError(offline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالخادم.' : 'تعذّر تحميل سجل النسخ.')
     }
   }, [session, docId])
   useEffect(() => void load(), [load])

@@ -28,8 +28,8 @@ export function TablePicker({ onPick, heading, cellName }: TablePickerProps) {
           <button
             key={`${row} ${column}`}
             type="button"
-            aria-label={cellName?.(row, column) ?? `${row} × ${column}`}
-            data-ar={`${row} × ${column}`}
+            aria-label={cellName?.(row, column) ?? `${column} × ${row}`}
+            data-ar={`${column} × ${row}`}
             className={size && row <= size.row && column <= size.column ? 'in' : undefined}
             onMouseEnter={() => setSize({ row, column })}
             onFocus={() => setSize({ row, column })}

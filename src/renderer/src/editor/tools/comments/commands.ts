@@ -17,7 +17,7 @@ export async function addComment({ editor, actions }: EditorContext): Promise<vo
   const { dialogs, ydoc, reviewAuthor } = actions
   const targets = commentable(editor).map(range => followRange(editor, range))
   if (!targets.length)
-    return dialogs.info('حدّد نصًا أولًا', 'ظلّل النص الذي تريد التعليق عليه، ثم اكبس تعليق جديد.')
+    return dialogs.info('حدّد نصًا أولًا', 'ظلّل النص الذي تريد التعليق عليه، ثم اضغط تعليق جديد.')
   const answer = await dialogs.form(
     'تعليق جديد',
     [{ name: 'text', label: 'التعليق', type: 'lines' }],

@@ -42,7 +42,7 @@ function StartGroup({ merge, open, startAs, onWizard }: Tools & { onWizard: () =
       checked: type === mergeType,
       run: () => startAs(type),
     })),
-    { label: 'مستند Word عادي', checked: !mergeType, run: () => endMerge(merge) },
+    { label: 'مستند عادي', checked: !mergeType, run: () => endMerge(merge) },
     'line',
     { label: 'معالج دمج البريد خطوة بخطوة…', run: onWizard },
   ]

@@ -10,7 +10,7 @@ async function hashOf({ toast }: EditorActions, password: string, salt?: string)
     return await bridge!.protectionHash(password, salt)
   } catch (error) {
     console.error('[protection]', error)
-    toast('تعذّر فحص كلمة السر. لم تتغير الحماية.')
+    toast('تعذّر فحص كلمة المرور. لم تتغير الحماية.')
     return null
   }
 }
@@ -21,8 +21,8 @@ export async function startProtection(
 ): Promise<void> {
   const { dialogs } = actions
   const answer = await dialogs.form('بدء فرض الحماية', [
-    { name: 'password', label: 'كلمة السر الجديدة (اختيارية)', type: 'password' },
-    { name: 'again', label: 'أعد كتابة كلمة السر', type: 'password' },
+    { name: 'password', label: 'كلمة المرور الجديدة (اختيارية)', type: 'password' },
+    { name: 'again', label: 'أعد كتابة كلمة المرور', type: 'password' },
   ])
   if (!answer) return
   if (answer.password !== answer.again)
@@ -39,16 +39,16 @@ export async function stopProtection(actions: EditorActions): Promise<void> {
   if (protection.legacy)
     return dialogs.info(
       'فك الحماية من Word',
-      'هذا المستند محمي بكلمة سر من Word، بصيغة لا يمكن فحصها هنا. افتحه في Word لإيقاف الحماية، ثم أعد فتحه.',
+      'هذا المستند محمي بكلمة مرور من Word، بصيغة لا يمكن فحصها هنا. افتحه في Word لإيقاف الحماية، ثم أعد فتحه.',
     )
   if (protection.hash) {
     const answer = await dialogs.form('إيقاف الحماية', [
-      { name: 'password', label: 'كلمة السر', type: 'password' },
+      { name: 'password', label: 'كلمة المرور', type: 'password' },
     ])
     const digest = answer && (await hashOf(actions, answer.password, protection.salt))
     if (!digest) return
     if (!passwordFits(protection, digest))
-      return dialogs.info('كلمة سر خاطئة', 'كلمة السر غير صحيحة. بقي المستند محميًا.')
+      return dialogs.info('كلمة مرور خاطئة', 'كلمة المرور غير صحيحة. بقي المستند محميًا.')
   }
   actions.setProtection(NO_PROTECTION)
   actions.toast('توقفت الحماية')

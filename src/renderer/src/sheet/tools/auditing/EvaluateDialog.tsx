@@ -59,7 +59,7 @@ function EvaluateDialog({ cell, onClose }: { cell: SheetCell; onClose: () => voi
 function noteOf({ done }: EvalStep, isLast: boolean): string {
   if (done) return 'هذه نتيجة الصيغة.'
   if (isLast) return 'الصيغة أطول من أن تُعرض خطواتها كلها. نتيجتها ظاهرة في خليتها.'
-  return 'لعرض نتيجة الجزء المسطّر، اكبس «تقييم».'
+  return 'لعرض نتيجة الجزء المسطّر، اضغط «تقييم».'
 }
 
 function Step({ step, isLast }: { step: EvalStep; isLast: boolean }) {

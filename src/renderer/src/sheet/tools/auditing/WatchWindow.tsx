@@ -86,7 +86,7 @@ function WatchWindow({ onClose }: HostedProps<void>) {
           onClick: () => setChosen(index),
           onDoubleClick: () => ctl.goTo(sheet.id, r, c),
         })}
-        empty={!rows.length && tr('اختر خلايا ثم اكبس «إضافة مراقبة» لترى قيمها هنا وأنت تعمل في مكان آخر.')}
+        empty={!rows.length && tr('اختر خلايا ثم اضغط «إضافة مراقبة» لترى قيمها هنا وأنت تعمل في مكان آخر.')}
       />
     </section>
   )

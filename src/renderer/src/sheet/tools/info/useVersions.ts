@@ -73,7 +73,7 @@ export function useVersions(ctl: SheetController) {
       const isOffline = error instanceof ApiError && error.status === 0
       setMessage(
         failure ||
-          (isOffline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالسيرفر.' : 'تعذّر تحميل سجل النسخ.'),
+          (isOffline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالخادم.' : 'تعذّر تحميل سجل النسخ.'),
       )
     }
   }

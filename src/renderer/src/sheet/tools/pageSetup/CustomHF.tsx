@@ -60,7 +60,7 @@ export function CustomHF({ which, hf, ctx, onDone, onClose }: CustomHFProps) {
     <Modal title={TITLES[which]} wide submit="موافق" onSubmit={() => onDone(edited)} onClose={onClose}>
       {tabs.length > 1 && <DialogTabs options={tabs} value={key} onChange={setKey} />}
       <p className="hint">
-        {tr('اكتب النص في أي قسم، أو ضع المؤشر في القسم واكبس زرًا لإضافة رقم الصفحة أو التاريخ أو غيرهما.')}
+        {tr('اكتب النص في أي قسم، أو ضع المؤشر في القسم واضغط زرًا لإضافة رقم الصفحة أو التاريخ أو غيرهما.')}
       </p>
       <div className="setup-buttons hf-codes">
         {HF_CODES.map(({ code, label }) => (

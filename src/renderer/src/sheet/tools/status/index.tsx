@@ -75,7 +75,7 @@ export function Statistics() {
     <>
       {stats.nums > 0 && item('المتوسط', 'Average', fmtStat(stats.sum / stats.nums, fmt))}
       {item('العدد', 'Count', String(stats.count))}
-      {stats.nums > 0 && item('المجموع', 'Total', fmtStat(stats.sum, fmt))}
+      {stats.nums > 0 && item('المجموع', 'Sum', fmtStat(stats.sum, fmt))}
     </>
   )
 }
