@@ -67,10 +67,9 @@ export function SaveStateLabel({ state, online, isLocal, file, words }: SaveStat
   return (
     <span className="save-state" role="status" data-state={mark} title={failureOf(state) ?? shown}>
       <Icon name={isLocal && icon === 'cloud' ? 'drive' : icon} size={16} />
-      <span className="save-state-words">
+      {/* The words change at each pause in typing: with room for the longest, the name beside them stands still. */}
+      <span className="save-state-words" data-longest={tr(file ? notInFile : placeOf(isLocal))}>
         <span>{shown}</span>
-        {/* The words change at each pause in typing: the name beside them stands still. */}
-        <span aria-hidden="true">{tr(file ? notInFile : placeOf(isLocal))}</span>
       </span>
     </span>
   )
