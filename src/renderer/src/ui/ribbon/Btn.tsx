@@ -50,6 +50,6 @@ export function Btn(props: BtnProps) {
 }
 
 /** The name of the options that belong to something: «خيارات الخط», "Font options". */
-export const optionsOf = (label: string) => `خيارات ${label}`
+export const optionsOf = (label: string) => (label.startsWith('خيارات ') ? label : `خيارات ${label}`)
 export const optionsName = (label: string, en?: string) =>
   english && en ? trWith('خيارات {0}', en) : tr(optionsOf(label))
