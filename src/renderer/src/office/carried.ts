@@ -1,5 +1,6 @@
 // Carried parts: what an opened Office file holds and no app works on. They stay with the document as they came, and go
-// back when it is saved as such a file again.
+// back when it is saved as such a file again. Beside each stands what the document's own settings were; once they differ,
+// the user's win. `original` is the whole package, for saving into the file that came.
 
 import type * as Y from 'yjs'
 import { type Archive, type ArchiveEntry, openArchive, writeArchive } from './archive'

@@ -1,4 +1,13 @@
-// Pages of a document, one after the other. Each is a function of where it starts, so none is ever laid out again.
+// Pages of a document, one after the other. Each is a function of where it starts, so none is ever laid out again; after a
+// change, only pages from there on are made, until one begins as before (kept.ts).
+//
+// What ends where:
+// - Lists and paragraphs with footnotes move whole to the next page, and go on only in the columns of their own, or over
+//   several pages where they fit none. Word files of other programs end pages inside them (`fullPages` of the layout).
+// - A table goes on in the next column row by row; with cells merged downwards, the browser draws the rows of each column
+//   as one table (model/rowsApart.ts). One that is wider than its column stands in it narrower (model/fitted.ts).
+// - On a page with placed pictures, lists run around them; tables stand above and under them.
+// - A placed picture is tried on the page where its block comes to stand without it.
 import { correctionsOf } from '../correct'
 import type { FlowItem, FlowOptions, PageFlow } from '../model/flow'
 import { layoutSections } from '../model/sections'
