@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Decoration, EditorView } from '@tiptap/pm/view'
 import type { DocLayout, PageBox } from './model'
-import type { PageFlow } from './model/flow'
+import type { PageFlow } from './model/pageFlow'
 
 /** One laying out of the document into pages. */
 export interface Pass {

@@ -2,7 +2,8 @@
 // gives the same text.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { ONE_COLUMN } from '../model/columns'
-import type { Cut, CutInfo, FlowItem, FlowOptions, PageStart } from '../model/flow'
+import type { Cut, CutInfo } from '../model/cut'
+import type { FlowItem, FlowOptions, PageStart } from '../model/flow'
 import { type Box, LEAST_LINE, type Stretch } from '../model/rooms'
 
 const LINE = 20

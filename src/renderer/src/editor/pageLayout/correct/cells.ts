@@ -1,5 +1,5 @@
 // Cells of one row end at different heights above a cut: what each leaves free makes them go on level.
-import type { CellCut, SplitInfo } from '../model/flow'
+import type { CellCut, SplitInfo } from '../model/cut'
 import type { Piece } from '../pages/values'
 
 /** How the end of a piece is drawn. */

@@ -1,6 +1,8 @@
 // The browser lays the text out by itself, in one long column. This tells what has to stand between and inside blocks so
 // that each comes to stand where its page has it. A function of finished pages: it decides nothing.
-import type { ColumnRule, FlowBreak, FlowOptions, PageFlow } from '../model/flow'
+
+import type { FlowOptions } from '../model/flow'
+import type { ColumnRule, FlowBreak, PageFlow } from '../model/pageFlow'
 import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { type Page, ROUNDING } from '../pages/values'

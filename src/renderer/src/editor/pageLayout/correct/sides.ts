@@ -1,15 +1,9 @@
 // Blocks and text that stand further to one side than the browser puts them: in a column, or in the margins of a page that
 // faces the one where their block began.
 import { LEAST_BLOCK } from '../model/columns'
-import type {
-  FlowOptions,
-  Lean,
-  Narrowing,
-  PageFlow,
-  PlacedBlock,
-  SplitInfo,
-  TakenLines,
-} from '../model/flow'
+import type { SplitInfo } from '../model/cut'
+import type { FlowOptions } from '../model/flow'
+import type { Lean, Narrowing, PageFlow, PlacedBlock, TakenLines } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'
 import { joined } from './widths'

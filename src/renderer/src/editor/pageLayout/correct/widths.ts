@@ -1,7 +1,8 @@
 // A paragraph whose lines have another width in every column is as wide as the widest. Its lines follow each other in it,
 // and are moved from there into their columns.
 import { LEAST_BLOCK } from '../model/columns'
-import type { FlowOptions, Lean, Narrowing } from '../model/flow'
+import type { FlowOptions } from '../model/flow'
+import type { Lean, Narrowing } from '../model/pageFlow'
 import { isRest, opensPage, type Standing } from './standing'
 
 /** The pieces of such a paragraph, by its first one. */

@@ -2,7 +2,7 @@
 import { Decoration } from '@tiptap/pm/view'
 import { RAISED } from '../columnText'
 import type { PageContributor, Pass } from '../contributor'
-import type { ColumnRows, SplitInfo } from '../model/flow'
+import type { ColumnRows, SplitInfo } from '../model/cut'
 import { HELD_ROW } from '../model/rowsApart'
 import { div, widgetRoot } from './bands'
 import { leaningParts, nodeLook, pagesWithBoxes, placedLooks, standingIn, withoutPlaced } from './looks'

@@ -3,8 +3,9 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { placesOf } from '../../positions/places'
 import type { Pass } from '../contributor'
+import type { SplitInfo } from '../model/cut'
 import { fitLook } from '../model/fitted'
-import type { Lean, SplitInfo } from '../model/flow'
+import type { Lean } from '../model/pageFlow'
 import { holdsPlaced, isPlaced } from '../model/spots'
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other

@@ -1,8 +1,8 @@
 // The ends and starts of pages: what stands between the text of one sheet and that of the next.
 import { cleanNotes, collectNotes, type NoteEntry } from '../../references'
 import type { PageContributor, PagePart, Pass } from '../contributor'
-import type { EndPage } from '../model/flow'
 import { letterhead } from '../model/letterhead'
+import type { EndPage } from '../model/pageFlow'
 import { type BandText, band, pageBand, sideMargins } from './bands'
 import { letterheadBand } from './letterhead'
 import { type NotesKind, notesBlock } from './notes'

@@ -1,7 +1,7 @@
 // The end of a page or column inside a block, and what the line that is cut there needs.
 import type { Decoration } from '@tiptap/pm/view'
 import type { Pass } from '../contributor'
-import type { SplitInfo } from '../model/flow'
+import type { SplitInfo } from '../model/cut'
 import { div } from './bands'
 import { pageDecor } from './decor'
 import type { Drawn } from './sheets'

@@ -1,14 +1,17 @@
 // The text of one page around its placed pictures, laid out in a hidden place: where each block stands there, how high
 // it is, and where it may be cut.
 import type { EditorView } from '@tiptap/pm/view'
-import { type ColumnBox, LEAST_BLOCK, type PageBox } from '../model'
-import { type CutInfo, type FlowItem, isList, type PageStart, type TakenLines } from '../model/flow'
+import type { ColumnBox, PageBox } from '../model'
+import type { CutInfo } from '../model/cut'
+import { type FlowItem, isList, type PageStart } from '../model/flow'
+import type { TakenLines } from '../model/pageFlow'
 import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
-import { edgeMargin, px, setFit, zoomOf } from './elements'
+import { edgeMargin, zoomOf } from './elements'
 import { floatsOf } from './floats'
+import { insetOf, standInColumn, standsInColumn } from './inColumn'
 
 /** A measured block in its place in the document. */
 export interface Entry {
@@ -275,43 +278,4 @@ export class Surroundings {
     standAlone(copy.element, element, node)
     return { view, node, pos, element: copy.element, zoom: 1, contentH, hang: 0, copy: { ...copy, place } }
   }
-}
-
-function standInColumn(
-  element: HTMLElement,
-  { baseLeft, baseRight, fitIn }: FlowItem,
-  { x, w }: ColumnBox,
-  textW: number,
-): void {
-  const left = x + baseLeft
-  const width = Math.max(LEAST_BLOCK, w - baseLeft - baseRight)
-  element.dataset.placed = 'column'
-  element.style.marginLeft = `${left}px`
-  element.style.marginRight = `${textW - left - width}px`
-  element.style.width = `${width}px`
-  element.style.maxWidth = 'none'
-  setFit(element, fitIn?.(width))
-}
-
-/** The browser moves what stands clear of floats beside them, be it into another column. */
-function standsInColumn(
-  element: HTMLElement,
-  { baseLeft }: FlowItem,
-  { x }: ColumnBox,
-  left: number,
-  zoom: number,
-): boolean {
-  const own = element.parentElement!.getBoundingClientRect().left / zoom + left + x + baseLeft
-  return Math.abs(element.getBoundingClientRect().left / zoom - own) < 1
-}
-
-/** How far the text of a block stands in from the page's own, left and right. */
-function insetOf({ element, copy }: Block, { left, right }: PageBox, zoom: number): [number, number] {
-  const page = copy!.place.root.getBoundingClientRect()
-  const box = element.getBoundingClientRect()
-  const style = getComputedStyle(element)
-  return [
-    (box.left - page.left) / zoom - left + px(style.paddingLeft) + px(style.borderLeftWidth),
-    (page.right - box.right) / zoom - right + px(style.paddingRight) + px(style.borderRightWidth),
-  ]
 }

@@ -2,7 +2,7 @@
 // With cells merged downwards, the rows between two such places are drawn together.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TableMap } from '@tiptap/pm/tables'
-import type { ColumnRows } from './flow'
+import type { ColumnRows } from './cut'
 
 export const ROWS_APART = 'pw-rows-apart'
 /** Besides that one. */

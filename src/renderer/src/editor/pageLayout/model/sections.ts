@@ -8,29 +8,23 @@ import {
   LEAST_BLOCK,
   ONE_COLUMN,
 } from './columns'
-import {
-  type CellCut,
-  type ColumnJump,
-  type ColumnRule,
-  type ColumnTurn,
-  type Cut,
-  type CutInfo,
-  type EndPage,
-  type FlowBreak,
-  type FlowGap,
-  type FlowItem,
-  type FlowOptions,
-  type FlowRise,
-  isList,
-  type Lean,
-  type MeasuredNote,
-  type Narrowing,
-  type PageFlow,
-  type PlacedBlock,
-  type SplitInfo,
-  type TakenLines,
-} from './flow'
+import type { CellCut, Cut, CutInfo, SplitInfo } from './cut'
+import { type FlowItem, type FlowOptions, isList, type MeasuredNote } from './flow'
 import { NoteCutter } from './longNotes'
+import type {
+  ColumnJump,
+  ColumnRule,
+  ColumnTurn,
+  EndPage,
+  FlowBreak,
+  FlowGap,
+  FlowRise,
+  Lean,
+  Narrowing,
+  PageFlow,
+  PlacedBlock,
+  TakenLines,
+} from './pageFlow'
 import {
   type Box,
   closedUnder,

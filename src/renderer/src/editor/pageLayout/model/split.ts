@@ -1,5 +1,5 @@
 // Cutting one block over the ends of pages.
-import type { Cut, CutInfo, NoteAt } from './flow'
+import type { Cut, CutInfo, NoteAt } from './cut'
 
 export interface SplitPart {
   cut: Cut

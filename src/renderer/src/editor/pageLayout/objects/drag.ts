@@ -5,10 +5,11 @@ import { seenSize } from '../../pictures'
 import { findPosition, keepPosition, pageAt } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
+import { spotOf } from './align'
 import { takeAlone } from './betweenLines'
 import { captionedAt } from './captionBox'
 import { placeOnPage } from './otherPage'
-import { dropCaptioned, pageRect, paperUnder, spotOf, wrapOf } from './place'
+import { dropCaptioned, pageRect, paperUnder, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
 const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is neither seen nor printed

@@ -5,8 +5,10 @@ import { type GroupItem, type GroupSpec, renderDrawing, svgDataUrl } from '../..
 import { bakePicture, hasLook } from '../../../pictures'
 import { drawingOf } from '../../insert'
 import { findPosition, keepPosition } from '../../positions'
+import { boundsOf, chosenPictures } from './align'
+import { nextZ } from './order'
 import { clearPicks, pickedPositions } from './picks'
-import { boundsOf, chosenPictures, nextZ, pictureAt } from './place'
+import { pictureAt } from './place'
 
 type Attrs = Record<string, any>
 

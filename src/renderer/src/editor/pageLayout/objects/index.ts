@@ -5,30 +5,22 @@ import { objectKeys } from './keys'
 import { objectPicks } from './picks'
 
 export { isPositioned } from '../model/spots'
+export { type Alignment, alignObjects } from './align'
 export { dropInText, goUnderLine } from './betweenLines'
 export { captionBox } from './captionBox'
 export { groupObjects, ungroupObject } from './group'
+export { listObjects, type ObjectEntry, selectObject, setAllHidden, setObjectAttrs } from './list'
+export { bringForward, nextZ, sendBackward, stack } from './order'
 export { pickedPositions } from './picks'
 export {
-  type Alignment,
-  alignObjects,
-  bringForward,
   canFloat,
   isBoxed,
-  listObjects,
-  nextZ,
-  type ObjectEntry,
   type PageRect,
   pageRect,
   rotateObject,
   type SpotPreset,
-  selectObject,
-  sendBackward,
-  setAllHidden,
-  setObjectAttrs,
   setPosition,
   setWrap,
-  stack,
   type WrapKind,
   wrapChoices,
   wrapOf,

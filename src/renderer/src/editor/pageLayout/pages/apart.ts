@@ -1,6 +1,7 @@
 // Blocks that stand above and under placed pictures, as if each free place of a column were a column of its own: tables,
 // and whatever goes on in the next column.
-import { type Cut, type CutInfo, type FlowItem, isList } from '../model/flow'
+import type { Cut, CutInfo } from '../model/cut'
+import { type FlowItem, isList } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'

@@ -1,6 +1,7 @@
 // Fills one column, block by block. When one does not fit, all places where the column may end are looked at, the latest
 // first, and the best one stands. A new rule about where pages end is a line in `endings`.
-import { type Cut, isList } from '../model/flow'
+import type { Cut } from '../model/cut'
+import { isList } from '../model/flow'
 import { layApart } from './apart'
 import { meet } from './beside'
 import { isTall } from './cuts'

@@ -1,5 +1,6 @@
 // What the rules say of one block: whether it stays with the next one, and where it may be cut.
-import type { Cut, CutInfo, FlowItem, MeasuredNote } from '../model/flow'
+import type { Cut, CutInfo } from '../model/cut'
+import type { FlowItem, MeasuredNote } from '../model/flow'
 import { noteRoom } from './notes'
 import { ROUNDING } from './values'
 

@@ -1,6 +1,7 @@
 // After the text: what is left of long footnotes, then the endnotes, on its last page as far as they fit.
-import type { EndPage, PageFlow } from '../model/flow'
+
 import type { NotePart } from '../model/longNotes'
+import type { EndPage, PageFlow } from '../model/pageFlow'
 import { footOf, NOTE_RULE } from './notes'
 import type { Story } from './story'
 import type { Debt, Page } from './values'

@@ -9,7 +9,8 @@
 // - On a page with placed pictures, lists run around them; tables stand above and under them.
 // - A placed picture is tried on the page where its block comes to stand without it.
 import { correctionsOf } from '../correct'
-import type { FlowItem, FlowOptions, PageFlow } from '../model/flow'
+import type { FlowItem, FlowOptions } from '../model/flow'
+import type { PageFlow } from '../model/pageFlow'
 import { layoutSections } from '../model/sections'
 import { KeptPages } from './kept'
 import { knows } from './knows'

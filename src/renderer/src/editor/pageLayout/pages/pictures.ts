@@ -1,4 +1,5 @@
-import type { Cut, FlowItem } from '../model/flow'
+import type { Cut } from '../model/cut'
+import type { FlowItem } from '../model/flow'
 import {
   type Box,
   leastEnds,

@@ -2,14 +2,8 @@
 // one before, so to end a column earlier is to take an earlier step.
 import { lowest, type StandingPicture, standBeside } from '../model/beside'
 import type { ColumnBox } from '../model/columns'
-import {
-  type Cut,
-  type CutInfo,
-  type FlowItem,
-  isList,
-  type MeasuredNote,
-  type PageStart,
-} from '../model/flow'
+import type { Cut, CutInfo } from '../model/cut'
+import { type FlowItem, isList, type MeasuredNote, type PageStart } from '../model/flow'
 import { type PageRoom, stretchesEnd } from '../model/rooms'
 import { type Placed, passed } from './beside'
 import { highestPiece, isApart, isTall, keepsNext, notesWithin, pageCuts } from './cuts'

@@ -1,7 +1,8 @@
 // The document as pages see it: runs of text in the same columns, what must begin a page, and what stays together.
 // Nothing of it depends on where a page ends.
 import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry } from '../model/columns'
-import type { Cut, CutInfo, FlowItem, FlowOptions } from '../model/flow'
+import type { Cut, CutInfo } from '../model/cut'
+import type { FlowItem, FlowOptions } from '../model/flow'
 import { isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom } from './notes'
 import { ROUNDING, type Turn } from './values'

@@ -9,7 +9,8 @@ import { div, sideMargins, widgetRoot } from '../draw/bands'
 import { nodeLook, pagesWithBoxes } from '../draw/looks'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
-import { isList, type PageFlow } from '../model/flow'
+import { isList } from '../model/flow'
+import type { PageFlow } from '../model/pageFlow'
 import {
   type Box,
   CLEAR,

@@ -7,7 +7,7 @@ import { latinDigits } from '../../../../../common/digits'
 import type { Command, EditorContext } from '../../actions'
 import { withPages } from '../../actions/withPages'
 import { jumpToBookmark } from '../../insert'
-import { pageFinder } from '../../pageLayout/model/flow'
+import { pageFinder } from '../../pageLayout/model/pageFlow'
 
 export const GO_TO_KINDS = [
   { value: 'page', label: 'صفحة' },

@@ -1,7 +1,8 @@
 // A block whose cuts are read, where its parts stand on screen, and what its ends look like there.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import { type Ground, isList, type SplitInfo } from '../../model/flow'
+import type { Ground, SplitInfo } from '../../model/cut'
+import { isList } from '../../model/flow'
 import type { Copy, HiddenPlace } from '../copies'
 import { px, rowTurnsOf } from '../elements'
 import { standUpright } from '../upright'

@@ -1,6 +1,6 @@
 // Cuts through the cells of rows that are higher than a page, at one height in all of them.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { CellCut, Cut, CutEdge, CutHead, CutInfo, RowSplit, SplitInfo } from '../../model/flow'
+import type { CellCut, Cut, CutEdge, CutHead, CutInfo, RowSplit, SplitInfo } from '../../model/cut'
 import { edgeMargin, px } from '../elements'
 import { type Block, blocksIn, measurer, placeOf, reachOf, remembered, shownAt } from './block'
 import { anyOf, cutsInside } from './items'

@@ -1,6 +1,7 @@
 // Cuts between the rows of a table that goes on in the next column.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { Cut, CutInfo, MeasuredNote } from '../../model/flow'
+import type { Cut, CutInfo } from '../../model/cut'
+import type { MeasuredNote } from '../../model/flow'
 import { classOfTable, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../../model/rowsApart'
 import type { Block } from './block'
 import { notesAt } from './notes'

@@ -1,5 +1,6 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
-import type { CutInfo, MeasuredNote } from '../../model/flow'
+import type { CutInfo } from '../../model/cut'
+import type { MeasuredNote } from '../../model/flow'
 import { ownHeight } from '../elements'
 import type { Block } from './block'
 import { tallTable } from './cells'

@@ -1,6 +1,7 @@
 // Cuts inside lists and all else that holds blocks: between those, and between their lines.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { Cut, CutInfo, MeasuredNote, SplitInfo } from '../../model/flow'
+import type { Cut, CutInfo, SplitInfo } from '../../model/cut'
+import type { MeasuredNote } from '../../model/flow'
 import { roomsBeside } from '../beside'
 import { edgeMargin, ownHeight } from '../elements'
 import { linesOf } from '../lines'

@@ -1,6 +1,6 @@
 // Cuts between the lines of a text block, which stand clear of the pictures in and beside them.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { Cut } from '../../model/flow'
+import type { Cut } from '../../model/cut'
 import { roomsBeside } from '../beside'
 import { placeBelow } from '../copies'
 import { inOneColumn, px, zoomOf } from '../elements'

@@ -1,5 +1,7 @@
 // Where the footnotes of a block are cited in it.
-import type { MeasuredNote, NoteAt } from '../../model/flow'
+
+import type { NoteAt } from '../../model/cut'
+import type { MeasuredNote } from '../../model/flow'
 import { type Block, measurer } from './block'
 
 export function notesAt(block: Block, notes: readonly MeasuredNote[]): NoteAt[] {

@@ -1,5 +1,5 @@
 // Cuts at the pictures of a paragraph: where a page ends before one of them, be it in the middle of a line.
-import type { Cut, SplitInfo } from '../../model/flow'
+import type { Cut, SplitInfo } from '../../model/cut'
 import { roomsBeside } from '../beside'
 import { px } from '../elements'
 import { linesOf, underPicture } from '../lines'

@@ -1,7 +1,7 @@
 // Cuts between the rows of a table, whose header rows stand again on every page.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Cut, CutInfo, RowSplit } from '../../model/cut'
 import { FITTED } from '../../model/fitted'
-import type { Cut, CutInfo, RowSplit } from '../../model/flow'
 import { ownHeight, TURN } from '../elements'
 import { type Block, blocksIn, measurer, rootOf } from './block'
 

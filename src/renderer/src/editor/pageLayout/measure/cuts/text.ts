@@ -1,5 +1,5 @@
 // Where a paragraph may be cut: between its lines, and at its pictures.
-import type { Cut, CutInfo, SplitInfo } from '../../model/flow'
+import type { Cut, CutInfo, SplitInfo } from '../../model/cut'
 import { ownHeight } from '../elements'
 import { type Block, groundOf, insetOf, isJustified, leastLines, offsetOf } from './block'
 import { lineCuts } from './lines'

@@ -1,0 +1,95 @@
+// Pages of a few blocks whose heights a test names, without a browser.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { ONE_COLUMN } from '../model/columns'
+import type { CutInfo } from '../model/cut'
+import type { FlowItem, FlowOptions } from '../model/flow'
+import { layOutPages } from '../pages'
+
+export const PAGE = 1000
+
+export interface Block {
+  type?: string
+  h?: number
+  hang?: number
+  pictures?: FlowItem['pictures']
+  attrs?: Record<string, unknown>
+  mt?: number
+  mb?: number
+  floating?: boolean
+  vote?: number
+  notes?: number[]
+  lines?: number
+}
+
+export function linesOf(count: number, height: number, least = 2): CutInfo {
+  const line = height / count
+  return {
+    height,
+    cuts: Array.from({ length: count - 1 }, (_, i) => {
+      const at = (i + 1) * line
+      return { index: i + 1, before: at, after: at, repeat: 0, pos: () => i + 1 }
+    }),
+    pieces: count,
+    minFirst: least,
+    minNext: least,
+    minLast: least,
+    split: { kind: 'text', offset: 0 },
+  }
+}
+
+/** Blocks of 100 positions each. */
+export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
+  const items = blocks.map(
+    (
+      {
+        type = 'paragraph',
+        h = 0,
+        hang = 0,
+        pictures,
+        attrs = {},
+        mt = 0,
+        mb = 0,
+        floating = false,
+        vote = 0,
+        notes = [],
+        lines,
+      },
+      i,
+    ): FlowItem => {
+      const ids = notes.map((height, n) => ({ id: `${i}.${n}`, height }))
+      const places = ids.map((note, n) => ({ ...note, at: ((n + 0.5) * h) / ids.length }))
+      const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : null)
+      return {
+        pos: i * 100,
+        node: { type: { name: type }, attrs, nodeSize: 100, content: { size: 98 } } as unknown as PmNode,
+        height: h,
+        hang,
+        pictures,
+        mt,
+        mb,
+        floating,
+        vote,
+        baseLeft: 0,
+        baseRight: 0,
+        notes: ids,
+        cuts,
+        columnCuts: cuts,
+        cutsOfTall: cuts,
+      }
+    },
+  )
+  return layOutPages(items, {
+    contentH: PAGE,
+    textW: 600,
+    rtl: false,
+    lastColumns: ONE_COLUMN,
+    marginTop: 96,
+    marginLeft: 0,
+    shift: () => 0,
+    endnotes: [],
+    ...options,
+  })
+}
+
+export const pagesOf = (result: ReturnType<typeof flow>) =>
+  [...result.pageByPos].filter(([pos]) => pos % 100 === 0).map(([, page]) => page)

@@ -1,0 +1,127 @@
+import { describe, expect, test } from 'vitest'
+import { type Block, flow, PAGE, pagesOf } from '../compare/blocks'
+
+describe('pages', () => {
+  test('keep a heading with a text whose picture stands under the one before', () => {
+    const picture = { side: 'left' as const, top: 0, height: 400, indent: 0, width: 350 }
+    const text = { h: 20, hang: 380, pictures: [picture] }
+    expect(pagesOf(flow([{ h: 300 }, text, { type: 'heading', h: 40 }, text]))).toEqual([1, 1, 2, 2])
+  })
+
+  test.each([
+    ['under each other where the page is narrow', 350, [1, 1, 1, 2, 2, 2, 3, 3]],
+    ['beside each other where it is wide enough', 250, [1, 1, 1, 1, 1, 1, 2, 2]],
+  ])('hold pictures that text runs around %s', (_name, width, pages) => {
+    const picture = { side: 'left' as const, top: 0, height: 300, indent: 0, width }
+    const blocks = Array.from({ length: 8 }, () => ({ h: 20, hang: 280, pictures: [picture] }))
+    expect(pagesOf(flow(blocks))).toEqual(pages)
+  })
+
+  test.each<[string, Block[], number[]]>([
+    ['fill one after the other', [{ h: 600 }, { h: 300 }, { h: 200 }], [1, 1, 2]],
+    [
+      'count the larger margin between blocks',
+      [
+        { h: 600, mb: 50 },
+        { h: 360, mt: 20 },
+      ],
+      [1, 2],
+    ],
+    ['drop the margin of a style at the start', [{ h: 600, mt: 200 }, { h: 300 }], [1, 1]],
+    [
+      "keep a cover's own space there",
+      [{ h: 600, mt: 200, attrs: { spaceBefore: 200 } }, { h: 300 }],
+      [1, 2],
+    ],
+    ['end after a manual break', [{ h: 10 }, { type: 'pageBreak' }, { h: 10 }], [1, 1, 2]],
+    [
+      'also when something floats after it',
+      [{ h: 10 }, { type: 'pageBreak' }, { h: 90, floating: true }, { h: 10 }],
+      [1, 1, 2, 2],
+    ],
+    [
+      'take what floats to the next one together with the text beside it',
+      [{ h: 900 }, { h: 150, floating: true }, { h: 50 }, { h: 10 }],
+      [1, 2, 2, 2],
+    ],
+    [
+      'keep footnotes under what floats',
+      [{ h: 800 }, { h: 150, floating: true }, { h: 50 }, { h: 20, notes: [40] }],
+      [1, 1, 1, 2],
+    ],
+    [
+      'keep a paragraph with its next',
+      [{ h: 800 }, { h: 100, attrs: { keepNext: true } }, { h: 300 }],
+      [1, 2, 2],
+    ],
+    [
+      'keep headings with their text',
+      [{ h: 900 }, { type: 'heading', h: 40 }, { type: 'heading', h: 40 }, { h: 200, lines: 10 }],
+      [1, 2, 2, 2],
+    ],
+    [
+      'keep headings beside what floats',
+      [{ h: 850, floating: true }, { h: 100 }, { type: 'heading', h: 40 }, { h: 200 }],
+      [1, 1, 1, 1],
+    ],
+    [
+      'end below the first lines after a heading',
+      [{ h: 900 }, { type: 'heading', h: 40 }, { h: 200, lines: 10 }, { h: 10 }],
+      [1, 1, 1, 2],
+    ],
+    [
+      'are filled by headings alone',
+      Array.from({ length: 5 }, () => ({ type: 'heading', h: 300 })),
+      [1, 1, 1, 2, 2],
+    ],
+    [
+      'let a heading go that is told to',
+      [{ h: 800 }, { type: 'heading', h: 100, attrs: { keepNext: false } }, { h: 300 }],
+      [1, 1, 2],
+    ],
+    [
+      'begin before a block that asks for it',
+      [{ h: 10 }, { h: 10, attrs: { pageBreakBefore: true } }],
+      [1, 2],
+    ],
+    ['leave room for footnotes', [{ h: 500, notes: [300] }, { h: 200 }], [1, 2]],
+    ['run over with what cannot be cut', [{ h: 1500 }, { h: 10 }], [1, 2]],
+    ['end at a column break', [{ h: 10 }, { type: 'columnBreak' }, { h: 10 }], [1, 1, 2]],
+    [
+      'begin a section on an odd page',
+      [{ h: 10 }, { type: 'sectionBreak', attrs: { kind: 'oddPage' } }, { h: 10 }],
+      [1, 1, 3],
+    ],
+    ['gain none from a section break at the end', [{ h: 10 }, { type: 'sectionBreak' }], [1, 1]],
+    [
+      'gain none from a section break at the foot of a full one',
+      [{ h: 995, mb: 10 }, { type: 'sectionBreak', attrs: { kind: 'nextPage' } }, { h: 10 }],
+      [1, 1, 2],
+    ],
+    [
+      'count the larger margin around a section break',
+      [
+        { h: 500, mb: 10 },
+        { type: 'sectionBreak', attrs: { kind: 'continuous' } },
+        { h: 480, mt: 20 },
+      ],
+      [1, 1, 1],
+    ],
+  ])('%s', (_name, blocks, pages) => {
+    const result = flow(blocks)
+    expect(pagesOf(result)).toEqual(pages)
+    expect(result.pages).toBe(Math.max(...pages))
+  })
+
+  test('text, empty height and footnotes make up every page', () => {
+    const { breaks, noteHeights, pageNotes } = flow([
+      { h: 300, notes: [40, 50] },
+      { h: 900, lines: 45 },
+    ])
+    expect(pageNotes.get(1)).toEqual(['0.0', '0.1'])
+    expect(noteHeights.get(1)).toBe(104)
+    const [{ fill, pos }] = breaks
+    expect(pos).toBe(100 + 29)
+    expect(300 + 29 * 20 + fill + 104).toBe(PAGE)
+  })
+})

@@ -1,0 +1,30 @@
+import { describe, expect, test } from 'vitest'
+import { type Block, flow, pagesOf } from '../compare/blocks'
+import type { FlowOptions } from '../model/flow'
+
+describe('a text box and the pictures of its block', () => {
+  const box = (h: number) => ({ type: 'textBox', floating: true, h })
+  /** Nothing has room beside the picture, which stands from 300 to 600 of its page. */
+  const pictures = (holder: number): FlowOptions['pictures'] => ({
+    boxes: new Map([[holder * 100, [{ left: 0, right: 600, top: 300, bottom: 600 }]]]),
+    lay:
+      ({ room, boxes = [], y }) =>
+      item => {
+        if (!item.floating) return item
+        const before = boxes.slice(0, boxes.findIndex(({ pos }) => pos === item.pos) + 1)
+        const end = before.reduce((sum, { height }) => sum + height, y)
+        return { ...item, end: room.stretches.length && end > 300 ? 600 + item.height : end }
+      },
+    rest: item => item,
+    inColumn: item => item,
+  })
+
+  test.each<[string, Block[], number, number[]]>([
+    ['share a page that holds both', [{ h: 500 }, box(250), { h: 100 }], 2, [1, 1, 1]],
+    ['part where none does', [{ h: 500 }, box(700), { h: 100 }, { h: 100 }], 2, [1, 2, 3, 3]],
+    ['part on the first page too', [box(700), { h: 100 }, { h: 100 }], 1, [1, 2, 2]],
+    ['have a page each where there are several', [box(700), box(600), { h: 100 }], 2, [1, 2, 3]],
+  ])('%s', (_name, blocks, holder, pages) => {
+    expect(pagesOf(flow(blocks, { pictures: pictures(holder) }))).toEqual(pages)
+  })
+})
