@@ -1,5 +1,6 @@
 // The page's entry: language, appearance and title stand before anything is drawn.
 
+import './lib/yjs' // before anything takes from Yjs
 import './ui/styles/index.css' // before the styles of the screens, which build on it
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
@@ -9,9 +10,6 @@ import { APP_NAMES, currentApp } from './lib/apps'
 import { startArabicDigits } from './lib/arabicDigits'
 import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
-import './lib/yjsLongStrings'
-import './lib/yjsOverruledValues'
-import './lib/yjsUndoFix' // before any document is open
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
 import { Boundary, setWindowIcon, startRegionKeys } from './ui'

@@ -1,6 +1,6 @@
 // What another device deletes can be put back here as it was, with all that it held.
 import * as Y from 'yjs'
-import './yjsUndoFix'
+import './yjs'
 
 export interface KeptDeletion {
   /** A step of undo of `manager`, whose scope holds what was deleted. */

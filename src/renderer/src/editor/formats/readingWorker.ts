@@ -1,4 +1,5 @@
 // The worker that files are read in: whatever they hold, the window stays alive.
+import '../../lib/yjs'
 import { readDocx } from './docx/read'
 import type { ReadAnswer, ReadMessage, SentPicture } from './readers'
 import { faultOf, READERS } from './reading'

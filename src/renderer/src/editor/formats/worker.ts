@@ -1,4 +1,5 @@
 // The worker that long documents are written in.
+import '../../lib/yjs'
 import type { WriteAnswer, WriteMessage } from './writers'
 import { write } from './writing'
 

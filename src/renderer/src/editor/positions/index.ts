@@ -1,5 +1,5 @@
 // Positions: what everything that points into the text uses to stay in place.
-import '../../lib/yjsUndoFix'
+import '../../lib/yjs'
 
 export { makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
 export {

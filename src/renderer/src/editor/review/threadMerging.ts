@@ -2,7 +2,7 @@
 // Whoever sees a version give way puts its replies back. Both may do so: they write the same.
 
 import type * as Y from 'yjs'
-import { overruled } from '../../lib/overruled'
+import { overruled } from '../../lib/yjs'
 import { type CommentReply, type CommentThread, commentsMap, sanitizeComments } from './comments'
 
 /** No step of undo. */

@@ -1,5 +1,6 @@
 // The worker that reads and writes presentation files.
 
+import '../../lib/yjs'
 import { type JobMessage, runJob } from './jobs'
 
 self.onmessage = async ({ data }: MessageEvent<JobMessage>) => {

@@ -2,7 +2,7 @@
 // Whoever sees a list give way puts its comments back. Both may do so: they write the same.
 
 import type * as Y from 'yjs'
-import { overruled } from '../../lib/overruled'
+import { overruled } from '../../lib/yjs'
 import { SLIDE_CLEANERS } from './clean'
 import type { SlideMap } from './slideReader'
 

@@ -1,8 +1,8 @@
 // The deck: the one view of a presentation's shared document. Every read and every change goes through it.
 
 import * as Y from 'yjs'
-import { keepCommonItems } from '../../lib/commonItems'
 import type { SensitivityValue } from '../../lib/sensitivity'
+import { keepCommonItems } from '../../lib/yjs'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'

@@ -8,7 +8,7 @@
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
-import { hashOf, writeCommon } from '../../lib/commonItems'
+import { hashOf, writeCommon } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { type RichText, type TextMark, textKind } from './records'

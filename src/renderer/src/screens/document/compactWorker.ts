@@ -1,9 +1,9 @@
 // The worker that writes a document's local copy anew as one update. It works from the copy alone: the page does not
 // wait, and what the page keeps for undo is left out.
 
+import '../../lib/yjs'
 import { rtop } from 'lib0/indexeddb'
 import * as Y from 'yjs'
-import '../../lib/yjsLongStrings'
 
 export interface CompactJob {
   database: string

@@ -3,7 +3,7 @@
 
 import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
-import { keepCommonItems } from '../../lib/commonItems'
+import { keepCommonItems } from '../../lib/yjs'
 
 /** The document's content as plain records, to compare by. */
 export type ReadContent = (ydoc: Y.Doc) => unknown

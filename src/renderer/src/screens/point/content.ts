@@ -1,7 +1,7 @@
 // What the frame needs to know of presentations.
 
 import * as Y from 'yjs'
-import { isCommon } from '../../lib/commonItems'
+import { isCommon } from '../../lib/yjs'
 import { type DeckSeed, packRecord } from '../../point/files'
 import { isEmptyDeck, plantDeck } from '../../point/model'
 import { shrinkToFit } from '../../point/stage/render'

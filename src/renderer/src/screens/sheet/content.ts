@@ -2,7 +2,6 @@
 
 import type * as Y from 'yjs'
 import { english, tr } from '../../i18n'
-import '../../lib/yjsShortTexts'
 import { loadBookData } from '../../sheet/model/bookData'
 import { WorkbookChanges } from '../../sheet/model/ownChanges'
 import { Workbook } from '../../sheet/model/workbook'

@@ -1,10 +1,10 @@
 // The worker that reads the first words of a document from this computer's copy, whatever app it belongs to.
 
+import '../../lib/yjs'
 import { rtop } from 'lib0/indexeddb'
 import * as Y from 'yjs'
 import type { DocKind } from '../../../../common/apps'
 import { isRecord } from '../../../../common/cleaning'
-import '../../lib/yjsLongStrings'
 import type { RichText } from '../../point/model/records'
 import { plainText } from '../../point/model/richText'
 

@@ -1,7 +1,7 @@
 // Undo and redo of one workbook: covers its sheets, not its properties, and only what this window did.
 
 import * as Y from 'yjs'
-import '../../lib/yjsOverruledValues'
+import '../../lib/yjs'
 import type { Difference } from './baseline'
 import { addWrites, free, freeMap, sizeOf } from './freeing'
 import { OutOfMemory } from './memory'

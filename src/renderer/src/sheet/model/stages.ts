@@ -5,7 +5,7 @@
 // whole list is back before Yjs or any observer looks at it.
 
 import * as Y from 'yjs'
-import '../../lib/yjsRewrittenKeys'
+import '../../lib/yjs'
 import { updateIndexes } from './indexes'
 
 /** `follow` hears of each stage as if it were a transaction by itself, and of all of them again at the end. */

@@ -2,7 +2,7 @@
 // Whoever sees a version give way puts its messages back. Both may do so: they write the same.
 
 import type * as Y from 'yjs'
-import { overruled } from '../../lib/overruled'
+import { overruled } from '../../lib/yjs'
 import { sameValue } from './plain'
 import type { CellKey, SheetComment, SheetCommentThread } from './records'
 import { MERGE } from './settling'

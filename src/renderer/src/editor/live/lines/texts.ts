@@ -2,7 +2,7 @@
 // write into the same one. The binding gives a line its text only with the first letter.
 import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { writeCommon } from '../../../lib/commonItems'
+import { writeCommon } from '../../../lib/yjs'
 
 /** Before the first letter is written into a line of an earlier version of the program. */
 export function giveOldLineText(fragment: Y.XmlFragment, before: PmNode | undefined, after: PmNode): void {

@@ -1,5 +1,6 @@
 // The worker that workbook files are read in.
 
+import '../../../lib/yjs'
 import type { Carried } from '../../../office'
 import {
   type FileError,

@@ -1,5 +1,6 @@
 // The worker that workbook files are written in.
 
+import '../../../lib/yjs'
 import type { Carried } from '../../../office'
 import { type BookSnapshot, savedXlsx, type WrittenFile, writeOds, writeXmlSpreadsheet } from '../../files'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import './yjsUndoFix'
+import '.'
 
 test('a paragraph that undo brings back twice reads the same on both devices', () => {
   const here = Object.assign(new Y.Doc(), { clientID: 1 })

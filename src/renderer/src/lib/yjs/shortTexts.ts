@@ -1,4 +1,4 @@
-// Makes Yjs write and read short texts faster. Imported for its effect.
+// Makes Yjs write and read short texts faster.
 //
 // Every cell of a workbook is written with its key and the names of its fields, each through a `TextEncoder` and
 // back through a `TextDecoder`. In a browser those calls cost more than all else that is done for the cell, and plain
@@ -6,7 +6,7 @@
 
 import { utf8TextDecoder } from 'lib0/string'
 import { UpdateEncoderV1 } from 'yjs'
-import { writeValue } from '../../../common/sync'
+import { writeValue } from '../../../../common/sync'
 
 const SHORT = 32
 

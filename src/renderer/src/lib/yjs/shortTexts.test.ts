@@ -1,7 +1,7 @@
 import * as encoding from 'lib0/encoding'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import './yjsShortTexts'
+import '.'
 
 test('texts of every kind are written as UTF-8 and come back', () => {
   const texts = ['', '12,3', '\u007f\u0080', 'abé', 'قلم', 'a😀', 'x'.repeat(32), 'x'.repeat(33)]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import './yjsOverruledValues'
+import '.'
 
 /** Both write the key twice while apart. The value of the greater client stands. */
 function afterBothWrote(otherClient: number) {

@@ -1,0 +1,12 @@
+// All that is changed in Yjs, and what reaches into it. Every entry that opens documents, the page's or a worker's,
+// imports this first, and so does what relies on it: then all of it holds wherever Yjs runs in a window.
+//
+// Each of these replaces a part of Yjs: read them before an upgrade.
+import './longStrings'
+import './overruledValues'
+import './rewrittenKeys'
+import './shortTexts'
+import './undoFix'
+
+export { hashOf, isCommon, keepCommonItems, writeCommon } from './commonItems'
+export { overruled } from './overruled'
