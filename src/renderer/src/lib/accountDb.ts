@@ -83,6 +83,11 @@ export function accountDb(userId: string): AccountDb {
   return db
 }
 
+/** For a note that nobody waits for. */
+export function noteInDb(work: Promise<void>): void {
+  work.catch(error => console.error('[account database]', error))
+}
+
 /** Runs the work while no other window of this origin runs work of the same name. */
 export async function alone<T>(name: string, work: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks

@@ -1,0 +1,291 @@
+// One open document's exchange with the server: what each side lacks, edits, who is there, and whether all is saved.
+
+import { type Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { MSG, type ServerMessage, takeDelivery } from '../../../../common/sync'
+import { tr } from '../../i18n'
+import { type AccountDb, noteInDb } from '../accountDb'
+import type { Connection } from './connection'
+import { Outbox, type Update } from './outbox'
+
+/** "failed": this document cannot be kept in the account now; the others go on. */
+export type SaveState = 'offline' | 'saving' | 'saved' | 'failed'
+
+export interface SyncHandlers {
+  /** The first full exchange with the server is done. */
+  onSynced?: () => void
+  onSaveState?: (state: SaveState) => void
+  /** The save state became "failed": a message for the user, in the interface language. */
+  onFailed?: (message: string) => void
+  onDeleted?: () => void
+  onDenied?: () => void
+  /** The document was detached, by its screen or because another one attached it. */
+  onDetached?: () => void
+}
+
+const FAILURES = {
+  size: 'في هذا المستند جزء أكبر من أن يُرسل إلى حسابك. تبقى تغييراتك محفوظة على هذا الجهاز.',
+  server: 'توجد تغييرات لم تصل إلى حسابك بعد، وتُحفظ على هذا الجهاز.',
+}
+type Failure = keyof typeof FAILURES
+
+const ACK_DELAY_MS = 250
+const RETRY_MS = 30_000
+
+export interface OpenDocument {
+  docId: string
+  ydoc: Y.Doc
+  awareness: Awareness | null // null when nobody sees the document here
+  title: string
+  handlers: SyncHandlers
+}
+
+export class DocumentSync {
+  readonly opened: OpenDocument
+  readonly #connection: Connection
+  readonly #db: AccountDb
+  /** The origin of all that comes from the server. */
+  readonly #origin: unknown
+  readonly #outbox: Outbox
+  #joined = false
+  #synced = false
+  #sent = 0 // ack requests made
+  #edits = 0 // local updates so far
+  #askedAt = 0 // the value of `#edits` at the last ack request
+  #failure: Failure | null = null
+  #unsent = false // noted in the account's database
+  #missed: Update[] | null = null // what the server sends between joining and its state vector
+  #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
+  #onFlushed: ((ok: boolean) => void)[] = [] // who waits for the server's disk, in the order of asking
+  #ackTimer: ReturnType<typeof setTimeout> | undefined
+  #retryTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(opened: OpenDocument, connection: Connection, db: AccountDb, origin: unknown) {
+    this.opened = opened
+    this.#connection = connection
+    this.#db = db
+    this.#origin = origin
+    this.#outbox = new Outbox(opened.docId, connection, (why, hadMore) => {
+      // No confirmation is asked for: it would call the document saved. The next exchange sends all that is missing.
+      clearTimeout(this.#ackTimer)
+      if (hadMore) this.#retryLater()
+      this.#fail(why)
+    })
+    opened.ydoc.on('update', this.#onEdit)
+    opened.awareness?.on('update', this.#onAwareness)
+  }
+
+  join(): void {
+    const { docId, title } = this.opened
+    this.#connection.send({ t: 'join', doc: docId, title })
+  }
+
+  /** The connection is not there, or no longer: everything is exchanged anew at the next one. */
+  goOffline(): void {
+    this.#joined = false
+    this.#missed = null
+    this.#arriving = null
+    this.#outbox.clear()
+    this.#stopWaiting()
+    this.#report('offline')
+  }
+
+  /** Sends what waits, and takes leave of the others. */
+  end(): void {
+    const { docId, ydoc, awareness } = this.opened
+    ydoc.off('update', this.#onEdit)
+    awareness?.off('update', this.#onAwareness)
+    this.#stopWaiting()
+    if (!this.#joined) return
+    this.#outbox.sendRest()
+    if (awareness) {
+      // An update that says "gone" without touching the screen's own awareness.
+      const gone = encodeAwarenessUpdate(awareness, [awareness.clientID], new Map())
+      this.#connection.sendFrame(MSG.AWARENESS, docId, gone)
+    }
+    this.#connection.send({ t: 'leave', doc: docId })
+  }
+
+  /** True when all that the server has confirmed of the document is on its disk. */
+  flush(): Promise<boolean> {
+    if (!this.#joined) return Promise.resolve(false)
+    this.#connection.ask({ t: 'flush', doc: this.opened.docId })
+    return new Promise(resolve => this.#onFlushed.push(resolve))
+  }
+
+  onMessage(message: Extract<ServerMessage, { doc: string }>): void {
+    const { handlers } = this.opened
+    switch (message.t) {
+      case 'joined':
+        this.#joined = true
+        this.#startSync()
+        this.#sendOwnAwareness()
+        break
+      case 'peer-joined':
+        this.#sendOwnAwareness()
+        break
+      case 'pieces':
+        this.#arriving = { n: message.n, pieces: [] }
+        break
+      case 'ack':
+        this.#onAck(message.n)
+        break
+      case 'failed':
+        this.#fail('server')
+        break
+      case 'writable':
+        if (this.#joined) this.#startSync()
+        break
+      case 'flushed':
+        this.#onFlushed.shift()?.(message.ok)
+        break
+      case 'deleted':
+        handlers.onDeleted?.()
+        break
+      case 'denied':
+        handlers.onDenied?.()
+    }
+  }
+
+  onFrame(type: number, payload: Update): void {
+    try {
+      if (type === MSG.UPDATE) this.#onUpdate(payload)
+      else if (type === MSG.AWARENESS && this.opened.awareness)
+        applyAwarenessUpdate(this.opened.awareness, payload, this.#origin)
+      else if (type === MSG.SYNC_STEP1) this.#onStateVector(payload)
+    } catch (error) {
+      // What one document cannot read must not end the connection of the others.
+      console.error('[sync]', error)
+      this.#fail('server')
+    }
+  }
+
+  #onUpdate(update: Update): void {
+    const { n, pieces } = this.#arriving ?? { n: 1, pieces: [] as Update[] }
+    if (pieces.push(update) < n) return
+    this.#arriving = null
+    if (this.#missed) this.#missed.push(...pieces)
+    else takeDelivery(this.opened.ydoc, { updates: pieces }, this.#origin)
+  }
+
+  #startSync(): void {
+    const { docId, ydoc } = this.opened
+    // Two copies can be merged well only when all of the other is there. A first copy takes the pieces as they come.
+    if (ydoc.store.clients.size) this.#missed ??= []
+    this.#connection.sendFrame(MSG.SYNC_STEP1, docId, Y.encodeStateVector(ydoc))
+  }
+
+  /** The server has sent all that was missing here, and tells what it has itself. */
+  #onStateVector(stateVector: Update): void {
+    const { ydoc, handlers } = this.opened
+    const updates = this.#missed
+    this.#missed = null
+    if (updates) takeDelivery(ydoc, { updates, stateVector }, this.#origin)
+    const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
+    if (this.#sendUpdate(missing)) this.#requestAck(0)
+    if (this.#synced) return
+    this.#synced = true
+    handlers.onSynced?.()
+  }
+
+  #onEdit = (update: Uint8Array, origin: unknown): void => {
+    if (origin === this.#origin) return
+    this.#edits++
+    this.#markUnsent()
+    if (!this.#joined) {
+      this.#report(this.#connection.isReady && this.#failure ? 'failed' : 'offline')
+    } else if (this.#failure === 'size') {
+      // What follows an update that could not go is of no use to the server alone: all of it is tried again.
+      this.#retryLater()
+    } else if (this.#sendUpdate(update as Update)) {
+      this.#reportSaving()
+      this.#requestAck(ACK_DELAY_MS)
+    }
+  }
+
+  #sendUpdate(update: Update): boolean {
+    const goes = this.#outbox.add(update)
+    if (!goes) this.#fail('size')
+    return goes
+  }
+
+  #requestAck(delay: number): void {
+    clearTimeout(this.#ackTimer)
+    this.#ackTimer = setTimeout(() => {
+      if (!this.#outbox.isEmpty) {
+        this.#requestAck(ACK_DELAY_MS)
+        return
+      }
+      this.#sent++
+      this.#askedAt = this.#edits
+      this.#connection.ask({ t: 'ack?', doc: this.opened.docId, n: this.#sent })
+    }, delay)
+  }
+
+  #onAck(n: number): void {
+    if (n !== this.#sent || this.#askedAt !== this.#edits) {
+      this.#reportSaving()
+      return
+    }
+    this.#failure = null
+    if (this.#unsent) {
+      this.#unsent = false
+      noteInDb(this.#db.clearUnsent(this.opened.docId))
+    }
+    this.#report('saved')
+  }
+
+  #markUnsent(): void {
+    if (this.#unsent) return
+    this.#unsent = true
+    noteInDb(this.#db.markUnsent(this.opened.docId))
+  }
+
+  #fail(why: Failure): void {
+    const isFirst = !this.#failure
+    this.#failure = why
+    if (this.#edits) this.#markUnsent() // the disk may refuse what the server has confirmed
+    this.#report('failed')
+    if (isFirst) this.opened.handlers.onFailed?.(tr(FAILURES[why]))
+    // A part that is too large stays so until the user changes the document.
+    if (why === 'server') this.#retryLater()
+  }
+
+  #retryLater(): void {
+    this.#retryTimer ??= setTimeout(() => {
+      this.#retryTimer = undefined
+      if (this.#joined) this.#startSync()
+      else if (this.#connection.isReady) this.join()
+    }, RETRY_MS)
+  }
+
+  #stopWaiting(): void {
+    clearTimeout(this.#ackTimer)
+    clearTimeout(this.#retryTimer)
+    this.#retryTimer = undefined
+    for (const tell of this.#onFlushed.splice(0)) tell(false)
+  }
+
+  #reportSaving(): void {
+    if (!this.#failure) this.#report('saving')
+  }
+
+  #report(state: SaveState): void {
+    this.opened.handlers.onSaveState?.(state)
+  }
+
+  #onAwareness = (change: Record<'added' | 'updated' | 'removed', number[]>, origin: unknown): void => {
+    if (origin !== this.#origin) this.#sendAwareness([...change.added, ...change.updated, ...change.removed])
+  }
+
+  #sendOwnAwareness(): void {
+    const { awareness } = this.opened
+    if (awareness) this.#sendAwareness([awareness.clientID])
+  }
+
+  #sendAwareness(clients: number[]): void {
+    const { docId, awareness } = this.opened
+    if (this.#joined && awareness)
+      this.#connection.sendFrame(MSG.AWARENESS, docId, encodeAwarenessUpdate(awareness, clients))
+  }
+}

@@ -1,0 +1,120 @@
+// Outbox: one document's updates on their way into the line. Large ones go in pieces and let other documents go first.
+
+import {
+  HEADER,
+  MAX_FRAME_BYTES,
+  MSG,
+  needsSplitting,
+  PIECE_BYTES,
+  type PiecesMessage,
+  splitUpdate,
+} from '../../../../common/sync'
+import { WarmWorker } from '../warmWorker'
+import type { Connection } from './connection'
+
+export type Update = Uint8Array<ArrayBuffer>
+/** Keeps the place of a large update while it is being cut. */
+type Uncut = { whole: Update }
+
+/** With more than this waiting in the socket, the next piece of a large update lets others go first. */
+const LINE_FULL_BYTES = 1024 * 1024
+const LINE_CHECK_MS = 20
+
+const splitter = new WarmWorker<Update, Update[]>(
+  () => new Worker(new URL('./splitWorker.ts', import.meta.url), { type: 'module' }),
+)
+const splitHere = (update: Update) => [...splitUpdate(update, PIECE_BYTES)]
+const fitsFrame = (piece: Update) => HEADER + piece.length <= MAX_FRAME_BYTES
+
+export class Outbox {
+  readonly #docId: string
+  readonly #connection: Connection
+  readonly #onGivenUp: (why: 'size' | 'server', hadMore: boolean) => void
+  #queue: (Update | Uncut | PiecesMessage)[] = []
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  /** `onGivenUp`: a large update could not go, and what stood behind it was dropped with it. */
+  constructor(
+    docId: string,
+    connection: Connection,
+    onGivenUp: (why: 'size' | 'server', hadMore: boolean) => void,
+  ) {
+    this.#docId = docId
+    this.#connection = connection
+    this.#onGivenUp = onGivenUp
+  }
+
+  get isEmpty(): boolean {
+    return !this.#queue.length
+  }
+
+  /** False when the update is one value, and larger than the server takes. */
+  add(update: Update): boolean {
+    if (needsSplitting(update, PIECE_BYTES)) {
+      this.#addInPieces(update).catch(error => {
+        console.error('[sync]', error)
+        this.#giveUp('server')
+      })
+      return true
+    }
+    if (!fitsFrame(update)) return false
+    this.#queue.push(update)
+    if (update.length < LINE_FULL_BYTES) this.#empty()
+    else {
+      // In a turn of its own: the socket holds the page up for about as long as making the update did.
+      clearTimeout(this.#timer)
+      this.#timer = setTimeout(() => this.#empty())
+    }
+    return true
+  }
+
+  /** Drops what waits. */
+  clear(): void {
+    clearTimeout(this.#timer)
+    this.#queue = []
+  }
+
+  /** Sends at once what waits, or nothing when a part of it cannot go. */
+  sendRest(): void {
+    clearTimeout(this.#timer)
+    const rest = this.#queue
+      .splice(0)
+      .flatMap(each => ('whole' in each ? this.#announced(splitHere(each.whole)) : [each]))
+    if (rest.every(each => 't' in each || fitsFrame(each))) for (const each of rest) this.#post(each)
+  }
+
+  async #addInPieces(whole: Update): Promise<void> {
+    const uncut = { whole }
+    this.#queue.push(uncut)
+    const pieces = await splitter.ask(whole).catch(() => splitHere(whole))
+    const place = this.#queue.indexOf(uncut)
+    if (place < 0) return // detached, or the connection was lost
+    if (!pieces.every(fitsFrame)) return this.#giveUp('size')
+    this.#queue.splice(place, 1, ...this.#announced(pieces))
+    this.#empty()
+  }
+
+  #giveUp(why: 'size' | 'server'): void {
+    this.#onGivenUp(why, this.#queue.splice(0).length > 1)
+  }
+
+  #announced(pieces: Update[]): (Update | PiecesMessage)[] {
+    return [{ t: 'pieces', doc: this.#docId, n: pieces.length }, ...pieces]
+  }
+
+  #empty(): void {
+    clearTimeout(this.#timer)
+    while (this.#queue.length && this.#connection.waiting < LINE_FULL_BYTES) {
+      const [next] = this.#queue
+      if ('whole' in next) return
+      this.#post(next)
+      this.#queue.shift()
+    }
+    if (this.#queue.length) this.#timer = setTimeout(() => this.#empty(), LINE_CHECK_MS)
+  }
+
+  #post(next: Update | PiecesMessage): void {
+    if ('t' in next) this.#connection.send(next)
+    else this.#connection.sendFrame(MSG.UPDATE, this.#docId, next)
+  }
+}
