@@ -93,11 +93,11 @@ test('a price list is sorted, summed, merged and bordered, here, elsewhere and i
   await press('إدراج أسفل')
   await text().locator('td').last().click()
   await press('صيغة', 'موافق', 'إدراج يمين')
-  await poll(() => text().locator('tr').last().locator('td').allTextContents()).toEqual(['', '', '115.5'])
+  await poll(() => text().locator('tr').last().locator('td').allTextContents()).toEqual(['', '', '١١٥٫٥'])
   await page.keyboard.press('Control+z')
-  await poll(() => text().locator('tr').last().locator('td').allTextContents()).toEqual(['', '115.5'])
+  await poll(() => text().locator('tr').last().locator('td').allTextContents()).toEqual(['', '١١٥٫٥'])
 
-  await cell('115.5').click()
+  await cell('١١٥٫٥').click()
   await press('تحديد', 'تحديد الصف', 'دمج الخلايا')
   await cell('قلم').click()
   await tab('تصميم الجدول')
@@ -109,12 +109,12 @@ test('a price list is sorted, summed, merged and bordered, here, elsewhere and i
       return [Number.parseFloat(borderLeftWidth) > Number.parseFloat(borderRightWidth), backgroundColor]
     })
   await poll(look).toEqual([true, 'rgb(253, 230, 138)'])
-  await poll(other.xml).toMatch(/دفتر.*#fde68a.*قلم.*حقيبة.*colspan="2".*115\.5/s)
+  await poll(other.xml).toMatch(/دفتر.*#fde68a.*قلم.*حقيبة.*colspan="2".*١١٥٫٥/s)
 
   const office = openOffice()
   onTestFinished(office.close)
   const read = await office.read('prices.docx', readFileSync(await saveAs('prices.docx')), 'fodt')
-  expect(read).toMatch(/#fde68a.*دفتر.*قلم.*حقيبة.*number-columns-spanned="2".*115\.5/s)
+  expect(read).toMatch(/#fde68a.*دفتر.*قلم.*حقيبة.*number-columns-spanned="2".*١١٥٫٥/s)
 })
 
 test('a theme changes text and drawings as one step, travels in a file and starts new documents', async () => {
