@@ -81,3 +81,31 @@ test('both devices keep their rows, although they are never connected together',
   await signIn()
   await poll(() => elsewhere(id, firstColumn)).toBe('a,mine,b,c,theirs,d')
 })
+
+test('both devices keep the records that they began in the same free row', async () => {
+  const page = await signIn()
+  await page.getByText('مصنف فارغ').click()
+  await ready(page, 'مصنف')
+  await page.keyboard.type('a\nb\n')
+  const headers = { authorization: `Bearer ${account.token}` }
+  const listed = async () => (await (await fetch(`${server.url}/api/docs`, { headers })).json()).docs
+  await poll(listed).toHaveLength(2)
+  const isThisOne = (book: Workbook) => book.sheets().length > 0 && firstColumn(book) === 'a,b,,,,'
+  let id = ''
+  await poll(async () => {
+    for (const doc of await listed()) if (await elsewhere(doc.id, isThisOne)) id = doc.id
+    return id
+  }).not.toBe('')
+
+  await server.stop('SIGTERM')
+  await page.keyboard.type('mine\nmy\n')
+  await page.waitForTimeout(1000)
+  await server.start()
+  await elsewhere(id, book => {
+    const [sheet] = book.sheets()
+    for (const [r, v] of ['one', 'two'].entries()) book.setCell(sheet, r + 2, 0, { v })
+  })
+  await poll(() => elsewhere(id, firstColumn)).toBe('a,b,mine,my,one,two')
+  await page.keyboard.type('next\n')
+  await poll(() => elsewhere(id, book => book.sheets()[0].cell(6, 0)?.v)).toBe('next')
+})

@@ -285,4 +285,48 @@ describe('two devices', () => {
     ])
     expect(news).toEqual([['rows', ['d']]])
   })
+
+  describe.each([1, 9])('begin records in the same free rows (device %i)', client => {
+    const begin = () => {
+      const one = new Device(client)
+      one.book.ensureSheet('S')
+      const type = ({ book, sheet }: Device, r: number, name: string, price: number) => {
+        book.undo.stopCapturing()
+        book.setCell(sheet, r, 0, { v: name })
+        book.setCell(sheet, r, 1, { v: price })
+        book.setCell(sheet, r, 2, { v: 2 * price, f: `=B${r + 1}*2` })
+      }
+      type(one, 0, 'a', 1)
+      type(one, 1, 'b', 2)
+      one.book.setCell(one.sheet, 9, 1, { v: 0, f: '=SUM(B1:B4)' })
+      const [other, server] = [new Device(5), new Server()]
+      for (const device of [one, other]) server.visit(device)
+      return { one, other, server, type }
+    }
+    const rowsOf = ({ sheet }: Device) =>
+      Array.from({ length: 7 }, (_, r) =>
+        [0, 1, 2].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v).join(' '),
+      )
+    const BOTH = ['a 1 =B1*2', 'b 2 =B2*2', 'mine 5 =B3*2', 'my 6 =B4*2', 'one 3 =B5*2', 'two 4 =B6*2', '  ']
+
+    test.each([
+      ['while apart', inTurn],
+      ['at once', crossing],
+    ])('%s: all of them stand, and undo takes back the last of one’s own', (_way, exchange) => {
+      const { one, other, server, type } = begin()
+      type(one, 2, 'one', 3)
+      type(one, 3, 'two', 4)
+      type(other, 2, 'mine', 5)
+      type(other, 3, 'my', 6)
+      exchange([one, other], server)
+      for (const device of [one, other]) {
+        expect(rowsOf(device)).toEqual(BOTH)
+        expect(device.sheet.cell(11, 1)?.f).toBe('=SUM(B1:B6)')
+      }
+      other.book.undo.undo()
+      exchange([one, other], server)
+      for (const device of [one, other])
+        expect(rowsOf(device)).toEqual([...BOTH.slice(0, 3), '  ', ...BOTH.slice(4)])
+    })
+  })
 })

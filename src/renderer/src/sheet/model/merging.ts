@@ -4,6 +4,7 @@
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../common/sync/delivery'
 import { Arrival, Replaced } from './arrival'
+import { partRecords } from './begunRecords'
 import {
   carried,
   followAll,
@@ -93,12 +94,16 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
 /** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
 function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
   const delivery = deliveryOf(chain.change)
-  const moves = log.get(logName(book.ydoc, sheet.id))
-  if (!delivery || !moves) return
+  const moves = log.get(logName(book.ydoc, sheet.id)) ?? []
+  if (!delivery) return
   const isUnsent = unsentTest(delivery)
   const unsent = moves.filter(({ by, to }) => isUnsent(Y.createID(by, to)))
-  if (unsent.length) followOwnMoves(book, sheet, unsent, chain)
-  else if (!delivery.stateVector) restoreMoved(book, sheet, moves, chain)
+  if (unsent.length) {
+    followOwnMoves(book, sheet, unsent, chain)
+    return
+  }
+  if (!delivery.stateVector) restoreMoved(book, sheet, moves, chain)
+  partRecords(book, sheet, chain)
 }
 
 /** The sender is connected, and takes its cells elsewhere once the moves reach it. What was moved there comes back. */

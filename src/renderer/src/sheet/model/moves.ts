@@ -230,7 +230,20 @@ export function logMove(
   log.set(name, kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed())
 }
 
-/** Tells of every move that is written down from now on, this window's and others'. Returns how to stop. */
+const SEEN_HERE = Symbol('seenHere')
+
+/** Writes down a move by which this window's own cells stay, and those of others come in beside them, as `seen` says. */
+export function movingOthers(doc: Y.Doc, seen: Move, origin: unknown, change: () => void): void {
+  doc.transact(({ meta }) => {
+    meta.set(SEEN_HERE, seen)
+    change()
+  }, origin)
+}
+
+/** Whether the user of this window made the moves of a transaction. */
+export const isMovedHere = ({ local, meta }: Y.Transaction): boolean => local && !meta.has(SEEN_HERE)
+
+/** Tells of every move that is written down from now on, as this window sees it. Returns how to stop. */
 export function onMove(
   doc: Y.Doc,
   listener: (sheetId: string, move: LoggedMove, transaction: Y.Transaction) => void,
@@ -244,7 +257,7 @@ export function onMove(
       for (const move of log.get(name) ?? []) {
         if (known.has(nameOf(move))) continue
         known.add(nameOf(move))
-        if (!isIdle(move)) listener(id, move, transaction)
+        if (!isIdle(move)) listener(id, { ...move, ...transaction.meta.get(SEEN_HERE) }, transaction)
       }
     }
   }

@@ -4,7 +4,7 @@ import { type CellEdit, cellSelection, type OpenListener, type SheetController }
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
 import { shiftClip } from '../../model/clipboard'
-import { forward, type Move, onMove } from '../../model/moves'
+import { forward, isMovedHere, type Move, onMove } from '../../model/moves'
 import type { CellPosition } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { placeAfter, shiftRange } from '../../model/shift'
@@ -50,7 +50,7 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
 
 export const followMoves: OpenListener = ctl => {
   const { book, editing } = ctl
-  return onMove(book.ydoc, (sheetId, move, { local }) => {
+  return onMove(book.ydoc, (sheetId, move, transaction) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
     const { clip } = ctl.state
@@ -58,7 +58,7 @@ export const followMoves: OpenListener = ctl => {
     if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
     if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
     // Between two entries too: the next one is meant for the row that the user went to.
-    else if (move.kind === 'shift' && (!local || sheet !== ctl.sheet)) {
+    else if (move.kind === 'shift' && (!isMovedHere(transaction) || sheet !== ctl.sheet)) {
       ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
     }
   })
