@@ -6,7 +6,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { UUID_RE } from '../../src/common/apps'
 import type { AccountUser } from '../../src/common/session'
 // Not through the folder's index, which would load Yjs into this thread.
-import { MAX_FRAME_BYTES, MSG, readFrame } from '../../src/common/sync/frames'
+import { MAX_FRAME_BYTES, readFrame } from '../../src/common/sync/frames'
 import {
   AUTH_TIMEOUT,
   CLOSE_AUTH,
@@ -15,6 +15,7 @@ import {
 } from '../../src/common/sync/messages'
 import type { ServerDb } from './db'
 import type { Documents } from './documents'
+import { Line, type WindowSocket } from './line'
 import type { Peer, Rooms } from './rooms'
 import type { Store } from './store'
 
@@ -23,18 +24,12 @@ const HEARTBEAT_MS = 30_000
 /** Any web page can connect: what it may make this thread hold before it has signed in. */
 const STRANGER_BYTES = 256 * 1024
 
-interface Device extends Peer {
+interface Device extends WindowSocket {
   socket: WebSocket
-  line: Socket
+  tcp: Socket
   user: AccountUser | null
   token: unknown // that it signed in with
-  joined: Set<string>
-  /** Documents of which an update was not taken: nothing more is confirmed until the next exchange. */
-  refused: Set<string>
-  /** For a document whose last message is still being handled: what the next one waits for. */
-  busy: Map<string, Promise<void>>
-  /** For a document whose change comes in pieces: how many are still to come, and what waits to be relayed. */
-  pieces: Map<string, { left: number; held: Uint8Array[] }>
+  lines: Map<string, Line>
   alive: boolean
   received: number // bytes that had come in at the last heartbeat
 }
@@ -73,22 +68,14 @@ export function createSockets({
     for (const device of accounts.get(userId) ?? []) if (device !== except) device.send({ t: 'docs-changed' })
   }
 
-  function refuse(device: Device, error: unknown): void {
-    console.error('[ws]', error instanceof Error ? error.message : error)
-    device.socket.close(CLOSE_BAD_MESSAGE, 'bad_message')
-  }
-
-  /** Handles the messages about one document in their order, while those about others go on. */
-  function inOrder(device: Device, docId: string, work: () => void | Promise<void>): void {
-    const before = device.busy.get(docId)
-    const running = before ? before.then(work) : work()
-    if (!running) return
-    const done = running
-      .catch(error => refuse(device, error))
-      .finally(() => {
-        if (device.busy.get(docId) === done) device.busy.delete(docId)
-      })
-    device.busy.set(docId, done)
+  /** The device's line for this document. Those that have nothing to remember go when another comes. */
+  function lineOf(device: Device, docId: string): Line {
+    const { lines } = device
+    let line = lines.get(docId)
+    if (line) return line
+    for (const [id, other] of lines) if (!other.isInUse) lines.delete(id)
+    lines.set(docId, (line = new Line(docId, device, rooms, documents)))
+    return line
   }
 
   function signIn(device: Device, token: unknown): void {
@@ -113,46 +100,20 @@ export function createSockets({
     if (!devices.size) accounts.delete(device.user!.id)
   }
 
-  async function join(device: Device, user: AccountUser, docId: string, title: unknown): Promise<void> {
+  /** Whether the document is the user's and may be opened. A new one becomes theirs. The device hears why not. */
+  async function mayJoin(device: Device, user: AccountUser, docId: string, title: unknown): Promise<boolean> {
     const existing = reader.q.doc.get(docId)
     const claim = existing
       ? existing.owner_id === user.id && { doc: existing, created: false }
       : await store.claimDoc(user, docId, title)
     if (!claim) {
       device.send({ t: 'denied', doc: docId })
-      return
+      return false
     }
     if (claim.created) notifyList(user.id, device)
-    if (claim.doc.deleted_at !== null) {
-      device.send({ t: 'deleted', doc: docId })
-      return
-    }
-    if (!(await rooms.join(docId, device))) {
-      device.send({ t: 'failed', doc: docId })
-      return
-    }
-    if (!everyone.has(device)) {
-      rooms.leave(docId, device) // it closed while the document was being opened
-      return
-    }
-    device.joined.add(docId)
-    for (const peer of rooms.others(docId, device)) peer.send({ t: 'peer-joined', doc: docId })
-    device.send({ t: 'joined', doc: docId })
-  }
-
-  /** Also when the rest will not come: the others must get all that the server has taken. */
-  function releasePieces(device: Device, docId: string): void {
-    rooms.relayPieces(docId, device.pieces.get(docId)?.held ?? [], device)
-    device.pieces.delete(docId)
-  }
-
-  /** After the updates that the device sent before. */
-  function leave(device: Device, docId: string): void {
-    inOrder(device, docId, () => {
-      releasePieces(device, docId)
-      device.joined.delete(docId)
-      rooms.leave(docId, device)
-    })
+    if (claim.doc.deleted_at === null) return true
+    device.send({ t: 'deleted', doc: docId })
+    return false
   }
 
   function onText(device: Device, text: string): void {
@@ -168,84 +129,31 @@ export function createSockets({
     }
     const docId = String(message.doc ?? '').toLowerCase()
     if (message.t === 'ack?') {
-      const answer = { doc: message.doc as string, n: message.n as number }
-      inOrder(device, docId, () => {
-        releasePieces(device, docId)
-        const failing = device.joined.has(docId) && (rooms.isFailing(docId) || device.refused.has(docId))
-        device.send(failing ? { t: 'failed', doc: docId } : { t: 'ack', ...answer })
-      })
+      lineOf(device, docId).confirm({ doc: message.doc as string, n: message.n as number })
       return
     }
     if (!UUID_RE.test(docId)) return
+    const line = lineOf(device, docId)
     if (message.t === 'join') {
       const { title } = message
-      inOrder(device, docId, () => join(device, user, docId, title))
-    } else if (message.t === 'flush') {
-      inOrder(device, docId, async () => {
-        const isWhole = device.joined.has(docId) && !device.refused.has(docId)
-        device.send({ t: 'flushed', doc: docId, ok: isWhole && (await documents.flush(docId)) })
-      })
-    } else if (message.t === 'pieces') {
-      const left = Number(message.n)
-      inOrder(device, docId, () => {
-        releasePieces(device, docId)
-        if (device.joined.has(docId) && left > 1) device.pieces.set(docId, { left, held: [] })
-      })
-    } else if (message.t === 'leave') {
-      leave(device, docId)
-    }
+      line.join(() => mayJoin(device, user, docId, title))
+    } else if (message.t === 'flush') line.flush()
+    else if (message.t === 'pieces') line.expectPieces(Number(message.n))
+    else if (message.t === 'leave') line.leave()
   }
 
   function onFrame(device: Device, message: Uint8Array<ArrayBuffer>): void {
     const received = device.user && readFrame(message)
     if (!received) return
-    const { type, docId } = received
     // A copy of its own (a Buffer's `slice` would not be one): the message is a piece of memory that it shares with
     // those of other users. The decoder trusts the lengths in the bytes, and a thread would be sent all of it.
-    const payload = new Uint8Array(received.payload)
-    inOrder(device, docId, () => {
-      if (!device.joined.has(docId)) return
-      if (type === MSG.AWARENESS) rooms.relay(MSG.AWARENESS, docId, payload, device)
-      if (type === MSG.UPDATE) return takeUpdate(device, docId, payload)
-      if (type === MSG.SYNC_STEP1) void answerSync(device, docId, payload)
-    })
-  }
-
-  /** Other devices get only what the server's own copy has taken: they could never get rid of a bad update. */
-  async function takeUpdate(device: Device, docId: string, payload: Uint8Array): Promise<void> {
-    const taken = await documents.update(docId, payload)
-    if (!taken) {
-      releasePieces(device, docId)
-      device.refused.add(docId)
-      device.send({ t: 'failed', doc: docId })
-      return
-    }
-    const pieces = device.pieces.get(docId)
-    if (pieces) {
-      pieces.held.push(...taken.toOthers)
-      if (--pieces.left < 1) releasePieces(device, docId)
-    } else for (const change of taken.toOthers) rooms.relay(MSG.UPDATE, docId, change, device)
-    for (const change of taken.toAll) rooms.relay(MSG.UPDATE, docId, change)
-  }
-
-  async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {
-    releasePieces(device, docId)
-    device.refused.delete(docId)
-    try {
-      for (const bytes of await documents.answerSync(docId, stateVector)) {
-        if (!device.joined.has(docId)) return
-        // One piece after the other, so that the window's other documents are not held up by a large one.
-        await new Promise<void>(resolve => device.socket.send(bytes, () => resolve()))
-      }
-    } catch (error) {
-      refuse(device, error)
-    }
+    lineOf(device, received.docId).onFrame(received.type, new Uint8Array(received.payload))
   }
 
   function onClose(device: Device): void {
     everyone.delete(device)
     forget(device)
-    for (const docId of device.joined) leave(device, docId)
+    for (const line of device.lines.values()) line.leave()
   }
 
   endpoint.on('connection', (socket: WebSocket, request: IncomingMessage) => {
@@ -254,17 +162,20 @@ export function createSockets({
     }
     const device: Device = {
       socket,
-      line: request.socket,
+      tcp: request.socket,
       user: null,
       token: null,
-      joined: new Set(),
-      refused: new Set(),
-      busy: new Map(),
-      pieces: new Map(),
+      lines: new Map(),
       alive: true,
       received: 0,
       send: message => write(JSON.stringify(message)),
       sendBytes: write,
+      sendSlowly: bytes => new Promise<void>(resolve => socket.send(bytes, () => resolve())),
+      refuse(error) {
+        console.error('[ws]', error instanceof Error ? error.message : error)
+        socket.close(CLOSE_BAD_MESSAGE, 'bad_message')
+      },
+      isOpen: () => everyone.has(device),
     }
     everyone.add(device)
     const authTimer = setTimeout(() => {
@@ -283,7 +194,7 @@ export function createSockets({
         if (isBinary) onFrame(device, bytes)
         else onText(device, bytes.toString())
       } catch (error) {
-        refuse(device, error)
+        device.refuse(error)
       }
     })
     socket.on('error', () => undefined) // its close follows
@@ -296,7 +207,7 @@ export function createSockets({
   const heartbeat = setInterval(() => {
     for (const device of everyone) {
       // On a slow line the pong stands behind a large update: bytes that come in are a sign of life too.
-      const { bytesRead } = device.line
+      const { bytesRead } = device.tcp
       if (!device.alive && bytesRead === device.received) device.socket.terminate()
       else {
         device.alive = false
