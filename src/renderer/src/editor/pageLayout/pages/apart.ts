@@ -1,8 +1,9 @@
 // Blocks that stand above and under placed pictures, as if each free place of a column were a column of its own: tables,
 // and whatever goes on in the next column.
+import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import { type FlowItem, isList } from '../model/flow'
-import type { PageRoom } from '../model/rooms'
+import type { PageRoom, Stretch } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'
 import { cutsOf, fits, gapAbove, lay, type Space, type Step } from './step'
@@ -17,15 +18,22 @@ interface Free {
   to: number
 }
 
+/** Whether a column stands clear of placed pictures there. */
+export const isBeside = ({ x, w }: ColumnBox, { left, right }: Stretch, textW: number) =>
+  left <= x + ROUNDING && textW - right >= x + w - ROUNDING
+
+/** Whether no placed picture reaches into a column above a height of its page. */
+export const isFreeAbove = (stretches: readonly Stretch[], box: ColumnBox, y: number, textW: number) =>
+  stretches.every(stretch => stretch.top >= y || isBeside(box, stretch, textW))
+
 /** The heights of a column that placed pictures leave free, from `y` on. */
 function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
   const { textW } = story.options
   const places: Free[] = []
   let from = y
-  for (const { left, right, ...stretch } of placed?.stretches ?? []) {
-    const isFree = left <= box.x + ROUNDING && textW - right >= box.x + box.w - ROUNDING
+  for (const stretch of placed?.stretches ?? []) {
     const [start, end] = [stretch.top - top, stretch.bottom - top]
-    if (isFree || end <= from) continue
+    if (isBeside(box, stretch, textW) || end <= from) continue
     if (start > from) places.push({ from, to: start })
     from = end
   }
@@ -62,7 +70,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   if (!cuts) return
   const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
   if (node.type.name === 'table' && !notes.length) {
-    const first = beginTable(space, step, item, y)
+    const first = beginTable(space, step, item, y, isClearInColumn(space, step))
     return first && goOn(space, first.step, item)
   }
   const [{ from, to }] = freeIn(space, y)
@@ -77,6 +85,7 @@ function beginTable(
   step: Step,
   item: FlowItem,
   y: number,
+  isClear = true,
 ): { step: Step; isOpen: boolean } | undefined {
   const cuts = item.columnCuts()!
   const least = { ...cuts, minFirst: Math.max(LEAST_ROWS, cuts.minFirst) }
@@ -86,7 +95,7 @@ function beginTable(
     const isOpen = to === Number.POSITIVE_INFINITY
     // Under all pictures, their floats may stay where they are.
     const floats = isOpen && !lead ? undefined : { lead, begin: from }
-    if (first) return { step: put(step, item, from, first, floats), isOpen }
+    if (first && (isOpen || isClear)) return { step: put(step, item, from, first, floats), isOpen }
   }
 }
 
@@ -103,6 +112,21 @@ const isClearAbove = ({ placed, top }: Space, { room, reach }: Step, y: number) 
   !room?.inset &&
   reach <= y &&
   !placed!.stretches.some(({ left, right, ...stretch }) => left + right > 0 && stretch.top < top + y)
+
+/** The same in one of several columns, and of those before it. */
+function isClearInColumn({ story, placed, box, top, isClear }: Space, { room, y }: Step): boolean {
+  const { textW } = story.options
+  const { stretches } = placed!
+  const isUnderNone = isFreeAbove(stretches, { x: 0, w: textW }, top, textW)
+  return (
+    isClear &&
+    !room?.after &&
+    !room?.inset &&
+    !room?.begun &&
+    isUnderNone &&
+    isFreeAbove(stretches, box, top + y, textW)
+  )
+}
 
 function mayPart({ story }: Space, item: FlowItem): boolean {
   const { textW, contentH } = story.options

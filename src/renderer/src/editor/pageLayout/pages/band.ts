@@ -1,3 +1,4 @@
+import { isBeside, isFreeAbove } from './apart'
 import { fillColumn } from './column'
 import { noteRoom } from './notes'
 import type { Space } from './step'
@@ -30,6 +31,8 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   const room = story.options.contentH - top
   const isSingle = run.boxes.length === 1
 
+  const isClear = ({ box, height, room }: Column) =>
+    !room?.begun && isFreeAbove(given.placed?.stretches ?? [], box, top + height, story.options.textW)
   const fill = (height: number, foot: number): Column[] => {
     const columns: Column[] = []
     let place = start
@@ -44,6 +47,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
           columns: run.boxes.length,
           hasWidths: run.hasWidths,
           isFirst: !c,
+          isClear: columns.every(column => isClear(column)),
           isLast: c === run.boxes.length - 1,
           isOpener: given.isOpener && !c,
           margin: isSingle ? given.margin : undefined,
@@ -97,7 +101,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     const noted = story.blocks.findIndex(({ notes }, at) => at > start.at && notes.length > 0)
     if (noted > 0 && noted < until) return without(noted)
   }
-  const split = run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given)
+  const split = run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)
   if (split && split.at < until && (split.at > start.at || !given.isOpener)) return without(split.at)
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
@@ -123,13 +127,23 @@ function splitOverPage(columns: readonly Column[]): Place | undefined {
   return parts.length > 1 || !columns.at(-1)!.pieces.length ? end : undefined
 }
 
-/** A block goes on over the page's end only where no placed picture stands under its beginning. */
-function underPlaced(columns: readonly Column[], { placed, top }: BandSpace): Place | undefined {
+/**
+ * A block goes on over the page's end only where no placed picture stands under its beginning, or where the page does
+ * without the floats of those.
+ */
+function underPlaced(
+  columns: readonly Column[],
+  { placed, top }: BandSpace,
+  textW: number,
+): Place | undefined {
   const { end } = columns.at(-1)!
-  if (!placed || !end.isApart) return
+  if (!placed || !end.isApart || end.floats) return
   const column = columns.find(({ pieces }) => pieces.some(({ at }) => at === end.at))
-  const y = top + (column?.pieces.find(({ at }) => at === end.at)?.y ?? 0)
-  const isUnder = placed.stretches.some(({ left, right, bottom }) => left + right > 0 && bottom > y)
+  if (!column) return
+  const y = top + column.pieces.find(({ at }) => at === end.at)!.y
+  const isUnder = placed.stretches.some(
+    stretch => stretch.bottom > y && !isBeside(column.box, stretch, textW),
+  )
   return isUnder ? end : undefined
 }
 

@@ -26,6 +26,7 @@ export interface Space {
   columns: number // beside each other
   hasWidths: boolean // of their own
   isFirst: boolean // of them
+  isClear: boolean // no placed picture takes room from the columns before it
   isLast: boolean // what goes on, goes on on the next page
   /** Nothing stands on the page yet, so no other one has more room for the first block. */
   isOpener: boolean

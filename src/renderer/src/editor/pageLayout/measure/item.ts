@@ -1,0 +1,58 @@
+// A measured block as the pages ask for it; its cuts are read when they are first needed.
+import type { FlowItem } from '../model/flow'
+import { isList } from '../model/flow'
+import { cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
+import { type Measured, type MeasureOptions, mayBeCut, mayGoOn } from './read'
+import type { Sources } from './sources'
+
+const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
+
+export function itemOf(measured: Measured, options: MeasureOptions, sources: Sources): FlowItem {
+  const { block, height, pictures, taken, mt, mb, floating, hidden, rtl, vote } = measured
+  const { node, pos } = block
+  const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
+  const start = lengthOf(node.attrs.indent)
+  const end = lengthOf(node.attrs.indentRight)
+  const ownCuts = () => {
+    if (measured.cuts !== undefined) return measured.cuts
+    const source = sources.sourceOfCuts(block)
+    measured.cuts = ordinaryCuts(source, notes)
+    return measured.cuts
+  }
+  const columnCuts = () => {
+    if (node.type.name === 'table') {
+      if (measured.itemCuts === undefined) measured.itemCuts = sources.rowCuts(block, height, notes)
+      return measured.itemCuts
+    }
+    if (!mayGoOn(measured, options)) return null
+    if (!isList(node)) return withoutGround(ownCuts())
+    measured.itemCuts ??= itemCuts(sources.sourceOfCuts(block), notes)
+    return withoutGround(measured.itemCuts)
+  }
+  return {
+    pos,
+    node,
+    measured,
+    height,
+    hang: block.hang,
+    pictures,
+    taken,
+    mt,
+    mb,
+    floating,
+    hidden,
+    vote,
+    fitIn: width => sources.fitIn(block, width),
+    notes,
+    baseLeft: rtl ? end : start,
+    baseRight: rtl ? start : end,
+    cuts: () => (mayBeCut(measured, options) ? ownCuts() : null),
+    columnCuts,
+    cutsOfTall: () => {
+      if (measured.tallCuts !== undefined) return measured.tallCuts
+      const hasPictures = node.isTextblock && block.element.querySelector('[data-node="image"]') !== null
+      measured.tallCuts = cutsOfTall(sources.sourceOfCuts(block, hasPictures), notes)
+      return measured.tallCuts
+    },
+  }
+}

@@ -1,0 +1,103 @@
+// What is read of a block once, and whether pages may end inside it.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { PageBox } from '../model'
+import { lowest, type PictureBeside, standBeside } from '../model/beside'
+import type { CutInfo } from '../model/cut'
+import { isList } from '../model/flow'
+import type { TakenLines } from '../model/pageFlow'
+import { holdsPlaced } from '../model/spots'
+import { closeStrips, readPictures } from './beside'
+import { takenIn } from './copies'
+import type { Block } from './cuts'
+import { edgeMargin, ownHeight, px } from './elements'
+
+export interface Measured {
+  block: Block
+  height: number
+  pictures: readonly PictureBeside[]
+  taken: readonly TakenLines[]
+  aboveList: string | undefined
+  mt: number
+  mb: number
+  floating: boolean
+  hidden: boolean
+  rtl: boolean
+  vote: number // for the main direction: 1 right to left, -1 left to right, 0 without text
+  notes: readonly string[]
+  cuts?: CutInfo | null
+  tallCuts?: CutInfo | null
+  itemCuts?: CutInfo | null
+}
+
+export interface MeasureOptions {
+  /** How many blocks from the start. */
+  most: number
+  box: PageBox
+  /** Whether any block that fits a page may be cut. */
+  cutsBlocks: boolean
+  /** Lists and blocks with footnotes too. */
+  fullPages: boolean
+  noteHeight: (id: string) => number
+}
+
+function textWidth(page: HTMLElement): number {
+  const { paddingLeft, paddingRight } = getComputedStyle(page)
+  return page.clientWidth - px(paddingLeft) - px(paddingRight)
+}
+
+export function footnotesOf(node: PmNode): string[] {
+  const ids: string[] = []
+  node.descendants(({ type, attrs }) => {
+    if (type.name === 'noteRef' && attrs.kind !== 'endnote') ids.push(attrs.id)
+  })
+  return ids
+}
+
+export function read(block: Block, source: Block): Measured {
+  const { element, node, zoom } = source
+  const style = getComputedStyle(element)
+  const { cssFloat, direction } = style
+  const hasText = /\S/.test(node.textContent)
+  const taken = source.copy ? takenIn(source.copy, node, closeStrips(element, element, zoom)) : []
+  const height = ownHeight(element, zoom)
+  const pictures = readPictures(element, zoom)
+  block.hang = pictures.length
+    ? Math.max(0, lowest(standBeside([], pictures, 0, textWidth(block.view.dom))) - height)
+    : 0
+  return {
+    block,
+    height,
+    pictures,
+    taken,
+    aboveList: block.element.dataset.aboveList,
+    mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
+    mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
+    floating: cssFloat !== 'none',
+    hidden: style.display === 'none',
+    rtl: direction === 'rtl',
+    vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,
+    notes: footnotesOf(node),
+  }
+}
+
+/** Blocks that fit a page: tables between their rows, paragraphs between their lines, and lists where they may. */
+export function mayBeCut(
+  { block: { node }, notes }: Measured,
+  { cutsBlocks, fullPages }: MeasureOptions,
+): boolean {
+  const { type, attrs } = node
+  if (notes.length && !fullPages) return false
+  if (type.name === 'table') return cutsBlocks
+  if (isList(node)) return cutsBlocks && fullPages
+  // A placed picture stands on the page where its paragraph begins, so that one stays whole.
+  const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap || holdsPlaced(node)
+  return type.name === 'paragraph' && cutsBlocks && !isWhole
+}
+
+/**
+ * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its
+ * items. Facing margins change nothing about that.
+ */
+export const mayGoOn = (measured: Measured, options: MeasureOptions): boolean =>
+  measured.block.node.type.name !== 'table' &&
+  mayBeCut(measured, { ...options, cutsBlocks: true, fullPages: true })
