@@ -9,7 +9,7 @@ import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { type Program, startProgram } from '../program'
 import { ServerProcess } from '../sync/serverProcess'
-import { ask, poll, ready } from './workbooks'
+import { ask, poll, ready, shown } from './workbooks'
 
 vi.stubGlobal('WebSocket', WebSocket)
 
@@ -108,4 +108,12 @@ test('both devices keep the records that they began in the same free row', async
   await poll(() => elsewhere(id, firstColumn)).toBe('a,b,mine,my,one,two')
   await page.keyboard.type('next\n')
   await poll(() => elsewhere(id, book => book.sheets()[0].cell(6, 0)?.v)).toBe('next')
+
+  await page.keyboard.type('late')
+  await elsewhere(id, book => book.setCell(book.sheets()[0], 7, 0, { v: 'early' }))
+  await poll(() => shown(page, 'A8')).toEqual(['early'])
+  await page.keyboard.type('r\n')
+  await poll(() => elsewhere(id, book => [7, 8].map(r => book.sheets()[0].cell(r, 0)?.v).join())).toBe(
+    'early,later',
+  )
 })

@@ -1,12 +1,15 @@
 // What the user is working on stays with its cell when rows and columns come, go or are sorted under it.
 
+import type * as Y from 'yjs'
 import { type CellEdit, cellSelection, type OpenListener, type SheetController } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
 import { shiftClip } from '../../model/clipboard'
-import { forward, isMovedHere, type Move, onMove } from '../../model/moves'
-import type { CellPosition } from '../../model/records'
+import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/moves'
+import { changedIn, valueBefore } from '../../model/ownChanges'
+import { type CellKey, type CellPosition, MAX_COLS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
+import { filledIn, isFilled } from '../../model/regions'
 import { placeAfter, shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/storedOrder'
 import type { Sheet } from '../../model/workbook'
@@ -46,6 +49,30 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
   const text = shiftFormula(edit.text, sheet.name, here, move)
   const caret = Math.max(0, edit.caret + text.length - edit.text.length)
   if (text !== edit.text) ctl.editing.change({ text, caret, point: null })
+}
+
+/** Where an entry began a record, another device's has come in: the entry begins the next one. */
+function leaveRow(ctl: SheetController, change: Y.Transaction): void {
+  const { book, editing } = ctl
+  const sheet = editing.edit && book.sheet(editing.edit.sheetId)
+  if (!sheet || change.local || change.changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)) return
+  const { r, c } = editing.edit!.sel.active
+  const rowAt = (top: number) => filledIn(sheet, { top, bottom: top, left: 0, right: MAX_COLS - 1 })
+  const arrived = new Set(changedIn(change, sheet.cells))
+  const isNew = (k: CellKey) => arrived.has(k) && !valueBefore(sheet.cells, k, change)
+  if (!isFilled(sheet.cell(r, c)) || !rowAt(r).every(([, at]) => isNew(key(r, at)))) return
+  // Before totals, it gets a row of its own.
+  const lost = rowAt(r + 1).length ? 'rows' : undefined
+  const sel = cellSelection(sheet, r + 1, c)
+  editing.change({ sel, lost })
+  if (ctl.sheet === sheet) ctl.set({ sel })
+}
+
+export const followRecords: OpenListener = ctl => {
+  const { ydoc } = ctl.book
+  const look = (change: Y.Transaction) => leaveRow(ctl, change)
+  ydoc.on('afterTransaction', look)
+  return () => ydoc.off('afterTransaction', look)
 }
 
 export const followMoves: OpenListener = ctl => {
