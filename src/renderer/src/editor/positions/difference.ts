@@ -7,6 +7,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { Mapping, StepMap } from '@tiptap/pm/transform'
 import type { DecorationSet } from '@tiptap/pm/view'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import { risingRow } from '../../../../common/matches'
 
 /** Start in the old document, size there, size in the new one: one after the other, as `StepMap` takes them. */
 type Ranges = number[]
@@ -105,25 +106,9 @@ function keptChildren(a: PmNode, b: PmNode, from: number, endA: number, endB: nu
   const pairs: [number, number][] = []
   for (let j = from; j < endB; j++) {
     const i = placeInA.get(b.child(j))
-    if (i !== undefined) pairs.push([i, j])
+    if (i !== undefined) pairs.push([j, i])
   }
-  // `tails[n]` is the pair on which the best row of n + 1 pairs ends so far.
-  const tails: number[] = []
-  const previous: number[] = []
-  pairs.forEach(([place], k) => {
-    let low = 0
-    let high = tails.length
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (pairs[tails[middle]][0] < place) low = middle + 1
-      else high = middle
-    }
-    previous[k] = low > 0 ? tails[low - 1] : -1
-    tails[low] = k
-  })
-  const row: [number, number][] = []
-  for (let k = tails.at(-1) ?? -1; k >= 0; k = previous[k]) row.push(pairs[k])
-  return row.reverse()
+  return risingRow(pairs).map(([j, i]) => [i, j])
 }
 
 /** Children that are no longer the same nodes: changed in place when there are as many as before. */

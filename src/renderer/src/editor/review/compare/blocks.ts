@@ -1,8 +1,9 @@
 // Comparing two lists of blocks: equal ones pair, and what lies between pairs as far as it is of one kind.
+
+import { matches } from '../../../../../common/matches'
 import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
 import type { Stamp } from '../record'
 import { compareInline, hasMark, objectSignature, withMark } from './inline'
-import { matchUp } from './match'
 import { isSoundTable } from './tables'
 
 const MARKS = { ins: 'insertion', del: 'deletion' }
@@ -92,7 +93,7 @@ export function compareBlocks(
     while (j < y) out.push(...markWhole(b[j++], 'ins', who))
   }
   const signatures = a.map(node => (deleted.has(node) ? '' : signature(node)))
-  for (const [x, y] of matchUp(signatures, b.map(signature))) {
+  for (const [x, y] of matches(signatures, b.map(signature))) {
     settle(x, y)
     out.push(...compareOrReplace(a[i++], b[j++], who))
   }

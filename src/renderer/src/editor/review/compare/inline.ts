@@ -1,9 +1,10 @@
 // Comparing the content of two paragraphs word by word.
+
+import { matches } from '../../../../../common/matches'
 import { pictureSize, readDataUrl } from '../../../office'
 import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
 import { shownSize } from '../../schema/shownSize'
 import type { Stamp } from '../record'
-import { matchUp } from './match'
 
 interface Token {
   sig: string // what it is compared by
@@ -145,7 +146,7 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   const insertUpTo = (end: number) => {
     for (; j < end; j++) out.push(...next[j].pieces.map(node => withMark(node, 'insertion', who)))
   }
-  for (const [x, y] of matchUp(
+  for (const [x, y] of matches(
     live.map(({ sig }) => sig),
     next.map(({ sig }) => sig),
   )) {
