@@ -11,7 +11,7 @@ export interface FileLink {
   leftOut?: readonly string[]
   /** Last written from the document. Absent for a file that came from elsewhere. */
   written?: boolean
-  /** Arabic names of what the user was told: the written file cannot keep it, or other programs show it otherwise. */
+  /** Arabic names of what the user was told: the written file cannot keep it. */
   lost?: readonly string[]
   /** The document has changes that the file lacks. */
   behind?: boolean

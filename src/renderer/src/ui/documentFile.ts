@@ -15,8 +15,8 @@ export interface WrittenFile {
   bytes: Uint8Array | null
   /** Arabic names of what the document has and this kind of file does not keep. */
   lost?: readonly string[]
-  /** And of what it keeps, but other programs show otherwise. */
-  differing?: readonly string[]
+  /** Other programs may show some of it otherwise: said when the file is first written. */
+  isShownOtherwise?: boolean
   /** It still has what opening the document's file left out. */
   isOriginal?: boolean
   /** But for these, which a change here took from it. */
@@ -63,7 +63,7 @@ export const FILE_STATES = {
   behind: 'ليست آخر تغييراتك في الملف. احفظ لتكتبها فيه.',
 }
 
-const DIFFERING = 'قد تظهر بشكل مختلف في برامج أخرى: {0}.'
+const DIFFERING = 'قد يظهر بعض المستند بشكل مختلف في برامج أخرى.'
 const OVERWRITING = 'الكتابة فوق الملف'
 const GOES = 'إذا كتبت فوق «{0}» لن يبقى فيه: {1}.'
 const CHANGED = 'غيّر برنامج آخر «{0}» منذ فُتح هنا أو حُفظ. إذا كتبت فوقه ضاعت تلك التغييرات.'
@@ -100,7 +100,7 @@ export class DocumentFile {
   /** The file's time after that. */
   #lastTime = 0
 
-  /** By path, the losses and differences that the user knows of: copies have no link that keeps them. */
+  /** By path, the losses that the user knows of: copies have no link that keeps them. */
   readonly #told = new Map<string, readonly string[]>()
 
   #saving: Promise<unknown> = Promise.resolve()
@@ -157,7 +157,8 @@ export class DocumentFile {
         ? underTitle(title, () => writing.write(path, title))
         : writing.write(path, title))
       if (!file) return 'failed'
-      const { lost = [], differing = [], isOriginal = false } = file
+      const { lost = [], isShownOtherwise = false, isOriginal = false } = file
+      const isFirst = !this.#told.has(path) && !store.links()[path]?.written
       const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
       const gone = (file.gone ?? []).filter(name => !told.includes(name))
       let isAsked = false
@@ -179,7 +180,7 @@ export class DocumentFile {
       isWritten = !isPrint
       settle(isWritten)
       if (isWritten && title !== titleBefore) store.rename(docId, title)
-      const known = [...lost, ...differing, ...(file.gone ?? [])]
+      const known = [...lost, ...(file.gone ?? [])]
       this.#told.set(path, known)
       if (isWritten) await this.#note(path, known, isOriginal)
       toast(trWith('تم حفظ {0}', name))
@@ -187,7 +188,10 @@ export class DocumentFile {
         const untold = names.filter(name => !told.includes(name))
         return untold.length ? [trWith(text, untold.map(tr).join(COMMA))] : []
       }
-      const notes = [...news(writing.stays, isAsked ? [] : lost), ...news(DIFFERING, differing)]
+      const notes = [
+        ...news(writing.stays, isAsked ? [] : lost),
+        ...(isShownOtherwise && isFirst ? [tr(DIFFERING)] : []),
+      ]
       if (notes.length) await dialogs.info('تم الحفظ', notes.join('\n'))
       if (file.note) await dialogs.info('تم الحفظ', file.note)
       return 'written'

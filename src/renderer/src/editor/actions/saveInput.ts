@@ -26,7 +26,6 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
     figures: figuresOf(editor),
-    showsRecipient: !!editor.storage.mergeField.preview,
     fittedWidths: fittedWidths(editor),
     tablesInColumns: tablesInColumns(editor),
     seenSpots: seenSpots(editor),

@@ -1,5 +1,5 @@
 // The sides of items in files: word processors put the mark of an item where its paragraph begins.
-import { containerSide, hasRtlLetters, ownSide, type Side, textOf } from '../paragraph/sides'
+import { containerSide, ownSide, type Side, textOf } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 
 const SIDE_MARKS = { ltr: '\u200e', rtl: '\u200f' }
@@ -32,14 +32,4 @@ function besideMark<Node extends NodeJson>(node: Node, dir: Side): Node {
   if (last?.text && !/[\p{L}\p{N}]$/u.test(last.text)) content.push({ ...last, text: mark })
   if (first?.text && !/^\p{L}/u.test(first.text)) content.unshift({ ...first, text: mark })
   return { ...node, attrs: { ...node.attrs, dir }, content }
-}
-
-/** Whether such an item has words of both sides, which then follow each other the other way. */
-export function hasMixedItem(node: NodeJson, side?: Side): boolean {
-  if (side && isText(node)) {
-    const text = textOf(node)
-    return isTurned(node, side) && hasRtlLetters(text) && /[a-z]/i.test(text)
-  }
-  const inside = sideInside(node, side)
-  return Boolean(node.content?.some(child => hasMixedItem(child, inside)))
 }

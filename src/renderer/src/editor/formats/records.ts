@@ -24,8 +24,6 @@ export interface SaveInput {
   comments?: readonly CommentThread[]
   carried?: Carried
   figures?: Figures
-  /** The page shows the values of a recipient in place of its merge fields. */
-  showsRecipient?: boolean
   /** For each table that is as wide as its contents: how wide its columns are in a file, in px. */
   fittedWidths?: readonly number[][]
   /** For each table that stands in a column of its page and is wider: how wide its own are there; null for the others. */
@@ -56,8 +54,8 @@ export interface Written {
 /** What becomes of a document in a file, by Arabic names. */
 export interface Losses {
   lost: string[]
-  /** Kept, but shown otherwise by other programs. */
-  differing: string[]
+  /** Other programs may show some of such a file otherwise. */
+  isShownOtherwise: boolean
   isOriginal: boolean // as in `Written`
   gone?: readonly string[]
 }
