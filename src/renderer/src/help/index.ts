@@ -1,7 +1,6 @@
 // Help for every app: articles, lessons, news and the way to whoever runs the server. Each app brings its own content.
 
 export { FeedbackDialog } from './FeedbackDialog'
-export { findTarget } from './findTarget'
 export { HelpGroup } from './HelpGroup'
 export { HelpPane } from './HelpPane'
 export { SupportPane } from './SupportPane'

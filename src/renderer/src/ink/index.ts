@@ -1,12 +1,6 @@
 // Ink: pens and strokes as records, drawn to SVG, recognised as shapes, and hit by the eraser and the lasso.
 
-export {
-  type Box,
-  distanceToInk,
-  insidePolygon,
-  type Point,
-  pairsOf,
-} from './geometry'
+export { distanceToInk, insidePolygon, type Point, pairsOf } from './geometry'
 export { DEFAULT_PENS, loadPens, PEN_LABELS, PENS_KEY, savePens } from './pens'
 export { placesPassed } from './pointer'
 export { recognize } from './recognize'

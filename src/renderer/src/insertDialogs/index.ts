@@ -1,18 +1,10 @@
 // The dialogs that make or pick what is inserted, for every app. They place nothing and never close themselves.
 
-export { FieldRow as Field } from '../ui'
-export { ChartDialog } from './ChartDialog'
 export { WORKBOOK_FILES } from './chartGrid'
 export { DrawingDialog, hasDialog } from './DrawingDialog'
-export { EquationDialog } from './EquationDialog'
-export { IconDialog } from './IconDialog'
 export { MODEL_FILES, ModelDialog } from './ModelDialog'
 export { NEW_DRAWINGS, newWordArt } from './newDrawings'
 export { ScreenshotDialog } from './ScreenshotDialog'
-export { ShapeDialog } from './ShapeDialog'
 export { ShapeGallery } from './ShapeGallery'
-export { SignatureDialog } from './SignatureDialog'
 export { SignDialog } from './SignDialog'
-export { SmartArtDialog } from './SmartArtDialog'
 export { SymbolDialog } from './SymbolDialog'
-export { WordArtDialog } from './WordArtDialog'

@@ -2,7 +2,7 @@
 
 export { type Command, isAllowed, runCommand } from './command'
 export { changed, useFollow } from './follow'
-export type { SaveFormat, SaveInput } from './formats'
+export type { SaveInput } from './formats'
 export type * from './parts'
-export { isPaged, PRINT_LAYOUT, type Surface, surfaceOf } from './surface'
+export { isPaged, PRINT_LAYOUT, surfaceOf } from './surface'
 export type * from './types'

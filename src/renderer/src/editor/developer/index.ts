@@ -6,7 +6,7 @@ import { controlView } from './controlView'
 import { lockGuard } from './lockGuard'
 
 export { currentControl, insertControl, insertControlBlock } from './commands'
-export { lockGuard, UNLOCK } from './lockGuard'
+export { UNLOCK } from './lockGuard'
 export * from './model/controls'
 export * from './model/wordControls'
 

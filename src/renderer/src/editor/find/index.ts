@@ -6,14 +6,6 @@ export {
   findMatches,
   type SearchOptions,
 } from './model/find'
-export { fold } from './model/fold'
-export {
-  replaceAll,
-  replaceCurrent,
-  Search,
-  searchInfo,
-  setSearch,
-  stepSearch,
-} from './search'
+export { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from './search'
 
 export const findExtensions: Extensions = [Search]

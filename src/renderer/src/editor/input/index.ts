@@ -6,7 +6,7 @@ import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 
 export { deleteAtCaret } from './deletion'
-export { isComposing, setInputViaContext, TextInput } from './editContext'
+export { isComposing, setInputViaContext } from './editContext'
 export { watchTyping } from './typing'
 
 export const inputExtensions: Extensions = [TextInput, QuietRoot, ParagraphKeys, PlainClipboard]

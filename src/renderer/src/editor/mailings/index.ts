@@ -17,17 +17,10 @@ export {
   greetingText,
   NAME_FORMATS,
   type RecipientRecord,
-  valueOf,
 } from './model/addressBlock'
 export * from './model/fieldCodes'
-export {
-  type BlockAttrs,
-  DEFAULT_ADDRESS,
-  DEFAULT_GREETING,
-  type MergeTest,
-  type MergeType,
-} from './model/mergeNodes'
-export { type PreviewTexts, setMergePreview } from './preview'
+export { type BlockAttrs, DEFAULT_ADDRESS, DEFAULT_GREETING, type MergeType } from './model/mergeNodes'
+export { setMergePreview } from './preview'
 
 const addNodeView =
   (): NodeViewRenderer =>

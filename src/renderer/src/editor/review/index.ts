@@ -4,15 +4,7 @@ import { EditProtection } from './protection'
 import { TrackChanges } from './track'
 
 export * from './protection'
-export type { Stamp } from './record'
-export {
-  acceptedDoc,
-  resolveAll,
-  resolvedDoc,
-  resolveInto,
-  resolveRevisions,
-  type Scope,
-} from './resolve'
+export { acceptedDoc, resolveAll, resolvedDoc, resolveInto, resolveRevisions } from './resolve'
 export * from './revisions'
 
 export const reviewExtensions: Extensions = [TrackChanges, EditProtection]

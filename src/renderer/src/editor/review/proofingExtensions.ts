@@ -3,7 +3,4 @@ import type { Extensions } from '@tiptap/core'
 import { Proofing } from './proofing'
 import { ReadAloudMark } from './proofingReading'
 
-export { type ProofingStorage, proofStorage, replaceIssue, selectIssue } from './proofing'
-export { countText, type TextCounts } from './proofingText'
-
 export const proofingExtensions: Extensions = [Proofing, ReadAloudMark]

@@ -3,7 +3,7 @@ import type { Extensions } from '@tiptap/core'
 import { EmptyLines } from './emptyLines'
 import { FormattingMarks } from './marks'
 
-export { FormattingMarks, formattingMarksOn, toggleFormattingMarks } from './marks'
+export { formattingMarksOn, toggleFormattingMarks } from './marks'
 export { type CaseMode, convert } from './model/convert'
 export { changeCase, selectParagraph, sortSelection } from './tools'
 

@@ -4,13 +4,8 @@ import { OutlineView } from './outline'
 import { Syllables } from './syllables'
 
 export { headingsOf, levelOf, VIEW_NAMES, type ViewMode } from './model/outline'
-export {
-  expandCollapse,
-  OutlineView,
-  outlineState,
-  setOutline,
-} from './outline'
+export { expandCollapse, outlineState, setOutline } from './outline'
 export { goTo, moveOutline, moveSection, setOutlineLevel } from './sections'
-export { Syllables, showSyllables } from './syllables'
+export { showSyllables } from './syllables'
 
 export const viewExtensions: Extensions = [OutlineView, Syllables]

@@ -4,5 +4,5 @@ import './print.css'
 
 export { type PrintJob, printJob } from './job'
 export { drawPage } from './page'
-export { type Box, boxesOf, cellAt, type PagePlan, planOf } from './plan'
+export { boxesOf, cellAt, type PagePlan, planOf } from './plan'
 export { MOST_PAGES, PrintView } from './view'

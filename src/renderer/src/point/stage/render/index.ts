@@ -1,5 +1,4 @@
 // The renderer of slides: wherever one is seen, it is drawn from here.
-export { CameraView } from './CameraView'
 export { SlideContext, SlideScope } from './context'
 export { effectFilter } from './looks'
 export { ElementView, SlideView } from './SlideView'
