@@ -39,7 +39,9 @@ describe('typed text', () => {
     [OTHER_ORDER, 46_193, OTHER_DATE],
     ['32/13/2026', '32/13/2026'],
     ['5123456789012346', '5123456789012346'],
-    ['123456789012345000', 123456789012345000],
+    ['4111111111111110', '4111111111111110'],
+    ['123456789012345000', '123456789012345000'],
+    ['1000000000000000000', 1e18],
     ['5 a.m', '5 a.m'],
     [' text ', ' text '],
   ])('%s becomes %s', (text, v, fmt) => {
@@ -136,6 +138,40 @@ test('a date that fits only one order tells that of all its column', () => {
   const rows = [['3/4/2026'], ['13/4/2026'], ['x']]
   const cellOf = fieldReader(mannersOf(rows))
   expect(rows.map(([field]) => cellOf(field, 0).v)).toEqual([46_115, 46_125, 'x'])
+})
+
+test.each<[string, string[][], CellRecord['v'][][]]>([
+  [
+    'card numbers, whatever they end in',
+    [['4111111111111111'], ['4111111111111110'], ['4000000000000000']],
+    [['4111111111111111'], ['4111111111111110'], ['4000000000000000']],
+  ],
+  [
+    'order numbers beside dates with a year',
+    [
+      ['12-27', '20.11.2026'],
+      ['1-27', '21.11.2026'],
+      ['11-2', ''],
+    ],
+    [
+      ['12-27', 46_346],
+      ['1-27', 46_347],
+      ['11-2', undefined],
+    ],
+  ],
+  [
+    'pairs of which one is no day',
+    [['12-27'], ['3/4'], ['40-2'], ['12-2027']],
+    [['12-27'], ['3/4'], ['40-2'], ['12-2027']],
+  ],
+  [
+    'days without a year',
+    [['Day'], ['27/12'], ['3/4']],
+    [['Day'], [serialOf(new Date().getFullYear(), 11, 27)], [serialOf(new Date().getFullYear(), 3, 3)]],
+  ],
+])('a column tells what its texts are: %s', (_, rows, values) => {
+  const cellOf = fieldReader(mannersOf(rows))
+  expect(rows.map(row => row.map((field, c) => cellOf(field, c).v))).toEqual(values)
 })
 
 test('a column keeps the order of day and month of its first date', () => {

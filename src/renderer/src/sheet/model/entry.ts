@@ -21,14 +21,21 @@ export interface Manner {
   decimal?: DecimalSign
   /** The format of the dates above it. */
   above?: string
-  /** There where its column has codes: the lengths of those that begin with a zero. Beside 02134, 90210 is one too. */
+  /**
+   * There where its column has codes: the lengths of those that begin with a zero or are too long for a number. Beside
+   * 02134, 90210 is one too.
+   */
   codes?: ReadonlySet<number>
+  /** Its column has texts such as 12-27 that are no days: order numbers, scores or sizes. */
+  hasPairs?: boolean
   /** The cell takes numbers alone. */
   isNumber?: boolean
 }
 
 /** Telephone numbers and article codes: as numbers they would lose their zeros, or the plus of the country. */
 const CODE = /^(?:0\d+|\+\d{10,})$/
+/** Two numbers that would be a day and a month, or a month and a year. */
+const PAIR = /^\d{1,4}[/-]\d{1,4}$/
 /** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
 const PADDED = /^0(?:\d|0{2,14})$/
 /** General would show it as 6.22103E+12. */
@@ -47,7 +54,8 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const plain = latinNumber(text).trim()
   if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
   const isFree = (!fmt || fmt === 'General') && !manner.isNumber
-  if (isFree && isCode(plain, manner.codes)) return { ...cell, v: text }
+  const isText = isCode(plain, manner.codes) || (manner.hasPairs && PAIR.test(plain))
+  if (isFree && isText) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
     return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
@@ -78,9 +86,15 @@ function likeAbove(fmt: string, above: string | undefined): string {
   return !time === (day === above) ? above : day + time
 }
 
-/** Whether it has more significant digits than a number keeps, as those of cards and accounts do. */
-const isLongNumber = (text: string): boolean =>
-  /^\d{16,309}$/.test(text) && text.replace(/^0+|0+$/g, '').length > 15
+/**
+ * Whether it has more digits than a number keeps, as those of cards and accounts do, whatever they end in. A figure of
+ * which half are zeros at its end, such as 1000000000000000000, is an amount.
+ */
+export function isLongNumber(text: string): boolean {
+  if (!/^\d{16,309}$/.test(text)) return false
+  const digits = text.replace(/^0+/, '')
+  return digits.length > 15 && digits.replace(/0+$/, '').length > digits.length / 2
+}
 
 /** Null for text that is neither a number, a date nor a truth value. */
 export function readTyped(
@@ -160,7 +174,9 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
 export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const value = sheet.cell(r - 1, c)?.v
   const isUnderCode = typeof value === 'string' && /^\d{2,}$/.test(value)
-  const codes = isUnderCode && { codes: new Set(value.startsWith('0') ? [value.length] : []) }
+  const codes = isUnderCode && {
+    codes: new Set(value.startsWith('0') || isLongNumber(value) ? [value.length] : []),
+  }
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
   return { above: dateFormatAt(sheet, r, c), ...codes, ...isNumber }

@@ -2,8 +2,9 @@
 // makes them. What is ambiguous in one field, the others of its column tell.
 
 import { key } from './address'
-import { entryToCell, latinNumber, type Manner, mannerAt } from './entry'
+import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import { type CellRecord, MAX_COLS } from './records'
+import type { DateOrder } from './typedDates'
 import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals, readNumber } from './typedNumbers'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -20,6 +21,9 @@ const MOST_KEPT = 20_000
 
 /** Numbers with a sign between them, which may be a day and a month in either order. */
 const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
+const WITH_YEAR = /^(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}([/.-])\d{1,2}\2\d{1,2})(?:[ T]|$)/
+/** Perhaps a day without its year. */
+const SHORT_PAIR = /^(\d{1,2})[/-](\d{1,2})$/
 const ZERO_CODE = /^0+[1-9]\d*$/
 const [ZERO, NINE, FIRST_PAST_LETTERS] = [48, 57, 0xa0]
 /** Of a number in other digits, or between direction marks. */
@@ -42,10 +46,26 @@ function decimalsOf(evidence: readonly number[], betweenCommas: boolean): (Decim
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
 
-/** Looks at whole columns: the order of day and month, the decimal sign, and codes. */
+/** The orders in which all that begins with a digit in a column is a day of the year. */
+function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrder[] {
+  const isDay = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12
+  let orders: DateOrder[] = ['en-GB', 'en-US']
+  for (const row of rows) {
+    const field = latinNumber(row[c] ?? '').trim()
+    if (!/^-?\d/.test(field)) continue
+    const [, first, second] = (SHORT_PAIR.exec(field) ?? []).map(Number)
+    orders = orders.filter(order => (order === 'en-GB' ? isDay(first, second) : isDay(second, first)))
+    if (!orders.length) break
+  }
+  return orders
+}
+
+/** Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days. */
 export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = false): Manner[] {
   const manners: Manner[] = []
   const evidence: number[] = []
+  const withPairs = new Set<number>()
+  let hasYears = false
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
       let field = row[c]
@@ -61,10 +81,12 @@ export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = 
         evidence.push(0)
       }
       const manner = manners[c]
-      if (first === ZERO && ZERO_CODE.test(field)) {
+      if ((first === ZERO && ZERO_CODE.test(field)) || (field.length > 15 && isLongNumber(field))) {
         if (!manner.codes?.has(field.length)) manner.codes = new Set(manner.codes).add(field.length)
         continue
       }
+      if (field.length <= 5 && !withPairs.has(c) && SHORT_PAIR.test(field)) withPairs.add(c)
+      hasYears ||= field.length >= 8 && WITH_YEAR.test(field)
       if (!manner.order && field.length >= 6) {
         const [, day, , month] = NUMERIC_DATE.exec(field) ?? []
         if (Number(day) > 12) manner.order = 'en-GB'
@@ -72,6 +94,12 @@ export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = 
       }
       evidence[c] |= decimalEvidence(field, evidence[c])
     }
+  }
+  for (const c of withPairs) {
+    // Who writes the year of some dates writes it of all.
+    const orders = hasYears ? [] : ordersOfDays(rows, c)
+    if (!orders.length) manners[c].hasPairs = true
+    else if (orders.length === 1) manners[c].order = orders[0]
   }
   const decimals = decimalsOf(evidence, betweenCommas)
   return manners.map((manner, c) => ({ ...manner, decimal: decimals[c] }))
