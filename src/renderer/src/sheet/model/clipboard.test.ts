@@ -117,6 +117,67 @@ describe('pasting', () => {
   })
 })
 
+describe('a filtered list', () => {
+  /** Rows 3 and 6 of six are in view; B holds a formula in each row. */
+  const filtered = () => {
+    const made = bookOf([['k', 'n'], ...['-', 'x', '-', '-', 'x'].map((k, i) => [k, `=${i + 2}*10`])])
+    made.book.setSheet(made.sheet.id, { filter: { range: range('A1:A6'), criteria: { 0: ['x'] } } })
+    return made
+  }
+  const special = (options: Partial<PasteOptions>): PasteOptions => ({
+    what: 'values',
+    op: 'none',
+    skipBlanks: false,
+    transpose: false,
+    link: false,
+    ...options,
+  })
+  type Paste = PasteMode | Partial<PasteOptions>
+
+  test.each<[string, Typed[][], string, string, Paste, Typed[]]>([
+    ['one value for many', [[7]], 'A1', 'B3:B6', {}, [7, 7]],
+    ['one value for many', [[7]], 'A1', 'B3:B6', 'values', [7, 7]],
+    ['one value for many', [[7]], 'A1', 'B3:B6', 'all', [7, 7]],
+    ['several from a cell on', [[7], [8]], 'A1:A2', 'B3', {}, [7, 8]],
+    ['several from a cell on', [[7], [8]], 'A1:A2', 'B3', 'all', [7, 8]],
+    ['several from a hidden row on', [[7], [8]], 'A1:A2', 'B2:B6', 'formulas', [7, 8]],
+    ['a row turned', [[7, 8]], 'A1:B1', 'B3', 'transpose', [7, 8]],
+    ['a row turned', [[7, 8]], 'A1:B1', 'B3', { transpose: true }, [7, 8]],
+    ['formulas', [['=1+6'], ['=1+7']], 'A1:A2', 'B3', { what: 'formulas' }, ['=1+6', '=1+7']],
+  ])('takes %s into the rows in view: %j %s to %s, %j', (_, rows, from, to, how, shown) => {
+    const { book, sheet } = filtered()
+    book.addSheet('Source', 1)
+    const other = book.sheets()[1]
+    pasteText(book, other, rows.map(row => row.join('\t')).join('\n'), { r: 0, c: 0 })
+    const clip = copyRange(other, calc, range(from), false)
+    if (typeof how === 'string') pasteClip(book, calc, clip, sheet, range(to), how)
+    else pasteSpecial(book, calc, clip, sheet, range(to), special(how))
+    expect(typedIn(sheet).map(row => row[1])).toEqual(['n', '=2*10', shown[0], '=4*10', '=5*10', shown[1]])
+  })
+
+  test.each(['dialog', 'command'])('its values pasted on itself stay in their rows: %s', way => {
+    const { book, sheet } = filtered()
+    const all = range('B2:B6')
+    const clip = copyRange(sheet, calc, all, false)
+    const before = typedIn(sheet)
+    const [first, last] = [calc.value(sheet, 2, 1), calc.value(sheet, 5, 1)]
+    expect([first, last]).toEqual([30, 60])
+    book.undo.stopCapturing()
+    if (way === 'dialog') pasteSpecial(book, calc, clip, sheet, all, special({}))
+    else pasteClip(book, calc, clip, sheet, all, 'values')
+    expect(typedIn(sheet).map(row => row[1])).toEqual(['n', '=2*10', first, '=4*10', '=5*10', last])
+    book.undo.undo()
+    expect(typedIn(sheet)).toEqual(before)
+  })
+
+  test('text from outside goes into the rows in view', () => {
+    const { book, sheet } = filtered()
+    const written = pasteText(book, sheet, '7\n8', { r: 2, c: 1 }, new Set([1, 3, 4]))
+    expect(rangeName(written)).toBe('B3:B6')
+    expect(typedIn(sheet).map(row => row[1])).toEqual(['n', '=2*10', 7, '=4*10', '=5*10', 8])
+  })
+})
+
 describe('merged areas', () => {
   const merged = (rows: Typed[][], area: string) => {
     const { book, sheet } = bookOf(rows)

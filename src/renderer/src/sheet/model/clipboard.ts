@@ -179,20 +179,60 @@ function withFormat(style: CellStyle | undefined, from: MaybeCell): CellStyle | 
   return from?.s?.fmt ? { ...style, fmt: from.s.fmt } : style
 }
 
-/** How often the source fits into the selection, which it fills where that is a whole number of times. */
-function repeatsIn(book: Workbook, sheet: Sheet, at: CellRange, { height, width }: Source) {
+const NONE: ReadonlySet<number> = new Set()
+
+/** Whatever is pasted goes into the rows that can be seen: the first `count` of them from `top` on. */
+export function rowsInView(top: number, count: number, hidden: ReadonlySet<number>): number[] {
+  const rows: number[] = []
+  for (let r = top; rows.length < count && r < MAX_ROWS; r++) if (!hidden.has(r)) rows.push(r)
+  return rows
+}
+
+/** A cut holds hidden rows too and moves as one block; a copy holds those in view, and goes into such. */
+const passedOver = (sheet: Sheet, calc: Evaluator, clip: Clip): ReadonlySet<number> =>
+  clip.cut ? NONE : filteredRows(sheet, calc)
+
+/** Where the source goes: it fills the selection where that holds it a whole number of times. */
+function placeOf(
+  book: Workbook,
+  sheet: Sheet,
+  at: CellRange,
+  { height, width }: Source,
+  hidden: ReadonlySet<number>,
+) {
   const clipped = book.clip(sheet, at)
   const repeats = (length: number, shown: number, size: number) =>
     length > size && length % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
+  const inView = ({ top, bottom }: CellRange) => {
+    let count = bottom - top + 1
+    for (const r of hidden) if (r >= top && r <= bottom) count--
+    return count
+  }
+  const down = repeats(inView(at), inView(clipped), height)
+  const across = repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width)
+  const rows = rowsInView(at.top, height * down, hidden)
+  const right = at.left + width * across - 1
+  const target: CellRange = {
+    top: at.top,
+    left: at.left,
+    bottom: rows.at(-1) ?? at.top,
+    right: Math.min(right, MAX_COLS - 1),
+  }
+  book.needRoom(rows.length * (target.right - target.left + 1))
   return {
-    down: repeats(at.bottom - at.top + 1, clipped.bottom - clipped.top + 1, height),
-    across: repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width),
+    rows,
+    target,
+    isOnce: down * across === 1,
+    fits: rows.length === height * down && right < MAX_COLS,
   }
 }
 
-/** Rows that a paste into the selection may write, whichever way round. */
-export const rowsReached = ({ cells }: Clip, { top, bottom }: CellRange): number =>
-  Math.max(bottom - top + 1, cells.length, cells[0]?.length ?? 0)
+/** Rows that a paste into the selection may reach over, whichever way round. */
+export const rowsReached = (
+  { cells }: Clip,
+  { top, bottom }: CellRange,
+  hidden: ReadonlySet<number>,
+): number => Math.max(bottom - top + 1, cells.length, cells[0]?.length ?? 0) + hidden.size
 
 export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
 
@@ -216,21 +256,13 @@ export function pasteClip(
   // A merged area keeps its frame in all its cells: one cell gives its look to each, several begin at the first.
   const isSpread = isOneCell && height === 1 && width === 1
   const at = isOneCell && !isSpread ? { ...selected, bottom: selected.top, right: selected.left } : selected
-  const { down, across } = repeatsIn(book, sheet, at, source)
-  const whole = {
-    top: at.top,
-    left: at.left,
-    bottom: at.top + height * down - 1,
-    right: at.left + width * across - 1,
-  }
-  const target = {
-    ...whole,
-    bottom: Math.min(whole.bottom, MAX_ROWS - 1),
-    right: Math.min(whole.right, MAX_COLS - 1),
-  }
-  book.needRoom(cellCount(target))
-  const isWhole = mode === 'all' || mode === 'transpose'
-  const isMove = clip.cut && mode !== 'transpose' && (isSpread || down * across === 1)
+  // A merged area is one cell, whichever of its rows are hidden.
+  const hidden = isSpread ? NONE : passedOver(sheet, calc, clip)
+  const { rows, target, isOnce, fits } = placeOf(book, sheet, at, source, hidden)
+  // No merged area can stand over rows between which others are hidden.
+  const isBlock = rows.length === target.bottom - target.top + 1
+  const isWhole = isBlock && (mode === 'all' || mode === 'transpose')
+  const isMove = clip.cut && mode !== 'transpose' && (isSpread || isOnce)
   const { range } = clip
   const move = isMove &&
     source.sheet &&
@@ -242,14 +274,10 @@ export function pasteClip(
       cols: target.left - range.left,
     }
 
-  // One row for many, as by Fill, leaves alone those that a filter hides.
-  const isFill = height === 1 && down > 1 && !clip.cut && !clip.merges.length
-  const hidden = isFill ? filteredRows(sheet, calc) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
-  for (let r = target.top; r <= target.bottom; r++) {
-    if (hidden?.has(r)) continue
+  for (const [i, r] of rows.entries()) {
     for (let c = target.left; c <= target.right; c++) {
-      const from = source.at((r - target.top) % height, (c - target.left) % width)
+      const from = source.at(i % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, formula => {
         if (!clip.cut) return moveFormula(formula, r - from.r, c - from.c)
         return move ? followMove(formula, move.from, move.to, move) : formula
@@ -267,7 +295,7 @@ export function pasteClip(
     })
     return target
   }
-  if (target.bottom < whole.bottom || target.right < whole.right) return null
+  if (!fits) return null
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
   return book.transact(() => {
     if (!book.setCells(...cleared, writes)) return null
@@ -380,18 +408,11 @@ export function pasteSpecial(
 ): CellRange {
   const source = sourceOf(book, calc, clip, options.transpose)
   const { height, width } = source
-  const { down, across } = repeatsIn(book, sheet, at, source)
-  const target: CellRange = {
-    top: at.top,
-    left: at.left,
-    bottom: Math.min(at.top + height * down - 1, MAX_ROWS - 1),
-    right: Math.min(at.left + width * across - 1, MAX_COLS - 1),
-  }
-  book.needRoom(cellCount(target))
+  const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
   const writes: CellWrites = { sheet, keys: [], records: [] }
-  for (let r = target.top; r <= target.bottom; r++) {
+  for (const [i, r] of rows.entries()) {
     for (let c = target.left; c <= target.right; c++) {
-      const from = source.at((r - target.top) % height, (c - target.left) % width)
+      const from = source.at(i % height, (c - target.left) % width)
       if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
       const there = sheet.cell(r, c)
       let record: CellRecord | null
@@ -482,19 +503,25 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
   book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
 }
 
-/** Pastes outside text as if it were typed, with its first cell at `at`. */
-export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
+/** Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. */
+export function pasteText(
+  book: Workbook,
+  sheet: Sheet,
+  text: string,
+  at: CellPosition,
+  hidden: ReadonlySet<number> = NONE,
+): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   const count = rows.reduce((sum, fields) => sum + fields.length, 0)
   book.needCells(count, rows.length)
   book.needRoom(count)
-  const typed = rows.slice(0, MAX_ROWS - at.r).map((fields, i) => ({ r: at.r + i, fields }))
+  const typed = rowsInView(at.r, rows.length, hidden).map((r, i) => ({ r, fields: rows[i] }))
   typeFields(book, sheet, typed, at.c)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
   return {
     top: at.r,
     left: at.c,
-    bottom: Math.min(at.r + rows.length, MAX_ROWS) - 1,
+    bottom: typed.at(-1)?.r ?? at.r,
     right: Math.min(at.c + width, MAX_COLS) - 1,
   }
 }

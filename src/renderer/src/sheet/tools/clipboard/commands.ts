@@ -56,7 +56,11 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const { book, calc, sheet, protection } = ctl
   const { refusals } = protection
   const { range } = ctl.sel
-  const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range))
+  const wasFilled = filledBefore(
+    sheet,
+    { r: range.top, c: range.left },
+    rowsReached(clip, range, ctl.filteredOf()),
+  )
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
     if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
@@ -79,9 +83,10 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const fields = table || text
   if (!fields) return
   const { active, anchor } = ctl.sel
-  const wasFilled = filledBefore(ctl.sheet, active, fields.split('\n').length)
-  const range = pasteText(ctl.book, ctl.sheet, fields, active)
-  const bordered = table && withBorders(html, ctl.sheet, range)
+  const hidden = new Set(ctl.filteredOf())
+  const wasFilled = filledBefore(ctl.sheet, active, fields.split('\n').length + hidden.size)
+  const range = pasteText(ctl.book, ctl.sheet, fields, active, hidden)
+  const bordered = table && withBorders(html, ctl.sheet, range, hidden)
   if (bordered) ctl.book.setAllowedCells(bordered)
   joinLists(ctl.book, ctl.sheet, ctl.calc, range, wasFilled)
   ctl.select({ active, anchor, range })

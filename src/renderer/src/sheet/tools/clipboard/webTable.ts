@@ -2,6 +2,7 @@
 
 import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
+import { rowsInView } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
@@ -25,17 +26,23 @@ const SOLID = [
 ]
 
 /** The cells that the table was pasted into, with the borders of its own; null when it has none. */
-export function withBorders(html: string, sheet: Sheet, range: CellRange): CellWrites | null {
+export function withBorders(
+  html: string,
+  sheet: Sheet,
+  range: CellRange,
+  hidden: ReadonlySet<number> = new Set(),
+): CellWrites | null {
   const table = /\bborder/i.test(html) && onlyTable(parseHtml(html).body)
   if (!table) return null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   const isRtl = table.closest('[dir]')?.getAttribute('dir') === 'rtl'
   const rows = cellsOf(table)
   const looks = new Map(rows.flat().map(cell => [cell, edgesOf(cell, isRtl)]))
+  const written = rowsInView(range.top, rows.length, hidden)
   rows.forEach((row, i) => {
     row.forEach((cell, j) => {
-      const [r, c] = [range.top + i, range.left + j]
-      if (r > range.bottom || c > range.right) return
+      const [r, c] = [written[i], range.left + j]
+      if (r === undefined || r > range.bottom || c > range.right) return
       const { bt, bb, bl, br } = looks.get(cell)!
       const edges: CellStyle = {
         // A cell over several has its lines around them all.

@@ -57,7 +57,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
     const wasFilled = filledBefore(
       sheet,
       { r: sel.range.top, c: sel.range.left },
-      rowsReached(clip, sel.range),
+      rowsReached(clip, sel.range, ctl.filteredOf()),
     )
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
