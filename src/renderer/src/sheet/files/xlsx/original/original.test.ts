@@ -352,6 +352,37 @@ describe('rows and columns that came or went', () => {
       expect(texts.join('')).toContain(text)
   })
 
+  test.each<[string, (book: Workbook, sheet: Sheet) => void, string[]]>([
+    ['a row went', (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1), ['24', '4', '99', '48']],
+    ['a column went', (book, sheet) => shiftCells(book, sheet, 'cols', 0, -1), ['30', '5', '99', '60']],
+    [
+      'a row went and a number was typed',
+      (book, sheet) => {
+        shiftCells(book, sheet, 'rows', 1, -1)
+        book.setCell(sheet, 0, 0, { v: 11 })
+      },
+      ['34', '4', '99', '68'],
+    ],
+    ['a number was typed', set('A1', { v: 11 }), ['46', '5', '99', '92']],
+    ['a row came', (book, sheet) => shiftCells(book, sheet, 'rows', 1, 1), ['36', '6', '99', '72']],
+  ])('leave no old result in the file: %s', async (_name, change, results) => {
+    const numbers = [1, 2, 3].map(
+      r => `<row r="${r}"><c r="A${r}"><v>${r}</v></c><c r="B${r}"><v>10</v></c></row>`,
+    )
+    // The last but one is a result that the program which wrote the file works out in its own way.
+    const sums =
+      '<row r="5"><c r="C5"><f>SUM(A1:B3)</f><v>36</v></c><c r="D5"><f>ROW()</f><v>5</v></c><c r="E5"><f>LEN("a")</f><v>99</v></c></row>'
+    const two = `<worksheet xmlns="${MAIN}"><sheetData><row r="1"><c r="A1"><f>SUM(One!A1:B3)*2</f><v>72</v></c></row></sheetData></worksheet>`
+    const { after, isOriginal } = await savedAfter(
+      fileOf({ rows: numbers.join('') + sums, more: { 'xl/worksheets/sheet2.xml': two } }),
+      change,
+    )
+    const written = [SHEET, 'xl/worksheets/sheet2.xml'].flatMap(part =>
+      [...after.text(part)!.matchAll(/<\/f><v>([^<]*)/g)].map(([, value]) => value),
+    )
+    expect([isOriginal, written]).toEqual([true, results])
+  })
+
   test('leave a file that reads as the workbook, whatever they were', async () => {
     let seed = 11
     const random = (end: number) => {

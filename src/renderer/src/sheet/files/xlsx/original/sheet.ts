@@ -236,7 +236,8 @@ export class SheetPatch {
     return (r: number, c: number) => {
       if (following?.keys.has(key(r, c))) return false
       if (following?.isWhole) return true
-      return messageOf(then.value(from, r, c)) === messageOf(cells.rows[r]?.[c]?.value ?? null)
+      const before = then.valueRead(from, r, c)
+      return before !== undefined && messageOf(before) === messageOf(cells.rows[r]?.[c]?.value ?? null)
     }
   }
 

@@ -9,7 +9,7 @@ import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
 import { renameSheet, shiftLines } from '../../../model/positions'
 import type { BookData, CellRecord, CellValue, ChartDef, FileSheet } from '../../../model/records'
-import type { Shift } from '../../../model/shift'
+import { type Shift, shiftIndex } from '../../../model/shift'
 import { Workbook } from '../../../model/workbook'
 import { type BookSnapshot, calculateAll, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
 
@@ -26,10 +26,16 @@ export interface Renamed {
   to: string
 }
 
+interface LiveBook {
+  book: Workbook
+  calc: Calc
+}
+
 export class Then {
   readonly moves: readonly MovedLines[]
   readonly renames: readonly Renamed[]
-  private live: { book: Workbook; calc: Calc } | undefined
+  private live: LiveBook | undefined
+  private opened: LiveBook | undefined
   private whole: BookSnapshot | undefined
 
   constructor(
@@ -63,9 +69,20 @@ export class Then {
     return chartData(book, calc, book.sheets()[sheet], chart)
   }
 
-  value(sheet: number, r: number, c: number): CellValue {
-    const { book, calc } = this.book
-    return calc.value(book.sheets()[sheet], r, c)
+  /**
+   * What the cell that stands here now came to when the workbook was opened, before anything moved; undefined for one
+   * in a new row or column.
+   */
+  valueRead(sheet: number, r: number, c: number): CellValue | undefined {
+    const place = { rows: r, cols: c }
+    for (const { sheet: moved, shift } of this.moves.toReversed()) {
+      if (moved !== sheet) continue
+      const before = shiftIndex(place[shift.axis], { ...shift, count: -shift.count })
+      if (before === null) return undefined
+      place[shift.axis] = before
+    }
+    const { book, calc } = this.bookRead
+    return calc.value(book.sheets()[sheet], place.rows, place.cols)
   }
 
   /** All of it as writers take it. Whoever needs only cells does without: the whole workbook is calculated for it. */
@@ -97,10 +114,9 @@ export class Then {
     return { ...fields, rows, cols, merges, comments, objects, tables }
   }
 
-  private get book() {
+  private get book(): LiveBook {
     if (!this.live) {
-      const book = new Workbook(new Y.Doc())
-      loadBookData(book, this.read, 'seed')
+      const book = this.loaded()
       for (const { sheet, shift } of this.moves) shiftLines(book, book.sheets()[sheet], shift)
       for (const { sheet, to } of this.renames) renameSheet(book, book.sheets()[sheet], to)
       this.live = { book, calc: new Calc(book) }
@@ -108,8 +124,25 @@ export class Then {
     return this.live
   }
 
+  /** Nothing moved in it. Only results that the file has otherwise need it. */
+  private get bookRead(): LiveBook {
+    if (!this.hasMoved) return this.book
+    if (!this.opened) {
+      const book = this.loaded()
+      this.opened = { book, calc: new Calc(book) }
+    }
+    return this.opened
+  }
+
+  private loaded(): Workbook {
+    const book = new Workbook(new Y.Doc())
+    loadBookData(book, this.read, 'seed')
+    return book
+  }
+
   close(): void {
     this.live?.calc.close()
+    this.opened?.calc.close()
   }
 }
 
