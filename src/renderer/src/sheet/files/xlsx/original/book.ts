@@ -15,9 +15,11 @@ import { DAYS_TO_1904 } from '../values'
 import { WARNINGS } from '../warnings'
 import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets } from '../write'
 import { partType, SPREADSHEET } from '../write/context'
+import type { PlannedSheet } from '../write/sheet'
 import { StyleWriter } from '../write/styles'
 import type { PatchContext } from './cells'
 import { ChangedPackage } from './changedPackage'
+import { renewChartCopies } from './chartCopies'
 import type { ChartReading } from './drawing'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
@@ -99,6 +101,7 @@ export class BookPatch {
         context,
         sheets.some(sheet => sheet.hasOtherAreas),
       )
+      this.renewCharts(planned)
       this.finishLists(context, sheets)
     }
     if (pack.names.some(name => pack.bytes(name) === MISSING)) throw new Unpatchable('a deleted picture')
@@ -135,6 +138,21 @@ export class BookPatch {
       archive: { names, has, sizeOf, signOf, text, bytes: name => short.get(name) ?? pack.bytes(name) },
       rows,
     }
+  }
+
+  private renewCharts(planned: readonly PlannedSheet[]): void {
+    const { pack, sheets, now } = this
+    const cells = new Map(
+      planned.map((each, i) => [each.name.toLowerCase(), sheets[i].drawnCells(pack, each)] as const),
+    )
+    const names = Object.entries(now.props.names ?? {}).map(
+      ([name, { ref }]) => [name.split('@', 1)[0].toLowerCase(), ref.replace(/^=/, '')] as const,
+    )
+    const defined = new Map(names)
+    renewChartCopies(pack, {
+      sheet: name => cells.get(name),
+      defined: name => defined.get(name.toLowerCase()),
+    })
   }
 
   private unchanged(): Uint8Array {

@@ -89,9 +89,12 @@ export function isStored(value: CellValue, { type, text }: StoredResult): boolea
   const plain = messageOf(value)
   if (type === 'b') return plain === /^(1|true)$/.test(text)
   if (typeof plain !== 'number') return String(plain ?? (type === 'str' ? '' : 0)) === text
-  const number = Number(text)
-  return Math.abs(plain - number) <= 1e-12 * Math.max(Math.abs(plain), Math.abs(number))
+  return isSameNumber(plain, Number(text))
 }
+
+/** Up to what is lost where one is written as text. */
+export const isSameNumber = (a: number, b: number): boolean =>
+  Math.abs(a - b) <= 1e-12 * Math.max(Math.abs(a), Math.abs(b))
 
 export class SheetCells {
   readonly rows = new Map<number, RowChange>()
@@ -127,19 +130,21 @@ export class SheetCells {
   /** Gives the element; `was` is the look that the cell had, where it has another now. */
   private writer(cell: WrittenCell, r: number, c: number, was?: CellStyle, isWhole = true): WriteCell {
     return old => {
-      if (isWhole && old?.text !== undefined) {
-        this.context.strings.left.add(old.text)
-        if (cell.value) this.context.strings.replaced.add(old.text)
-      }
-      const look = this.look(cell, r, c, was, old)
-      if (!isWhole && old) {
-        const { s: _s, ...attributes } = old.attributes
-        return element({ ...attributes, ...look }, old.content)
-      }
-      const xml = this.contentXml(cell, r, c)
-      if (xml) return look.s ? xml.replace(/^<c r="[^"]*"/, head => `${head} s="${look.s}"`) : xml
-      return look.s ? element({ r: old?.attributes.r ?? cellName(r, c), ...look }, '') : ''
+      if (isWhole || !old) return this.marked(this.elementOf(cell, r, c, old, was))
+      const { s: _s, ...attributes } = old.attributes
+      return element({ ...attributes, ...this.look(cell, r, c, was, old) }, old.content)
     }
+  }
+
+  private elementOf(cell: WrittenCell, r: number, c: number, old?: OldCell, was?: CellStyle): string {
+    if (old?.text !== undefined) {
+      this.context.strings.left.add(old.text)
+      if (cell.value) this.context.strings.replaced.add(old.text)
+    }
+    const look = this.look(cell, r, c, was, old)
+    const xml = this.contentXml(cell, r, c)
+    if (xml) return look.s ? xml.replace(/^<c r="[^"]*"/, head => `${head} s="${look.s}"`) : xml
+    return look.s ? element({ r: old?.attributes.r ?? cellName(r, c), ...look }, '') : ''
   }
 
   private look(
@@ -175,7 +180,12 @@ export class SheetCells {
       context.valuesOnly.push(`${planned.sheet.name}!${cellName(r, c)}`)
       xml = cellXml({ ...cell, f: undefined }, r, c, planned.tables, context)!
     }
-    return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${context.dynamicMark()}"`) : xml
+    return xml
+  }
+
+  /** With the file's own number for formulas that fill as many cells as they have values. */
+  private marked(xml: string): string {
+    return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${this.context.dynamicMark()}"`) : xml
   }
 
   /** Results that a change elsewhere made others, and formulas that other cells took their text from. */
@@ -201,8 +211,8 @@ export class SheetCells {
       }
       if (isStored(cell.value, result) || isSame(r, c)) continue
       this.rowAt(r).cells.set(c, old => {
-        const whole = this.writer(cell, r, c)(old)
-        return old?.formula ? withResult(old, whole) : whole
+        const whole = this.elementOf(cell, r, c, old)
+        return old?.formula ? withResult(old, whole) : this.marked(whole)
       })
     }
   }

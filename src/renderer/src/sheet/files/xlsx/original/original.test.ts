@@ -297,16 +297,25 @@ const FILES = [
 describe.runIf(FILES.length)('files of other programs, with one number changed', () => {
   test.each(FILES)('%s', async name => {
     let isFound = false
-    const { changed, isOriginal, gone } = await savedAfter(readFileSync(join(SHARED, name)), book => {
-      for (const sheet of book.sheets())
-        for (const [k, record] of sheet.cells.entries()) {
-          if (isFound || record.f || typeof record.v !== 'number') continue
-          isFound = true
-          book.setCell(sheet, ...unkey(k), { ...record, v: record.v + 1 })
-        }
-    })
+    const { before, after, changed, isOriginal, gone } = await savedAfter(
+      readFileSync(join(SHARED, name)),
+      book => {
+        for (const sheet of book.sheets())
+          for (const [k, record] of sheet.cells.entries()) {
+            if (isFound || record.f || typeof record.v !== 'number') continue
+            isFound = true
+            book.setCell(sheet, ...unkey(k), { ...record, v: record.v + 1 })
+          }
+      },
+    )
     expect([isOriginal, gone]).toEqual([true, []])
-    expect(changed.filter(part => !/^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part))).toEqual([])
+    // A chart that draws the number has a copy of it.
+    const [was, is] = [before, after].map(
+      archive => (part: string) => archive.text(part)?.replace(/<c:v>[^<]*/g, '<c:v>'),
+    )
+    const isCopy = (part: string) => /\/charts\//.test(part) && was(part) === is(part)
+    const isSheet = (part: string) => /^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part)
+    expect(changed.filter(part => !isSheet(part) && !isCopy(part))).toEqual([])
   })
 })
 
@@ -350,6 +359,40 @@ describe('rows and columns that came or went', () => {
       'ref="B1:E14" sheet="One"',
     ])
       expect(texts.join('')).toContain(text)
+  })
+
+  test.each<[string, (book: Workbook, sheet: Sheet) => void, string, string[], string[]]>([
+    [
+      'a row went',
+      (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1),
+      '$A$1:$A$2',
+      ['b', '3'],
+      ['1', '3'],
+    ],
+    ['a number was typed', set('B3', { v: 9 }), '$A$1:$A$3', ['b', 'old', '3'], ['1', '2', '9']],
+    ['none of them changed', set('D9', { v: 9 }), '$A$1:$A$3', ['b', 'old', '3'], ['1', '2', '2']],
+  ])('are drawn from new copies in charts: %s', async (_name, change, names, texts, numbers) => {
+    const points = (values: readonly string[]) =>
+      `<c:ptCount val="${values.length}"/>${values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')}`
+    const chart = (cells: string, names: readonly string[], values: readonly string[]) =>
+      `<c:ser><c:cat><c:strRef><c:f>One!${cells}</c:f><c:strCache>${points(names)}</c:strCache></c:strRef></c:cat>` +
+      `<c:val><c:numRef><c:f>One!${cells.replaceAll('A', 'B')}</c:f><c:numCache><c:formatCode>0</c:formatCode>${points(values)}</c:numCache></c:numRef></c:val></c:ser>`
+    const row = (r: number, text: string) =>
+      `<row r="${r}"><c r="A${r}" t="str"><v>${text}</v></c><c r="B${r}"><v>${r}</v></c></row>`
+    // The last number is an old one already, as it came.
+    const part = 'xl/charts/chart1.xml'
+    const types = `<Types><Default Extension="xml" ContentType="application/xml"/><Override PartName="/${part}" ContentType="application/vnd.openxmlformats-officedocument.drawingml.chart+xml"/></Types>`
+    const { after } = await savedAfter(
+      fileOf({
+        rows: row(1, 'b') + row(2, 'old') + row(3, '3'),
+        more: {
+          '[Content_Types].xml': types,
+          [part]: `<c:chart xmlns:c="c">${chart('$A$1:$A$3', ['b', 'old', '3'], ['1', '2', '2'])}</c:chart>`,
+        },
+      }),
+      change,
+    )
+    expect(after.text(part)).toBe(`<c:chart xmlns:c="c">${chart(names, texts, numbers)}</c:chart>`)
   })
 
   test.each<[string, (book: Workbook, sheet: Sheet) => void, string[]]>([

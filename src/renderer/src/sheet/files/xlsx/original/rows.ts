@@ -3,7 +3,7 @@
 import { type Attributes, attributesXml } from '../../../../office'
 import { CLOSE, END, OPEN, TEXT, type Token, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, parseRange } from '../../../model/address'
-import { type CellRange, MAX_COLS } from '../../../model/records'
+import { type CellRange, type CellValue, MAX_COLS } from '../../../model/records'
 import { joined, prefixed, unprefixed } from './xml'
 
 /** A cell as the file has it. */
@@ -167,6 +167,12 @@ export interface StoredResult {
   shared?: string
   isFirst: boolean
   hasFormula: boolean
+}
+
+export function storedValue({ type, text }: StoredResult): CellValue {
+  if (type === 'b') return /^(1|true)$/.test(text)
+  if (type === 'e') return { message: text }
+  return type === 'str' || !text ? text : Number(text)
 }
 
 /** Of each cell with a formula, and those that one of them fills, its place as row times columns plus column. */

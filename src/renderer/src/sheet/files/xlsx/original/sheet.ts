@@ -3,9 +3,11 @@
 import { isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, key, parseRange, unkey } from '../../../model/address'
+import { formattedText } from '../../../model/formats'
 import {
   type CellRange,
   type CellRecord,
+  type CellValue,
   type ColProps,
   type CondRule,
   MAX_COLS,
@@ -25,6 +27,7 @@ import { PartElements } from './around'
 import type { Anew } from './book'
 import { type CellChanges, changesIn, isStored, messageOf, type PatchContext, SheetCells } from './cells'
 import type { ChangedPackage } from './changedPackage'
+import type { DrawnCells } from './chartCopies'
 import { changedColumns } from './columns'
 import { changeObjects } from './drawing'
 import type { KeptFile } from './file'
@@ -32,7 +35,7 @@ import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
-import { patchedRows, type RowChange, type StoredResult, storedResults } from './rows'
+import { patchedRows, type RowChange, type StoredResult, storedResults, storedValue } from './rows'
 import { changeRules } from './rules'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
@@ -61,6 +64,7 @@ export class SheetPatch {
   private readonly cells: CellChanges | undefined
   private readonly fields: readonly string[]
   private stored: readonly StoredResult[] | undefined
+  private written: SheetCells['rows'] | undefined
   private following: { keys: ReadonlySet<string>; isWhole: boolean } | undefined
 
   constructor(
@@ -191,6 +195,7 @@ export class SheetPatch {
       isFirst ? [Math.floor(place / MAX_COLS)] : [],
     )
     this.writtenRows = new Set([...cells.rows.keys(), ...first])
+    this.written = cells.rows
     return cells.rows.size ? withDimension(patchedRows(source, cells.rows), cells.rows) : source
   }
 
@@ -238,6 +243,32 @@ export class SheetPatch {
       if (following?.isWhole) return true
       const before = then.valueRead(from, r, c)
       return before !== undefined && messageOf(before) === messageOf(cells.rows[r]?.[c]?.value ?? null)
+    }
+  }
+
+  /** As charts draw them: what the file has otherwise than this program stays so in their copies, too. */
+  drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet): DrawnCells {
+    const { part, then, from, isAnew } = this
+    const isOther = !part || isAnew || then.moves.some(each => each.sheet === from)
+    const filtered = new Set(sheet.filtered)
+    let results: Map<number, StoredResult> | undefined
+    const value = (r: number, c: number): CellValue => {
+      const cell = cells.rows[r]?.[c]
+      if (!cell?.f || !part || isAnew || this.written?.get(r)?.cells.has(c)) return cell?.value ?? null
+      results ??= new Map(this.storedResults(utf8Part(pack, part)).map(each => [each.place, each]))
+      const own = results.get(r * MAX_COLS + c)
+      return own && !isStored(cell.value, own) ? storedValue(own) : cell.value
+    }
+    return {
+      hasChanged: range =>
+        isOther ||
+        [...(this.written ?? [])].some(
+          ([r, row]) =>
+            r >= range.top && r <= range.bottom && [...row.cells.keys()].some(c => inRange(range, r, c)),
+        ),
+      value,
+      text: (r, c) => formattedText(value(r, c), cells.rows[r]?.[c]?.s?.fmt),
+      isHidden: (r, c) => !!sheet.rows[r]?.hidden || filtered.has(r) || !!sheet.cols[c]?.hidden,
     }
   }
 
