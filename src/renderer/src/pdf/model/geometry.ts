@@ -16,6 +16,9 @@ export interface Box {
   h: number
 }
 
+/** Of a record that is more than its box. */
+export const boxOnly = ({ x, y, w, h }: Box): Box => ({ x, y, w, h })
+
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 const LETTER: PdfRect = [0, 0, 612, 792]
 const INVERTIBLE = 1e-12

@@ -1,0 +1,31 @@
+// A picture on a page, of the file or put there. The page's own are drawn only once they are edited or dragged.
+
+import type { PointerEvent } from 'react'
+import { tr } from '../../i18n'
+import { boxStyle } from './boxStyle'
+import { openByKey } from './openByKey'
+import type { Thing } from './thing'
+
+interface PictureThingProps {
+  thing: Thing
+  label: string
+  src?: string | null
+  isChosen: boolean
+  onGrab?: (event: PointerEvent<HTMLElement>) => void
+}
+
+export function PictureThing({ thing, label, src, isChosen, onGrab }: PictureThingProps) {
+  return (
+    <button
+      type="button"
+      className="pdf-hit pdf-image"
+      aria-label={tr(label)}
+      aria-pressed={isChosen}
+      style={boxStyle(thing.box)}
+      onPointerDown={onGrab}
+      onClick={event => openByKey(event, thing.open)}
+    >
+      {src && <img src={src} alt="" draggable={false} />}
+    </button>
+  )
+}

@@ -1,0 +1,43 @@
+// A line of text on a page: drawn where it was edited or is dragged, else an unseen place over the page's own.
+
+import type { PointerEvent } from 'react'
+import { trWith } from '../../i18n'
+import type { TextBlock } from '../model/analysis'
+import type { TextEdit } from '../model/edits'
+import { textRuns } from '../model/families'
+import { fontStack } from '../model/overlay'
+import { boxStyle, textStyle } from './boxStyle'
+import { openByKey } from './openByKey'
+import type { Thing } from './thing'
+
+interface TextThingProps {
+  thing: Thing
+  line: TextBlock | TextEdit
+  isDrawn: boolean
+  pageWidth: number
+  onGrab?: (event: PointerEvent<HTMLElement>) => void
+}
+
+export function TextThing({ thing, line, isDrawn, pageWidth, onGrab }: TextThingProps) {
+  const { box, open } = thing
+  const look = { ...line, ...box, color: 'cover' in line ? line.color : '#000000' }
+  return (
+    <button
+      type="button"
+      className={isDrawn ? 'pdf-hit pdf-text' : 'pdf-hit'}
+      aria-label={trWith('تعديل: {0}', line.text)}
+      translate="no"
+      style={isDrawn ? textStyle(look, pageWidth) : boxStyle(box)}
+      onPointerDown={onGrab}
+      onClick={event => openByKey(event, open)}
+    >
+      {isDrawn &&
+        textRuns(line).map(({ text, family }, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: runs have nothing but their place
+          <span key={i} style={{ fontFamily: fontStack(family) }}>
+            {text}
+          </span>
+        ))}
+    </button>
+  )
+}

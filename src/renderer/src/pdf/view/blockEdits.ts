@@ -1,0 +1,51 @@
+// The first edit of a line or a picture of the file, with what only the drawn page tells: colours, ink, the picture itself.
+
+import type { ImageBlock, TextBlock } from '../model/analysis'
+import { type ColorSample, sampleColors } from '../model/colors'
+import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
+import { type Box, boxOnly, type PdfRect } from '../model/geometry'
+import { partOfCanvas } from './draw'
+import { familyHere } from './fontName'
+import { inkBox } from './inkBox'
+
+interface DrawnPage {
+  index: number
+  width: number
+  canvas: HTMLCanvasElement | null
+}
+
+const STRIP = 3 // page units above a picture, where its background is read
+const NO_SAMPLE: ColorSample = { bg: '#ffffff', fg: '#000000' }
+
+const sample = ({ canvas, width }: DrawnPage, place: Box) =>
+  canvas ? sampleColors(canvas, place, width) : NO_SAMPLE
+
+export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage): TextEdit {
+  const { id: _id, words: _words, wordsAfterArabic: _after, drawn: _drawn, cell: _cell, ...look } = block
+  const cover = boxOnly(block)
+  const { bg, fg } = sample(page, cover)
+  return {
+    kind: 'text',
+    key: newKey('text'),
+    page: page.index,
+    ...look,
+    family: familyHere(look.family),
+    families: Object.fromEntries(
+      Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),
+    ),
+    cover,
+    ink: page.canvas ? inkBox(page.canvas, cover, page.width) : undefined,
+    pdfRect,
+    color: look.color ?? fg, // a small letter looks paler than it is
+    bg,
+  }
+}
+
+export function imageEditOf(block: ImageBlock, pdfRect: PdfRect, page: DrawnPage): ImageEdit {
+  const origin = boxOnly(block)
+  const { x, y, w } = origin
+  const { bg } = sample(page, { x: x - STRIP, y: y - STRIP, w: w + 2 * STRIP, h: STRIP })
+  const preview = partOfCanvas(page.canvas, origin, page.width) ?? ''
+  const place = { page: page.index, ...origin, origin, pdfRect, pdfTarget: pdfRect }
+  return { kind: 'image', key: newKey('image'), src: null, deleted: false, ...place, preview, bg }
+}

@@ -1,0 +1,61 @@
+// The clipboard: selected text goes out with its tables, pictures come in.
+
+import { type RefObject, useState } from 'react'
+import { clipOf, writeClip } from '../../lib/clipboard'
+import { htmlOfTables, type PdfEdit, selectedText } from '../../pdf'
+import { picturesIn } from '../../pictures'
+import type { ShowToast } from '../../ui'
+import type { ShownPdf } from './useShownPdf'
+import { useWindowEvent } from './useWindowEvent'
+
+interface ClipboardOptions {
+  workspace: RefObject<HTMLElement | null>
+  reading: ShownPdf | null // null where no text can be selected
+  editsOf: (index: number) => readonly PdfEdit[]
+  canChange: boolean
+  addPicture: (from: () => Promise<string | null | undefined>) => Promise<void>
+  toast: ShowToast
+}
+
+/** Answers whether text is being copied: that of many pages takes a while. */
+export function useClipboard(options: ClipboardOptions): boolean {
+  const { workspace, reading, editsOf, canChange, addPicture, toast } = options
+  const [isCopying, setCopying] = useState(false)
+
+  /** A copied picture is placed by the next click, like one from a file. */
+  useWindowEvent('paste', ({ target, clipboardData }) => {
+    const isText = target instanceof HTMLElement && (target.isContentEditable || 'value' in target)
+    if (isText || !clipboardData || !canChange || document.querySelector('[aria-modal="true"]')) return
+    const clip = clipOf(clipboardData)
+    void addPicture(async () => (await picturesIn(clip))[0])
+  })
+
+  useWindowEvent('copy', event => {
+    const isField = event.target instanceof HTMLElement && 'value' in event.target
+    const text = isField || !reading ? null : selectedText(workspace.current!, { ...reading, editsOf })
+    if (text === null) return
+    event.preventDefault()
+    if (typeof text === 'string') {
+      const html = htmlOfTables(text)
+      event.clipboardData?.setData('text/plain', text)
+      if (html) event.clipboardData?.setData('text/html', html)
+      return
+    }
+    setCopying(true)
+    const copyAll = async () => {
+      const all = await text
+      const html = htmlOfTables(all)
+      return html ? writeClip({ text: all, html }) : navigator.clipboard.writeText(all)
+    }
+    copyAll()
+      .then(
+        () => toast('تم نسخ النص'),
+        error => {
+          console.error('[pdf]', error)
+          toast('تعذّر النسخ')
+        },
+      )
+      .finally(() => setCopying(false))
+  })
+  return isCopying
+}
