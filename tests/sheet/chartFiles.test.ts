@@ -4,9 +4,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defaultShape } from '../../src/renderer/src/drawing'
-import { SHEET_CHARTS } from '../../src/renderer/src/sheet/charts'
+import { CHART_KINDS } from '../../src/renderer/src/drawing/charts'
 import { readXlsx } from '../../src/renderer/src/sheet/files'
-import { KINDS } from '../../src/renderer/src/sheet/files/xlsx/chartKinds'
 import { key } from '../../src/renderer/src/sheet/model/address'
 import type { BookSheetData, SheetObject } from '../../src/renderer/src/sheet/model/records'
 import { run } from '../outside'
@@ -27,7 +26,7 @@ const SALES = [
   ['العراق', 15, 6, 10],
   ['السودان', 5, 9, 7],
 ]
-const NATIVE = [...Object.keys(KINDS), 'combo']
+const NATIVE = CHART_KINDS.flatMap(({ id, file }) => (file?.isWritten ? [id] : []))
 const ARROW = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"><path d="M0 0h20v10H0z" fill="#fd0"/><path d="M0 0l20 5H0z"/></svg>')}`
 
 const boxOf = (i: number, w = 340, h = 200) => ({
@@ -38,7 +37,7 @@ const boxOf = (i: number, w = 340, h = 200) => ({
 })
 
 const OBJECTS: SheetObject[] = [
-  ...SHEET_CHARTS.map(({ id, label }, i): SheetObject => {
+  ...CHART_KINDS.map(({ id, label }, i): SheetObject => {
     const range = id === 'scatter' || id === 'bubble' ? 'B1:D5' : 'A1:D5'
     const chart = { type: id, range, title: label, xTitle: 'س', yTitle: 'ص' }
     return { kind: id === 'map' ? 'map' : 'chart', chart, ...boxOf(i) }

@@ -1,8 +1,9 @@
 // Charts before outside judges: xmllint reads their pictures, LibreOffice works out their statistics.
 
 import { expect, test } from 'vitest'
-import { chartData, chartSvg, loadWorld, SHEET_CHARTS } from '../../src/renderer/src/sheet/charts'
-import { quantile, trendPoints } from '../../src/renderer/src/sheet/charts/statistics'
+import { CHART_KINDS, loadWorld } from '../../src/renderer/src/drawing/charts'
+import { quantile, trendPoints } from '../../src/renderer/src/drawing/charts/statistics'
+import { chartData, chartSvg } from '../../src/renderer/src/sheet/charts'
 import type { ChartDef } from '../../src/renderer/src/sheet/model/records'
 import { bookOf, CALC } from '../../src/renderer/src/sheet/testing/books'
 import { sampleRows, VARIANTS } from '../../src/renderer/src/sheet/testing/charts'
@@ -15,7 +16,7 @@ const SETTINGS: Partial<ChartDef>[] = [
   { axisMin: 100, axisMax: 100, legend: 'top', trendline: 'poly2', palette: 'constructor' },
 ]
 
-test.each(SHEET_CHARTS)('$id is sound SVG with any data, large and small', async ({ id: type }) => {
+test.each(CHART_KINDS)('$id is sound SVG with any data, large and small', async ({ id: type }) => {
   await loadWorld()
   const pictures = (['ar', 'en'] as const).flatMap(language =>
     Object.values(VARIANTS).flatMap(vary => {

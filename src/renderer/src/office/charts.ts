@@ -37,8 +37,6 @@ export interface FilePlot {
 }
 
 export interface FileChart {
-  /** A kind of the spreadsheet's charts; null for plots that none of them is like. */
-  kind: string | null
   plots: (FilePlot & { series: FileSeries[] })[]
   title: string
   legend: 'bottom' | 'top' | 'right' | 'none'
@@ -78,19 +76,17 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
   const legend = childAt(chart, 'legend')
   const shows = (local: string) => descendants(area, local).some(element => isSet(element))
   const hidden = childAt(chart, 'plotVisOnly')
-  const kind = kindOf(plots)
   return {
-    kind,
     plots,
     title: titleOf(chart),
     legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
     ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),
-    ...axisTitles(area, kind),
-    ...valueAxis(area, kind),
+    ...axisTitles(area, plots),
+    ...valueAxis(area, plots),
     ...trendOf(descendants(area, 'trendlineType')[0]),
     ...errorsOf(descendants(area, 'errBars')),
     visibleOnly: !hidden || isSet(hidden),
-    lost: lostLooks(area, kind),
+    lost: lostLooks(area, plots),
   }
 }
 
@@ -168,13 +164,13 @@ function titleOf(owner: XmlElement | undefined): string {
   return typed.length ? typed.join(' ') : descendants(title, 'v').map(textIn).join(' ')
 }
 
-function axisTitles(area: XmlElement, kind: string | null): Pick<FileChart, 'xTitle' | 'yTitle'> {
+function axisTitles(area: XmlElement, [plot]: readonly FilePlot[]): Pick<FileChart, 'xTitle' | 'yTitle'> {
   const category = childAt(area, 'catAx') ?? childAt(area, 'dateAx')
   const values = childrenNamed(area, 'valAx')
   // Where both are value axes, x is the one that lies.
   const x = category ?? values.find(axis => /^[bt]$/.test(setting(axis, 'axPos'))) ?? values[0]
   const titles = [x, values.find(axis => axis !== x)].map(titleOf)
-  const [xTitle, yTitle] = kind === 'bar' || kind === 'stackedBar' ? titles.reverse() : titles
+  const [xTitle, yTitle] = plot?.barDir === 'bar' ? titles.reverse() : titles
   return { ...(xTitle && { xTitle }), ...(yTitle && { yTitle }) }
 }
 
@@ -208,15 +204,15 @@ function errorsOf(bars: readonly XmlElement[]): Pick<FileChart, 'errorBars'> {
   return errorBars ? { errorBars } : {}
 }
 
-const hasTwoValueAxes = (kind: string | null) => kind === 'scatter' || kind === 'bubble'
+const hasTwoValueAxes = ([plot]: readonly FilePlot[]) => /^(scatter|bubble)Chart$/.test(plot?.element)
 
 /** Of two value axes, as points have them, the one that stands. */
 function valueAxis(
   area: XmlElement,
-  kind: string | null,
+  plots: readonly FilePlot[],
 ): Pick<FileChart, 'axisMin' | 'axisMax' | 'gridlines'> {
   const axes = childrenNamed(area, 'valAx')
-  const axis = hasTwoValueAxes(kind) ? (axes.find(isStanding) ?? axes[1]) : axes[0]
+  const axis = hasTwoValueAxes(plots) ? (axes.find(isStanding) ?? axes[1]) : axes[0]
   const bound = (local: string) => {
     const text = setting(childAt(axis, 'scaling'), local)
     return text && Number.isFinite(Number(text)) ? Number(text) : undefined
@@ -229,15 +225,16 @@ function valueAxis(
   }
 }
 
-function lostLooks(area: XmlElement, kind: string | null): FileChart['lost'] {
+function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['lost'] {
   const axes = childrenNamed(area, 'valAx')
   const lines = descendants(area, 'ser').map(series => childAt(series, 'spPr', 'ln', 'prstDash'))
   const formats = axes
     .map(axis => childAt(axis, 'numFmt'))
     .filter(format => !isSet(format, true, 'sourceLinked'))
-  const usual = kind === 'stacked100' ? '0%' : 'General'
+  const isPercent = plots.length === 1 && plots[0].grouping === 'percentStacked' && plots[0].barDir === 'col'
+  const usual = isPercent ? '0%' : 'General'
   return [
-    ...(axes.length > (hasTwoValueAxes(kind) ? 2 : 1) ? (['secondAxis'] as const) : []),
+    ...(axes.length > (hasTwoValueAxes(plots) ? 2 : 1) ? (['secondAxis'] as const) : []),
     ...(lines.some(dash => dash && attribute(dash, 'val') !== 'solid') ? (['dashes'] as const) : []),
     ...(formats.some(format => attribute(format, 'formatCode') !== usual) ? (['axisFormat'] as const) : []),
   ]
@@ -245,36 +242,5 @@ function lostLooks(area: XmlElement, kind: string | null): FileChart['lost'] {
 
 const isStanding = (axis: XmlElement) => /^[lr]$/.test(setting(axis, 'axPos'))
 
-// Kinds
-
 export const isStacked = (grouping?: string): boolean =>
   grouping === 'stacked' || grouping === 'percentStacked'
-
-function barKind({ barDir, grouping }: FilePlot): string {
-  if (barDir === 'bar') return isStacked(grouping) ? 'stackedBar' : 'bar'
-  if (grouping === 'percentStacked') return 'stacked100'
-  return grouping === 'stacked' ? 'stacked' : 'column'
-}
-
-const KINDS: Readonly<Record<string, (plot: FilePlot) => string>> = {
-  barChart: barKind,
-  bar3DChart: barKind,
-  areaChart: ({ grouping }) => (isStacked(grouping) ? 'stackedArea' : 'area'),
-  area3DChart: () => 'area',
-  lineChart: ({ symbol }) => (symbol === 'none' ? 'line' : 'lineMarkers'),
-  line3DChart: () => 'line',
-  pieChart: () => 'pie',
-  pie3DChart: () => 'pie',
-  doughnutChart: () => 'doughnut',
-  radarChart: ({ radarStyle }) => (radarStyle === 'filled' ? 'radarFilled' : 'radar'),
-  scatterChart: () => 'scatter',
-  bubbleChart: () => 'bubble',
-  stockChart: () => 'stock',
-}
-
-function kindOf(plots: readonly FilePlot[]): string | null {
-  const has = (name: string) => plots.some(({ element }) => element === name)
-  if (has('barChart') && has('lineChart')) return 'combo'
-  const [plot] = plots
-  return plot && Object.hasOwn(KINDS, plot.element) ? KINDS[plot.element](plot) : null
-}

@@ -1,18 +1,15 @@
 // The pictures of a workbook's charts, each kept until its data, definition, size or theme changes.
 
+import { chartKind, loadedWorld, loadWorld, sampled } from '../../drawing/charts'
 import { svgDataUrl } from '../../drawing/svg'
 import type { Calc } from '../calc'
 import { overlaps, rangeName } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
 import type { ChartDef, Sheet } from '../model/records'
 import { type Area, chartCells } from './cells'
-import { sampled } from './crowding'
 import { type ChartData, chartData } from './data'
 import { linesOf } from './hidden'
-import { readingOf } from './implied'
-import { chartColors } from './palettes'
-import { chartSvg } from './svg'
-import { loadedWorld, loadWorld } from './worldLoading'
+import { chartSvg, colorsNow } from './picture'
 
 /** More than a screen or a page shows at once. */
 const MOST_READINGS = 256
@@ -57,10 +54,10 @@ class ChartCache {
 
   picture(def: ChartDef, here: Sheet, { w, h, points }: PictureSize): string {
     const { data = null, edition = 0 } = this.#read(def, here) ?? {}
-    const key = JSON.stringify([edition, def, w, h, points, chartColors(def)])
+    const key = JSON.stringify([edition, def, w, h, points, colorsNow(def)])
     const kept = this.#pictures.get(key)
     if (kept) return touch(this.#pictures, key, kept)
-    const shown = data && points && def.type !== 'map' ? sampled(data, points) : data
+    const shown = data && points && !chartKind(def.type).isMap ? sampled(data, points) : data
     const picture = svgDataUrl(chartSvg(def, shown, w, h))
     for (const [oldest, { length }] of this.#pictures) {
       if (this.#pictures.size < MOST_PICTURES && this.#characters < MOST_CHARACTERS) break
@@ -77,7 +74,7 @@ class ChartCache {
     if (!areas) return null
     const { byRow, parts, series, visibleOnly, type } = def
     const cells = areas.map(({ sheet, range }) => `${sheet.id}!${rangeName(range)}`)
-    const key = JSON.stringify([cells, byRow, parts, series, visibleOnly, readingOf(type)])
+    const key = JSON.stringify([cells, byRow, parts, series, visibleOnly, chartKind(type).needs.leading])
     const reading = this.#readings.get(key) ?? {
       changes: new Map(),
       layouts: [],
@@ -121,7 +118,7 @@ const caches = new WeakMap<Calc, ChartCache>()
 
 /** A data address; cheap while nothing changed. Null for a map until `onWorldLoaded` tells of the world. */
 export function chartPicture(def: ChartDef, here: Sheet, calc: Calc, size: PictureSize): string | null {
-  if (def.type === 'map' && !loadedWorld()) {
+  if (chartKind(def.type).isMap && !loadedWorld()) {
     void loadWorld()
     return null
   }

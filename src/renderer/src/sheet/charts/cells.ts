@@ -1,5 +1,6 @@
 // Where a chart's series lie: in the lines of its range, or each in cells of its own.
 
+import { chartKind } from '../../drawing/charts'
 import { parseRange, quoted, rangeName, splitAreas, splitReference } from '../model/address'
 import type { CellRange, ChartDef, ChartParts, Evaluator, Sheet } from '../model/records'
 import type { Workbook } from '../model/workbook'
@@ -44,8 +45,6 @@ export interface SeriesRanges {
   categories: readonly (readonly CellRange[])[]
   values: readonly CellRange[]
 }
-
-const WITH_X = ['scatter', 'bubble']
 
 const spanning = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, i) => first + i)
@@ -155,7 +154,7 @@ export function seriesIn(
   const cells = (along: readonly number[], line: number) =>
     byRow ? crossing([line], along) : crossing(along, [line])
   // Points need an x: without labels the first line is theirs.
-  const hasX = !levels.length && WITH_X.includes(type) && lines.length > 1
+  const hasX = !levels.length && chartKind(type).needs.leading === 'x' && lines.length > 1
   const categories = (hasX ? lines.slice(0, 1) : levels).map(line => cells(points, line))
   return lines.slice(hasX ? 1 : 0).map(line => ({
     ...(names.length && { name: cells(names, line) }),

@@ -1,12 +1,13 @@
 // How a range is read as categories and series, what is recommended for it, and when its picture is drawn anew.
 
 import { beforeAll, expect, test } from 'vitest'
+import { loadWorld } from '../../drawing/charts'
 import { COLOR_SCHEMES } from '../../themes'
 import { Calc } from '../calc'
 import type { ChartDef } from '../model/records'
 import { applyTheme, DEFAULT_THEME } from '../model/theme'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
-import { chartData, chartPicture, cleanChart, loadWorld, recommendCharts, sparkValues } from '.'
+import { chartData, chartPicture, cleanChart, recommendCharts, sparkValues } from '.'
 
 beforeAll(loadWorld)
 

@@ -1,5 +1,6 @@
 // A chart's data: its cells, read as categories and series.
 
+import type * as Drawn from '../../drawing/charts'
 import { tr } from '../../i18n'
 import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef, Evaluator, Sheet } from '../model/records'
@@ -7,8 +8,6 @@ import { shownText } from '../model/shown'
 import type { Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
-
-export type Values = readonly (number | null)[]
 
 /** Areas of one sheet, by its name. */
 export interface NamedCells {
@@ -26,24 +25,12 @@ export interface SeriesSource {
   sizes?: NamedCells
 }
 
-export interface ChartSeries {
-  name: string
-  /** One for each category; null where the cell holds no number. */
-  values: Values
-  /** Where it has an x of its own for each value. */
-  xValues?: Values
-  /** Of bubbles. */
-  sizes?: Values
+export interface ChartSeries extends Drawn.ChartSeries {
   source?: SeriesSource
 }
 
-export interface ChartData {
-  categories: readonly string[]
+export interface ChartData extends Drawn.ChartData {
   series: readonly ChartSeries[]
-  /** The numbers of the categories, when there are any. */
-  xValues?: Values
-  /** The texts of every level of categories, outermost first, when there are several. */
-  levels?: readonly (readonly string[])[]
 }
 
 const counted = (length: number) => Array.from({ length }, (_, i) => i)
@@ -115,7 +102,7 @@ class Reader {
     return this.each(cells, (sheet, r, c) => shownText(sheet, this.calc, r, c), shown)
   }
 
-  numbers(cells: Cells, shown?: readonly boolean[]): Values {
+  numbers(cells: Cells, shown?: readonly boolean[]): Drawn.Values {
     const number = (sheet: Sheet, r: number, c: number) => {
       const value = this.calc.value(sheet, r, c)
       return typeof value === 'number' ? value : null
@@ -175,17 +162,3 @@ const turned = ({ categories, series }: ChartData): ChartData => ({
   categories: series.map(({ name }) => name),
   series: categories.map((name, i) => ({ name, values: series.map(({ values }) => values[i] ?? null) })),
 })
-
-export const nums = (values: Values): number[] => values.filter(value => value !== null)
-
-/** The series that a chart of one series draws. A second column of names is a series without numbers. */
-export const firstWithNumbers = ({ series }: ChartData): number =>
-  Math.max(
-    0,
-    series.findIndex(({ values }) => nums(values).length),
-  )
-
-export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
-
-/** The first series as parts of a whole: what is missing or negative counts as 0. */
-export const amounts = ({ series }: ChartData): number[] => series[0].values.map(v => Math.max(0, v ?? 0))

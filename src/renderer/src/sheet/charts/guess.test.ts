@@ -1,8 +1,9 @@
 // Everyday tables: what a new chart over each says, and the kind that is recommended first.
 
 import { beforeAll, expect, test } from 'vitest'
+import { loadWorld } from '../../drawing/charts'
 import { bookOf, CALC, type Typed } from '../testing/books'
-import { chartData, guessChart, loadWorld, recommendCharts } from '.'
+import { chartData, guessChart, recommendCharts } from '.'
 
 beforeAll(loadWorld)
 

@@ -1,8 +1,7 @@
 // The kinds of chart that suit some data.
 
+import { CHART_KINDS, type ChartData, type DataTraits, loadedWorld } from '../../drawing/charts'
 import { ARABIC_MONTHS, LEVANTINE_MONTHS } from '../model/dates'
-import type { ChartData } from './data'
-import { loadedWorld } from './worldLoading'
 
 const ENGLISH_MONTHS =
   'Jan(uary)?|Feb(ruary)?|Mar(ch)?|Apr(il)?|May|June?|July?|Aug(ust)?|Sept?(ember)?|Oct(ober)?|Nov(ember)?|Dec(ember)?'
@@ -13,6 +12,7 @@ const DATE_LIKE = new RegExp(
 )
 const MOST = 6
 const FEWEST_PAIRS = 4
+const MOST_PARTS = 8
 
 export const areTimes = (names: readonly string[]): boolean => names.every(name => DATE_LIKE.test(name))
 
@@ -22,22 +22,32 @@ function arePairs({ series, levels, xValues }: ChartData): boolean {
   return !!xValues?.every(x => x !== null) && !xValues.every(Number.isInteger)
 }
 
-/** The best first. Countries are known once `loadWorld` has finished. */
-export function recommendCharts(data: ChartData | null): string[] {
-  if (!data) return ['column']
+function traitsOf(data: ChartData): DataTraits {
   const { categories, series, xValues } = data
   const isSingle = series.length === 1
   const isPositive = series.every(({ values }) => values.every(v => (v ?? 0) >= 0))
   const countries = categories.filter(name => loadedWorld()?.countryCode(name)).length
-  const candidates: [suits: boolean, ...kinds: string[]][] = [
-    [countries >= Math.max(2, 0.6 * categories.length), 'map'],
-    [!areTimes(categories) && arePairs(data), 'scatter'],
-    areTimes(categories) ? [true, 'line', 'column'] : [true, 'column', 'bar'],
-    [isSingle && isPositive && categories.length <= 8, 'pie', 'doughnut'],
-    [series.length > 1, 'stacked', 'combo', 'lineMarkers'],
-    [!!xValues?.every(x => x !== null), 'scatter'],
-    [isSingle, 'waterfall', 'area'],
-  ]
-  const suiting = candidates.flatMap(([suits, ...kinds]) => (suits ? kinds : []))
-  return [...new Set(suiting)].slice(0, MOST)
+  const isTimed = areTimes(categories)
+  return {
+    areCountries: countries >= Math.max(2, 0.6 * categories.length),
+    areTimes: isTimed,
+    arePairs: !isTimed && arePairs(data),
+    areNumbers: !!xValues?.every(x => x !== null),
+    isSingle,
+    areParts: isSingle && isPositive && categories.length <= MOST_PARTS,
+  }
+}
+
+/** The best first. Countries are known once `loadWorld` has finished. */
+export function recommendCharts(data: ChartData | null): string[] {
+  if (!data) return ['column']
+  const traits = traitsOf(data)
+  const ranked = CHART_KINDS.flatMap(({ id, offered }) => {
+    const rank = offered.rank?.(traits)
+    return rank ? [{ id, rank }] : []
+  })
+  return ranked
+    .sort((a, b) => a.rank - b.rank)
+    .slice(0, MOST)
+    .map(({ id }) => id)
 }

@@ -1,13 +1,14 @@
 // What the pictures of charts hold.
 
 import { beforeAll, expect, test } from 'vitest'
+import { loadedWorld, loadWorld } from '../../drawing/charts'
+import { squarify } from '../../drawing/charts/hierarchy'
+import { compact, niceScale } from '../../drawing/charts/scale'
+import { binsOf, trendPoints } from '../../drawing/charts/statistics'
 import type { ChartDef } from '../model/records'
 import { bookOf, CALC, type Typed } from '../testing/books'
 import { ARAB_COUNTRIES } from '../testing/charts'
-import { chartData, chartSvg, loadedWorld, loadWorld } from '.'
-import { squarify } from './hierarchy'
-import { compact, niceScale } from './scale'
-import { binsOf, trendPoints } from './statistics'
+import { chartData, chartSvg } from '.'
 
 beforeAll(loadWorld)
 

@@ -2,16 +2,15 @@
 
 import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { CHART_KINDS, PALETTES } from '../../drawing/charts'
 import { type FileSeries, openArchive, readRelationships, writeArchive } from '../../office'
 import { Calc } from '../calc'
-import { PALETTES } from '../charts'
 import { key } from '../model/address'
 import { loadBookData } from '../model/bookData'
 import { shiftCells } from '../model/positions'
 import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/records'
 import { Workbook } from '../model/workbook'
 import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
-import { KINDS } from './xlsx/chartKinds'
 import { chartPlace } from './xlsx/chartRange'
 import { chartWarning, WARNINGS } from './xlsx/warnings'
 
@@ -75,7 +74,7 @@ const CHART = 'xl/charts/chart1.xml'
 const DRAWING = 'xl/drawings/drawing1.xml'
 
 describe('a chart', () => {
-  test.each([...Object.keys(KINDS), 'combo'])(
+  test.each(CHART_KINDS.flatMap(({ id, file }) => (file?.isWritten ? [id] : [])))(
     'of kind %s comes back with its range and titles',
     async type => {
       const isRound = type === 'pie' || type === 'doughnut'
@@ -107,11 +106,14 @@ describe('a chart', () => {
     expect((await back([chart(def)], sheet))[0].chart).toMatchObject(wanted)
   })
 
-  test.each([...Object.keys(KINDS), 'combo'])('of kind %s keeps its palette', async type => {
-    const names = Object.keys(PALETTES)
-    const { objects, warnings } = await read(await written(names.map(palette => chart({ type, palette }))))
-    expect([objects.map(({ chart }) => chart!.palette), warnings]).toEqual([names, []])
-  })
+  test.each(CHART_KINDS.flatMap(({ id, file }) => (file?.isWritten ? [id] : [])))(
+    'of kind %s keeps its palette',
+    async type => {
+      const names = Object.keys(PALETTES)
+      const { objects, warnings } = await read(await written(names.map(palette => chart({ type, palette }))))
+      expect([objects.map(({ chart }) => chart!.palette), warnings]).toEqual([names, []])
+    },
+  )
 
   test.each(['column', 'pie'])('of kind %s keeps colours that no palette has', async type => {
     const colors = ['', '#ff0000']

@@ -3,6 +3,7 @@
 
 export type { Sheet, Workbook } from './workbook'
 
+import type { ChartSettings } from '../../drawing/charts'
 import type { ChangeLog } from './changeLog'
 import type { Sheet } from './workbook'
 
@@ -213,8 +214,7 @@ export interface ChartSeriesDef {
 }
 
 /** A chart keeps no numbers: its cells are read afresh whenever it is drawn. */
-export interface ChartDef {
-  type: string
+export interface ChartDef extends ChartSettings {
   /** Several areas are parted by commas. */
   range: string
   /** Decided when the chart was made. Without it, headings and labels are guessed at each drawing. */
@@ -223,24 +223,7 @@ export interface ChartDef {
   series?: ChartSeriesDef[]
   /** Rows and columns that are hidden are left out. */
   visibleOnly?: boolean
-  /** Of a combo: how many series are columns, before those that are lines. One when absent. */
-  columns?: number
   byRow?: boolean
-  title: string
-  palette?: string
-  /** Colours of its own for the first series, or slices; "" for those that the palette colours. */
-  colors?: string[]
-  legend?: 'bottom' | 'top' | 'right' | 'none'
-  labels?: boolean
-  /** The labels of a pie are its numbers and not their shares. */
-  labelValues?: boolean
-  axisMin?: number
-  axisMax?: number
-  xTitle?: string
-  yTitle?: string
-  gridlines?: boolean
-  trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
-  errorBars?: 'stderr' | 'percent' | 'stdev'
 }
 
 /** The cell of the top-left corner, and the offset from that cell's start and top edge. */

@@ -1,9 +1,10 @@
 // The picture of a floating object: the same on paper, in files and in thumbnails.
 
 import { type DrawingSpec, renderDrawing, svgDataUrl } from '../../drawing'
+import { chartKind, loadWorld } from '../../drawing/charts'
 import { cleanInk, inkSvg } from '../../ink'
 import type { Calc } from '../calc'
-import { chartPicture, cleanChart, loadWorld } from '../charts'
+import { chartPicture, cleanChart } from '../charts'
 import type { Sheet, SheetObject } from '../model/records'
 
 type Draw = (object: SheetObject, sheet: Sheet, calc: Calc) => string | null
@@ -41,7 +42,7 @@ export function objectPicture(object: SheetObject, sheet: Sheet, calc: Calc): st
 /** Loads what `objectPicture` needs for the objects of these sheets. For those who draw once and for all. */
 export async function picturesReady(sheets: readonly Sheet[]): Promise<void> {
   const objects = sheets.flatMap(sheet => [...(sheet.peek('objects')?.values() ?? [])])
-  if (objects.some(object => object?.chart?.type === 'map')) await loadWorld()
+  if (objects.some(object => object?.chart && chartKind(object.chart.type).isMap)) await loadWorld()
 }
 
 export async function loadPicture(src: string): Promise<HTMLImageElement> {

@@ -1,8 +1,8 @@
 // Colours of file charts. Where a palette or the theme has them, a chart goes on following that.
 
+import { PALETTES } from '../../../drawing/charts'
 import { attribute, elementsIn, type FileSeries, type XmlElement } from '../../../office'
 import { COLOR_SCHEMES } from '../../../themes'
-import { PALETTES } from '../../charts/palettes'
 import type { BookTheme, ChartDef } from '../../model/records'
 import { DEFAULT_THEME } from '../../model/theme'
 import { first } from './parts'

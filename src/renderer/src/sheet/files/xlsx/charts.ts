@@ -1,10 +1,10 @@
 // File charts: a chart part as a chart's definition.
 
 import { withoutGaps } from '../../../../../common/cleaning'
-import { type FileSeries, readChartPart, type XmlElement } from '../../../office'
+import { isRound, kindOfPlots } from '../../../drawing/charts'
+import { type FilePlot, type FileSeries, readChartPart, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
 import { colorsOf } from './chartColors'
-import { isRound } from './chartKinds'
 import { chartPlace, type KnownNames } from './chartRange'
 import type { ChartFault } from './warnings'
 
@@ -24,14 +24,21 @@ export function readChart(
 ): ReadChart | null {
   const chart = readChartPart(part)
   if (!chart) return null
-  const { kind: type, plots, title, legend, labels, visibleOnly, gridlines } = chart
+  const { plots, title, legend, labels, visibleOnly, gridlines } = chart
   const { xTitle, yTitle, axisMin, axisMax, trendline, errorBars } = chart
-  if (!type) return { faults: ['kind'], title }
-  const series = plots.flatMap(plot => plot.series)
+  const kind = kindOfPlots(plots)
+  if (!kind?.file) return { faults: ['kind'], title }
+  const type = kind.id
+  // Of two kinds of plot those of the first come first, wherever the file has them.
+  const leading = kind.file.plots[0].element
+  const isFirst = (plot: FilePlot) => kindOfPlots([plot])?.file?.plots[0].element === leading
+  const [first, others] = [plots.filter(isFirst), plots.filter(plot => !isFirst(plot))].map(some =>
+    some.flatMap(plot => plot.series),
+  )
+  const series = [...first, ...others]
   const place = chartPlace(series, type, known)
   if (!place) return { faults: [series.some(isElsewhere) ? 'otherBook' : 'cells'], title }
-  const columns =
-    type === 'combo' ? plots.filter(({ element }) => element === 'barChart')[0].series.length : 1
+  const columns = kind.file.plots.length > 1 ? first.length : 1
   const def = withoutGaps({
     type,
     ...place,

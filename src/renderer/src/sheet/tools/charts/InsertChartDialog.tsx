@@ -1,16 +1,16 @@
 // Insert Chart and Change Chart Type: the data drawn as each kind, of which one is picked.
 
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
+import { chartKind, kindLabel, loadedWorld, loadWorld } from '../../../drawing/charts'
 import { tr, trAs } from '../../../i18n'
 import { type Choice, DialogTabs, Icon, Modal } from '../../../ui'
-import { chartData, kindLabel, loadedWorld, loadWorld, recommendCharts } from '../../charts'
+import { chartData, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { useShifts } from '../picking'
-import { ABOUT } from './about'
-import { FAMILIES, type Family, familyOf, TWO_WAYS } from './families'
+import { FAMILIES, type Family, familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
 import { recentKinds, rememberKind } from './recentKinds'
 
@@ -93,7 +93,7 @@ function InsertChartDialog({
     </Option>
   )
   const heading = <h3 translate="no">{kindLabel(type)}</h3>
-  const about = <p>{tr(ABOUT.get(type) ?? '')}</p>
+  const about = <p>{tr(chartKind(type).about)}</p>
 
   return (
     <Modal
@@ -134,7 +134,7 @@ function InsertChartDialog({
               </Options>
               {heading}
               <Options label="السلاسل في" className="chart-tiles">
-                {(TWO_WAYS.includes(type) ? [false, true] : [byRow]).map(rows => (
+                {(chartKind(type).needs.series === 'bothWays' ? [false, true] : [byRow]).map(rows => (
                   <Option
                     key={String(rows)}
                     tip={tr(rows ? 'السلاسل في الصفوف' : 'السلاسل في الأعمدة')}

@@ -1,9 +1,10 @@
 // Previews of charts in dialogs, and the lists in which one of them is chosen.
 
 import { type KeyboardEvent, memo, type ReactNode, useSyncExternalStore } from 'react'
+import { loadedWorld, onWorldLoaded } from '../../../drawing/charts'
 import { tr } from '../../../i18n'
 import { arrowKeys } from '../../../ui'
-import { chartPicture, loadedWorld, onWorldLoaded } from '../../charts'
+import { chartPicture } from '../../charts'
 import { useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 

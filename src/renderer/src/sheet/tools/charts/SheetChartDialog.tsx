@@ -1,8 +1,9 @@
 // Change Chart: a chart's kind, title, range and looks, beside its preview.
 
 import { useDeferredValue, useState } from 'react'
+import { CHART_KINDS, hasLabels, kindLabel, PALETTE_LABELS, PALETTES } from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { guessChart, hasLabels, kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS } from '../../charts'
+import { guessChart } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
@@ -64,7 +65,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
   return (
     <OkDialog title={id ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>
       <Options label="نوع المخطط" className="chart-kinds">
-        {SHEET_CHARTS.map(({ id: type }) => (
+        {CHART_KINDS.map(({ id: type }) => (
           <Option key={type} selected={type === def.type} onChoose={() => set({ type })}>
             <Tile def={settled} type={type} w={120} h={76} />
             {kindLabel(type)}

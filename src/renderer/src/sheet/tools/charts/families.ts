@@ -1,5 +1,6 @@
 // The families in which the Insert Chart dialog lists the kinds.
 
+import { CHART_KINDS, type ChartFamily, type ChartMenu, chartKind } from '../../../drawing/charts'
 import type { IconName } from '../../../ui'
 
 export interface Family {
@@ -11,40 +12,34 @@ export interface Family {
   kinds: readonly string[]
 }
 
-export const FAMILIES: readonly Family[] = [
-  { id: 'column', label: 'عمودي', en: 'Column', icon: 'chart', kinds: ['column', 'stacked', 'stacked100'] },
-  { id: 'line', label: 'خطي', icon: 'chart-line', kinds: ['line', 'lineMarkers'] },
-  { id: 'pie', label: 'دائري', en: 'Pie', icon: 'chart-pie', kinds: ['pie', 'doughnut'] },
-  { id: 'bar', label: 'شريطي', icon: 'chart-bar', kinds: ['bar', 'stackedBar'] },
-  { id: 'area', label: 'مساحي', icon: 'chart-area', kinds: ['area', 'stackedArea'] },
-  { id: 'scatter', label: 'مبعثر (XY)', icon: 'chart-scatter', kinds: ['scatter', 'bubble'] },
-  { id: 'map', label: 'خريطة', icon: 'globe', kinds: ['map'] },
-  { id: 'stock', label: 'أسهم', en: 'Stock', icon: 'chart-stock', kinds: ['stock'] },
-  { id: 'radar', label: 'رادار', icon: 'chart-radar', kinds: ['radar', 'radarFilled'] },
-  { id: 'treemap', label: 'مخطط شجري', icon: 'chart-treemap', kinds: ['treemap'] },
-  { id: 'sunburst', label: 'أمواج الشمس', icon: 'chart-sunburst', kinds: ['sunburst'] },
-  { id: 'histogram', label: 'مدرج تكراري', icon: 'chart-histogram', kinds: ['histogram', 'pareto'] },
-  { id: 'box', label: 'صندوق وشعيرات', icon: 'chart-box', kinds: ['box'] },
-  { id: 'waterfall', label: 'شلال', icon: 'chart-waterfall', kinds: ['waterfall'] },
-  { id: 'funnel', label: 'قمع', icon: 'chart-funnel', kinds: ['funnel'] },
-  { id: 'combo', label: 'مختلط', icon: 'chart-combo', kinds: ['combo'] },
-]
+const LOOKS: Readonly<Record<ChartFamily, Pick<Family, 'label' | 'en' | 'icon'>>> = {
+  column: { label: 'عمودي', en: 'Column', icon: 'chart' },
+  line: { label: 'خطي', icon: 'chart-line' },
+  pie: { label: 'دائري', en: 'Pie', icon: 'chart-pie' },
+  bar: { label: 'شريطي', icon: 'chart-bar' },
+  area: { label: 'مساحي', icon: 'chart-area' },
+  scatter: { label: 'مبعثر (XY)', icon: 'chart-scatter' },
+  map: { label: 'خريطة', icon: 'globe' },
+  stock: { label: 'أسهم', en: 'Stock', icon: 'chart-stock' },
+  radar: { label: 'رادار', icon: 'chart-radar' },
+  treemap: { label: 'مخطط شجري', icon: 'chart-treemap' },
+  sunburst: { label: 'أمواج الشمس', icon: 'chart-sunburst' },
+  histogram: { label: 'مدرج تكراري', icon: 'chart-histogram' },
+  box: { label: 'صندوق وشعيرات', icon: 'chart-box' },
+  waterfall: { label: 'شلال', icon: 'chart-waterfall' },
+  funnel: { label: 'قمع', icon: 'chart-funnel' },
+  combo: { label: 'مختلط', icon: 'chart-combo' },
+}
+
+export const FAMILIES: readonly Family[] = Object.entries(LOOKS).map(([id, look]) => ({
+  id,
+  ...look,
+  kinds: CHART_KINDS.filter(({ offered }) => offered.family === id).map(kind => kind.id),
+}))
 
 export const familyOf = (kind: string): Family =>
-  FAMILIES.find(({ kinds }) => kinds.includes(kind)) ?? FAMILIES[0]
+  FAMILIES.find(({ id }) => id === chartKind(kind).offered.family)!
 
-/** The kinds that are offered with their series in columns and in rows. */
-export const TWO_WAYS = [
-  'column',
-  'stacked',
-  'stacked100',
-  'bar',
-  'stackedBar',
-  'line',
-  'lineMarkers',
-  'area',
-  'stackedArea',
-  'radar',
-  'radarFilled',
-  'combo',
-]
+/** The kinds in a menu of the ribbon, family by family. */
+export const kindsInMenu = (menu: ChartMenu) =>
+  FAMILIES.flatMap(({ kinds }) => kinds.map(chartKind)).filter(({ offered }) => offered.menu === menu)

@@ -2,5 +2,6 @@
 
 import './charts.css'
 
+export { kindsInMenu } from './families'
 export { INSERT_CHART_DIALOG } from './InsertChartDialog'
 export { CHART_DIALOG } from './SheetChartDialog'

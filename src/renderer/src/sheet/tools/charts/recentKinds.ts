@@ -1,7 +1,7 @@
 // The kinds of chart that were picked last, in any window.
 
+import { isChartKind } from '../../../drawing/charts'
 import { readPreference, writePreference } from '../../../lib/preferences'
-import { chartKind } from '../../charts'
 
 const RECENT = 'gridmont.recentCharts'
 const MOST = 8
@@ -9,7 +9,7 @@ const MOST = 8
 export function recentKinds(): string[] {
   try {
     const stored: unknown = JSON.parse(readPreference(RECENT) ?? '[]')
-    return Array.isArray(stored) ? [...new Set(stored.filter(chartKind))] : []
+    return Array.isArray(stored) ? [...new Set(stored.filter(isChartKind))] : []
   } catch {
     return [] // not JSON
   }

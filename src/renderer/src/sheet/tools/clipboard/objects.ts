@@ -2,9 +2,10 @@
 // behind it.
 
 import { isRecord } from '../../../../../common/cleaning'
+import { kindLabel } from '../../../drawing/charts'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import { escapeXml } from '../../../office'
-import { kindLabel, onOtherSheet } from '../../charts'
+import { onOtherSheet } from '../../charts'
 import type { SheetController } from '../../commands'
 import type { SheetObject } from '../../model/records'
 import { newId } from '../../model/workbook'

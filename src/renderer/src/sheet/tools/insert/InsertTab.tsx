@@ -1,5 +1,6 @@
 // The groups of the Insert tab.
 
+import type { ChartMenu } from '../../../drawing/charts'
 import { ShapeGallery } from '../../../insertDialogs'
 import {
   Btn,
@@ -12,8 +13,8 @@ import {
   Popover,
   Split,
 } from '../../../ui'
-import { SHEET_CHARTS } from '../../charts'
 import { type InsertCommands, type RibbonTab, useCommands } from '../../commands'
+import { kindsInMenu } from '../charts'
 import { MenuButton } from '../parts'
 
 type Props = Omit<BtnProps, 'icon'> & { icon: IconName }
@@ -86,33 +87,24 @@ function ControlsGroup() {
   )
 }
 
-interface ChartMenu {
-  icon: IconName
-  label: string
-  en?: string
-  kinds: readonly string[]
+const CHART_MENUS: Readonly<Record<ChartMenu, { icon: IconName; label: string; en?: string }>> = {
+  bars: { icon: 'chart', label: 'عمودي أو شريطي' },
+  lines: { icon: 'chart-line', label: 'خطي أو مساحي' },
+  pies: { icon: 'chart-pie', label: 'دائري', en: 'Pie' },
+  points: { icon: 'chart-scatter', label: 'مبعثر' },
+  steps: { icon: 'chart-waterfall', label: 'شلال ومختلط' },
 }
 
-const CHART_MENUS: readonly ChartMenu[] = [
-  { icon: 'chart', label: 'عمودي أو شريطي', kinds: ['column', 'stacked', 'stacked100', 'bar', 'stackedBar'] },
-  { icon: 'chart-line', label: 'خطي أو مساحي', kinds: ['line', 'lineMarkers', 'area', 'stackedArea'] },
-  { icon: 'chart-pie', label: 'دائري', en: 'Pie', kinds: ['pie', 'doughnut'] },
-  { icon: 'chart-scatter', label: 'مبعثر', kinds: ['scatter'] },
-  { icon: 'chart-waterfall', label: 'شلال ومختلط', kinds: ['waterfall', 'combo'] },
-]
-
-const chartRows = (ins: InsertCommands, kinds: readonly string[]): MenuRow[] => [
-  ...kinds
-    .flatMap(kind => SHEET_CHARTS.find(({ id }) => id === kind) ?? [])
-    .map(({ id, label, en }) => ({ label, en, run: () => ins.chart(id) })),
+const chartRows = (ins: InsertCommands, menu: ChartMenu): MenuRow[] => [
+  ...kindsInMenu(menu).map(({ id, label, en }) => ({ label, en, run: () => ins.chart(id) })),
   'line',
   { label: 'مخططات أخرى…', run: () => ins.allCharts() },
 ]
 
 function ChartsGroup() {
   const { ins } = useCommands()
-  const menus = CHART_MENUS.map(({ kinds, ...button }) => (
-    <MenuButton key={button.label} {...button} rows={() => chartRows(ins, kinds)} />
+  const menus = (Object.keys(CHART_MENUS) as ChartMenu[]).map(menu => (
+    <MenuButton key={menu} {...CHART_MENUS[menu]} rows={() => chartRows(ins, menu)} />
   ))
   return (
     <Group title="المخططات" onMore={() => ins.allCharts()}>

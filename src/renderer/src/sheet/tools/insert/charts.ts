@@ -1,6 +1,7 @@
 // The commands that insert a chart, or open the dialog of an object.
 
 import type { DrawingSpec } from '../../../drawing'
+import { chartKind } from '../../../drawing/charts'
 import { hasDialog } from '../../../insertDialogs'
 import { commandGroup, type SheetController } from '../../commands'
 import type { ChartDef } from '../../model/records'
@@ -31,7 +32,11 @@ const newChart = (ctl: SheetController, type = 'column'): ChartDef => ({
 })
 
 function chart(ctl: SheetController, type: string): void {
-  place(ctl, { ...chartFields(newChart(ctl, type)), ...CHART_SIZE, ...(type === 'map' && { h: MAP_HEIGHT }) })
+  place(ctl, {
+    ...chartFields(newChart(ctl, type)),
+    ...CHART_SIZE,
+    ...(chartKind(type).isMap && { h: MAP_HEIGHT }),
+  })
 }
 
 function changeChartType(ctl: SheetController, id: string): void {

@@ -1,7 +1,7 @@
 // The groups of the object's tab that change a chart.
 
+import { chartKind, hasLabels } from '../../../drawing/charts'
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
-import { hasLabels, takesFits } from '../../charts'
 import { useCommands } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { MenuButton } from '../parts'
@@ -46,7 +46,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       run: () => change({ [field]: value }),
     }))
   /** What this kind does not draw can only be taken away. */
-  const isIdle = (field: Chosen) => !takesFits(chart.type) && !chart[field]
+  const isIdle = (field: Chosen) => !chartKind(chart.type).drawn.takesFits && !chart[field]
   return (
     <>
       <Group title="النوع">

@@ -1,9 +1,9 @@
 // The inside of a floating object: its picture, or the control that its kind has.
 
 import { type CSSProperties, memo, useId, useMemo, useState, useSyncExternalStore } from 'react'
+import { loadedWorld, onWorldLoaded } from '../../../drawing/charts'
 import { tr } from '../../../i18n'
 import { type InkSpec, inkSvg } from '../../../ink'
-import { loadedWorld, onWorldLoaded } from '../../charts'
 import { type ObjectBodyProps, type SheetController, useController, useWatch } from '../../commands'
 import type { SheetObject } from '../../model/records'
 import { activeTheme } from '../../model/theme'

@@ -1,5 +1,6 @@
 // Placing: where a new floating object goes, and how large it is.
 
+import { chartKind } from '../../../drawing/charts'
 import { chartAreas, guessChart } from '../../charts'
 import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
@@ -64,7 +65,7 @@ export function place(ctl: SheetController, object: NewObject): string | undefin
 }
 
 export const chartFields = (chart: ChartDef) =>
-  ({ kind: chart.type === 'map' ? 'map' : 'chart', chart }) as const
+  ({ kind: chartKind(chart.type).isMap ? 'map' : 'chart', chart }) as const
 
 /** The result of a chart dialog: a new chart, or the new definition of the one with that id. */
 export function putChart(ctl: SheetController, chart: ChartDef, id?: string): void {

@@ -1,7 +1,7 @@
 // The Page Layout view: the sheet as a column of printed pages, of which only those in sight are drawn.
 
 import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
-import { loadedWorld, onWorldLoaded } from '../../charts'
+import { loadedWorld, onWorldLoaded } from '../../../drawing/charts'
 import { cellRange, type SheetController, span, useController, useWatch } from '../../commands'
 import { layoutOf } from '../../model/layout'
 import { type PageSplit, pageCount, pageOfCell, pagesOf } from '../../model/pages'

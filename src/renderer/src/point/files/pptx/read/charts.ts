@@ -1,30 +1,15 @@
 // Charts: their values are the deck's own, and the part that came stays beside them until somebody changes these.
 
 import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
+import { isRound, plainOf } from '../../../../drawing/charts'
 import { type ChartSource, type FileChart, readChartPart, type XmlElement } from '../../../../office'
 import { PX_PER_POINT, type SlideElement } from '../../../model'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame } from './frames'
-import { all, attr, child, children, first, flag, lookUp, type Node, num, prefixed } from './nodes'
+import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { SlideScope } from './scope'
 
-const SAME = ['column', 'bar', 'stacked', 'line', 'area', 'pie']
-/** The nearest of what a deck can draw. */
-const NEAR: Record<string, string> = {
-  lineMarkers: 'line',
-  stacked100: 'stacked',
-  stackedArea: 'area',
-  stackedBar: 'bar',
-  doughnut: 'pie',
-  combo: 'column',
-  scatter: 'line',
-  radar: 'line',
-  radarFilled: 'area',
-  stock: 'line',
-  bubble: 'column',
-}
-const ALIKE = ['lineMarkers', 'doughnut']
 const USUAL_SIZE = 18 // points, of words that say nothing else
 const DRAWN_SIZE = 12 // px, of the words of a drawn chart
 const LEAST_WIDTH = 420 // px; in less, its names are cut short
@@ -42,7 +27,7 @@ function namesOf({ points, format = '' }: ChartSource): string[] {
   })
 }
 
-function specOf({ kind, plots, title }: FileChart): ChartSpec | undefined {
+function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefined {
   const series = plots.flatMap(plot => plot.series)
   const longest = series.reduce((most, { values }) => Math.max(most, values.points.length), 0)
   if (!longest) return undefined
@@ -50,7 +35,7 @@ function specOf({ kind, plots, title }: FileChart): ChartSpec | undefined {
   const names = named ? namesOf(named) : []
   return {
     kind: 'chart',
-    type: lookUp(NEAR, kind ?? '') ?? kind ?? 'column',
+    type,
     title,
     categories: Array.from({ length: longest }, (_, i) => names[i] ?? String(i + 1)),
     series: series.map(({ name, values }) => ({
@@ -62,7 +47,6 @@ function specOf({ kind, plots, title }: FileChart): ChartSpec | undefined {
 
 /** Its series take the theme's colours in turn where they have none of their own; so do the sectors of a pie. */
 function colorsOf(root: Node, type: string, count: number, { look }: SlideScope): string[] {
-  const isPie = type === 'pie'
   const own = (owner: Node) => {
     const properties = child(owner, 'spPr')
     const places = [properties, child(properties, 'ln')]
@@ -76,7 +60,7 @@ function colorsOf(root: Node, type: string, count: number, { look }: SlideScope)
   const varies = flag(first(root, 'varyColors'), 'val') !== false
   return Array.from({ length: count }, (_, i) => {
     const automatic = () => (i < 6 ? schemeColor(`accent${i + 1}`, look)?.slice(0, 7) : undefined) ?? ''
-    if (!isPie) return own(series[i]) ?? automatic()
+    if (!isRound(type)) return own(series[i]) ?? automatic()
     return own(points.get(i)) ?? (varies ? automatic() : (own(series[0]) ?? automatic()))
   })
 }
@@ -92,11 +76,11 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     .map(each => attr(child(each, 'numFmt'), 'formatCode'))
     .find(Boolean)
   return {
-    colors: colorsOf(root, spec.type, (spec.type === 'pie' ? spec.categories : spec.series).length, scope),
+    colors: colorsOf(root, spec.type, (isRound(spec.type) ? spec.categories : spec.series).length, scope),
     labels: chart.labels,
     format: format ?? chart.plots[0].series[0]?.values.format,
     hasLegend: chart.legend !== 'none',
-    isRing: chart.kind === 'doughnut' || undefined,
+    isRing: chart.plots[0].element === 'doughnutChart' || undefined,
     w: Math.round(frame.w * scale),
     h: Math.round(frame.h * scale),
   }
@@ -107,10 +91,11 @@ export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   const name = part.related.get(prefixed(link, 'id') ?? '')?.target
   const { root } = source.part(name)
   const chart = readChartPart(root)
-  const spec = chart && specOf(chart)
+  const { as: type, isAlike } = plainOf(chart?.plots ?? [])
+  const spec = chart && specOf(chart, type)
   if (!name || !chart || !spec) return undefined
   if (!carrying.isMade(name)) spec.look = lookOf(root, chart, spec, frame, scope)
-  if (![...SAME, ...ALIKE].includes(chart.kind ?? '')) source.losses.add('chartKinds')
+  if (!isAlike) source.losses.add('chartKinds')
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })
   return { kind: 'image', src: renderDrawing(spec).src, drawing, carried } satisfies Partial<SlideElement>

@@ -1,8 +1,9 @@
 // Charts as parts of their own, which other programs draw and edit.
 
 import { seriesColors } from '../../../../drawing'
+import { isRound, plainKind } from '../../../../drawing/charts'
 import type { ChartSpec } from '../../../../drawing/spec'
-import { escapeXml, RELATIONSHIP_TYPES, tag } from '../../../../office'
+import { escapeXml, isStacked, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingThemeOf } from '../../../insert/drawings'
 import { backingsOf, type DeckTheme, isDark, mix, type SlideElement, slideGround } from '../../../model'
 import { directionOf } from '../../../text/direction'
@@ -48,6 +49,8 @@ function reference(kind: 'str' | 'num', cells: string, values: (string | number)
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
 
+const plotOf = (type: string) => plainKind(type).file!.plots[0]
+
 /** Its values beside its columns or points, where its file had them there. */
 const valuesShown = ({ look }: ChartSpec): string =>
   look?.labels === 'values'
@@ -70,12 +73,13 @@ function seriesLook(chart: ChartSpec, index: number, { colors }: ChartLook): str
   const { type, categories } = chart
   const color = (i: number) => chart.look?.colors[i] || colors[i % colors.length]
   const filled = (i: number) => shapeProperties(solidFill(color(i)))
-  if (type === 'area') return shapeProperties(solidFill(`${color(index)}66`)) + valuesShown(chart) // those behind show through
-  if (type === 'line') {
+  const { element } = plotOf(type)
+  if (element === 'areaChart') return shapeProperties(solidFill(`${color(index)}66`)) + valuesShown(chart) // those behind show through
+  if (element === 'lineChart') {
     const marker = tag('c:marker', {}, settings({ symbol: 'circle', size: 6 }) + filled(index))
     return shapeProperties(outline(color(index), 3)) + marker + valuesShown(chart)
   }
-  if (type !== 'pie') return filled(index) + settings({ invertIfNegative: 0 }) + valuesShown(chart)
+  if (!isRound(type)) return filled(index) + settings({ invertIfNegative: 0 }) + valuesShown(chart)
   const shown = {
     showLegendKey: 0,
     showVal: 0,
@@ -115,13 +119,13 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
     seriesLook(chart, index, look),
     tag('c:cat', {}, reference('str', below('A'), chart.categories)),
     tag('c:val', {}, reference('num', below(letter), values)),
-    chart.type === 'line' ? settings({ smooth: 0 }) : '',
+    plotOf(chart.type).element === 'lineChart' ? settings({ smooth: 0 }) : '',
   ]
   return tag('c:ser', {}, children.join(''))
 }
 
 function axesXml(type: string, { grid }: ChartLook): string {
-  const isLying = type === 'bar' // and its first category is at the top
+  const isLying = plotOf(type).barDir === 'bar' // and its first category is at the top
   const head = (axId: number, orientation: string, axPos: string) =>
     settings({ axId }) + tag('c:scaling', {}, settings({ orientation })) + settings({ delete: 0, axPos })
   const ticks = (tickLblPos: string) => settings({ majorTickMark: 'none', minorTickMark: 'none', tickLblPos })
@@ -146,7 +150,7 @@ function axesXml(type: string, { grid }: ChartLook): string {
 function plotXml(chart: ChartSpec, look: ChartLook): string {
   const { type } = chart
   const series = chart.series.map((_series, index) => seriesXml(chart, index, look)).join('')
-  if (type === 'pie') {
+  if (isRound(type)) {
     const [name, more] = chart.look?.isRing ? ['c:doughnutChart', { holeSize: 55 }] : ['c:pieChart', {}]
     return tag(name, {}, settings({ varyColors: 1 }) + series + settings({ firstSliceAng: 0, ...more }))
   }
@@ -154,14 +158,15 @@ function plotXml(chart: ChartSpec, look: ChartLook): string {
     const axes = settings({ axId: CATEGORY_AXIS }) + settings({ axId: VALUE_AXIS })
     return tag(name, {}, before + settings({ varyColors: 0 }) + series + after + axes) + axesXml(type, look)
   }
-  if (type === 'line')
-    return withAxes('c:lineChart', settings({ grouping: 'standard' }), settings({ marker: 1 }))
-  if (type === 'area') return withAxes('c:areaChart', settings({ grouping: 'standard' }))
-  const isStacked = type === 'stacked'
+  const { element, barDir, grouping = 'standard' } = plotOf(type)
+  const after: Record<string, Record<string, number>> = {
+    lineChart: { marker: 1 },
+    barChart: { gapWidth: 80, overlap: isStacked(grouping) ? 100 : 0 },
+  }
   return withAxes(
-    'c:barChart',
-    settings({ barDir: type === 'bar' ? 'bar' : 'col', grouping: isStacked ? 'stacked' : 'clustered' }),
-    settings({ gapWidth: 80, overlap: isStacked ? 100 : 0 }),
+    `c:${element}`,
+    settings({ ...(barDir && { barDir }), grouping }),
+    settings(after[element] ?? {}),
   )
 }
 
@@ -176,7 +181,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
     settings({ autoTitleDeleted: Number(!title) }),
     tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(NO_FILL)}`),
-    (chart.look?.hasLegend ?? (type !== 'pie' && series.length > 1))
+    (chart.look?.hasLegend ?? (!isRound(type) && series.length > 1))
       ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 }))
       : '',
     settings({ plotVisOnly: 1 }),

@@ -1,6 +1,6 @@
 // The values of a chart, and the small workbook in which other programs edit them.
 
-import { readChartLook } from '../../../../drawing'
+import { isRound, readChartLook } from '../../../../drawing/charts'
 import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingOf } from '../../../insert/drawings'
@@ -30,7 +30,7 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
   })
   const chart = { kind: 'chart', type: textOf(spec.type), title: textOf(spec.title) } as const
   const look = readChartLook(spec.look)
-  if (look || chart.type !== 'pie') return { ...chart, categories, series, look }
+  if (look || !isRound(chart.type)) return { ...chart, categories, series, look }
   // As it is drawn: the largest sector first.
   const order = categories.map((_name, i) => i).sort((a, b) => series[0].values[b] - series[0].values[a])
   return {

@@ -1,20 +1,13 @@
 // Chart parts: a chart as other programs draw it themselves, from its cells. Without a palette, in the theme's colours.
 
+import { chartColors, chartKind, firstWithNumbers, isRound, legendPlace } from '../../../../drawing/charts'
 import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES } from '../../../../office'
 import { RTL_TEXT } from '../../../cellLook'
-import {
-  type ChartData,
-  type ChartSeries,
-  chartColors,
-  firstWithNumbers,
-  legendPlace,
-  type NamedCells,
-  takesFits,
-} from '../../../charts'
+import type { ChartData, ChartSeries, NamedCells } from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
 import type { ChartDef } from '../../../model/records'
 import { tag } from '../../markup'
-import { isLying, isNative, isRound, KINDS } from '../chartKinds'
+import { isNative } from '../chartKinds'
 
 export const CHART = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
 export const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -67,12 +60,11 @@ function titleXml(text: string | undefined): string {
 // Plots
 
 function plotsXml(chart: Chart): string {
-  const { type } = chart.def
+  const { type, columns = 1 } = chart.def
   const all = chart.series.map((_, i) => i)
-  if (type !== 'combo') return plotXml(KINDS[type], isRound(type) ? [firstWithNumbers(chart)] : all, chart)
-  const line = { ...KINDS.line, symbol: undefined }
-  const { columns = 1 } = chart.def
-  return plotXml(KINDS.column, all.slice(0, columns), chart) + plotXml(line, all.slice(columns), chart)
+  const [plot, second] = chartKind(type).file!.plots
+  if (!second) return plotXml(plot, isRound(type) ? [firstWithNumbers(chart)] : all, chart)
+  return plotXml(plot, all.slice(0, columns), chart) + plotXml(second, all.slice(columns), chart)
 }
 
 /** What follows the series and their labels. */
@@ -90,7 +82,7 @@ function plotXml(plot: FilePlot, series: readonly number[], chart: Chart): strin
     val('barDir', plot.barDir),
     val('grouping', plot.grouping),
     val('radarStyle', plot.radarStyle),
-    plot === KINDS.scatter && val('scatterStyle', 'lineMarker'),
+    plot.element === 'scatterChart' && val('scatterStyle', 'lineMarker'),
     val('varyColors', isRound(chart.def.type) ? 1 : 0),
     ...series.map(i => seriesXml(plot, i, chart)),
     labelsXml(chart.def),
@@ -136,7 +128,7 @@ const hasColors = ({ palette, colors }: ChartDef) => !!palette || !!colors
 
 /** The colour of a series or a slice. */
 function fillXml({ palette, colors = [] }: ChartDef, i: number): string {
-  const chosen = palette ? chartColors({ palette }) : []
+  const chosen = palette ? chartColors({ palette }, []) : []
   const color = colors[i] || chosen[i % chosen.length]
   const xml = color
     ? tag('a:srgbClr', { val: color.slice(1).toUpperCase() })
@@ -184,7 +176,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
   const isScatter = element === 'scatterChart'
   const fill = fillXml(def, i)
   const isPainted = hasColors(def) && !isScatter && !isRound(def.type)
-  const isLine = element === 'lineChart' || plot === KINDS.radar
+  const isLine = element === 'lineChart' || plot.radarStyle === 'standard'
   return group(
     'ser',
     val('idx', i),
@@ -196,7 +188,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     element === 'barChart' && val('invertIfNegative', 0),
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
     hasColors(def) && isRound(def.type) && slicesXml(chart),
-    trendXml(def),
+    trendXml(def, element),
     errorsXml(def, element),
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
@@ -212,10 +204,11 @@ const TRENDS = {
   poly2: val('trendlineType', 'poly') + val('order', 2),
   movavg: val('trendlineType', 'movingAvg') + val('period', 2),
 }
-const WITHOUT_TREND = ['pie', 'doughnut', 'radar', 'radarFilled', 'combo']
+/** The format has none for the others. */
+const WITH_TREND = /^(bar|line|area|scatter)Chart$/
 
-function trendXml({ type, trendline }: ChartDef): string {
-  if (!trendline || WITHOUT_TREND.includes(type)) return ''
+function trendXml({ trendline }: ChartDef, element: string): string {
+  if (!trendline || !WITH_TREND.test(element)) return ''
   return group('trendline', TRENDS[trendline], val('dispRSqr', 0), val('dispEq', 0))
 }
 
@@ -226,7 +219,7 @@ const ERRORS = {
 }
 
 function errorsXml({ type, errorBars }: ChartDef, element: string): string {
-  if (!errorBars || !takesFits(type)) return ''
+  if (!errorBars || !chartKind(type).drawn.takesFits) return ''
   const direction = element === 'barChart' ? '' : val('errDir', 'y')
   return group('errBars', direction, val('errBarType', 'both'), ERRORS[errorBars])
 }
@@ -240,14 +233,15 @@ const crossing = (other: number) => val('crossAx', other) + val('crosses', 'auto
 function axesXml({ type, xTitle, yTitle, axisMin, axisMax, gridlines }: ChartDef): string {
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
   const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
-  const [category, value] = isLying(type) ? [beside, under] : [under, beside]
-  const isPercent = type === 'stacked100'
+  const [plot] = chartKind(type).file!.plots
+  const [category, value] = plot.barDir === 'bar' ? [beside, under] : [under, beside]
+  const isPercent = plot.grouping === 'percentStacked'
   const bounds = isPercent ? '' : val('max', axisMax) + val('min', axisMin)
   const opening = (id: number, scale: string) =>
     val('axId', id) + group('scaling', val('orientation', 'minMax'), scale) + val('delete', 0)
   return (
     group(
-      type === 'scatter' ? 'valAx' : 'catAx',
+      plot.element === 'scatterChart' ? 'valAx' : 'catAx',
       opening(CATEGORY_AXIS, ''),
       category.place,
       category.title,

@@ -1,7 +1,6 @@
 // The plot of the kinds that stand on axes: its box, value axis, gridlines, titles and category labels.
 
-import type { ChartDef } from '../model/records'
-import type { ChartContext } from './context'
+import type { ChartContext, ChartSettings } from './context'
 import type { ChartData } from './data'
 import { type Box, fitted, fixed, GRID, group, INK, line, type Point, text, widthOf } from './marks'
 import { compact, labelStride, mapping, niceScale, type Scale, ticks } from './scale'
@@ -27,7 +26,7 @@ export interface Plot extends ChartContext {
 }
 
 /** The scale within the definition's own bounds. */
-function bounded(scale: Scale, { axisMin, axisMax }: ChartDef, percent: boolean): Scale {
+function bounded(scale: Scale, { axisMin, axisMax }: ChartSettings, percent: boolean): Scale {
   if (axisMin === undefined && axisMax === undefined) return scale
   const lo = percent ? scale.lo : (axisMin ?? scale.lo)
   const wanted = percent ? scale.hi : (axisMax ?? scale.hi)

@@ -1,9 +1,8 @@
 // The kinds that stand on axes: columns, bars, lines, areas, their mixture, waterfall and scatter.
 
 import { mix } from '../../themes/colors'
-import type { ChartDef } from '../model/records'
 import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
-import type { Renderer } from './context'
+import type { ChartSettings, Renderer } from './context'
 import { type ChartSeries, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, stroked, text, WHITE } from './marks'
@@ -22,7 +21,10 @@ const allValues = (series: readonly Pick<ChartSeries, 'values'>[]) =>
   series.flatMap(({ values }) => nums(values))
 
 /** The values with the ends of their error bars. */
-function reach(series: readonly Pick<ChartSeries, 'values'>[], errorBars: ChartDef['errorBars']): number[] {
+function reach(
+  series: readonly Pick<ChartSeries, 'values'>[],
+  errorBars: ChartSettings['errorBars'],
+): number[] {
   if (!errorBars) return allValues(series)
   return series.flatMap(({ values }) => {
     const amount = errorAmount(errorBars, values)
@@ -33,7 +35,7 @@ function reach(series: readonly Pick<ChartSeries, 'values'>[], errorBars: ChartD
 function naturalScale(
   series: readonly ChartSeries[],
   { stack, horizontal }: AxisKind,
-  { errorBars }: ChartDef,
+  { errorBars }: ChartSettings,
 ): Scale | 'percent' {
   if (stack === 'percent') return stack
   if (stack) return scaleOver([...totals(series, Math.max), ...totals(series, Math.min)])

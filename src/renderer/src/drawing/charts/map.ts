@@ -1,22 +1,23 @@
 // Map charts: countries shaded by the numbers beside their names.
 
-import { esc } from '../../drawing/svg'
-import { lift } from '../../drawing/theme'
 import { trWith } from '../../i18n'
+import { esc } from '../svg'
+import { lift } from '../theme'
+import type { Renderer } from './context'
 import type { ChartData } from './data'
 import { fixed, group, INK, rect, stroked, text, WHITE, widthOf } from './marks'
 import { compact } from './scale'
-import type { World } from './worldLoading'
+import { loadedWorld, type World } from './worldLoading'
 
 const NO_TOTAL = '#e8ebee'
 const DOT_RADIUS = 2.5
 
-function totalsOf(world: World, data: ChartData | null): { totals: Map<string, number>; unknown: number } {
+function totalsOf(world: World, data: ChartData): { totals: Map<string, number>; unknown: number } {
   const { countries, dots } = world.worldShapes()
   const drawn = new Set([...countries.map(({ id }) => id), ...dots.keys()])
   const totals = new Map<string, number>()
   let unknown = 0
-  data?.categories.forEach((name, i) => {
+  data.categories.forEach((name, i) => {
     const [code, v] = [world.countryCode(name), data.series[0]?.values[i]]
     if (!code || !drawn.has(code)) unknown++
     else if (typeof v === 'number') totals.set(code, (totals.get(code) ?? 0) + v)
@@ -24,27 +25,24 @@ function totalsOf(world: World, data: ChartData | null): { totals: Map<string, n
   return { totals, unknown }
 }
 
-/** `top` is the height of the title; `color` is that of the largest total. */
-export function mapBody(
-  world: World,
-  data: ChartData | null,
-  W: number,
-  H: number,
-  top: number,
-  color: string,
-): string {
+/** Blank until the world is loaded. */
+export const map: Renderer = (data, { left, top, right, bottom, color }) => {
+  const world = loadedWorld()
+  if (!world) return ''
+  // It reaches nearer to the picture's edges than other kinds.
+  const [W, H, head] = [left + right, bottom + 6, top - 4]
   const { totals, unknown } = totalsOf(world, data)
   const [least, most] = totals.size ? [Math.min(...totals.values()), Math.max(...totals.values())] : [0, 1]
-  const shade = (v: number) => lift(color, 255, most === least ? 0 : (0.8 * (most - v)) / (most - least))
+  const shade = (v: number) => lift(color(0), 255, most === least ? 0 : (0.8 * (most - v)) / (most - least))
   const shape = (tag: string, attributes: string, name: string, v: number | undefined) => {
     const [fill, tip] = v === undefined ? [NO_TOTAL, name] : [shade(v), `${name}: ${compact(v)}`]
     return `<${tag} ${attributes} fill="${fill}"><title>${esc(tip)}</title></${tag}>`
   }
 
   const { w, h, countries, dots } = world.worldShapes()
-  const [roomW, roomH] = [Math.max(10, W - 10), Math.max(10, H - top - 30)]
+  const [roomW, roomH] = [Math.max(10, W - 10), Math.max(10, H - head - 30)]
   const zoom = Math.min(roomW / w, roomH / h)
-  const [x0, y0] = [5 + (roomW - w * zoom) / 2, top + (roomH - h * zoom) / 2]
+  const [x0, y0] = [5 + (roomW - w * zoom) / 2, head + (roomH - h * zoom) / 2]
   let body = group(
     `transform="translate(${fixed(x0)} ${fixed(y0)}) scale(${zoom.toFixed(4)})" ${stroked(WHITE, Number(fixed(0.5 / zoom)))}`,
     countries.map(({ id, name, d }) => shape('path', `d="${d}"`, name, totals.get(id))).join(''),

@@ -1,36 +1,12 @@
-// Charts: a small table of numbers as columns, bars, lines, areas or a pie.
-import { tr } from '../i18n'
-import {
-  type ChartLook,
-  type ChartSeries,
-  type ChartSpec,
-  listOf,
-  numberOf,
-  type RenderedDrawing,
-  sideOf,
-  textOf,
-} from './spec'
-import { rendered } from './svg'
-import { fitText, label, textWidth } from './text'
-import { inkOn, ON_PAGE, SERIES, SERIES_COLORS } from './theme'
+// Charts of documents and slides: small tables of numbers in the colours and the font of their theme.
+
+import type { ChartLook, ChartSeries } from '../spec'
+import { fitText, label, textWidth } from '../text'
+import { inkOn, ON_PAGE } from '../theme'
+import { type Scale, scaleOver } from './scale'
 import { valueLabel } from './valueLabels'
 
-/** In the order of the dialog. Any other type is drawn as columns. `en` is for `data-en`: words of two meanings. */
-export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
-  { id: 'column', label: 'أعمدة' },
-  { id: 'bar', label: 'أشرطة أفقية' },
-  { id: 'stacked', label: 'أعمدة مكدسة' },
-  { id: 'line', label: 'خطوط', en: 'Lines' },
-  { id: 'area', label: 'مساحة' },
-  { id: 'pie', label: 'دائري', en: 'Pie' },
-]
-
-const SIZE = { w: 600, h: 340 }
-const RIGHT = 16
-const ZERO_LINE = '#aeb5bd'
-
-interface Chart {
-  type: string
+export interface PlainChart {
   title: string
   categories: string[]
   series: ChartSeries[]
@@ -41,90 +17,11 @@ interface Chart {
   look?: ChartLook
 }
 
-const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+/** Draws between the title and the legend. */
+export type PlainRenderer = (chart: PlainChart, top: number, floor: number) => string
 
-export function readChartLook(value: unknown): ChartLook | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  const { colors, labels, format, hasLegend, isRing, w, h } = value as Partial<ChartLook>
-  return {
-    colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
-    labels: labels === 'values' || labels === 'percent' ? labels : undefined,
-    format: textOf(format) || undefined,
-    hasLegend: hasLegend === true,
-    isRing: isRing === true,
-    w: Math.min(2000, sideOf(w, SIZE.w, 160)),
-    h: Math.min(2000, sideOf(h, SIZE.h, 120)),
-  }
-}
-
-export function drawChart(spec: ChartSpec): RenderedDrawing {
-  const look = readChartLook(spec.look)
-  const { w, h } = look ?? SIZE
-  const chart: Chart = {
-    ...{ w, h, look, colorOf: i => look?.colors[i] || SERIES_COLORS[i % SERIES_COLORS.length] },
-    type: textOf(spec.type),
-    title: textOf(spec.title),
-    categories: listOf(spec.categories).map(textOf),
-    series: listOf(spec.series).slice(0, SERIES.length).map(readSeries),
-  }
-  const { type, title, categories, series } = chart
-  const top = title ? 34 : 6
-  const hasLegend = look ? look.hasLegend : series.length > 1 && type !== 'pie'
-  const parts: string[] = []
-  if (title) {
-    parts.push(label(fitText(title, 16, w - 16, 600), w / 2, 16, 'middle', 16, ON_PAGE.ink, 600))
-  }
-  const isPie = type === 'pie'
-  if (hasLegend) parts.push(drawLegend(isPie ? categories : series.map(({ name }) => name), chart))
-
-  if (!series.length || !categories.length) {
-    parts.push(label(tr('لا توجد بيانات'), w / 2, h / 2, 'middle', 14, ON_PAGE.muted))
-  } else {
-    parts.push((isPie ? drawPie : drawPlot)(chart, top, h - (hasLegend ? 26 : 0)))
-  }
-  return rendered(w, h, parts.join(''))
-}
-
-function readSeries(value: unknown): ChartSeries {
-  const { name, values } = (value ?? {}) as Partial<ChartSeries>
-  return { name: textOf(name), values: listOf(values).map(readValue) }
-}
-
-// Beyond these bounds sums and steps of the scale overflow or vanish.
-function readValue(value: unknown): number {
-  const number = numberOf(value)
-  return Math.abs(number) < 1e-100 || Math.abs(number) > 1e100 ? 0 : number
-}
-
-const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name
-
-function drawLegend(entries: string[], { w, h, colorOf }: Chart): string {
-  const count = entries.length
-  const room = w - 16 - count * LEGEND.mark
-  const measure = (names: string[]) => names.map(name => textWidth(name, 12))
-  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0)
-
-  // A full row first moves closer together, then shortens its names.
-  let names = entries
-  let widths = measure(names)
-  const gap = Math.min(LEGEND.gap, Math.max(LEGEND.leastGap, (room - sum(widths)) / (count - 1)))
-  if (sum(widths) + gap * (count - 1) > room + 0.1) {
-    const share = (room - gap * (count - 1)) / count
-    names = names.map(name => fitText(name, 12, share))
-    widths = measure(names)
-  }
-
-  let x = Math.max(8, (w - sum(widths) - count * (LEGEND.mark + gap)) / 2)
-  return names
-    .map((name, i) => {
-      const entry =
-        `<rect x="${x}" y="${h - 18}" width="12" height="12" rx="3" fill="${colorOf(i)}"/>` +
-        label(name, x + LEGEND.mark, h - 12, 'start', 12, ON_PAGE.ink)
-      x += LEGEND.mark + widths[i] + gap
-      return entry
-    })
-    .join('')
-}
+const RIGHT = 16
+const ZERO_LINE = '#aeb5bd'
 
 /** Bars side by side, 2 px apart; where that leaves no room for them, they touch. */
 function barsIn(room: number, count: number): { size: number; gap: number } {
@@ -139,7 +36,7 @@ interface Slice {
 }
 
 /** Those of a file's chart stay in its order; ours begin with the largest, and the small ones are taken together. */
-function slicesOf({ categories, series, look, colorOf }: Chart): Slice[] {
+function slicesOf({ categories, series, look, colorOf }: PlainChart): Slice[] {
   const all = categories.map((name, i) => ({ name, value: series[0].values[i] ?? 0, fill: colorOf(i) }))
   const slices = all.filter(slice => slice.value > 0)
   if (look) return slices
@@ -153,10 +50,10 @@ function slicesOf({ categories, series, look, colorOf }: Chart): Slice[] {
 
 const HOLE = 0.55 // of a ring's radius
 
-function drawPie(chart: Chart, top: number, floor: number): string {
+export const slices: PlainRenderer = (chart, top, floor) => {
   const { w, look } = chart
-  const slices = slicesOf(chart)
-  const total = slices.reduce((sum, slice) => sum + slice.value, 0) || 1
+  const pieces = slicesOf(chart)
+  const total = pieces.reduce((sum, slice) => sum + slice.value, 0) || 1
   const cx = w / 2
   const cy = top + (floor - top) / 2
   const names = look?.hasLegend ? 0 : 42
@@ -173,7 +70,7 @@ function drawPie(chart: Chart, top: number, floor: number): string {
   }
 
   let angle = -Math.PI / 2
-  return slices
+  return pieces
     .map(slice => {
       const { name, value, fill } = slice
       const sweep = (value / total) * 2 * Math.PI
@@ -188,7 +85,7 @@ function drawPie(chart: Chart, top: number, floor: number): string {
       const middle = angle + sweep / 2
       angle = to
       const piece =
-        `<path d="${slices.length === 1 ? whole : wedge}" fill="${fill}" fill-rule="evenodd"` +
+        `<path d="${pieces.length === 1 ? whole : wedge}" fill="${fill}" fill-rule="evenodd"` +
         ' stroke="#ffffff" stroke-width="2"/>'
       if (look?.hasLegend) return piece + inside(slice, middle)
       const [x, y] = at(middle, radius + 14)
@@ -201,46 +98,45 @@ function drawPie(chart: Chart, top: number, floor: number): string {
 }
 
 /** The plot of a chart with axes: where its edges lie, and where a value lies between them. */
-interface Plot extends Chart {
+interface Plot extends PlainChart {
   left: number
   top: number
   bottom: number
   width: number
+  /** Its values run to the right. */
+  isLying: boolean
   xOf: (value: number) => number
   yOf: (value: number) => number
 }
 
-function drawPlot(chart: Chart, band: number, floor: number): string {
-  const { type, categories, series } = chart
-  const isHorizontal = type === 'bar'
-  const totals = categories.map((_, i) => {
-    return series.reduce((sum, { values }) => sum + Math.max(0, values[i] ?? 0), 0)
-  })
-  const all = series.flatMap(({ values }) => values)
-  const scale = niceScale(
-    largest(type === 'stacked' ? totals : all),
-    -largest(all.map(value => -value)),
-    all.every(Number.isInteger),
-  )
+const onAxes =
+  (draw: (plot: Plot) => string, how: { isLying?: true; isStacked?: true } = {}): PlainRenderer =>
+  (chart, band, floor) => {
+    const { categories, series } = chart
+    const isLying = !!how.isLying
+    const totals = categories.map((_, i) => {
+      return series.reduce((sum, { values }) => sum + Math.max(0, values[i] ?? 0), 0)
+    })
+    const scale = scaleOver([...series.flatMap(({ values }) => values), ...(how.isStacked ? totals : [])])
 
-  const names = largest(categories.map(name => textWidth(name, 12)))
-  const left = isHorizontal ? Math.min(150, names + 16) : 46
-  const top = band + 6
-  const bottom = floor - (isHorizontal ? 24 : 28)
-  const width = chart.w - left - RIGHT
-  const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo || 1)
-  const plot: Plot = {
-    ...chart,
-    left,
-    top,
-    bottom,
-    width,
-    xOf: value => left + share(value) * width,
-    yOf: value => bottom - share(value) * (bottom - top),
+    const names = largest(categories.map(name => textWidth(name, 12)))
+    const left = isLying ? Math.min(150, names + 16) : 46
+    const top = band + 6
+    const bottom = floor - (isLying ? 24 : 28)
+    const width = chart.w - left - RIGHT
+    const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo)
+    const plot: Plot = {
+      ...chart,
+      left,
+      top,
+      bottom,
+      width,
+      isLying,
+      xOf: value => left + share(value) * width,
+      yOf: value => bottom - share(value) * (bottom - top),
+    }
+    return drawGrid(plot, scale) + (isLying ? '' : drawCategories(plot)) + draw(plot)
   }
-  const draw = { bar: drawBars, line: drawLines, area: drawLines, stacked: drawStacks }[type] ?? drawColumns
-  return drawGrid(plot, scale) + (isHorizontal ? '' : drawCategories(plot)) + draw(plot)
-}
 
 /** What the file's labels show beside a column or a point. */
 const valueAt = (
@@ -254,13 +150,13 @@ const valueAt = (
 
 const largest = (values: number[]) => values.reduce((most, value) => Math.max(most, value), 0)
 
-function drawGrid({ type, left, top, bottom, width, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
+function drawGrid({ isLying, left, top, bottom, width, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
   const lines: string[] = []
   // Counted in whole steps, so that rounding never moves the zero line.
   for (let i = Math.round(lo / step); i <= hi / step + 0.5; i++) {
     const value = i * step
     const stroke = `stroke="${i === 0 ? ZERO_LINE : ON_PAGE.grid}"`
-    if (type === 'bar') {
+    if (isLying) {
       const x = xOf(value)
       lines.push(
         `<line x1="${x}" y1="${top}" x2="${x}" y2="${bottom}" ${stroke}/>`,
@@ -339,8 +235,8 @@ function horizontalBar(
   )
 }
 
-function drawLines(plot: Plot): string {
-  const { type, categories, series, left, width, yOf, colorOf } = plot
+function drawLines(plot: Plot, isFilled = false): string {
+  const { categories, series, left, width, yOf, colorOf } = plot
   const band = width / categories.length
   const zero = yOf(0)
   return series
@@ -348,11 +244,10 @@ function drawLines(plot: Plot): string {
       const fill = colorOf(s)
       const points = categories.map((_, i) => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
       const line = points.map(point => point.join(' ')).join('L')
-      const area =
-        type === 'area'
-          ? `<path d="M${line}L${points.at(-1)![0]} ${zero}L${points[0][0]} ${zero}Z" fill="${fill}"` +
-            ` fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
-          : ''
+      const area = isFilled
+        ? `<path d="M${line}L${points.at(-1)![0]} ${zero}L${points[0][0]} ${zero}Z" fill="${fill}"` +
+          ` fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
+        : ''
       const dots = points.map(
         ([x, y]) => `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`,
       )
@@ -414,28 +309,8 @@ function drawStacks(plot: Plot): string {
     .join('')
 }
 
-export interface Scale {
-  lo: number
-  hi: number
-  step: number
-}
-
-/** A value axis of about five even steps that holds both values and zero. Between whole numbers the steps are whole. */
-export function niceScale(max: number, min: number, isWhole = false): Scale {
-  const top = Math.max(max, 0)
-  const bottom = Math.min(min, 0)
-  const raw = (top - bottom || 1) / 5
-  const power = 10 ** Math.floor(Math.log10(raw))
-  const even = ([1, 2, 2.5, 5, 10].find(part => part * power >= raw) ?? 10) * power
-  const step = isWhole && !Number.isInteger(even) ? Math.max(1, Math.floor(even)) : even
-  // The allowance keeps a sum such as 0.1 + 0.2 from asking for one step more.
-  const lo = Math.floor(bottom / step + 1e-9) * step
-  const hi = Math.ceil(top / step - 1e-9) * step
-  return { lo: lo || 0, hi: hi || 0, step }
-}
-
 /** A bar with two rounded corners: at its top, or at its bottom when it hangs down. */
-export function roundedBar(x: number, y: number, w: number, h: number, up: boolean, fill: string): string {
+function roundedBar(x: number, y: number, w: number, h: number, up: boolean, fill: string): string {
   if (!(w > 0 && h > 0)) return ''
   const r = Math.min(4, w / 2, h)
   const [square, round, towards] = up ? [y + h, y, 1] : [y, y + h, -1]
@@ -454,3 +329,9 @@ export function compact(value: number): string {
   if (Math.abs(value) >= 1e4) return shortened(1e3, 'K')
   return String(Math.round(value * 100) / 100 || 0)
 }
+
+export const columns = onAxes(drawColumns)
+export const lyingBars = onAxes(drawBars, { isLying: true })
+export const stacks = onAxes(drawStacks, { isStacked: true })
+export const lines = onAxes(plot => drawLines(plot))
+export const areas = onAxes(plot => drawLines(plot, true))

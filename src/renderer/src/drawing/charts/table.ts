@@ -1,6 +1,6 @@
 // Chart data from a table of cell texts, as people write numbers in Arabic and in English.
-import { latinNumerals } from '../../../common/digits'
-import type { ChartSpec } from './spec'
+import { latinNumerals } from '../../../../common/digits'
+import type { ChartSpec } from '../spec'
 
 /** The first row names the series, the first cell of each other row its category. */
 export function chartFromTable(type: string, title: string, table: string[][]): ChartSpec {

@@ -1,8 +1,8 @@
 // The marks that charts are made of, as SVG text.
 
-import { esc } from '../../drawing/svg'
-import { textWidth } from '../../drawing/text'
-import { GRID, INK, MUTED } from '../../drawing/theme'
+import { esc } from '../svg'
+import { textWidth } from '../text'
+import { GRID, INK, MUTED } from '../theme'
 
 export { GRID, INK, MUTED }
 export const WHITE = '#ffffff'

@@ -1,14 +1,14 @@
 // The legend: a swatch and a name for each colour, in a row or at the right.
 
-import type { ChartDef } from '../model/records'
+import type { ChartSettings } from './context'
 import { type Box, fitted, INK, rect, text, widthOf } from './marks'
 
 /** Where it stands: a single series needs none unless somebody wants it. */
-export const legendPlace = ({ legend }: ChartDef, isBySlice: boolean, seriesCount: number) =>
+export const legendPlace = ({ legend }: ChartSettings, isBySlice: boolean, seriesCount: number) =>
   legend ?? (isBySlice || seriesCount > 1 ? 'bottom' : 'none')
 
 export interface LegendSpec {
-  place: NonNullable<ChartDef['legend']>
+  place: NonNullable<ChartSettings['legend']>
   names: readonly string[]
   color: (i: number) => string
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { compact, niceScale } from './charts'
-import { cellNumber, chartFromTable } from './chartTable'
-import { renderDrawing } from './render'
-import type { ChartSpec } from './spec'
+import { renderDrawing } from '../render'
+import type { ChartSpec } from '../spec'
+import { compact } from './plain'
+import { niceScale } from './scale'
+import { cellNumber, chartFromTable } from './table'
 import { valueLabel } from './valueLabels'
 
 test.each([
@@ -10,7 +11,7 @@ test.each([
   [100, -30, -50, 100, 50],
   [1234, 0, 0, 1250, 250],
   [-5, -12, -12.5, 0, 2.5],
-  [0, 0, 0, 0, 0.2],
+  [0, 0, 0, 0.2, 0.2],
   [0.1 + 0.2, 0, 0, 0.3, 0.1],
 ])('niceScale of %d and %d', (max, min, lo, hi, step) => {
   const scale = niceScale(max, min)

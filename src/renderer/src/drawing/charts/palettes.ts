@@ -1,9 +1,8 @@
 // The colours that a chart's series take in turn.
 
-import { SERIES } from '../../drawing/theme'
 import { mix } from '../../themes/colors'
-import type { ChartDef } from '../model/records'
-import { activeTheme } from '../model/theme'
+import { SERIES } from '../theme'
+import type { ChartSettings } from './context'
 
 export const PALETTES: Readonly<Record<string, readonly string[]>> = {
   default: SERIES,
@@ -39,18 +38,16 @@ export function colorAt(colors: readonly string[], i: number): string {
   return amount ? mix(color, to, amount) : color
 }
 
-/** A chart without a palette takes the accents of the theme in force. Its own colours come first. */
-export function chartColors({
-  palette,
-  colors = [],
-}: Pick<ChartDef, 'palette' | 'colors'>): readonly string[] {
-  const all = paletteColors(palette)
+/** Its own colours come first. Without a palette it takes the accents of a theme. */
+export function chartColors(
+  { palette, colors = [] }: Pick<ChartSettings, 'palette' | 'colors'>,
+  accents: readonly string[],
+): readonly string[] {
+  const all = palette ? paletteColors(palette) : accents
   if (!colors.some(Boolean)) return all
   const length = all.length * Math.ceil((colors.length + 1) / all.length)
   return Array.from({ length }, (_, i) => colors[i] || colorAt(all, i))
 }
 
-function paletteColors(palette: string | undefined): readonly string[] {
-  if (!palette) return activeTheme().colors.accents
-  return Object.hasOwn(PALETTES, palette) ? PALETTES[palette] : PALETTES.default
-}
+const paletteColors = (name: string): readonly string[] =>
+  Object.hasOwn(PALETTES, name) ? PALETTES[name] : PALETTES.default

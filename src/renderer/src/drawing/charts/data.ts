@@ -1,0 +1,36 @@
+// What a chart draws, wherever it was read: categories, and series of numbers with gaps.
+
+export type Values = readonly (number | null)[]
+
+export interface ChartSeries {
+  name: string
+  /** One for each category; null where there is no number. */
+  values: Values
+  /** Where it has an x of its own for each value. */
+  xValues?: Values
+  /** Of bubbles. */
+  sizes?: Values
+}
+
+export interface ChartData {
+  categories: readonly string[]
+  series: readonly ChartSeries[]
+  /** The numbers of the categories, when there are any. */
+  xValues?: Values
+  /** The texts of every level of categories, outermost first, when there are several. */
+  levels?: readonly (readonly string[])[]
+}
+
+export const nums = (values: Values): number[] => values.filter(value => value !== null)
+
+/** The series that a chart of one series draws. A second column of names is a series without numbers. */
+export const firstWithNumbers = ({ series }: ChartData): number =>
+  Math.max(
+    0,
+    series.findIndex(({ values }) => nums(values).length),
+  )
+
+export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
+
+/** The first series as parts of a whole: what is missing or negative counts as 0. */
+export const amounts = ({ series }: ChartData): number[] => series[0].values.map(v => Math.max(0, v ?? 0))

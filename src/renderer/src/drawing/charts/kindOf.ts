@@ -1,0 +1,78 @@
+// Kinds asked for: by their names, which may come from newer versions, and by the plots of a file.
+
+import { trAs } from '../../i18n'
+import { type FilePlot, isStacked } from '../../office'
+import type { ChartSettings } from './context'
+import { CHART_KINDS, type ChartKind, type PlainKind, type StandIn } from './kinds'
+
+const BY_ID: ReadonlyMap<string, ChartKind> = new Map(CHART_KINDS.map(kind => [kind.id, kind]))
+
+export const isChartKind = (id: string): boolean => BY_ID.has(id)
+
+/** Columns for what this version does not know. */
+export const chartKind = (id: string): ChartKind => BY_ID.get(id) ?? CHART_KINDS[0]
+
+/** In the interface language. */
+export function kindLabel(id: string): string {
+  const kind = BY_ID.get(id)
+  return kind ? trAs(kind.label, kind.en) : id
+}
+
+/** Whether its colours stand for parts of one whole, which have no axes. */
+export const isRound = (id: string): boolean => chartKind(id).drawn.legend === 'categories'
+
+/** Percentages stand on a pie unless they are turned off. */
+export const hasLabels = ({ type, labels }: Pick<ChartSettings, 'type' | 'labels'>): boolean =>
+  labels ?? isRound(type)
+
+// Documents and slides
+
+const isDrawn = (plain: ChartKind['plain']): plain is PlainKind => !!plain && 'draw' in plain
+
+const PLAIN = CHART_KINDS.flatMap(({ plain, ...kind }) => (isDrawn(plain) ? [{ ...kind, plain }] : []))
+
+/** Those that the dialog of documents and slides offers, in its order. */
+export const CHART_TYPES = PLAIN.map(({ id, plain }) => ({ id, ...plain })).sort((a, b) => a.place - b.place)
+
+/** Columns for what is not drawn there. */
+export const plainKind = (id: string) => PLAIN.find(kind => kind.id === id) ?? PLAIN[0]
+
+/** What a chart of a file becomes there, and whether that looks the same. */
+export function plainOf(plots: readonly FilePlot[]): StandIn {
+  const { id, plain } = kindOfPlots(plots) ?? {}
+  if (id && isDrawn(plain ?? null)) return { as: id, isAlike: true }
+  return (plain as StandIn | null | undefined) ?? { as: PLAIN[0].id, isAlike: false }
+}
+
+// Files
+
+const flat = ({ element }: FilePlot) => element.replace('3D', '')
+
+/** How much of a plot is as a kind has it. */
+function likeness(own: FilePlot, plot: FilePlot): number {
+  const hasMarkers = ({ symbol = 'none' }: FilePlot) => symbol !== 'none'
+  const isFilled = ({ radarStyle }: FilePlot) => radarStyle === 'filled'
+  const alike = [
+    (own.barDir ?? 'col') === (plot.barDir ?? 'col'),
+    isStacked(own.grouping) === isStacked(plot.grouping),
+    own.grouping === plot.grouping,
+    hasMarkers(own) === hasMarkers(plot),
+    isFilled(own) === isFilled(plot),
+  ]
+  // What stands first counts for more than all that follows.
+  return alike.reduce((sum, is) => 2 * sum + Number(is), 0)
+}
+
+/** Null for plots that no kind is like. A kind of several plots comes before those of one. */
+export function kindOfPlots(plots: readonly FilePlot[]): ChartKind | null {
+  const elements = plots.map(flat)
+  const alike = CHART_KINDS.flatMap(kind => {
+    const own = kind.file?.plots ?? []
+    const isAlike =
+      own.length > 1
+        ? own.every(({ element }) => elements.includes(element))
+        : own[0]?.element === elements[0]
+    return isAlike ? [{ kind, score: 100 * own.length + likeness(own[0], plots[0]) }] : []
+  })
+  return alike.sort((a, b) => b.score - a.score)[0]?.kind ?? null
+}

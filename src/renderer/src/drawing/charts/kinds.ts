@@ -1,0 +1,374 @@
+// The kinds of chart, a record for each. A new kind is a record here and its drawing function: menus, dialogs,
+// recommendations, pictures and files take all that they know of it from there. In the order of the dialogs.
+
+import type { FilePlot } from '../../office'
+import { onAxes, scatter, waterfall } from './axisKinds'
+import { bubble } from './bubble'
+import type { Renderer } from './context'
+import { box, histogram, pareto } from './distributions'
+import { funnel } from './funnel'
+import { sunburst, treemap } from './hierarchy'
+import { map } from './map'
+import { pie } from './pie'
+import * as plain from './plain'
+import { radar } from './radar'
+import { stock } from './stock'
+
+/** Those under which the dialog of new charts lists the kinds. */
+export type ChartFamily =
+  | 'column'
+  | 'line'
+  | 'pie'
+  | 'bar'
+  | 'area'
+  | 'scatter'
+  | 'map'
+  | 'stock'
+  | 'radar'
+  | 'treemap'
+  | 'sunburst'
+  | 'histogram'
+  | 'box'
+  | 'waterfall'
+  | 'funnel'
+  | 'combo'
+
+/** The ribbon's menus of charts. */
+export type ChartMenu = 'bars' | 'lines' | 'pies' | 'points' | 'steps'
+
+/** What recommendations go by. */
+export interface DataTraits {
+  /** The categories are countries, or times. */
+  areCountries: boolean
+  areTimes: boolean
+  /** Two measured columns, of which the first is an x. */
+  arePairs: boolean
+  /** The categories are numbers. */
+  areNumbers: boolean
+  isSingle: boolean
+  /** A few parts of one whole. */
+  areParts: boolean
+}
+
+export interface ChartKind {
+  id: string
+  label: string
+  /** Where the interface table gives the label another meaning. */
+  en?: string
+  /** What it is for. */
+  about: string
+  offered: {
+    family: ChartFamily
+    menu: ChartMenu | null
+    /** Among the recommendations for some data: 1 is the first. Nothing where it does not suit them. */
+    rank: ((data: DataTraits) => number | false) | null
+  }
+  drawn: {
+    draw: Renderer
+    /** What its colours stand for; null for a kind without a legend. */
+    legend: 'series' | 'categories' | null
+    /** With trend lines and error bars. */
+    takesFits: boolean
+  }
+  needs: {
+    /** What stands before its numbers: names, an x for each point, or names in several levels. */
+    leading: 'names' | 'x' | 'levels'
+    /** It draws the first series with numbers, or all; some are offered with the series in rows, too. */
+    series: 'first' | 'all' | 'bothWays'
+  }
+  /** The plots of an Office file that are read as this kind. Null for what other programs get as a picture. */
+  file: { plots: readonly FilePlot[]; isWritten: boolean } | null
+  /** In documents and on slides. Null for what no file brings there. */
+  plain: PlainKind | StandIn | null
+  /** It is drawn on the world, which has to be loaded first, and which is shown without data too. */
+  isMap?: true
+}
+
+export interface PlainKind {
+  label: string
+  en?: string
+  /** In the dialog. */
+  place: number
+  draw: plain.PlainRenderer
+}
+
+/** Another kind that stands for this one. */
+export interface StandIn {
+  as: string
+  isAlike: boolean
+}
+
+const bars = (barDir: 'col' | 'bar', grouping: string): FilePlot => ({
+  element: 'barChart',
+  barDir,
+  grouping,
+})
+const lines = (symbol?: string): FilePlot => ({ element: 'lineChart', grouping: 'standard', symbol })
+const written = (...plots: FilePlot[]) => ({ plots, isWritten: true })
+const onlyRead = (element: string) => ({ plots: [{ element }], isWritten: false })
+
+export const CHART_KINDS: readonly ChartKind[] = [
+  {
+    id: 'column',
+    label: 'أعمدة متجمعة',
+    about: 'يُستخدم مخطط الأعمدة المتجمعة لمقارنة القيم بين فئات قليلة.',
+    offered: { family: 'column', menu: 'bars', rank: ({ areTimes }) => (areTimes ? 4 : 3) },
+    drawn: { draw: onAxes({}), legend: 'series', takesFits: true },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('col', 'clustered')),
+    plain: { place: 1, label: 'أعمدة', draw: plain.columns },
+  },
+  {
+    id: 'stacked',
+    label: 'أعمدة مكدسة',
+    en: 'Stacked Column',
+    about: 'يُستخدم مخطط الأعمدة المكدسة لمقارنة أجزاء الكل وإظهار تغيّرها مع الوقت.',
+    offered: { family: 'column', menu: 'bars', rank: ({ isSingle }) => !isSingle && 7 },
+    drawn: { draw: onAxes({ stack: 'values' }), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('col', 'stacked')),
+    plain: { place: 3, label: 'أعمدة مكدسة', draw: plain.stacks },
+  },
+  {
+    id: 'stacked100',
+    label: 'أعمدة مكدسة 100%',
+    about: 'يُستخدم مخطط الأعمدة المكدسة 100% لمقارنة نسبة كل جزء من الكل بين الفئات.',
+    offered: { family: 'column', menu: 'bars', rank: null },
+    drawn: { draw: onAxes({ stack: 'percent' }), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('col', 'percentStacked')),
+    plain: { as: 'stacked', isAlike: false },
+  },
+  {
+    id: 'bar',
+    label: 'أشرطة متجمعة',
+    about: 'يُستخدم المخطط الشريطي لمقارنة القيم بين الفئات، ولا سيما حين تطول أسماؤها.',
+    offered: { family: 'bar', menu: 'bars', rank: ({ areTimes }) => !areTimes && 4 },
+    drawn: { draw: onAxes({ horizontal: true }), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('bar', 'clustered')),
+    plain: { place: 2, label: 'أشرطة أفقية', draw: plain.lyingBars },
+  },
+  {
+    id: 'stackedBar',
+    label: 'أشرطة مكدسة',
+    about: 'يُستخدم مخطط الأشرطة المكدسة لمقارنة أجزاء الكل بين الفئات.',
+    offered: { family: 'bar', menu: 'bars', rank: null },
+    drawn: { draw: onAxes({ horizontal: true, stack: 'values' }), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('bar', 'stacked')),
+    plain: { as: 'bar', isAlike: false },
+  },
+  {
+    id: 'line',
+    label: 'خطوط',
+    en: 'Line',
+    about: 'يُستخدم المخطط الخطي لإظهار الاتجاهات عبر الزمن (السنوات والأشهر والأيام) أو عبر الفئات.',
+    offered: { family: 'line', menu: 'lines', rank: ({ areTimes }) => areTimes && 3 },
+    drawn: { draw: onAxes({ bars: 0, marker: 2.5 }), legend: 'series', takesFits: true },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(lines('none')),
+    plain: { place: 4, label: 'خطوط', en: 'Lines', draw: plain.lines },
+  },
+  {
+    id: 'lineMarkers',
+    label: 'خطوط مع علامات',
+    about: 'مخطط خطي بعلامة عند كل قيمة، يفيد حين تكون نقاط البيانات قليلة.',
+    offered: { family: 'line', menu: 'lines', rank: ({ isSingle }) => !isSingle && 9 },
+    drawn: { draw: onAxes({ bars: 0, marker: 4 }), legend: 'series', takesFits: true },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(lines('circle')),
+    plain: { as: 'line', isAlike: true },
+  },
+  {
+    id: 'area',
+    label: 'مساحة',
+    about: 'يُستخدم المخطط المساحي لإظهار حجم التغيّر مع الوقت ولفت الانتباه إلى القيمة الإجمالية.',
+    offered: { family: 'area', menu: 'lines', rank: ({ isSingle }) => isSingle && 12 },
+    drawn: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series', takesFits: true },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written({ element: 'areaChart', grouping: 'standard' }),
+    plain: { place: 5, label: 'مساحة', draw: plain.areas },
+  },
+  {
+    id: 'stackedArea',
+    label: 'مساحة مكدسة',
+    about: 'يُستخدم مخطط المساحة المكدسة لإظهار إسهام الأجزاء في الكل مع الوقت.',
+    offered: { family: 'area', menu: 'lines', rank: null },
+    drawn: {
+      draw: onAxes({ bars: 0, area: 'stacked', stack: 'values' }),
+      legend: 'series',
+      takesFits: false,
+    },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written({ element: 'areaChart', grouping: 'stacked' }),
+    plain: { as: 'area', isAlike: false },
+  },
+  {
+    id: 'pie',
+    label: 'دائري',
+    en: 'Pie',
+    about: 'يُستخدم المخطط الدائري لإظهار نسب الأجزاء من الكل، حين تكون الفئات قليلة والقيم كلها موجبة.',
+    offered: { family: 'pie', menu: 'pies', rank: ({ areParts }) => areParts && 5 },
+    drawn: { draw: pie(0), legend: 'categories', takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: written({ element: 'pieChart' }),
+    plain: { place: 6, label: 'دائري', en: 'Pie', draw: plain.slices },
+  },
+  {
+    id: 'doughnut',
+    label: 'دائري مجوف',
+    about: 'يُظهر المخطط الدائري المجوف نسب الأجزاء من الكل، مع فراغ في وسطه.',
+    offered: { family: 'pie', menu: 'pies', rank: ({ areParts }) => areParts && 6 },
+    drawn: { draw: pie(0.55), legend: 'categories', takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: written({ element: 'doughnutChart' }),
+    plain: { as: 'pie', isAlike: true },
+  },
+  {
+    id: 'scatter',
+    label: 'مبعثر (XY)',
+    about: 'يُستخدم المخطط المبعثر لمقارنة أزواج من القيم وإظهار العلاقة بينها.',
+    offered: {
+      family: 'scatter',
+      menu: 'points',
+      rank: ({ arePairs, areNumbers }) => (arePairs ? 2 : areNumbers && 10),
+    },
+    drawn: { draw: scatter, legend: 'series', takesFits: true },
+    needs: { leading: 'x', series: 'all' },
+    file: written({ element: 'scatterChart' }),
+    plain: { as: 'line', isAlike: false },
+  },
+  {
+    id: 'combo',
+    label: 'مختلط: أعمدة وخط',
+    about: 'يجمع المخطط المختلط نوعين، أعمدة وخطًا، لإبراز أنواع مختلفة من المعلومات.',
+    offered: { family: 'combo', menu: 'steps', rank: ({ isSingle }) => !isSingle && 8 },
+    drawn: { draw: onAxes({ bars: 'columns', marker: 4 }), legend: 'series', takesFits: true },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written(bars('col', 'clustered'), lines()),
+    plain: { as: 'column', isAlike: false },
+  },
+  {
+    id: 'waterfall',
+    label: 'شلال',
+    about: 'يُظهر مخطط الشلال الأثر التراكمي لسلسلة من القيم الموجبة والسالبة.',
+    offered: { family: 'waterfall', menu: 'steps', rank: ({ isSingle }) => isSingle && 11 },
+    drawn: { draw: waterfall, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'histogram',
+    label: 'مدرج تكراري',
+    about: 'يُستخدم المدرج التكراري لإظهار توزّع القيم على فئات متساوية.',
+    offered: { family: 'histogram', menu: null, rank: null },
+    drawn: { draw: histogram, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'pareto',
+    label: 'باريتو',
+    about: 'يرتب مخطط باريتو الفئات من الأكبر إلى الأصغر، مع خط للإجمالي التراكمي.',
+    offered: { family: 'histogram', menu: null, rank: null },
+    drawn: { draw: pareto, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'box',
+    label: 'صندوق وشعيرات',
+    about: 'يُظهر مخطط الصندوق والشعيرات توزّع البيانات: الربيعيات والوسيط والقيم الشاذة.',
+    offered: { family: 'box', menu: null, rank: null },
+    drawn: { draw: box, legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'all' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'funnel',
+    label: 'قمع',
+    about: 'يُظهر مخطط القمع القيم عبر مراحل عملية ما، كمراحل البيع.',
+    offered: { family: 'funnel', menu: null, rank: null },
+    drawn: { draw: funnel, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'treemap',
+    label: 'مخطط شجري',
+    about: 'يُستخدم المخطط الشجري لمقارنة الأحجام النسبية بمستطيلات وتمييز الأجزاء الكبيرة بسرعة.',
+    offered: { family: 'treemap', menu: null, rank: null },
+    drawn: { draw: treemap, legend: null, takesFits: false },
+    needs: { leading: 'levels', series: 'all' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'sunburst',
+    label: 'أمواج الشمس',
+    about: 'يُستخدم مخطط أمواج الشمس لعرض البيانات الهرمية؛ كل حلقة مستوى من مستوياتها.',
+    offered: { family: 'sunburst', menu: null, rank: null },
+    drawn: { draw: sunburst, legend: null, takesFits: false },
+    needs: { leading: 'levels', series: 'all' },
+    file: null,
+    plain: null,
+  },
+  {
+    id: 'radar',
+    label: 'رادار',
+    about: 'يُستخدم مخطط الرادار لمقارنة القيم الإجمالية لعدة سلاسل بيانات.',
+    offered: { family: 'radar', menu: null, rank: null },
+    drawn: { draw: radar('outline'), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written({ element: 'radarChart', radarStyle: 'standard' }),
+    plain: { as: 'line', isAlike: false },
+  },
+  {
+    id: 'radarFilled',
+    label: 'رادار معبأ',
+    about: 'مخطط رادار تُعبّأ فيه المساحة داخل كل سلسلة.',
+    offered: { family: 'radar', menu: null, rank: null },
+    drawn: { draw: radar('filled'), legend: 'series', takesFits: false },
+    needs: { leading: 'names', series: 'bothWays' },
+    file: written({ element: 'radarChart', radarStyle: 'filled' }),
+    plain: { as: 'area', isAlike: false },
+  },
+  {
+    id: 'bubble',
+    label: 'فقاعي',
+    about: 'المخطط الفقاعي مخطط مبعثر تحدد فيه قيمة ثالثة حجم كل نقطة.',
+    offered: { family: 'scatter', menu: null, rank: null },
+    drawn: { draw: bubble, legend: null, takesFits: false },
+    needs: { leading: 'x', series: 'all' },
+    file: onlyRead('bubbleChart'),
+    plain: { as: 'column', isAlike: false },
+  },
+  {
+    id: 'stock',
+    label: 'أسهم',
+    en: 'Stock',
+    about: 'يُستخدم مخطط الأسهم لإظهار تقلّب الأسعار: الأعلى والأدنى والإغلاق.',
+    offered: { family: 'stock', menu: null, rank: null },
+    drawn: { draw: stock, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'all' },
+    file: onlyRead('stockChart'),
+    plain: { as: 'line', isAlike: false },
+  },
+  {
+    id: 'map',
+    label: 'خريطة',
+    about: 'يُستخدم مخطط الخريطة لمقارنة القيم وإظهار الفئات عبر مناطق جغرافية، كالدول.',
+    offered: { family: 'map', menu: null, rank: ({ areCountries }) => areCountries && 1 },
+    drawn: { draw: map, legend: null, takesFits: false },
+    needs: { leading: 'names', series: 'first' },
+    file: null,
+    plain: null,
+    isMap: true,
+  },
+]
