@@ -1,5 +1,11 @@
 // What the writer does not know of slides and objects that it writes anew. It is named before a file loses it.
 import { type Archive, openArchive, readRelationships } from '../../../../office'
+import { EMPHASIS_PRESETS, ENTRANCE_PRESETS } from '../presets'
+
+/** Those that the program does not have: it shows others in their place, and would write them. */
+export const OTHER_EFFECTS = 'حركات لا توجد في هذا البرنامج'
+const unknownEffect = (kinds: string, presets: Readonly<Record<string, readonly number[]>>) =>
+  `<p:cTn\\b(?=[^>]*\\bpresetClass="(?:${kinds})")(?=[^>]*\\bpresetID="(?!(?:${Object.values(presets).flat().join('|')})")\\d)`
 
 const NAMES: readonly [name: string, xml: RegExp][] = [
   ['نقاط تظهر واحدة بعد أخرى', /<p:txEl>/g],
@@ -7,6 +13,10 @@ const NAMES: readonly [name: string, xml: RegExp][] = [
   ['خطوط متقطعة', /<a:prstDash val="(?!solid)/g],
   ['تدرجات وزخارف', /<a:(?:gradFill|pattFill)\b/g],
   ['أشكال ثلاثية الأبعاد', /<a:(?:scene3d|sp3d)\b/g],
+  [
+    OTHER_EFFECTS,
+    RegExp(`${unknownEffect('entr|exit', ENTRANCE_PRESETS)}|${unknownEffect('emph', EMPHASIS_PRESETS)}`, 'g'),
+  ],
   ['وصلات بين الأشكال', /<a:(?:stCxn|endCxn)\b/g],
 ]
 const COMMENTS = 'التعليقات'

@@ -3,13 +3,14 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, RELATIONSHIPS, readRelationships } from '../../../../office'
+import { openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
 import {
   Deck,
   type DeckData,
   plainText,
   plantDeck,
   type RichText,
+  type SlideAnimation,
   type SlideData,
   textOf,
 } from '../../../model'
@@ -207,6 +208,38 @@ test('what is new stands among the old, and what was deleted leaves nothing behi
     for (const { target } of readRelationships(archive, name).values()) expect(archive.has(target)).toBe(true)
   expect(archive.text('ppt/slide.xml')).toContain(DASHED)
   expect(archive.text('ppt/slide.xml')).toContain(TIMING)
+})
+
+test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
+  const effect = (spid: number, start: string, how: string) =>
+    `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`
+  const strange = effect(8, 'click', 'presetID="52" presetClass="entr"')
+  const call = effect(6, 'with', 'presetID="1" presetClass="mediacall"')
+  const clip =
+    '<p:video><p:cMediaNode><p:cTn id="4"/><p:tgtEl><p:spTgt spid="6"/></p:tgtEl></p:cMediaNode></p:video>'
+  const motion = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst><p:seq><p:cTn id="2" nodeType="mainSeq"><p:childTnLst>${strange + call}</p:childTnLst></p:cTn></p:seq>${clip}</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`
+  const file = writeArchive(
+    before.names.map(name => ({
+      name,
+      content: name === 'ppt/slide.xml' ? slideXml(LOWEST + POINTS + DASHED, motion) : before.bytes(name)!,
+    })),
+  )
+  const withAnims = async (change: (anims: SlideAnimation[], other: string) => SlideAnimation[]) => {
+    const { archive, gone } = await changed(file, deck => {
+      const [slide] = deck.all()
+      deck.setSlide(slide.id, { anims: change(slide.anims!, elOf(slide, 'First').id) })
+    })
+    return [archive.text('ppt/slide.xml')!.replace(/(<p:cTn) id="\d+"/g, '$1'), gone] as const
+  }
+  const plain = (xml: string) => xml.replace(/(<p:cTn) id="\d+"/g, '$1')
+  const added = { id: 'a', type: 'entr', effect: 'fade', start: 'click', dur: 0.5, delay: 0 } as const
+  const [more, none] = await withAnims((anims, el) => [{ ...added, el }, ...anims])
+  expect(more).toContain(plain(strange + call))
+  expect(more).toContain(plain(clip))
+  expect([more.match(/presetID="10"/g)?.length, none]).toEqual([1, []])
+  const [changedOne, gone] = await withAnims(([anim]) => [{ ...anim, dur: 3 }])
+  expect(changedOne).not.toContain('presetID="52"')
+  expect([changedOne.includes(plain(call)), gone]).toEqual([true, ['حركات لا توجد في هذا البرنامج']])
 })
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')

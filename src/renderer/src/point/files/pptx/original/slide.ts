@@ -20,7 +20,8 @@ import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
 import { copiedObject, type Origin } from './copies'
 import type { PartsOfSlide } from './diagram'
-import { lostIn } from './losses'
+import { changedTiming } from './effects'
+import { lostIn, OTHER_EFFECTS } from './losses'
 import { changesOf, objectEdits, type Scene } from './object'
 import type { ReadSlide } from './record'
 import { idleNodes } from './timing'
@@ -58,8 +59,8 @@ export class SlidePatch {
   private readonly elements: ReadonlyMap<string, Element>
   private readonly shapeIds = new Map<string, string>()
   private lastId: number
-  /** An object has become several, whose effects are their own. */
-  private isDivided = false
+  /** Pieces of an object that has become several: their effects are their own. */
+  private readonly divided = new Set<string>()
 
   constructor(
     private readonly file: FileContext,
@@ -153,8 +154,7 @@ export class SlidePatch {
       return
     }
     // What moved the object moves its first piece. The others have effects of their own.
-    const { anims = [] } = this.now.record
-    this.isDivided ||= there.slice(1).some(({ record }) => anims.some(anim => anim.el === record.id))
+    for (const { el } of there.slice(1)) this.divided.add(el.id)
     const xml = there.map(({ el }, i) => this.written(el, i ? undefined : num(identity, 'id'))).join('')
     const { start, end } = this.spans.get(object)!
     if (there.length) for (const name of lostIn(this.source.slice(start, end), xml)) this.lost.add(name)
@@ -243,16 +243,40 @@ export class SlidePatch {
     if (!isSame(known.slide.transition, now.record.transition))
       this.setHolder('transition', transition ? transitionXml(this.scene.context, transition) : '')
 
-    const isThere = (id?: string) => !id || this.elements.has(id)
-    const played = (known.slide.anims ?? []).filter(({ el, trigger }) => isThere(el) && isThere(trigger))
-    if (this.isDivided || !isSame(played, now.record.anims ?? [])) {
-      this.setHolder('timing', timingXml(now.slide, this.shapeIds, { w: this.file.stageW, h: STAGE_H }))
-      return
-    }
+    const isKnown = (id?: string) => !id || this.elements.has(id)
+    const played = (known.slide.anims ?? []).filter(({ el, trigger }) => isKnown(el) && isKnown(trigger))
+    const hasOwn = (now.slide.anims ?? []).some(({ el }) => this.divided.has(el))
     const idsIn = (xml: XmlElement) => new Set(all(xml, 'cNvPr').map(one => attr(one, 'id') ?? ''))
     const [before, left] = [idsIn(tree), idsIn(parseXml(edited(this.source, this.edits)))]
-    for (const timing of all(root, 'timing'))
-      for (const one of idleNodes(timing, id => before.has(id) && !left.has(id))) this.replace(one, '')
+    const isGone = (shape: string) => before.has(shape) && !left.has(shape)
+    if (hasOwn || !isSame(played, now.record.anims ?? [])) this.effects(isGone)
+    else
+      for (const timing of all(root, 'timing'))
+        for (const one of idleNodes(timing, isGone)) this.replace(one, '')
+  }
+
+  private effects(isGone: (shape: string) => boolean): void {
+    const { known, now, shapeIds, divided, source, spans } = this
+    const size = { w: this.file.stageW, h: STAGE_H }
+    const timing = this.holderOf('timing')
+    if (timing?.local !== 'timing') {
+      this.setHolder('timing', timingXml(now.slide, shapeIds, size))
+      return
+    }
+    const elsByShape = new Map<string, string[]>()
+    for (const { id } of known.slide.els) {
+      for (const object of this.pathOf(known.places[id] ?? '').slice(1)) {
+        const shape = attr(identityOf(object), 'id') ?? ''
+        elsByShape.set(shape, [id, ...(elsByShape.get(shape) ?? [])])
+      }
+    }
+    const { xml, isPoorer } = changedTiming(timing, {
+      ...{ source, spans, shapeIds, divided, size, elsByShape },
+      ...{ before: known.slide.anims ?? [], slide: now.slide, now: now.record.anims ?? [] },
+      isThere: shape => !isGone(shape),
+    })
+    this.setHolder('timing', xml)
+    if (isPoorer) this.lost.add(OTHER_EFFECTS)
   }
 
   private flags(): void {

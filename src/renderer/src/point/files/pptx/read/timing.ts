@@ -12,6 +12,14 @@ interface EffectNode {
   trigger?: string // a shape's id
 }
 
+export interface ReadEffect extends EffectNode {
+  shape: string
+  /** When it plays, where what comes before it is played as well. */
+  start: SlideAnimation['start']
+  /** Nothing for one that plays a clip, or that moves what is not shown here. */
+  anims: SlideAnimation[]
+}
+
 const TYPES: Record<string, AnimType> = { emph: 'emph', exit: 'exit', path: 'path' }
 const STARTS: Record<string, SlideAnimation['start']> = { withEffect: 'with', afterEffect: 'after' }
 const COMMANDS = ['mediacall', 'verb'] // they play a clip or open an object, which stays in sight
@@ -64,18 +72,33 @@ function durationOf(node: XmlElement, effect: EffectId): number {
   return longest > 1 ? longest / 1000 : (animInfo(effect)?.dur ?? 0.5)
 }
 
+/** Whether an effect can be written as it is here: others are shown by one that is near. */
+export function isWritable(node: XmlElement): boolean {
+  const type = attr(node, 'presetClass')
+  const presets = type === 'emph' ? EMPHASIS_PRESETS : ENTRANCE_PRESETS
+  return (
+    type !== 'path' &&
+    !!presetIn(presets, num(node, 'presetID') ?? 0) &&
+    !child(node, 'iterate') &&
+    !child(node, 'subTnLst')
+  )
+}
+
+export const readTiming = (slide: Node, elsByShape: ReadonlyMap<string, string[]>): SlideAnimation[] =>
+  readEffects(child(slide, 'timing') ?? first(slide, 'timing'), elsByShape).flatMap(({ anims }) => anims)
+
 /** A shape may have become more than one element: they move together. */
-export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]>): SlideAnimation[] {
-  const anims: SlideAnimation[] = []
+export function readEffects(timing: Node, elsByShape: ReadonlyMap<string, string[]>): ReadEffect[] {
   const lastType = new Map<string, AnimType>() // by element
   let isClickOwed = false // that of an effect that was left out, for what played with it
-  for (const { node, trigger } of effectNodes(child(slide, 'timing') ?? first(slide, 'timing'))) {
+  return effectNodes(timing).map(({ node, trigger }): ReadEffect => {
     const presetClass = attr(node, 'presetClass')!
     const type = lookUp(TYPES, presetClass) ?? 'entr'
     const start = lookUp(STARTS, attr(node, 'nodeType')) ?? 'click'
     const target = first(node, 'spTgt')
+    const shape = attr(target, 'spid') ?? ''
     const words = child(target, 'txEl')
-    const [el, ...others] = elsByShape.get(attr(target, 'spid') ?? '') ?? []
+    const [el, ...others] = elsByShape.get(shape) ?? []
     const beneath = words ? [] : others
     const range = child(words, 'pRg')
     const points = range && [num(range, 'st') ?? 0, num(range, 'end') ?? 0]
@@ -83,7 +106,7 @@ export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]
     const isRepeated = el && words && !points && lastType.get(el) === type
     if (!el || isRepeated || COMMANDS.includes(presetClass)) {
       isClickOwed ||= start === 'click'
-      continue
+      return { node, trigger, shape, start, anims: [] }
     }
     const { effect, opt } = effectOf(node, type)
     const anim: SlideAnimation = {
@@ -98,9 +121,9 @@ export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]
       trigger: elsByShape.get(trigger ?? '')?.[0],
       ...(points && { points }),
     }
-    anims.push(anim, ...beneath.map(el => ({ ...anim, id: newId(), el, start: 'with' as const })))
     lastType.set(el, type)
     isClickOwed = false
-  }
-  return anims
+    const together = beneath.map(el => ({ ...anim, id: newId(), el, start: 'with' as const }))
+    return { node, trigger, shape, start, anims: [anim, ...together] }
+  })
 }

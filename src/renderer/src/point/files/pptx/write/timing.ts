@@ -16,7 +16,7 @@ import {
 import { behavioursXml, motionPath, type Playing } from './behaviours'
 
 const [ROOT, MAIN] = [1, 2]
-const NODE_TYPES = { click: 'clickEffect', with: 'withEffect', after: 'afterEffect' }
+export const NODE_TYPES = { click: 'clickEffect', with: 'withEffect', after: 'afterEffect' }
 const SEQUENCE = { concurrent: 1, nextAc: 'seek' }
 
 const side = (option: string) => SIDE_SUB[option] ?? SIDE_SUB.b
@@ -50,18 +50,36 @@ export function preset(anim: SlideAnimation): [id: number, subtype: number] {
   return [effect === 'shape' ? (SHAPE_PRESETS[option] ?? id) : id, SUBTYPES[effect]?.(option) ?? 0]
 }
 
+/** What a file said of effects that nobody changed. */
+export interface KeptEffects {
+  effect(anim: SlideAnimation): string | undefined
+  /** What plays recordings, behind the sequences. */
+  clips: string
+  /** How many groups of effects a shape has there. */
+  groups: ReadonlyMap<string, number>
+}
+
+const NOTHING_KEPT: KeptEffects = {
+  effect: () => undefined,
+  clips: '',
+  groups: new Map(),
+}
+
 /** Numbers the nodes as it writes them. The format allows no empty node, so what has no effect left is not written. */
 class TimeTree {
   readonly builds: string[] = []
   private lastId = MAIN
-  private readonly effectsOf = new Map<string, number>()
+  private readonly effectsOf: Map<string, number>
   private readonly pointGroups = new Map<string, number>()
 
   constructor(
     private readonly slide: SlideData,
     private readonly shapeIds: ReadonlyMap<string, string>,
     private readonly size: { w: number; h: number },
-  ) {}
+    private readonly kept: KeptEffects,
+  ) {
+    this.effectsOf = new Map(kept.groups)
+  }
 
   mainSequence(): string {
     const { groups, auto } = sequence(this.slide)
@@ -78,6 +96,19 @@ class TimeTree {
       tag('p:nextCondLst', {}, onSlide('onNext')),
     ]
     return tag('p:seq', SEQUENCE, content.join(''))
+  }
+
+  /** As it was, but for the numbers of its nodes. */
+  numbered(xml: string): string {
+    const numbers = new Map<string, number>()
+    const named = xml.replace(/(<p:cTn\b[^>]*?\sid=")(\d+)/g, (_all, head: string, id: string) => {
+      numbers.set(id, ++this.lastId)
+      return head + this.lastId
+    })
+    return named.replace(
+      /(<p:tn\b[^>]*?\sval=")(\d+)/g,
+      (_all, head: string, id: string) => head + (numbers.get(id) ?? id),
+    )
   }
 
   interactiveSequence(trigger: string, [first, ...rest]: AnimGroup): string {
@@ -126,6 +157,8 @@ class TimeTree {
   }
 
   private effect(anim: SlideAnimation): string {
+    const own = this.kept.effect(anim)
+    if (own) return this.numbered(own)
     const spid = this.shapeIds.get(anim.el)!
     // The points of a text are built together.
     const built = anim.points && this.pointGroups.get(spid)
@@ -165,10 +198,12 @@ export function timingXml(
   slide: SlideData,
   shapeIds: ReadonlyMap<string, string>,
   size: { w: number; h: number },
+  kept = NOTHING_KEPT,
 ): string {
-  const tree = new TimeTree(slide, shapeIds, size)
+  const tree = new TimeTree(slide, shapeIds, size, kept)
   let sequences = tree.mainSequence()
   for (const [trigger, anims] of triggers(slide)) sequences += tree.interactiveSequence(trigger, anims)
+  sequences += tree.numbered(kept.clips)
   if (!sequences) return ''
   const root = tag(
     'p:cTn',
