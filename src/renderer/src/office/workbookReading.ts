@@ -1,4 +1,5 @@
 // The rows of a workbook file for a page: read in a worker, with a limit on its time.
+import { lang } from '../i18n/words'
 import type { SheetTable } from './workbookRows'
 
 const LONGEST_MS = 60_000
@@ -6,7 +7,10 @@ const LONGEST_MS = 60_000
 /** The visible sheets as plain rows of text. Fails for what is no workbook. */
 export async function readXlsxTables(data: Uint8Array): Promise<SheetTable[]> {
   if (typeof Worker === 'undefined') return (await import('./workbookRows')).xlsxTables(data)
-  const worker = new Worker(new URL('./workbookWorker.ts', import.meta.url), { type: 'module' })
+  const worker = new Worker(new URL('./workbookWorker.ts', import.meta.url), {
+    type: 'module',
+    name: lang,
+  })
   let timer: ReturnType<typeof setTimeout> | undefined
   try {
     return await new Promise<SheetTable[]>((resolve, reject) => {

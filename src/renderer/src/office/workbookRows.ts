@@ -1,4 +1,6 @@
 // The sheets of a workbook as plain rows: the values that its program last worked out.
+import { format, getFormatFromId } from 'numfmt'
+import { SHORT_DATE } from '../i18n/dateOrder'
 import { type Archive, openArchive } from './archive'
 import { readRelationships } from './package'
 import { parseXml, type XmlElement } from './xml'
@@ -7,8 +9,6 @@ import { END, OPEN, readRuns, readText, utf8Part, XmlScanner } from './xmlScanne
 
 export const MAX_ROWS_PER_SHEET = 5000
 export const MAX_COLUMNS = 40
-const MS_PER_DAY = 86_400_000
-const EXCEL_EPOCH_UTC = Date.UTC(1899, 11, 30)
 /** Some workbooks count their days from 1904. */
 const DAYS_TO_1904 = 1462
 const MOST_XML = 200 * 2 ** 20 // bytes of one part
@@ -22,6 +22,7 @@ interface XfStyle {
   italic: boolean
   fill?: string // "#" and six digits
   format: Format
+  code?: string // of a date
   decimals: number
   thousands: boolean
 }
@@ -153,7 +154,11 @@ function readStyles(root: XmlElement | undefined): XfStyle[] {
   })
 }
 
-function numberFormat(id: number, written: string): Pick<XfStyle, 'format' | 'decimals' | 'thousands'> {
+/** Dates that a file leaves to the computer on which they are read. */
+const LOCAL_DATES: Record<number, string> = { 14: SHORT_DATE, 22: `${SHORT_DATE} h:mm` }
+const ISO_DATE = 'yyyy-mm-dd'
+
+function numberFormat(id: number, written: string): Omit<XfStyle, 'bold' | 'italic' | 'fill'> {
   const code = written.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '').toLowerCase()
   const decimals = BUILT_IN_FIXED_FORMATS.includes(id) ? 2 : (/\.(0+)/.exec(code)?.[1].length ?? 0)
   const thousands = BUILT_IN_THOUSANDS_FORMATS.includes(id) || code.includes(',')
@@ -167,7 +172,8 @@ function numberFormat(id: number, written: string): Pick<XfStyle, 'format' | 'de
         : isNumber
           ? 'number'
           : 'general'
-  return { format, decimals, thousands }
+  const dates = written || LOCAL_DATES[id] || getFormatFromId(id) || ISO_DATE
+  return { format, decimals, thousands, ...(format === 'date' && { code: dates }) }
 }
 
 export function formatNumber(text: string, style: XfStyle | undefined, date1904 = false): string {
@@ -175,7 +181,7 @@ export function formatNumber(text: string, style: XfStyle | undefined, date1904 
   if (!text.trim() || !Number.isFinite(value)) return text
   switch (style?.format) {
     case 'date':
-      return dateText(value, date1904)
+      return dateText(value, style.code, date1904)
     case 'percent':
       return `${fixed(value * 100, style.decimals)}%`
     case 'number':
@@ -194,15 +200,12 @@ function fixed(value: number, decimals: number): string {
   return /^-[0.]+$/.test(text) ? text.slice(1) : text
 }
 
-function dateText(value: number, date1904: boolean): string {
-  const days = value + (date1904 ? DAYS_TO_1904 : 0)
-  // Rounded to the millisecond, since 16:48 is stored as a fraction that lies a hair below it.
-  const date = new Date(Math.round(EXCEL_EPOCH_UTC + days * MS_PER_DAY))
-  if (Number.isNaN(date.getTime())) return String(value)
-  const iso = date.toISOString()
-  const [day, time] = [iso.slice(0, iso.indexOf('T')), iso.slice(iso.indexOf('T') + 1).slice(0, 5)]
-  if (Number.isInteger(value)) return day
-  return value < 1 ? time : `${day} ${time}`
+function dateText(value: number, code = ISO_DATE, date1904: boolean): string {
+  try {
+    return format(code, value + (date1904 ? DAYS_TO_1904 : 0), { nbsp: false, throws: true })
+  } catch {
+    return String(value) // a day before all days, or a code that nobody can read
+  }
 }
 
 /** From zero; -1 and -1 for what is no reference. */

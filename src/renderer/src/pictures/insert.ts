@@ -5,7 +5,7 @@ import { work } from './work'
 /** A larger file would not fit into one sync message. */
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024
 
-const EDGE = 3900 // px: the height of A4 at 330 px per inch
+const EDGE = 4096 // px: what telephones take goes in as it is, and fills an A4 page at 350 px per inch
 
 /** A file as a data address. A JPEG or still PNG with a side beyond what a printed page needs is made to fit it. */
 export async function readPicture(file: Blob): Promise<string> {

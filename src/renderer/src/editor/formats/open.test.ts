@@ -109,9 +109,10 @@ describe('workbooks', () => {
     ...{ bold: false, italic: false, format, decimals, thousands },
   })
   test.each([
-    ['45000', style('date'), '2023-03-15'],
-    ['45000.7', style('date'), '2023-03-15 16:48'],
-    ['0.75', style('date'), '18:00'],
+    ['45000', { ...style('date'), code: 'dd/mm/yyyy' }, '15/03/2023'],
+    ['45000.7', { ...style('date'), code: 'yyyy-mm-dd h:mm' }, '2023-03-15 16:48'],
+    ['45000', { ...style('date'), code: '[$-C01]d mmmm yyyy' }, '15 مارس 2023'],
+    ['0.75', { ...style('date'), code: 'h:mm' }, '18:00'],
     ['0.5', style('percent', 2), '50.00%'],
     ['1234567.891', style('number', 2, true), '1,234,567.89'],
     ['0.3333333333333333', undefined, '0.33333333333'],
@@ -149,7 +150,7 @@ describe('workbooks', () => {
       a: sheet(cell('A1', 0, ' s="1"') + cell('AO1', 'far')),
       x: sheet(cell('A1', 'secret')),
     })
-    expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']], truncated: true }])
+    expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1/1/1904']], truncated: true }])
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
   })
 

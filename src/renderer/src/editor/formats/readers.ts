@@ -1,4 +1,5 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
+import { lang } from '../../i18n/words'
 import { dataUrl } from '../../office'
 import { mapImages } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
@@ -45,7 +46,8 @@ let waiting: { worker: Worker; timer: ReturnType<typeof setTimeout> } | null = n
 const WAITING_MS = 30_000
 
 function takeWorker(): Worker {
-  if (!waiting) return new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module' })
+  if (!waiting)
+    return new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module', name: lang })
   const { worker, timer } = waiting
   clearTimeout(timer)
   waiting = null

@@ -3,9 +3,9 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
 import { pageAt, pagesOf } from '../positions/pages'
-import { placesOf } from '../positions/places'
 import type { DocumentJson, NodeJson } from '../schema'
-import { type CitationStyleId, citeText, isCitationStyle, isNumeric } from './model/citationStyles'
+import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/citationStyles'
+import { citedTags } from './model/cited'
 import { cleanNotes, collectNotes, formatNumber } from './model/notes'
 import type { CitationSource } from './model/sources'
 import { readSources, writeSource } from './sourceStore'
@@ -55,10 +55,8 @@ export function addSources(editor: Editor, sources: readonly CitationSource[]): 
   if (context) for (const source of sources) writeSource(context.ydoc, source)
 }
 
-export function citationStyleOf(editor: Editor): CitationStyleId {
-  const style = layoutOf(editor)?.citationStyle
-  return isCitationStyle(style) ? style : 'apa'
-}
+export const citationStyleOf = (editor: Editor): CitationStyleId =>
+  styleNamed(layoutOf(editor)?.citationStyle)
 
 interface Labels {
   doc: PmNode
@@ -79,18 +77,6 @@ export function noteLabels(editor: Editor): ReadonlyMap<string, string> {
   const byId = new Map(notes.map(note => [note.id, note.label]))
   labels.set(editor, { doc, pages, settings, byId })
   return byId
-}
-
-const cited = new WeakMap<PmNode, readonly string[]>()
-
-/** The tags cited, each once, in the order of first citation. */
-export function citedTags(doc: PmNode): readonly string[] {
-  let tags = cited.get(doc)
-  if (!tags) {
-    tags = [...new Set(placesOf(doc, 'citation').map(({ node }) => node.attrs.tag as string))]
-    cited.set(doc, tags)
-  }
-  return tags
 }
 
 /** 0 in a style that does not number its sources. */

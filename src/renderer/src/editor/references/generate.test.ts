@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import type { NodeJson } from '../schema'
@@ -15,6 +16,7 @@ import {
   withReferenceValues,
   writeSource,
 } from '.'
+import { withMadeTables } from './model/following'
 
 afterEach(closeEditors)
 
@@ -69,18 +71,44 @@ test.each([
   expect(rowsFor(openPages(INDEXED), spec({ kind: 'index', ...options })).map(rowText)).toEqual(rows)
 })
 
-test('an index follows its document, but not where it came with a file; nothing is made anew without need', () => {
+test('an index follows its document, but not where its owner has locked it; nothing is made anew without need', () => {
   const editor = openPages([paragraph(entry('apple'))])
   const made = rowsFor(editor, spec({ kind: 'index' }))
-  const given = { ...paragraph('apple, 7'), attrs: { gen: JSON.stringify(spec({ id: 'y', kind: 'index' })) } }
+  const locked = spec({ id: 'y', kind: 'index', made: '' })
+  const given = { ...paragraph('apple, 7'), attrs: { gen: JSON.stringify(locked) } }
   editor.commands.insertContentAt(editor.state.doc.content.size, [...made, given])
   const end = () => editor.state.doc.children.slice(-2).map(({ textContent }) => textContent)
   const corrected = editor.state.doc.child(0).nodeSize + 1
   editor.view.dispatch(editor.state.tr.insertText('Green ', corrected))
   expect([followTables(editor), end()]).toEqual([0, ['Green apple, 1', 'apple, 7']])
-  editor.commands.insertContentAt(0, paragraph('a page before'))
-  expect([followTables(editor), end()]).toEqual([1, ['apple, 2', 'apple, 7']])
+  const [added] = openPages([paragraph(entry('pear'))]).state.doc.children
+  editor.view.dispatch(editor.state.tr.insert(0, editor.schema.nodeFromJSON(added.toJSON())))
+  expect([followTables(editor), end()]).toEqual([1, ['pear, 1', 'apple, 7']])
   expect(followTables(editor)).toBe(0)
+})
+
+test('a table out of a file follows it with its own look: its words once the document has others, its numbers always', () => {
+  const caption = (words: string): NodeJson => ({ ...paragraph(words), attrs: { caption: 'Figure' } })
+  const row = (words: string, page: string): NodeJson => ({
+    ...paragraph(words, { type: 'leaderTab' }, page),
+    attrs: { gen: JSON.stringify(spec({ kind: 'figures', label: 'Figure' })), indent: 20 },
+  })
+  const open = (...rows: NodeJson[]) =>
+    openPages(
+      withMadeTables({ type: 'doc', content: [...rows, caption('Lake'), caption('River')] }, {}).content,
+    )
+  const rowsOf = (editor: Editor) =>
+    editor.state.doc.children
+      .filter(({ attrs }) => attrs.gen)
+      .map(({ textContent, attrs }) => `${textContent} ${attrs.indent}`)
+
+  const written = open(row('Lake (by hand)', '9'), row('River', '9'))
+  expect(followTables(written)).toBe(0)
+  written.view.dispatch(written.state.tr.insertText('A ', written.state.doc.content.size - 6))
+  expect([followTables(written), rowsOf(written)]).toEqual([1, ['Lake\t3 20', 'A River\t4 20']])
+
+  const numbered = open(row('Lake', '9'), row('River', '9'))
+  expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
 })
 
 test('a table of figures lists the captions of its label, pages counted from the first', () => {

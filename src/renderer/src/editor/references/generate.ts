@@ -5,32 +5,25 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { placesOf } from '../positions/places'
 import { TRACK_SKIP } from '../review/skip'
 import type { NodeJson } from '../schema'
-import { citationStyleOf, citedTags, printedPageAt, sourcesOf } from './context'
+import { citationStyleOf, printedPageAt, sourcesOf } from './context'
+import { citedTags } from './model/cited'
+import { differInNumbers, madeOf } from './model/following'
 import { tableRows } from './model/tableRows'
 import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
 
+const inputOf = (editor: Editor) => ({
+  doc: editor.state.doc,
+  pageOf: (pos: number) => printedPageAt(editor, pos),
+  style: citationStyleOf(editor),
+  sources: sourcesOf(editor),
+  cited: citedTags(editor.state.doc),
+})
+
 /** The blocks of a table in document JSON. */
 export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
-  const { doc } = editor.state
-  const rows = tableRows(
-    {
-      doc,
-      pageOf: pos => printedPageAt(editor, pos),
-      style: citationStyleOf(editor),
-      sources: sourcesOf(editor),
-      cited: citedTags(doc),
-    },
-    spec,
-  )
-  const gen = JSON.stringify({ ...spec, made: fingerprint(rows) })
-  return rows.map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
-}
-
-function fingerprint(rows: readonly NodeJson[]): string {
-  const text = JSON.stringify(rows.map(({ attrs, ...row }) => ({ ...row, attrs: { ...attrs, gen: null } })))
-  let hash = 0
-  for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 31) + text.charCodeAt(i)) | 0
-  return (hash >>> 0).toString(36)
+  const input = inputOf(editor)
+  const gen = JSON.stringify({ ...spec, made: madeOf(input, spec) })
+  return tableRows(input, spec).map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
 }
 
 /** Rows of one table that follow each other. */
@@ -50,7 +43,7 @@ export function updateTables(editor: Editor, kinds: readonly TableKind[]): numbe
   return remake(editor, wanted, editor.state.tr)
 }
 
-/** Whether there are tables that this program has made, and can tell to be out of date. */
+/** Whether there are tables that can tell when they are out of date. */
 export const hasFollowing = (editor: Editor): boolean =>
   editor.state.doc.children.some(block => specOf(block)?.made)
 
@@ -59,13 +52,32 @@ export const hasFollowing = (editor: Editor): boolean =>
  * It is nobody's step: neither undone nor tracked.
  */
 export function followTables(editor: Editor): number {
-  const stale = stretchesOf(editor.state.doc).filter(
-    ({ spec }) =>
-      spec.made &&
-      spec.kind !== 'manualToc' &&
-      tableSpecOf(rowsFor(editor, spec)[0].attrs!)?.made !== spec.made,
+  const { doc, tr } = editor.state
+  const isStale = ({ spec, from, to }: Stretch) => {
+    if (!spec.made || spec.kind === 'manualToc') return false
+    if (madeOf(inputOf(editor), spec) !== spec.made) return true
+    const now = Fragment.fromJSON(doc.type.schema, rowsFor(editor, spec))
+    return differInNumbers(textOf(doc.slice(from, to).content), textOf(now))
+  }
+  return remake(
+    editor,
+    stretchesOf(doc).filter(isStale),
+    tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false),
   )
-  return remake(editor, stale, editor.state.tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false))
+}
+
+const textOf = (rows: Fragment): string => rows.textBetween(0, rows.size, '\n')
+
+/** Tables whose rows are all of one kind keep the look that somebody gave them, or that they came with. */
+const OF_ONE_LOOK: readonly TableKind[] = ['figures', 'bibliography']
+
+function likeFirst(row: NodeJson, first: PmNode, { kind }: GeneratedTableSpec): NodeJson {
+  if (!OF_ONE_LOOK.includes(kind) || row.type !== first.type.name) return row
+  const look = first.firstChild?.marks.find(({ type }) => type.name === 'textStyle')?.toJSON()
+  const content = row.content?.map(node =>
+    look && node.type === 'text' ? { ...node, marks: [...(node.marks ?? []), look] } : node,
+  )
+  return { ...row, attrs: { ...first.attrs, gen: row.attrs?.gen }, content }
 }
 
 function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
@@ -81,7 +93,9 @@ function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): nu
     made.set(spec.id, stretch)
     return {
       ...stretch,
-      rows: Fragment.fromArray(rowsFor(editor, spec).map(json => state.schema.nodeFromJSON(json))),
+      rows: Fragment.fromArray(
+        rowsFor(editor, spec).map(row => state.schema.nodeFromJSON(likeFirst(row, stretch.first, spec))),
+      ),
     }
   })
 

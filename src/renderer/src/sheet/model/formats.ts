@@ -1,7 +1,7 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
 import { addLocale, format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
-import { english } from '../../i18n/words'
+import { isEnglish, PARSE_LOCALE, SHORT_DATE, SYSTEM_LOCALE, SYSTEM_ORDER } from '../../i18n/dateOrder'
 import { LEVANTINE_MONTHS } from './dates'
 import {
   digitsOf,
@@ -31,24 +31,8 @@ export interface FilledText {
   by: string
 }
 
-function systemLocale(): string {
-  try {
-    return new Intl.DateTimeFormat().resolvedOptions().locale || 'en-US'
-  } catch {
-    return 'en-US' // the platform does not know its locale
-  }
-}
+export { isEnglish, PARSE_LOCALE, SHORT_DATE, SYSTEM_LOCALE, SYSTEM_ORDER }
 
-// Fixed when the page starts: a change of the computer's settings counts from the next start.
-export const SYSTEM_LOCALE = systemLocale()
-/** A worker has no storage to read the interface language from: whoever starts it gives it as its name. */
-export const isEnglish =
-  typeof document === 'undefined' ? (globalThis as { name?: string }).name !== 'ar' : english
-/** How other programs on this computer read dates in numbers. */
-export const SYSTEM_ORDER = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
-/** How typed dates are read: month before day only in the English interface of a US English computer. */
-export const PARSE_LOCALE = isEnglish ? SYSTEM_ORDER : 'en-GB'
-export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'
 export const DATE_TIME = `${SHORT_DATE} h:mm`
 export const SYSTEM_REGION = /-([A-Z]{2})\b/.exec(SYSTEM_LOCALE)?.[1] ?? ''
 

@@ -1,10 +1,10 @@
 // Dates as people type them: in either order of day and month, and with the names of months and days in Arabic.
 
 import { parseValue } from 'numfmt'
+import type { DateOrder } from '../../i18n/dateOrder'
 import { arabicDates, builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
 
-/** The order that numbers alone are read in: 'en-US' has the month first. */
-export type DateOrder = 'en-US' | 'en-GB'
+export type { DateOrder }
 
 const otherOrder = (order: DateOrder): DateOrder => (order === 'en-US' ? 'en-GB' : 'en-US')
 

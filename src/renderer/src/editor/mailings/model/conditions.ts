@@ -1,5 +1,7 @@
 // Conditions: the test of one recipient that the list's skip rule and the document's rules share.
+import { cached } from '../../../../../common/cached'
 import type { RecipientRecord } from './addressBlock'
+import { dateIn, isMonthFirst } from './dates'
 import { type MergeTest, textOf } from './mergeNodes'
 
 export type MergeCondition = Required<MergeTest>
@@ -8,7 +10,7 @@ interface RuleOp {
   value: string
   label: string
   en?: string
-  holds: (value: string, wanted: string) => boolean
+  holds: (value: string, wanted: string, monthFirst: boolean) => boolean
 }
 
 const lower = (text: string) => text.toLocaleLowerCase()
@@ -19,10 +21,10 @@ export const RULE_OPS: readonly RuleOp[] = [
   { value: 'contains', label: 'يحتوي على', holds: (a, b) => lower(a).includes(lower(b)) },
   { value: 'empty', label: 'فارغ', en: 'Is blank', holds: a => !a },
   { value: 'notEmpty', label: 'غير فارغ', holds: a => !!a },
-  { value: 'greater', label: 'أكبر من', holds: (a, b) => order(a, b) > 0 },
-  { value: 'less', label: 'أصغر من', holds: (a, b) => order(a, b) < 0 },
-  { value: 'greaterEq', label: 'أكبر من أو يساوي', holds: (a, b) => order(a, b) >= 0 },
-  { value: 'lessEq', label: 'أصغر من أو يساوي', holds: (a, b) => order(a, b) <= 0 },
+  { value: 'greater', label: 'أكبر من', holds: (...texts) => order(...texts) > 0 },
+  { value: 'less', label: 'أصغر من', holds: (...texts) => order(...texts) < 0 },
+  { value: 'greaterEq', label: 'أكبر من أو يساوي', holds: (...texts) => order(...texts) >= 0 },
+  { value: 'lessEq', label: 'أصغر من أو يساوي', holds: (...texts) => order(...texts) <= 0 },
 ]
 
 const COLLATOR = new Intl.Collator(['ar', 'en'])
@@ -36,9 +38,12 @@ function amountOf(text: string): number {
   return DECIMAL.test(plain) ? Number(plain) : Number.NaN
 }
 
-function order(a: string, b: string): number {
-  const difference = amountOf(a) - amountOf(b)
-  return Number.isNaN(difference) ? COLLATOR.compare(a, b) : difference
+/** Numbers by their size, dates by their day, all others as texts. */
+function order(a: string, b: string, monthFirst: boolean): number {
+  const sizes = amountOf(a) - amountOf(b)
+  if (!Number.isNaN(sizes)) return sizes
+  const days = dateIn(a, monthFirst) - dateIn(b, monthFirst)
+  return Number.isNaN(days) ? COLLATOR.compare(a, b) : days
 }
 
 /** Field codes write the blanks in a column's name as underscores. */
@@ -53,7 +58,18 @@ export function valueIn(record: RecipientRecord, field: string): string | null {
   return column === null ? null : record[column]
 }
 
-export function testRule({ field, op, value }: MergeTest, record: RecipientRecord): boolean {
-  const own = valueIn(record, textOf(field)) ?? ''
-  return RULE_OPS.find(rule => rule.value === op)?.holds(own.trim(), textOf(value).trim()) ?? false
+const monthsFirst = cached((_all: readonly RecipientRecord[]) => new Map<string, boolean>())
+
+/** `all` are the recipients among which this one stands: they tell how the dates of a column are written. */
+export function testRule(
+  { field, op, value }: MergeTest,
+  record: RecipientRecord,
+  all: readonly RecipientRecord[] = [record],
+): boolean {
+  const name = textOf(field)
+  const known = monthsFirst(all)
+  if (!known.has(name)) known.set(name, isMonthFirst(all.map(each => valueIn(each, name) ?? '')))
+  const own = valueIn(record, name) ?? ''
+  const rule = RULE_OPS.find(rule => rule.value === op)
+  return rule?.holds(own.trim(), textOf(value).trim(), known.get(name)!) ?? false
 }

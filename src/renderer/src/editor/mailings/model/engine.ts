@@ -56,19 +56,20 @@ const RULES: Record<
   mergeseq: (_attrs, { sequence }, record) => record && String(sequence + 1),
   next: (_attrs, state) => void state.cursor++,
   nextif: (attrs, state, record) => {
-    if (record && testRule(attrs, record)) state.cursor++
+    if (record && testRule(attrs, record, state.records)) state.cursor++
   },
   skipif: (attrs, state, record) => {
-    if (record && testRule(attrs, record)) state.skipped = true
+    if (record && testRule(attrs, record, state.records)) state.skipped = true
   },
   set: ({ name, value }, { values }) => void values.set(textOf(name), textOf(value)),
   ref: ({ name }, { values }) => values.get(textOf(name)),
 }
 
-const FIELDS: Record<string, (attrs: Attrs, record: RecipientRecord, match: FieldMatch) => string> = {
+const FIELDS: Record<string, (attrs: Attrs, record: RecipientRecord, state: MergeState) => string> = {
   mergeField: ({ name }, record) => valueIn(record, textOf(name)) ?? `«${textOf(name)}»`,
-  mergeIf: (attrs, record) => textOf(testRule(attrs, record) ? attrs.then : attrs.otherwise),
-  mergeBlock: (attrs, record, match) => blockText(record, match, attrs as BlockAttrs),
+  mergeIf: (attrs, record, { records }) =>
+    textOf(testRule(attrs, record, records) ? attrs.then : attrs.otherwise),
+  mergeBlock: (attrs, record, { match }) => blockText(record, match, attrs as BlockAttrs),
 }
 
 function newState(records: readonly RecipientRecord[], options: MergeOptions): MergeState {
@@ -102,7 +103,7 @@ function* answerTo({ kind, name, prompt, value, once }: Attrs, state: MergeState
 
 function* fieldValue({ type, attrs = {} }: NodeJson, state: MergeState): Run<string> {
   const record = state.cursor < state.end ? state.records[state.cursor] : undefined
-  if (type !== 'mergeRule') return record ? FIELDS[type](attrs, record, state.match) : ''
+  if (type !== 'mergeRule') return record ? FIELDS[type](attrs, record, state) : ''
   if (attrs.kind === 'fillin') return yield* answerTo(attrs, state)
   if (attrs.kind === 'ask') state.values.set(textOf(attrs.name), yield* answerTo(attrs, state))
   return (Object.hasOwn(RULES, attrs.kind) && RULES[attrs.kind](attrs, state, record)) || ''

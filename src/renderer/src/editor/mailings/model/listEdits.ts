@@ -1,4 +1,5 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
+import { dateIn, isMonthFirst } from './dates'
 import type { RecipientRow } from './recipients'
 
 const COLLATOR = new Intl.Collator(['ar', 'en'], { numeric: true, sensitivity: 'base' })
@@ -15,9 +16,18 @@ export function matchingRows(rows: RecipientRow[], search: string): RecipientRow
   })
 }
 
+/** A column of dates by their days. */
 export function sortBy(rows: readonly RecipientRow[], column: number, descending: boolean): RecipientRow[] {
   const sign = descending ? -1 : 1
-  return rows.toSorted((a, b) => sign * COLLATOR.compare(a.values[column] ?? '', b.values[column] ?? ''))
+  const texts = rows.map(({ values }) => values[column] ?? '')
+  const monthFirst = isMonthFirst(texts)
+  const days = new Map(rows.map((row, i) => [row, texts[i].trim() ? dateIn(texts[i], monthFirst) : 0]))
+  const areDates = ![...days.values()].some(Number.isNaN)
+  return rows.toSorted((a, b) =>
+    areDates
+      ? sign * (days.get(a)! - days.get(b)!)
+      : sign * COLLATOR.compare(a.values[column] ?? '', b.values[column] ?? ''),
+  )
 }
 
 /** Unticks every row that repeats an earlier one. */

@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { testRule } from './conditions'
 import { joinCopies } from './copies'
 import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
-import { activeRecords, readList } from './recipients'
+import { sortBy } from './listEdits'
+import { activeRecords, newRow, readList } from './recipients'
 import { listFromTable, parseDelimited } from './tableLists'
 import { listFromVCards } from './vCards'
 
@@ -53,6 +54,31 @@ test('a photograph and an escaped semicolon leave a card its address', () => {
 
 test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000'])('%s is more than nine', amount => {
   expect(testRule({ field: 'a', op: 'greater', value: '٩' }, { a: amount })).toBe(true)
+})
+
+test.each([
+  ['1.2.2026', '1.3.', true],
+  ['2026-02-27', '1/3/2026', true],
+  ['٢٧ شباط ٢٠٢٦', '1/3/2026', true],
+  ['Friday, 27 February 2026', '1-Mar-26', true],
+  ['12/3/2026 9:30', '1.3.2026', false],
+  ['3/12/2015', '4/1/2015', true, '3/25/2015'], // a column that begins with the month
+])('whether %s comes before %s: %s', (date, limit, isBefore, other = '13/1/2026') => {
+  const records = [{ a: date }, { a: other }]
+  vi.useFakeTimers({ now: new Date(2026, 5), toFake: ['Date'] })
+  expect(testRule({ field: 'a', op: 'less', value: limit }, records[0], records)).toBe(isBefore)
+  vi.useRealTimers()
+})
+
+test('a column of dates is sorted by its days, any other as text', () => {
+  const sorted = (...texts: string[]) =>
+    sortBy(
+      texts.map(text => newRow([text])),
+      0,
+      false,
+    ).map(row => row.values[0])
+  expect(sorted('1/12/2025', '15/2/2026', '', '2/1/2026')).toEqual(['', '1/12/2025', '2/1/2026', '15/2/2026'])
+  expect(sorted('1/12/2025', 'Zoe', 'Adam')).toEqual(['1/12/2025', 'Adam', 'Zoe'])
 })
 
 test.each([

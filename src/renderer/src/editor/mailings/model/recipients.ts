@@ -89,7 +89,9 @@ export const recordOf = (columns: readonly string[], { values }: RecipientRow): 
 export function activeRows(list: RecipientList | null): RecipientRow[] {
   if (!list) return []
   const { columns, rows, skip } = list
-  return rows.filter(row => row.included && !(skip && testRule(skip, recordOf(columns, row))))
+  if (!skip) return rows.filter(row => row.included)
+  const records = rows.map(row => recordOf(columns, row))
+  return rows.filter((row, i) => row.included && !testRule(skip, records[i], records))
 }
 
 const NOBODY: RecipientRecord[] = []

@@ -63,6 +63,9 @@ export function isCitationStyle(id: unknown): id is CitationStyleId {
   return CITATION_STYLES.some(style => style.id === id)
 }
 
+/** What a document cites in that names none, or one that nobody knows. */
+export const styleNamed = (id: unknown): CitationStyleId => (isCitationStyle(id) ? id : 'apa')
+
 export function isNumeric(style: string): boolean {
   return CITATION_STYLES.some(({ id, numbered }) => id === style && numbered)
 }

@@ -37,7 +37,7 @@ interface ManualTocSpec {
 }
 export type GeneratedTableSpec = {
   id: string
-  /** Tells what the rows said when they were last made; none in tables of files. */
+  /** A sign for what the document had for it when it was last made (`following.ts`); empty in one that never follows. */
   made?: string
 } & (FiguresSpec | IndexSpec | AuthoritiesSpec | BibliographySpec | ManualTocSpec)
 export type SpecOf<K extends TableKind> = Extract<GeneratedTableSpec, { kind: K }>

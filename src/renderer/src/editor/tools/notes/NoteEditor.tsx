@@ -125,6 +125,9 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         main.commands[history]()
       } else if (event.key === 'Escape' && !event.isComposing) {
         finish()
+        // Behind the note's mark: a caret that stayed pages away would take the view there.
+        const reference = referenceOf(main, id)
+        if (reference) main.commands.setTextSelection(reference.pos + reference.node.nodeSize)
         main.view.focus()
         main.commands.scrollIntoView()
       } else return

@@ -9,8 +9,8 @@ import {
   CITATION_STYLES,
   type CitationSource,
   hasTable,
-  isCitationStyle,
   newTableId,
+  styleNamed,
   writeSource,
 } from '../../references'
 import { forbidsEdits } from '../../review'
@@ -129,7 +129,7 @@ export function CitationsGroup(context: EditorContext) {
           <ChoiceInput
             label="نمط الاستشهاد"
             options={STYLES}
-            value={isCitationStyle(citationStyle) ? citationStyle : 'apa'}
+            value={styleNamed(citationStyle)}
             onChange={style => setCitationStyle(context, style)}
           />
         </div>

@@ -43,7 +43,7 @@ export function ThemesGroup({ cmd }: PointProps) {
         {close => (
           <div className="deck-themes">
             {themes.map(theme => (
-              <div key={theme.id}>
+              <label key={theme.id}>
                 <ThemeCard
                   theme={theme}
                   label={theme.label}
@@ -51,7 +51,7 @@ export function ThemesGroup({ cmd }: PointProps) {
                   onPick={closing(close, () => cmd.setTheme(theme.id))}
                 />
                 <span aria-hidden="true">{tr(theme.label)}</span>
-              </div>
+              </label>
             ))}
           </div>
         )}

@@ -1,7 +1,7 @@
 // Grid and Guides: every change holds at once.
 
 import { tr } from '../../../i18n'
-import { Modal } from '../../../ui'
+import { CheckBox, Modal } from '../../../ui'
 import type { DialogEntry, PointCommands, PointProps } from '../../commands'
 import { type Axis, GRID_SPACINGS, type GridPrefs, LENGTH_ON } from '../../stage/snapping'
 import './view.css'
@@ -12,18 +12,9 @@ interface GridCheckProps {
   label: string
 }
 
-export function GridCheck({ cmd, name, label }: GridCheckProps) {
-  return (
-    <label className="check" data-ar={label}>
-      <input
-        type="checkbox"
-        checked={cmd.grid[name]}
-        onChange={event => cmd.setGrid({ [name]: event.target.checked })}
-      />
-      {tr(label)}
-    </label>
-  )
-}
+export const GridCheck = ({ cmd, name, label }: GridCheckProps) => (
+  <CheckBox label={label} value={cmd.grid[name]} onChange={isOn => cmd.setGrid({ [name]: isOn })} />
+)
 
 function GridGuidesDialog({ controller, cmd, onClose }: PointProps & { onClose: () => void }) {
   const { deck, stage } = controller

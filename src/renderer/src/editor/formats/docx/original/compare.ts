@@ -152,7 +152,7 @@ export class Comparison {
   private valueKey(name: string, value: unknown): string {
     if (typeof value !== 'string') return JSON.stringify(value)
     if (name === 'setup') return value.slice(value.lastIndexOf('-'))
-    if (name === 'gen') return value.replace(/"id":"[^"]*"/, '')
+    if (name === 'gen') return value.replace(/"(?:id|made)":"[^"]*",?/g, '')
     if (!value.startsWith('data:')) return /^#[\da-f]{6}$/i.test(value) ? value.toUpperCase() : value
     return this.signOf(value)
   }

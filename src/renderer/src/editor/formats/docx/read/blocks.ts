@@ -4,7 +4,7 @@ import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { textOf } from '../../looks'
 import { LIST_STEP, TASK_MARKS, TASK_STEP } from '../names'
-import { allNamed, child, type Element, valueIn } from './elements'
+import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { isKeptBookmark, readRange } from './inline'
 import { sameMarks } from './marks'
@@ -360,7 +360,8 @@ class BlockReader {
     if (this.isBroken) return -1
     const table = fieldOfTable(elements[start])
     // Contents without a heading are made of something else: their lines stay as they are.
-    if (!table || (table.spec.kind === 'toc' && !this.reading.headings.areThere)) return -1
+    const isContents = table?.spec.kind === 'toc'
+    if (!table || (isContents && (!this.reading.headings.areThere || isLocked(table.begin)))) return -1
     let depth = 0
     let isInside = false
     for (let i = start; i < elements.length; i++) {
@@ -370,7 +371,8 @@ class BlockReader {
         const type = attribute(mark, 'fldCharType')
         if (type === 'begin') depth++
         if (type !== 'end' || --depth) continue
-        const gen = table.spec.kind === 'toc' ? '' : JSON.stringify(table.spec)
+        const made = isLocked(table.begin) && { made: '' } // its owner has locked it
+        const gen = table.spec.kind === 'toc' ? '' : JSON.stringify({ ...table.spec, ...made })
         this.reading.place.table = { ...table, gen, end: mark, isMuted: false }
         return i
       }
@@ -468,6 +470,8 @@ function fieldMarks(element: XmlElement, found: XmlElement[] = []): XmlElement[]
   }
   return found
 }
+
+const isLocked = (begin: XmlElement) => isTrue(attribute(begin, 'fldLock'))
 
 /** The first field in a paragraph that makes a table, with the mark that it begins at. */
 function fieldOfTable(p: XmlElement): Pick<OpenTable, 'spec' | 'begin'> | null {

@@ -24,6 +24,7 @@ import {
 import { OWN_THEME } from '../../../../themes/themePart'
 import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
 import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../../../paragraph/sides'
+import { withMadeTables } from '../../../references/model/following'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { withOpenTops } from '../../pageTops'
@@ -91,11 +92,12 @@ const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<ParsedDocument> {
   const file = openFile(openArchive(data))
   const { reading, threads } = prepare(file, addressOf)
-  const doc = await readText(file, reading)
+  const text = await readText(file, reading)
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
+  const doc = withMadeTables(text, layout)
   const pages = pagesOf(file, reading, layout)
   const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))

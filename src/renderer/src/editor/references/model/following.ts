@@ -1,0 +1,57 @@
+// Whether a generated table still says what its document says: each carries the words that the document had for it when it
+// was made or read from a file. Page numbers are no part of them: every layout has its own.
+
+import { Node as PmNode } from '@tiptap/pm/model'
+import { type DocumentJson, documentSchema, type NodeJson } from '../../schema'
+import { styleNamed } from './citationStyles'
+import { citedTags } from './cited'
+import type { CitationSource } from './sources'
+import { tableRows } from './tableRows'
+import { type GeneratedTableSpec, type TableInput, tableSpecOf } from './tables'
+
+const wordsOf = ({ text = '', content = [] }: NodeJson): string => text || content.map(wordsOf).join('')
+
+/** A short sign for the words of a table. */
+export function madeOf(input: Omit<TableInput, 'pageOf'>, spec: GeneratedTableSpec): string {
+  const text = tableRows({ ...input, pageOf: () => 0 }, spec)
+    .map(wordsOf)
+    .join('\n')
+  let hash = 0
+  for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 31) + text.charCodeAt(i)) | 0
+  return (hash >>> 0).toString(36)
+}
+
+const PAGES = /(?:\p{Nd}+|passim)(?:[,،]\s*(?:\p{Nd}+|passim))*/gu
+
+/** Whether two texts of a table differ in their numbers alone. */
+export const differInNumbers = (one: string, other: string): boolean =>
+  one !== other && one.replace(PAGES, '#') === other.replace(PAGES, '#')
+
+interface FileSettings {
+  importedSources?: CitationSource[]
+  citationStyle?: unknown
+}
+
+/** A document out of a file, whose tables follow it from here on, but for those that their owner has locked. */
+export function withMadeTables(
+  doc: DocumentJson,
+  { importedSources, citationStyle }: FileSettings,
+): DocumentJson {
+  const isOpen = ({ attrs }: NodeJson) => Boolean(attrs?.gen) && tableSpecOf(attrs!)?.made === undefined
+  if (!doc.content.some(isOpen)) return doc
+  const node = PmNode.fromJSON(documentSchema(), doc)
+  const input = {
+    doc: node,
+    style: styleNamed(citationStyle),
+    sources: importedSources ?? [],
+    cited: citedTags(node),
+  }
+  const signs = new Map<string, string>()
+  const content = doc.content.map(block => {
+    const spec = isOpen(block) && tableSpecOf(block.attrs!)
+    if (!spec) return block
+    if (!signs.has(spec.id)) signs.set(spec.id, madeOf(input, spec))
+    return { ...block, attrs: { ...block.attrs, gen: JSON.stringify({ ...spec, made: signs.get(spec.id) }) } }
+  })
+  return { ...doc, content }
+}
