@@ -49,6 +49,7 @@ export interface ChartLook {
   format?: string
   hasLegend?: boolean
   isRing?: boolean
+  isSmooth?: boolean
   /** In which its words have their usual size. */
   w: number
   h: number

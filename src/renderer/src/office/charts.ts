@@ -22,6 +22,8 @@ export interface FileSeries {
   sizes?: ChartSource
   /** "#rrggbb", or a colour of the theme such as "accent1". */
   color?: string
+  /** Of its line, where the file says it. */
+  isSmooth?: boolean
   /** Points with a colour of their own. */
   points: { index: number; color?: string }[]
 }
@@ -112,6 +114,7 @@ function seriesOf(series: XmlElement): FileSeries {
     values: source('val', 'yVal') ?? { points: [] },
     sizes: source('bubbleSize'),
     color: colorOf(series),
+    isSmooth: childAt(series, 'smooth') && isSet(childAt(series, 'smooth')),
     points: childrenNamed(series, 'dPt').map(point => ({
       index: Number(setting(point, 'idx')) || 0,
       color: colorOf(point),
@@ -152,6 +155,16 @@ const colorOf = (owner: XmlElement) =>
   colorIn(childAt(owner, 'spPr', 'gradFill', 'gsLst', 'gs')) ??
   colorIn(childAt(owner, 'spPr', 'ln', 'solidFill')) ??
   colorIn(childAt(owner, 'marker', 'spPr', 'solidFill'))
+
+/** Since 2010 a line is smoothed unless its file says otherwise; before, it was the other way round. */
+export const smoothsLines = (file: { text(name: string): string | undefined }): boolean =>
+  !/<AppVersion>\s*12\./.test(file.text('docProps/app.xml') ?? '')
+
+/** Whether all lines of a chart are smoothed. `otherwise` stands for those that do not say it. */
+export function isSmoothed({ plots }: Pick<FileChart, 'plots'>, otherwise: boolean): boolean {
+  const lines = plots.flatMap(({ element, series }) => (/^(line|scatter)Chart$/.test(element) ? series : []))
+  return lines.length > 0 && lines.every(({ isSmooth = otherwise }) => isSmooth)
+}
 
 // Titles
 

@@ -21,6 +21,8 @@ export interface ChartSettings {
   xTitle?: string
   yTitle?: string
   gridlines?: boolean
+  /** Lines run through their points in curves. */
+  smooth?: boolean
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   errorBars?: 'stderr' | 'percent' | 'stdev'
 }

@@ -2,7 +2,7 @@
 
 import { peaks } from './crowding'
 import type { ChartSeries, Values } from './data'
-import { INK, markers, type Point, path, stroked, text, through } from './marks'
+import { curved, INK, markers, type Point, path, stroked, text, through } from './marks'
 import { baseOf, type Plot } from './plot'
 import { compact, isOnScale } from './scale'
 import { errorAmount, trendPoints } from './statistics'
@@ -58,7 +58,8 @@ export function seriesLines(
       areas += path(shapes.join(''), color, `fill-opacity="${FILL_OPACITY[style.area]}"`)
     }
     // A lone point is a stroke of no length, which its round caps show.
-    const d = runs.map(run => through(peaks(run.map(on(tops)))) + (run.length > 1 ? '' : 'h0')).join('')
+    const join = plot.def.smooth && !style.area ? curved : through
+    const d = runs.map(run => join(peaks(run.map(on(tops)))) + (run.length > 1 ? '' : 'h0')).join('')
     strokes += path(d, 'none', `${stroked(color, 2.2)} stroke-linejoin="round" stroke-linecap="round"`)
     const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
     if (style.marker && values.length <= MOST_MARKED)

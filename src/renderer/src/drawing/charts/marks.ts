@@ -73,6 +73,32 @@ export const markers = (points: readonly Point[], r: number, fill: string): stri
 export const through = (points: readonly Point[]): string =>
   points.map((point, i) => `${i ? 'L' : 'M'}${pair(point)}`).join('')
 
+/**
+ * Path text of a curve through points that run to the right. It rises and falls only where they do: a bend past a point
+ * would show a value that nobody has measured.
+ */
+export function curved(points: readonly Point[]): string {
+  if (points.length < 3) return through(points)
+  const steps = points.slice(1).map(([x, y], i) => ({ w: x - points[i][0], h: y - points[i][1] }))
+  const slopes = steps.map(({ w, h }) => (w > 0 ? h / w : 0))
+  /** Level at peaks and ends, and never so steep that the curve would turn between two points. */
+  const bends = points.map((_, i) => {
+    const [before, after] = [slopes[i - 1] ?? 0, slopes[i] ?? 0]
+    return before * after > 0 ? (2 * before * after) / (before + after) : 0
+  })
+  bends[0] = slopes[0]
+  bends[bends.length - 1] = slopes.at(-1)!
+  const arcs = steps.map(({ w }, i) => {
+    const [[x1, y1], [x2, y2]] = [points[i], points[i + 1]]
+    const [a, b]: Point[] = [
+      [x1 + w / 3, y1 + (bends[i] * w) / 3],
+      [x2 - w / 3, y2 - (bends[i + 1] * w) / 3],
+    ]
+    return `C${pair(a)} ${pair(b)} ${pair(points[i + 1])}`
+  })
+  return `M${pair(points[0])}${arcs.join('')}`
+}
+
 export const path = (d: string, fill: string, extra = ''): string =>
   d && `<path d="${d}" fill="${fill}"${more(extra)}/>`
 

@@ -3,6 +3,7 @@
 import type { ChartLook, ChartSeries } from '../spec'
 import { fitText, label, textWidth } from '../text'
 import { inkOn, ON_PAGE } from '../theme'
+import { curved, type Point } from './marks'
 import { type Scale, scaleOver } from './scale'
 import { valueLabel } from './valueLabels'
 
@@ -242,7 +243,7 @@ function drawLines(plot: Plot, isFilled = false): string {
   return series
     .map(({ values }, s) => {
       const fill = colorOf(s)
-      const points = categories.map((_, i) => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
+      const points = categories.map((_, i): Point => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
       const line = points.map(point => point.join(' ')).join('L')
       const area = isFilled
         ? `<path d="M${line}L${points.at(-1)![0]} ${zero}L${points[0][0]} ${zero}Z" fill="${fill}"` +
@@ -253,7 +254,7 @@ function drawLines(plot: Plot, isFilled = false): string {
       )
       return (
         area +
-        `<path d="M${line}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
+        `<path d="${plot.look?.isSmooth ? curved(points) : `M${line}`}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
         dots.join('') +
         points.map(([x, y], i) => valueAt(plot, values[i] ?? 0, x, y - 12)).join('')
       )

@@ -64,12 +64,24 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
   return true
 }
 
+/** The caret stays on a line of its own below a table, and does not go into whatever follows, such as a heading. */
+function pasteWithLineBelow(view: EditorView, _event: ClipboardEvent, slice: Slice): boolean {
+  const { tr, schema, selection } = view.state
+  const { parent, parentOffset } = selection.$to
+  const isAtEnd = parent.isTextblock && parentOffset === parent.content.size
+  if (!isAtEnd || slice.openEnd || slice.content.lastChild?.type.name !== 'table') return false
+  const content = slice.content.addToEnd(schema.nodes.paragraph.create())
+  tr.replaceSelection(new Slice(content, slice.openStart, 1))
+  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
 export const PastedTables = Extension.create({
   name: 'pastedTables',
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handlePaste: pasteCells,
+        handlePaste: (...pasted) => pasteCells(...pasted) || pasteWithLineBelow(...pasted),
         transformPasted(slice, view) {
           const nodes = slice.content.content
           if (isInTable(view.state) && pastedCells(slice)) return slice

@@ -83,3 +83,16 @@ test.each([
     widths.map(width => [width]),
   ])
 })
+
+test.each([
+  ['an empty line', '<p>Results</p><p></p>', 'paragraph table paragraph heading'],
+  ['the end of a line', '<p>Results</p>', 'paragraph table paragraph heading'],
+])('below a table pasted into %s the caret has a line of its own', (_name, above, blocks) => {
+  const editor = openEditor(`${above}<h1>Palm station</h1>`, tableExtensions)
+  const { doc } = editor.state
+  editor.commands.setTextSelection(doc.content.size - doc.lastChild!.nodeSize - 1)
+  editor.view.pasteHTML('<table><tr><td>12</td></tr></table>')
+  expect(editor.state.doc.content.content.map(({ type }) => type.name).join(' ')).toBe(blocks)
+  const { $from } = editor.state.selection
+  expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
+})

@@ -40,6 +40,7 @@ const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
   xTitle: isText,
   yTitle: isText,
   gridlines: isFlag,
+  smooth: isFlag,
   trendline: oneOf('linear', 'exp', 'log', 'power', 'poly2', 'movavg'),
   errorBars: oneOf('stderr', 'percent', 'stdev'),
 }

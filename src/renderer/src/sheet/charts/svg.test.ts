@@ -211,6 +211,23 @@ test('an emptied column is no series, and the others keep their colours and kind
   expect(strokes(svg)).toEqual(strokes(full))
 })
 
+test('a smoothed line shows no value beyond those that it runs through, and keeps its gaps', () => {
+  const values = [3, 90, 88, 5, 5, null, 70, 20, 25, 100]
+  const points = (smooth: boolean) =>
+    all(
+      draw('line', column(...values), { smooth }),
+      /<path d="([^"]*)" fill="none" stroke="[^"]*" stroke-width="2.2"/g,
+    )[0]
+      .split(/(?=M)/)
+      .map(run => [...run.matchAll(/(\S+?) ([\d.]+)/g)].map(([, , y]) => Number(y)))
+  const [straight, curved] = [points(false), points(true)]
+  expect(curved).toHaveLength(2)
+  curved.forEach((run, i) => {
+    expect(run.length).toBeGreaterThan(straight[i].length)
+    expect([Math.min(...run), Math.max(...run)]).toEqual([Math.min(...straight[i]), Math.max(...straight[i])])
+  })
+})
+
 test('error bars stand on the points of a scatter chart', () => {
   const rows = [
     [1, 10],

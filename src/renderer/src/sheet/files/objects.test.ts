@@ -175,6 +175,19 @@ describe('a chart', () => {
     },
   )
 
+  test('has smoothed lines where its file has them, in which way ever it says that', async () => {
+    const file = await written([chart({ type: 'line', smooth: true }), chart({ type: 'line' })])
+    const smooth = async (edits: Record<string, Edit>) =>
+      (await read(edited(file, edits))).objects.map(object => object.chart!.smooth)
+    expect(await smooth({})).toEqual([true, undefined])
+    const silent = { [CHART]: (xml: string) => xml.replace(/<c:smooth[^>]*>/g, '') }
+    const madeIn = (version: string) => ({
+      'docProps/app.xml': () => `<Properties><AppVersion>${version}</AppVersion></Properties>`,
+    })
+    expect(await smooth({ ...silent, ...madeIn('16.0300') })).toEqual([true, undefined])
+    expect(await smooth({ ...silent, ...madeIn('12.0000') })).toEqual([undefined, undefined])
+  })
+
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
     const archive = openArchive(await written([chart(def)]))

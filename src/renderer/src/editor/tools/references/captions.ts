@@ -1,8 +1,8 @@
 // Captions: a numbered line beside a picture or table, and the labels that a user adds to the built-in ones.
 
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { NodeSelection, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { english } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
@@ -57,10 +57,14 @@ export function labelField({ editor, actions }: EditorContext, kind: number): Di
   return { name: 'label', label: 'التسمية', value: language[kind], options }
 }
 
-/** The depth of the outermost table around a position; 0 outside tables. */
-function tableDepth($pos: ResolvedPos): number {
-  for (let depth = 1; depth <= $pos.depth; depth++) if ($pos.node(depth).type.name === 'table') return depth
-  return 0
+/** Where the table lies that the caret stands in, or on the empty line below: there it is after pasting one. */
+export function tableHere({ $from, empty }: Selection): { from: number; to: number } | null {
+  for (let depth = 1; depth <= $from.depth; depth++)
+    if ($from.node(depth).type.name === 'table') return { from: $from.before(depth), to: $from.after(depth) }
+  if (!empty || $from.depth !== 1 || $from.parent.content.size) return null
+  const to = $from.before()
+  const above = $from.doc.resolve(to).nodeBefore
+  return above?.type.name === 'table' ? { from: to - above.nodeSize, to } : null
 }
 
 /**
@@ -87,14 +91,14 @@ function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): 
 export async function insertCaption(context: EditorContext): Promise<void> {
   const { editor, actions } = context
   const { dialogs, userId } = actions
-  const isInTable = tableDepth(editor.state.selection.$from) > 0
+  const isOfTable = !!tableHere(editor.state.selection)
   const answer = await dialogs.form('تسمية توضيحية', [
-    labelField(context, isInTable ? TABLE : FIGURE),
+    labelField(context, isOfTable ? TABLE : FIGURE),
     { name: 'newLabel', label: 'أو تسمية جديدة' },
     { name: 'title', label: 'نص التسمية', focus: true },
     { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },
     yesNo('exclude', 'إخفاء التسمية من النص', false),
-    { name: 'position', label: 'الموضع', options: POSITIONS, value: isInTable ? 'above' : 'below' },
+    { name: 'position', label: 'الموضع', options: POSITIONS, value: isOfTable ? 'above' : 'below' },
   ])
   if (!answer) return
   const newLabel = firstUnits(answer.newLabel.trim(), LONGEST_LABEL)
@@ -118,9 +122,13 @@ export async function insertCaption(context: EditorContext): Promise<void> {
       return
     }
     const { $from } = selection
-    const place = $from.depth ? $from[isAbove ? 'before' : 'after'](tableDepth($from) || 1) : selection.to
+    const table = tableHere(selection)
+    const line = $from.depth
+      ? { from: $from.before(1), to: $from.after(1) }
+      : { from: selection.to, to: selection.to }
+    const place = (table ?? line)[isAbove ? 'from' : 'to']
     // A line of pictures alone stays on the page of its caption.
-    const owner = $from.depth === 1 && !isAbove ? $from.parent : null
+    const owner = $from.depth === 1 && !isAbove && !table ? $from.parent : null
     if (owner?.type.name === 'paragraph' && owner.childCount && !owner.textContent)
       tr.setNodeAttribute($from.before(), 'keepNext', true)
     tr.insert(place, caption).setSelection(TextSelection.create(tr.doc, place + caption.nodeSize - 1))

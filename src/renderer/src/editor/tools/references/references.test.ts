@@ -18,7 +18,7 @@ import { merge, openClient } from '../../testing/clients'
 import { paragraph, words } from '../../testing/editors'
 import { endStep } from '../../undo/history'
 import { controlProperties } from '../developer/properties'
-import { FIGURE, labelField } from './captions'
+import { FIGURE, insertCaption, labelField } from './captions'
 import { cite, saveEdited } from './citations'
 import { insertCrossReference } from './crossReference'
 import { mark, markAll } from './marking'
@@ -246,4 +246,24 @@ test('copied text brings its sources along, under a tag that is free', () => {
   expect([...titles.values()].sort()).toEqual(['ours', 'theirs A', 'theirs B'])
   const [cited] = placesOf(to.editor.state.doc, 'citation')
   expect(titles.get(cited.node.attrs.tag)).toBe('theirs A')
+})
+
+test('the caption of a table that was just pasted stands above it, also from the empty line below', async () => {
+  const cell = { type: 'tableCell', content: [paragraph('12')] }
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
+  const opened = open(paragraph('Results'), table, paragraph(), heading('Palm station'))
+  const { editor } = opened
+  const { doc } = editor.state
+  editor.commands.setTextSelection(doc.content.size - doc.lastChild!.nodeSize - 1)
+  const dialogs = opened.formDuring(() => undefined, {})
+  Object.assign(opened.context.actions, { userId: 'a', dialogs })
+  await insertCaption(opened.context)
+  const blocks = editor.state.doc.content.content
+  expect(blocks.map(({ type, attrs }) => attrs.caption ?? type.name)).toEqual([
+    'paragraph',
+    'جدول',
+    'table',
+    'paragraph',
+    'heading',
+  ])
 })

@@ -2,7 +2,7 @@
 
 import { withoutGaps } from '../../../../../common/cleaning'
 import { isRound, kindOfPlots } from '../../../drawing/charts'
-import { type FilePlot, type FileSeries, readChartPart, type XmlElement } from '../../../office'
+import { type FilePlot, type FileSeries, isSmoothed, readChartPart, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
 import { colorsOf } from './chartColors'
 import { chartPlace, type KnownNames } from './chartRange'
@@ -16,12 +16,18 @@ export interface ReadChart {
   faults: readonly ChartFault[]
 }
 
+/** What a chart's part is read with. */
+export interface ChartReading {
+  known: KnownNames
+  /** Of the workbook's theme. */
+  accents: readonly string[]
+  /** Whether lines are smoothed that do not say it. */
+  isSmooth: boolean
+}
+
 /** Null where the part holds no chart. */
-export function readChart(
-  part: XmlElement | undefined,
-  known: KnownNames,
-  accents: readonly string[],
-): ReadChart | null {
+export function readChart(part: XmlElement | undefined, reading: ChartReading): ReadChart | null {
+  const { known, accents, isSmooth } = reading
   const chart = readChartPart(part)
   if (!chart) return null
   const { plots, title, legend, labels, visibleOnly, gridlines } = chart
@@ -49,6 +55,7 @@ export function readChart(
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,
     ...{ xTitle, yTitle, axisMin, axisMax, trendline, errorBars },
+    smooth: isSmoothed(chart, isSmooth) || undefined,
     gridlines: gridlines ? undefined : false,
     visibleOnly: visibleOnly || undefined,
     columns: columns > 1 ? columns : undefined,

@@ -8,6 +8,7 @@ import {
   pictureSize,
   pictureType,
   type Relationship,
+  smoothsLines,
   type XmlElement,
 } from '../../../office'
 import type { BookSheetData, SheetObject } from '../../model/records'
@@ -16,8 +17,7 @@ import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
 import { anchoredCells, axesOf, readBox } from './anchors'
 import { isFreeShape, type KeptShapes } from './carried'
-import type { KnownNames } from './chartRange'
-import { readChart } from './charts'
+import { type ChartReading, readChart } from './charts'
 import type { FileName } from './names'
 import { descendants, first, flag, numberOf, type Parts } from './parts'
 import { chartWarning, WARNINGS, type Warn, type Warning } from './warnings'
@@ -60,7 +60,7 @@ export class DrawingReader {
   readonly places: Record<string, DrawingPlace> = {}
   private found: (DrawingPlace | null)[] = []
   private bytesLeft = MOST_BYTES
-  private readonly known: KnownNames
+  private readonly reading: ChartReading
   /** Charts that were left out with a reason. */
   private readonly explained = new Set<XmlElement>()
 
@@ -68,13 +68,17 @@ export class DrawingReader {
     private readonly parts: Parts,
     sheets: readonly BookSheetData[],
     names: readonly FileName[],
-    private readonly accents: readonly string[],
+    accents: readonly string[],
     private readonly warn: Warn,
   ) {
     const lower = (list: readonly { name?: string }[]) =>
       new Set(list.map(({ name = '' }) => name.toLowerCase()))
     const [ofSheets, defined] = [lower(sheets), lower(names)]
-    this.known = { hasSheet: name => ofSheets.has(name), hasName: name => defined.has(name.toLowerCase()) }
+    this.reading = {
+      known: { hasSheet: name => ofSheets.has(name), hasName: name => defined.has(name.toLowerCase()) },
+      accents,
+      isSmooth: smoothsLines(parts.archive),
+    }
   }
 
   /** `part` is the sheet's own. */
@@ -152,7 +156,7 @@ export class DrawingReader {
 
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {
     const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
-    const chart = readChart(this.parts.tree(part), this.known, this.accents)
+    const chart = readChart(this.parts.tree(part), this.reading)
     if (!chart) return null
     const name = chart.title || attribute(descendants(element, 'cNvPr')[0], 'name')
     for (const fault of chart.faults) this.warn(chartWarning(fault, name))

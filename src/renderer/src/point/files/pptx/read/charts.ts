@@ -2,7 +2,14 @@
 
 import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
 import { isRound, plainOf } from '../../../../drawing/charts'
-import { type ChartSource, type FileChart, readChartPart, type XmlElement } from '../../../../office'
+import {
+  type ChartSource,
+  type FileChart,
+  isSmoothed,
+  readChartPart,
+  smoothsLines,
+  type XmlElement,
+} from '../../../../office'
 import { PX_PER_POINT, type SlideElement } from '../../../model'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
@@ -81,6 +88,7 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     format: format ?? chart.plots[0].series[0]?.values.format,
     hasLegend: chart.legend !== 'none',
     isRing: chart.plots[0].element === 'doughnutChart' || undefined,
+    isSmooth: isSmoothed(chart, smoothsLines(scope.source.archive)) || undefined,
     w: Math.round(frame.w * scale),
     h: Math.round(frame.h * scale),
   }

@@ -119,7 +119,7 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
     seriesLook(chart, index, look),
     tag('c:cat', {}, reference('str', below('A'), chart.categories)),
     tag('c:val', {}, reference('num', below(letter), values)),
-    plotOf(chart.type).element === 'lineChart' ? settings({ smooth: 0 }) : '',
+    plotOf(chart.type).element === 'lineChart' ? settings({ smooth: Number(!!chart.look?.isSmooth) }) : '',
   ]
   return tag('c:ser', {}, children.join(''))
 }

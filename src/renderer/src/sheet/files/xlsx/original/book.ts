@@ -1,12 +1,20 @@
 // A kept workbook with what was changed in it: each sheet by its cells and the elements beside them, and the workbook's
 // own lists.
 
-import { type Archive, attribute, type Carried, readContentTypes, XML_HEAD } from '../../../../office'
+import {
+  type Archive,
+  attribute,
+  type Carried,
+  readContentTypes,
+  smoothsLines,
+  XML_HEAD,
+} from '../../../../office'
 import { utf8Part } from '../../../../office/xmlScanner'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { CarriedParts } from '../carried'
+import type { ChartReading } from '../charts'
 import { colorReader } from '../colors'
 import { first, flag, Parts } from '../parts'
 import { readStrings } from '../strings'
@@ -20,7 +28,6 @@ import { StyleWriter } from '../write/styles'
 import type { PatchContext } from './cells'
 import { ChangedPackage } from './changedPackage'
 import { renewChartCopies } from './chartCopies'
-import type { ChartReading } from './drawing'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
@@ -229,7 +236,7 @@ export class BookPatch {
       madeLooks: () => made,
       hasStrings: !!stringsPart,
       dayShift: flag(first(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
-      reading: chartReading(now),
+      reading: chartReading(now, this.file.archive),
       isUnfinished: flag(first(workbook, 'calcPr'), 'iterate'),
       dynamicMark: () => dynamicMark(pack, main),
     }
@@ -271,13 +278,14 @@ function fileStrings(bytes: Uint8Array | undefined): FileStrings {
   return new FileStrings(texts, rich)
 }
 
-function chartReading({ sheets, props }: BookSnapshot): ChartReading {
+function chartReading({ sheets, props }: BookSnapshot, file: Archive): ChartReading {
   const names = new Set(sheets.map(({ name }) => name.toLowerCase()))
   const defined = new Set(Object.keys(props.names ?? {}).map(key => key.split('@', 1)[0].toLowerCase()))
   const { accents } = schemesOf({ ...DEFAULT_THEME, ...props.theme }).colors
   return {
     known: { hasSheet: name => names.has(name), hasName: name => defined.has(name.toLowerCase()) },
     accents,
+    isSmooth: smoothsLines(file),
   }
 }
 

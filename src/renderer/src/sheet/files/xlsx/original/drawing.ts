@@ -18,7 +18,6 @@ import type { ChartDef, SheetObject } from '../../../model/records'
 import { type Axes, EMU_PER_PX } from '../../boxes'
 import type { PlacedObject } from '../../snapshot'
 import { axesOf } from '../anchors'
-import type { KnownNames } from '../chartRange'
 import { readChart } from '../charts'
 import { descendants } from '../parts'
 import { CHART, chartXml, DRAWING } from '../write/chart'
@@ -39,12 +38,6 @@ export interface ObjectsOfSheet {
   before: Objects
   now: Objects
   planned: PlannedSheet
-}
-
-/** Names and colours that a chart's part is read with. */
-export interface ChartReading {
-  known: KnownNames
-  accents: readonly string[]
 }
 
 /** Where the sheet has a drawing already. */
@@ -199,8 +192,11 @@ function changeChart(
   if (old) {
     const chart = merged(parseXml(source), parseXml(old), parseXml(next))
     const xml = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })
-    const again = readChart(parseXml(xml), reading.known, reading.accents)?.def
-    if (isSameRecord(again, is)) {
+    const [first = was, again] = [source, xml].map(each => readChart(parseXml(each), reading)?.def)
+    // What nobody changed is to read as it does in the file, also where it was not read at opening.
+    const names = [...new Set([...Object.keys(was), ...Object.keys(is)])] as (keyof ChartDef)[]
+    const changed = names.filter(name => !isSameRecord(was[name], is[name])).map(name => [name, is[name]])
+    if (isSameRecord(again, { ...first, ...Object.fromEntries(changed) })) {
       pack.put(part, head + xml)
       return
     }

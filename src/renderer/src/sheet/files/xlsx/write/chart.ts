@@ -192,7 +192,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     errorsXml(def, element),
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
-    (isScatter || element === 'lineChart') && val('smooth', 0),
+    (isScatter || element === 'lineChart') && val('smooth', def.smooth ? 1 : 0),
   )
 }
 
