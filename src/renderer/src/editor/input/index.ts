@@ -1,6 +1,7 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
 import { TextInput } from './editContext'
+import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
@@ -9,4 +10,4 @@ export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
 export { watchTyping } from './typing'
 
-export const inputExtensions: Extensions = [TextInput, QuietRoot, ParagraphKeys, PlainClipboard]
+export const inputExtensions: Extensions = [TextInput, QuietRoot, ParagraphKeys, PageKeys, PlainClipboard]

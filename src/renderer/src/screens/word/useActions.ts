@@ -116,7 +116,7 @@ export function useActions(options: ActionsOptions): EditorActions {
       dialogs,
       toast,
       openNewDocument: (template, content, layout, { name = title || tr('مستند'), ...more } = {}) => {
-        const seed: WordSeed = { content, layout, ...more, fresh: true, ownWork: true }
+        const seed: WordSeed = { content, layout, ...more, fresh: true, ownWork: true, atStart: true }
         onOpen(store.create(trWith(template, name)).id, seed)
       },
       fitZoom: (kind, pages) => {
