@@ -31,24 +31,24 @@ async function save(
   name: string,
 ): Promise<{ seconds: number; stillest: number }> {
   program.answer({ kind: 'save', answer: join(program.folder, name) })
-  const watching = page.evaluate(
-    name =>
-      new Promise<{ seconds: number; stillest: number }>(resolve => {
-        let [start, last, stillest] = [0, performance.now(), 0]
-        addEventListener('keydown', () => (start = performance.now()), { capture: true, once: true })
-        const timer = setInterval(() => {
-          const now = performance.now()
-          stillest = Math.max(stillest, now - last)
-          last = now
-          if (!document.querySelector('.toast')?.textContent?.includes(name)) return
-          clearInterval(timer)
-          resolve({ seconds: (now - start) / 1000, stillest })
-        }, 10)
-      }),
-    name,
-  )
+  // Awaited before the key is pressed, which may otherwise reach the page first.
+  const watching = await page.evaluateHandle(name => {
+    let [start, last, stillest] = [0, performance.now(), 0]
+    addEventListener('keydown', () => (start = performance.now()), { capture: true, once: true })
+    const saved = new Promise<{ seconds: number; stillest: number }>(resolve => {
+      const timer = setInterval(() => {
+        const now = performance.now()
+        stillest = Math.max(stillest, now - last)
+        last = now
+        if (!document.querySelector('.toast')?.textContent?.includes(name)) return
+        clearInterval(timer)
+        resolve({ seconds: (now - start) / 1000, stillest })
+      }, 10)
+    })
+    return { saved }
+  }, name)
   await page.keyboard.press('F12')
-  return watching
+  return watching.evaluate(({ saved }) => saved)
 }
 
 export async function run(): Promise<Figure[]> {

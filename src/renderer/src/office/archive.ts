@@ -226,17 +226,19 @@ export interface ArchiveEntry {
   content: string | Uint8Array
   /** For what is packed already, such as photographs, or must be read without unpacking. */
   stored?: boolean
+  /** Packed quickly rather than tightly: the user waits for it. */
+  quick?: boolean
 }
 
-/** Bytes from which an entry is packed quickly rather than tightly: the user waits for it. */
+/** Bytes from which every entry is packed quickly. */
 const LARGE_ENTRY = 2 ** 22
 
 /** The bytes of a new archive, its entries in the order given. */
 export function writeArchive(entries: readonly ArchiveEntry[]): Uint8Array {
   const files: Zippable = {}
-  for (const { name, content, stored } of entries) {
+  for (const { name, content, stored, quick } of entries) {
     const bytes = typeof content === 'string' ? strToU8(content) : content
-    files[name] = [bytes, { level: stored ? 0 : bytes.length > LARGE_ENTRY ? 1 : 6 }]
+    files[name] = [bytes, { level: stored ? 0 : quick || bytes.length > LARGE_ENTRY ? 1 : 6 }]
   }
   return zipSync(files)
 }

@@ -53,7 +53,8 @@ export function packAsRead(record: unknown, known: ReadonlyMap<string, string> =
     numbers.set(text, number)
     return TEXT + number
   })
-  return writeArchive([{ name: ENTRY, content: JSON.stringify([[...numbers.keys()], json ?? 'null']) }])
+  const content = JSON.stringify([[...numbers.keys()], json ?? 'null'])
+  return writeArchive([{ name: ENTRY, content, quick: true }])
 }
 
 /** Undefined for a damaged record; plain JSON otherwise, which each app takes as its own reader made it. */

@@ -10,6 +10,7 @@ import { keepCommonItems } from '../../../lib/yjs'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { followInHistory, followMoves } from './history'
+import { writeBlock, writtenDocument } from './oneBlock'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { recordSeen } from './seen'
@@ -22,18 +23,20 @@ function watch(view: EditorView): () => void {
   const { doc: ydoc } = binding
   const write = binding._prosemirrorChanged.bind(binding)
   let written: PmNode | null = null
-  binding._prosemirrorChanged = doc =>
+  binding._prosemirrorChanged = doc => {
+    const before = writtenDocument(binding)
+    if (doc === before) return // asked after every transaction, be it a new selection
     ydoc.transact(change => {
-      const before = binding.mapping.get(binding.type)
-      giveOldLineText(binding.type, Array.isArray(before) ? undefined : before, doc)
+      giveOldLineText(binding.type, before, doc)
       const replacement = replacementIn(view.state)
       const note = replacement && doc !== written && writeTyped(binding, replacement)
       written = doc
-      write(doc)
+      if (!writeBlock(binding, before, doc)) write(doc)
       if (note) note(doc)
       giveNewLinesTexts(change, doc.type.schema)
       recordSeen(change)
     }, ySyncPluginKey)
+  }
 
   const manager = yUndoPluginKey.getState(view.state)?.undoManager
   const forget = manager && keepCommonItems(manager)

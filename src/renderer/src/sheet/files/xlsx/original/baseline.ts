@@ -26,42 +26,55 @@ interface PackedCells {
 /** Letters of a text that is written once, however many cells have it. */
 const LONG = 200
 
+/** What few cells have; undefined for all others. */
+function rarePart(cell: CellRecord): Partial<CellRecord> | undefined {
+  for (const name in cell) {
+    if (name === 'v' || name === 'f' || name === 's') continue
+    const { v, f, s, ...rest } = cell
+    return rest
+  }
+  return undefined
+}
+
+/** Opening waits for it: one pass, without a record for each cell. */
 function pack(cells: Cells): PackedCells {
-  const [runs, values, looks, styles, formulas, texts]: [
-    number[],
-    unknown[],
-    CellStyle[],
-    number[],
-    unknown[],
-    string[],
-  ] = [[], [], [], [], [], []]
+  const runs: number[] = []
+  const values: unknown[] = []
+  const texts: string[] = []
+  const looks: CellStyle[] = []
+  const styles: number[] = []
+  const formulas: unknown[] = []
   const others: PackedCells['others'] = {}
-  const numbers = new Map<CellStyle | undefined, number>([[undefined, 0]])
-  const known = new Map<string, number>()
-  let [next, i] = [-1, 0]
+  const lookNumbers = new Map<CellStyle, number>()
+  const textNumbers = new Map<string, number>()
+  let next = -1
+  let lastLook = -1
+  let i = 0
   for (const k in cells) {
-    const { v, f, s, ...rest } = cells[k]
+    const cell = cells[k]
+    const { v, f, s } = cell
     const [r, c] = unkey(k)
     const place = r * MAX_COLS + c
     if (place === next) runs[runs.length - 1]++
     else runs.push(place, 1)
     next = place + 1
+
     if (typeof v === 'string' && v.length > LONG) {
-      if (!known.has(v)) known.set(v, texts.push(v) - 1)
-      values.push([known.get(v)])
+      if (!textNumbers.has(v)) textNumbers.set(v, texts.push(v) - 1)
+      values.push([textNumbers.get(v)])
     } else values.push(v ?? null)
     if (f) formulas.push(i, f)
-    for (const _ in rest) {
-      others[i] = rest
-      break
-    }
-    let look = numbers.get(s)
+    const rest = rarePart(cell)
+    if (rest) others[i] = rest
+
+    let look = s ? lookNumbers.get(s) : 0
     if (look === undefined) {
       look = looks.push(s!)
-      numbers.set(s, look)
+      lookNumbers.set(s!, look)
     }
-    if (styles.at(-2) === look) styles[styles.length - 1]++
+    if (look === lastLook) styles[styles.length - 1]++
     else styles.push(look, 1)
+    lastLook = look
     i++
   }
   const [all, written] = [JSON.stringify(values), JSON.stringify(formulas)]
