@@ -183,7 +183,7 @@ test('a page tool acts on every press that it is enabled for', async () => {
   // Pressed in the very moment in which it is enabled again.
   await page.getByRole('button', { name: 'صفحة فارغة' }).evaluate((button: HTMLButtonElement) => {
     let left = 3
-    new MutationObserver(() => !button.disabled && left-- > 0 && button.click()).observe(button, {
+    new MutationObserver(() => !button.ariaDisabled && left-- > 0 && button.click()).observe(button, {
       attributes: true,
     })
     button.click()

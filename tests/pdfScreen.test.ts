@@ -125,6 +125,48 @@ test('page tools work on the page on the screen, say which it was, and take it b
   await page.locator('[data-page="2"]').getByLabel('تعديل: Second page').waitFor()
 })
 
+test('keys alone go to a line and change it, write a text, and put a signature where it belongs', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const focus = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
+  const top = async (name: string) => (await page.getByLabel(name).boundingBox())!.y
+  await press('F6', 'Shift+F6')
+  expect(await focus()).toBe('الصفحة 1')
+  await press('ArrowDown')
+  expect(await focus()).toBe('تعديل: First page')
+  await press('Enter', 'End')
+  await page.keyboard.type(' changed')
+  await press('Enter')
+  expect(await focus()).toBe('تعديل: First page changed')
+
+  await page.getByRole('button', { name: 'نص جديد' }).press('Enter')
+  await press('Enter', 'Shift+ArrowDown')
+  await page.keyboard.type('Added line')
+  await press('Enter')
+  expect(await focus()).toBe('تعديل: Added line')
+  const before = await top('تعديل: Added line')
+  await press('Shift+ArrowDown', 'ArrowUp')
+  expect(Math.round((await top('تعديل: Added line')) - before)).toBe(9)
+
+  await page.getByRole('button', { name: 'توقيع' }).press('Enter')
+  await page.getByRole('tab', { name: 'كتابة' }).press('Enter')
+  await page.keyboard.type('Mona')
+  await press('Enter')
+  await page.locator('.pdf-page:focus').waitFor()
+  await press('Enter')
+  expect(await focus()).toBe('توقيع')
+  await press('Delete', 'Control+z', 'Escape')
+  expect(await page.getByRole('group', { name: 'الصفحة 1' }).getByRole('button').count()).toBe(3)
+  const saved = join(program.folder, 'saved.pdf')
+  program.answer({ kind: 'save', answer: saved })
+  await press('Control+s')
+  await page.getByText('تم حفظ').waitFor()
+  expect(words(saved)?.slice(0, 3)).toEqual(['First page', 'Added line', 'Second page'])
+})
+
 test('a power cut takes neither the file nor its unsaved edits', async () => {
   const page = await program.window('pdf')
   await openReport(page)

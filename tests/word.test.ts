@@ -171,7 +171,7 @@ test('a footnote is typed on its page and is one history with the text', async (
   await button('رمز').click()
   await inDialog(page, '≈').click()
   await button('معادلة').click()
-  await inDialog(page, 'تطبيق').click()
+  await inDialog(page, 'إدراج').click()
   await page.keyboard.type('أي')
   await until(
     async () => /^المصدر أولى ثانية≈\s*أي$/.test(await page.locator('.note-text').innerText()),

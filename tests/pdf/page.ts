@@ -1,11 +1,12 @@
 // What the PDF tests do inside the page: the editor's own steps, without its screen.
-import { analyzePage, type PageContent, type TextBlock } from '../../src/renderer/src/pdf/model/analysis'
-import { sampleColors } from '../../src/renderer/src/pdf/model/colors'
-import { newKey, type PdfEdit, type TextEdit } from '../../src/renderer/src/pdf/model/edits'
-import { type Box, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
+import { analyzePage, type PageContent } from '../../src/renderer/src/pdf/model/analysis'
+import { newKey, type PdfEdit } from '../../src/renderer/src/pdf/model/edits'
+import { type Box, boxOnly, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
+import { textEditOf } from '../../src/renderer/src/pdf/view/blockEdits'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
 import { saveHelp } from '../../src/renderer/src/pdf/view/help'
+import { keptInColumn } from '../../src/renderer/src/pdf/view/keptOnPage'
 import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
 
@@ -58,20 +59,6 @@ export async function content(index: number): Promise<PageContent> {
   return analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
 }
 
-const editOfBlock = (
-  block: TextBlock,
-  index: number,
-  canvas: HTMLCanvasElement,
-  box: ReturnType<typeof shownBox>,
-): TextEdit => {
-  const { x, y, w, h, text, size, family, bold, italic, rtl, outliers } = block
-  const cover = { x, y, w, h }
-  const { bg, fg } = sampleColors(canvas, cover, box.width)
-  const look = { size, family, bold, italic, rtl, outliers, color: block.color ?? fg, bg }
-  const pdfRect = toPdfRect(box, cover)
-  return { kind: 'text', key: newKey('t'), page: index, text, cover, pdfRect, ...cover, ...look }
-}
-
 export interface WordEdit {
   old: string
   page: number
@@ -80,19 +67,29 @@ export interface WordEdit {
 
 let edits: PdfEdit[] = []
 
+/** Types a line of the page anew, as the screen does. Answers where it stands now. */
+export async function editLine(index: number, id: string, text: string): Promise<Box> {
+  const { page, canvas } = await drawn(index)
+  const { texts } = await analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
+  const block = texts.find(other => other.id === id)!
+  const box = shownBox(page)
+  const edit = textEditOf(block, toPdfRect(box, block), { index, width: box.width, canvas })
+  const others = texts.filter(other => other !== block)
+  const typed = keptInColumn({ ...edit, text }, edit, others, box.width, block.cell)
+  edits = [typed]
+  return boxOnly(typed)
+}
+
 /** Changes the first line with a word in it, on the first page that has one. */
 export async function editWord(change = 'Xyz', wanted?: string, pages = 5): Promise<WordEdit | null> {
   edits = []
   for (let index = 0; index < Math.min(pages, shown!.pdf.numPages); index++) {
-    const { page, canvas } = await drawn(index)
-    const { texts } = await analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
+    const { texts } = await content(index)
     const block = texts.find(({ text }) => (wanted ? text.includes(wanted) : /\p{L}{3}/u.test(text)))
     if (!block) continue
     const old = wanted ?? /\p{L}{3,}/u.exec(block.text)![0]
-    const edit = editOfBlock(block, index, canvas, shownBox(page))
-    edits.push({ ...edit, text: edit.text.replace(old, change) })
-    const { x, y, w, h } = block
-    return { old: block.text, page: index, place: { x, y, w, h } }
+    await editLine(index, block.id, block.text.replace(old, change))
+    return { old: block.text, page: index, place: boxOnly(block) }
   }
   return null
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 
 vi.stubGlobal('localStorage', { getItem: () => 'en' })
-const { trWith } = await import('./words')
+const { inOwnOrder, trWith } = await import('./words')
 
 test.each([
   ['تم إنشاء {0} اسمًا', [1], '1 name created'],
@@ -12,4 +12,16 @@ test.each([
   ['حُفظ الماكرو «{0}» ({1} خطوة)', ['1', 1], 'Macro "1" saved (1 step)'],
 ])('%s of %j', (template, values, expected) => {
   expect(trWith(template, ...values)).toBe(expected)
+})
+
+test.each([
+  ['الصيغة .doc غير مدعومة.', 'الصيغة [.doc] غير مدعومة.'],
+  ['(مثل MSFT أو 2222.SR)، حددها', '(مثل MSFT أو [2222.SR])، حددها'],
+  ['الفاتورة 2027-118، من -5 إلى 5', 'الفاتورة [2027-118]، من [-5] إلى 5'],
+  ['$1:$2 للصفوف و$A:$A للأعمدة', '[$1:$2] للصفوف و[$A:$A] للأعمدة'],
+  ['يبدأ بـ https:// وليس بـ Ctrl+S', 'يبدأ بـ [https://] وليس بـ Ctrl+S'],
+  ['العمر =DATEDIF(A2,TODAY(),"Y"). ثم', 'العمر [=DATEDIF(A2,TODAY(),"Y")]. ثم'],
+  ['تعليق - ثم 3.5 (من 10)', 'تعليق - ثم 3.5 (من 10)'],
+])('in "%s" what an Arabic line would turn stands in its own order', (text, expected) => {
+  expect(inOwnOrder(text)).toBe(expected.replaceAll('[', '\u2066').replaceAll(']', '\u2069'))
 })

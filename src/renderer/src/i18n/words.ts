@@ -29,9 +29,20 @@ const translator = createTranslator(table)
 /** Between the items of a list on screen. */
 export const COMMA = english ? ', ' : '، '
 
+/**
+ * What an Arabic line would turn round: signs at the ends of a Latin word or a number (".doc", "-1", "https://"), and
+ * numbers that go on behind a sign ("2222.SR", "2027-118").
+ */
+const TURNED =
+  /(?<![^\s(«"و])(?:=[^\s؀-ۿ]*[A-Za-z0-9)]|[.#$<>+*-][^\s؀-ۿ()]*[A-Za-z0-9]|\d[\d.,]*(?:-|\.(?=[A-Za-z]))[\w.-]*\w|[A-Za-z][\w+]*(?::\/\/[^\s؀-ۿ»"]*|\+))(?![\w+])/g
+
+/** An Arabic text in which each of these stands in its own order. */
+export const inOwnOrder = (text: string) =>
+  /[A-Za-z0-9]/.test(text) ? text.replace(TURNED, '\u2066$&\u2069') : text
+
 /** The text as the interface shows it. The user's own words never go through here. */
 export function tr(text: string): string {
-  return english ? translator.tr(text) : text
+  return english ? translator.tr(text) : inOwnOrder(text)
 }
 
 /** The Arabic text that an English label came from. */
@@ -50,7 +61,9 @@ export function trAs(text: string, meaning: string | undefined): string {
  */
 export function trWith(template: string, ...values: (string | number)[]): string {
   const ofOne = template.replace(/\{(\d)\}/g, (slot, number) => (values[number] === 1 ? '1' : slot))
-  const sentence = english ? (table[ofOne] ?? table[template] ?? template) : withCounts(template, values)
+  const sentence = english
+    ? (table[ofOne] ?? table[template] ?? template)
+    : inOwnOrder(withCounts(template, values))
   return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
 }
 

@@ -19,13 +19,13 @@ import {
   withRow,
   withSeries,
 } from './chartGrid'
-import { Columns, type DrawingDialogProps, TextField } from './fields'
+import { Columns, type DrawingDialogProps, submitWord, TextField } from './fields'
 
 interface ChartDialogProps extends DrawingDialogProps<ChartSpec> {
   notify: (message: string) => void
 }
 
-export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps) {
+export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDialogProps) {
   const [type, setType] = useState(spec.type)
   const [title, setTitle] = useState(spec.title)
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
@@ -59,7 +59,7 @@ export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps)
   }
 
   return (
-    <Modal wide title="مخطط" submit="تطبيق" onSubmit={() => onDone(chart)} onClose={onClose}>
+    <Modal wide title="مخطط" submit={submitWord(isChange)} onSubmit={() => onDone(chart)} onClose={onClose}>
       <Columns preview={chart}>
         <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
         <TextField label="العنوان" value={title} onChange={setTitle} />

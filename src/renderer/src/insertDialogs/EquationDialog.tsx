@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom'
 import { type EquationSpec, svgDataUrl } from '../drawing'
 import { tr, trAs } from '../i18n'
 import { FieldRow, Modal } from '../ui'
-import type { DrawingDialogProps } from './fields'
+import { type DrawingDialogProps, submitWord } from './fields'
 import { NEW_DRAWINGS } from './newDrawings'
 import { useLoaded } from './useLoaded'
 
@@ -53,7 +53,7 @@ const EQUATION_PIECES: Formula[] = [
 
 const loadTypesetter = () => import('../drawing/latex')
 
-export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<EquationSpec>) {
+export function EquationDialog({ spec, isChange, onDone, onClose }: DrawingDialogProps<EquationSpec>) {
   const [latex, setLatex] = useState(spec.latex ?? '')
   const field = useRef<HTMLInputElement>(null)
   const typesetter = useLoaded(loadTypesetter)
@@ -79,7 +79,14 @@ export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<Equ
   const apply = () => sound && onDone({ kind: 'equation', latex, svg: sound.svg, w: sound.w, h: sound.h })
 
   return (
-    <Modal wide title="معادلة" submit="تطبيق" disabled={!sound} onSubmit={apply} onClose={onClose}>
+    <Modal
+      wide
+      title="معادلة"
+      submit={submitWord(isChange)}
+      disabled={!sound}
+      onSubmit={apply}
+      onClose={onClose}
+    >
       <div className="dialog-tools">
         {EQUATION_SAMPLES.map(({ label, latex }) => (
           <button key={label} type="button" className="btn" onClick={() => setLatex(latex)}>

@@ -15,7 +15,11 @@ type Way = (typeof WAYS)[number]['value']
 const PAD = { width: 640, height: 200 }
 const PEN = { lineWidth: 2.4, strokeStyle: '#123a7a', lineCap: 'round', lineJoin: 'round' }
 
-export function SignDialog({ spec, onDone, onClose }: DrawingDialogProps<SignatureSpec | ESignSpec>) {
+export function SignDialog({
+  spec,
+  onDone,
+  onClose,
+}: Omit<DrawingDialogProps<SignatureSpec | ESignSpec>, 'isChange'>) {
   const [way, setWay] = useState<Way>('draw')
   const [typed, setTyped] = useState('')
   const [drawn, setDrawn] = useState(false)

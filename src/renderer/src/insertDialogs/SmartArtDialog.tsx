@@ -3,9 +3,9 @@
 import { SMARTART_LAYOUTS, type SmartArtSpec } from '../drawing'
 import { tr } from '../i18n'
 import { ChoiceBox, FieldRow, Modal } from '../ui'
-import { Columns, type DrawingDialogProps, useDraft } from './fields'
+import { Columns, type DrawingDialogProps, submitWord, useDraft } from './fields'
 
-export function SmartArtDialog({ spec, onDone, onClose }: DrawingDialogProps<SmartArtSpec>) {
+export function SmartArtDialog({ spec, isChange, onDone, onClose }: DrawingDialogProps<SmartArtSpec>) {
   const [diagram, change] = useDraft<SmartArtSpec>({
     kind: 'smartart',
     layout: spec.layout,
@@ -18,7 +18,14 @@ export function SmartArtDialog({ spec, onDone, onClose }: DrawingDialogProps<Sma
     own: true,
   }))
   return (
-    <Modal wide title="SmartArt" disabled={!text.trim()} onSubmit={() => onDone(diagram)} onClose={onClose}>
+    <Modal
+      submit={submitWord(isChange)}
+      wide
+      title="SmartArt"
+      disabled={!text.trim()}
+      onSubmit={() => onDone(diagram)}
+      onClose={onClose}
+    >
       <Columns preview={diagram}>
         <ChoiceBox
           label="التخطيط"

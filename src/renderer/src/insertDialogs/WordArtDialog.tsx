@@ -2,7 +2,7 @@
 
 import { WORDART_STYLES, type WordArtSpec } from '../drawing'
 import { ChoiceBox, Modal } from '../ui'
-import { type DrawingDialogProps, Preview, TextField, useDraft } from './fields'
+import { type DrawingDialogProps, Preview, submitWord, TextField, useDraft } from './fields'
 
 const FONTS = [
   'Segoe UI',
@@ -16,11 +16,17 @@ const FONTS = [
   'Impact',
 ].map(name => ({ value: name, label: name }))
 
-export function WordArtDialog({ spec, onDone, onClose }: DrawingDialogProps<WordArtSpec>) {
+export function WordArtDialog({ spec, isChange, onDone, onClose }: DrawingDialogProps<WordArtSpec>) {
   const [art, change] = useDraft(spec)
   const styles = WORDART_STYLES.map(({ id, label, en }) => ({ value: id, label, en }))
   return (
-    <Modal title="WordArt" disabled={!art.text?.trim()} onSubmit={() => onDone(art)} onClose={onClose}>
+    <Modal
+      submit={submitWord(isChange)}
+      title="WordArt"
+      disabled={!art.text?.trim()}
+      onSubmit={() => onDone(art)}
+      onClose={onClose}
+    >
       <TextField autoFocus label="النص" value={art.text} onChange={text => change({ text })} />
       <ChoiceBox label="النمط" options={styles} value={art.style} onChange={style => change({ style })} />
       <ChoiceBox label="الخط" options={FONTS} value={art.font} onChange={font => change({ font })} />

@@ -8,9 +8,13 @@ import './insertDialogs.css'
 
 export interface DrawingDialogProps<Spec extends DrawingSpec> {
   spec: Spec
+  isChange: boolean // of a drawing that is there already
   onDone: (spec: Spec) => void
   onClose: () => void
 }
+
+/** What the button says that ends the dialog. */
+export const submitWord = (isChange: boolean) => (isChange ? 'تطبيق' : 'إدراج')
 
 /** A copy of the record, and a function that changes some of its fields. */
 export function useDraft<Spec>(spec: Spec): [Spec, (patch: Partial<Spec>) => void] {

@@ -21,6 +21,7 @@ interface AccountPageProps {
   online: boolean
   wordCount: number // in the whole account
   sheetCount: number
+  pointCount: number
   onTakeAlong: () => void
   onLogout: () => void
   onSwitchAccount: () => void
@@ -138,7 +139,7 @@ function Choice<T extends string>({ label, options, value, onChange }: ChoicePro
   )
 }
 
-function Services({ session, online, wordCount, sheetCount, onTakeAlong }: AccountPageProps) {
+function Services({ session, online, wordCount, sheetCount, pointCount, onTakeAlong }: AccountPageProps) {
   const { local, user } = session
   return (
     <section>
@@ -152,7 +153,7 @@ function Services({ session, online, wordCount, sheetCount, onTakeAlong }: Accou
           ) : (
             <small dir="ltr">{user.email}</small>
           )}
-          <small>{trWith('مستندات: {0} · مصنفات: {1}', wordCount, sheetCount)}</small>
+          <small>{trWith('مستندات: {0} · مصنفات: {1} · عروض: {2}', wordCount, sheetCount, pointCount)}</small>
           {!local && online && <Link label="نسخ مستندات هذا الجهاز إلى حسابك" onClick={onTakeAlong} />}
         </span>
       </div>

@@ -172,6 +172,7 @@ export function HomeScreen(props: HomeScreenProps) {
             online={online}
             wordCount={count('word')}
             sheetCount={count('sheet')}
+            pointCount={count('point')}
             onTakeAlong={props.onTakeAlong}
             onLogout={props.onLogout}
             onSwitchAccount={props.onSwitchAccount}

@@ -3,6 +3,7 @@
 import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { Frame } from './Frame'
+import { CheckBox, yesAndNo } from './fields'
 import { PickButton } from './PickButton'
 
 export interface DialogField {
@@ -233,6 +234,17 @@ function FieldView(props: FieldViewProps) {
 }
 
 function FieldBox({ field, first, value, onChange }: FieldViewProps) {
+  const answers = field.options && yesAndNo(field.options)
+  if (answers)
+    return (
+      <CheckBox
+        label={field.label}
+        en={field.en}
+        value={value === answers.yes}
+        autoFocus={first}
+        onChange={isTicked => onChange(isTicked ? answers.yes : answers.no)}
+      />
+    )
   return (
     <label className="field">
       <span translate={field.own ? 'no' : undefined}>

@@ -150,13 +150,20 @@ export function RadioGroup<Value extends string>({ label, value, options, onChan
   )
 }
 
+/** The values of a choice between yes and no alone: it is shown as a box to tick. */
+export function yesAndNo(options: readonly { value: string; label: string }[]) {
+  const [yes, no] = ['نعم', 'لا'].map(word => options.find(({ label }) => label === word)?.value)
+  return options.length === 2 && yes !== undefined && no !== undefined ? { yes, no } : null
+}
+
 export function CheckBox({
   label,
   en,
   value,
   disabled,
+  autoFocus,
   onChange,
-}: FieldProps<boolean> & { disabled?: boolean }) {
+}: FieldProps<boolean> & { disabled?: boolean; autoFocus?: boolean }) {
   return (
     <label className="check">
       <input
@@ -164,6 +171,7 @@ export function CheckBox({
         data-ar={label}
         checked={value}
         disabled={disabled}
+        autoFocus={autoFocus}
         onChange={({ target }) => onChange(target.checked)}
       />
       {trAs(label, en)}

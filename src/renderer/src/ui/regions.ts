@@ -6,7 +6,7 @@ import { closePopovers } from './layers'
 
 /** What the apps own says itself what it is. */
 const DOCUMENT = '[data-region="document"]'
-const RIBBON = '.ribbon'
+const RIBBON = '.ribbon, [data-region="ribbon"]'
 const TAB = '.rb-tabs > [role="tab"]'
 const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
 const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`

@@ -11,7 +11,7 @@ export const LESSONS: readonly TrainingLesson[] = [
     steps: [
       { text: 'اكتب اسم المستند هنا. به تجده في صفحة المستندات.', target: { selector: '#doc-title-input' } },
       {
-        text: 'اضغط على الصفحة واكتب. تتبع كل فقرة اتجاه لغتها.',
+        text: 'انقر على الصفحة واكتب. تتبع كل فقرة اتجاه لغتها.',
         target: { selector: '.doc-content.ProseMirror' },
       },
       { text: 'حدّد كلمة ثم اضغط هذا الزر لتصير عريضة.', tab: 'الرئيسية', target: { button: 'عريض' } },

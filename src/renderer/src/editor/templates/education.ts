@@ -106,7 +106,7 @@ export const tocTutorial: WordTemplate = {
     heading(1, T('تنقّل في المستند', 'Move around the document')),
     p(
       T(
-        'اضغط على أي سطر في جدول المحتويات لتنتقل إلى عنوانه.',
+        'انقر على أي سطر في جدول المحتويات لتنتقل إلى عنوانه.',
         'Click any line of the table of contents to go to its heading.',
       ),
     ),

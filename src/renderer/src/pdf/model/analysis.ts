@@ -7,7 +7,7 @@ import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf } from './families'
-import { type Box, holds, type Matrix, multiply, type Point } from './geometry'
+import { type Box, boundsUnder, holds, type Matrix, multiply, type Point } from './geometry'
 import { drawnText, groupLines, type Line } from './lines'
 import { type PageFont, readDrawing } from './operations'
 
@@ -37,8 +37,12 @@ export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
   hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
-  hasFields: boolean // to be filled in
+  fields: FormField[] // to be filled in, in the form's own order
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
+}
+
+export interface FormField extends Box {
+  name: string // as the form tells it to those who do not see its labels
 }
 
 /** A word or the blank after it. Where the direction turns, its letters may stand apart. */
@@ -141,12 +145,21 @@ export async function analyzePage(
   return {
     texts,
     hidden,
-    hasFields: (await page.getAnnotations()).some(isField),
+    fields: await fieldsOf(page),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),
   }
+}
+
+async function fieldsOf(page: PDFPageProxy): Promise<FormField[]> {
+  const toPage = page.getViewport({ scale: 1 }).transform as unknown as Matrix
+  const fields = (await page.getAnnotations()).filter(isField)
+  return fields.map(({ rect, alternativeText, fieldName }) => {
+    const [x0, y0, x1, y1] = boundsUnder(toPage, rect)
+    return { x: x0, y: y0, w: x1 - x0, h: y1 - y0, name: alternativeText || fieldName || '' }
+  })
 }
 
 const isField = ({ subtype, fieldType, pushButton, readOnly }: Record<string, unknown>) =>

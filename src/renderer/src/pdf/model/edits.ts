@@ -49,6 +49,8 @@ export interface StampEdit extends EditBase {
 export type PdfEdit = TextEdit | ImageEdit | StampEdit
 export type Edits = ReadonlyMap<string, PdfEdit>
 
+export const isNewText = (edit: PdfEdit): edit is TextEdit => edit.kind === 'text' && !edit.cover
+
 /** A picture or signature that waits to be put on a page; its size in points. */
 export interface StampPicture {
   src: string

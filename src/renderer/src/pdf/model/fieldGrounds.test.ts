@@ -36,6 +36,12 @@ test.each([
   ['an empty field', GROUND, {}, ''],
   ['a box to tick', GROUND, { AS: 'Off', FT: 'Btn' }, ''],
   ['a filled field', `${GROUND} /Tx BMC (Omar) Tj EMC`, value, '/Tx BMC (Omar) Tj EMC'],
+  [
+    'a field with its text in a state of the ground',
+    `q ${GROUND} /Tx BMC (Omar) Tj EMC Q`,
+    value,
+    'q 1 g 0 0 80 20 re n /Tx BMC (Omar) Tj EMC Q',
+  ],
 ])('the background of %s goes under what is new', async (_name, look, field, left) => {
   const { context, leaf, lookOf, drawn } = await form(look, field, field)
   lowerGrounds(context, leaf, [[20, 5, 40, 15]])

@@ -15,6 +15,16 @@ const FILLS = /(^|\s)([fFbB]\*?|sh|Do)(?=\s|$)/
 /** A field's own text stands behind it. */
 const OWN_TEXT = '/Tx BMC'
 
+const PAINTS = /(^|\s)(?:[fFbB]\*?|[sS])(?=\s|$)/g
+const CALLS = /(^|\s)\/\S+\s+(?:sh|Do)(?=\s|$)/g
+
+/** How many states are saved in the content and not restored in it. */
+const openStates = (content: string) =>
+  (content.match(/(?<!\S)q(?!\S)/g)?.length ?? 0) - (content.match(/(?<!\S)Q(?!\S)/g)?.length ?? 0)
+
+/** With its states and clips, which what follows stands in. */
+const unpainted = (content: string) => content.replace(PAINTS, '$1n').replace(CALLS, '$1')
+
 interface Look {
   stream: PDFStream
   state?: string // of a button: the name under which the look stands
@@ -66,9 +76,12 @@ function lowered(context: PDFContext, field: PDFDict, rect: PdfRect): [ground: P
   if (!FILLS.test(ground) || (own === text.length && isFilled)) return null
   const shape = copyOf(look.stream.dict, CODING)
   shape.set(key('Subtype'), key('Form'))
-  setLook(context, field, look, compressed(context, text.slice(own), shape))
+  const open = own < text.length ? Math.max(0, openStates(ground)) : 0
+  const rest = open ? unpainted(ground) + text.slice(own) : text.slice(own)
+  setLook(context, field, look, compressed(context, rest, shape))
   dropColors(context, field)
-  return [compressed(context, ground, shape), placeOf(context, look.stream, rect)]
+  const closed = ground + '\nQ'.repeat(open)
+  return [compressed(context, closed, shape), placeOf(context, look.stream, rect)]
 }
 
 /** Everything looks as before; `places` are those of the new things. */

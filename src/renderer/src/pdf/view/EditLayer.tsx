@@ -3,31 +3,32 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import {
   type CSSProperties,
+  type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
-  useCallback,
+  type SyntheticEvent,
   useEffect,
+  useLayoutEffect,
   useMemo,
+  useRef,
   useState,
 } from 'react'
-import type { ImageBlock, PageContent, TextBlock } from '../model/analysis'
-import { LINE_HEIGHT } from '../model/analysis'
-import { editOf, type ImageEdit, newKey, type StampEdit, type TextEdit } from '../model/edits'
-import { type Box, type PdfRect, toPdfRect } from '../model/geometry'
+import type { PageContent } from '../model/analysis'
+import { isNewText } from '../model/edits'
+import { type Box, toPdfRect } from '../model/geometry'
+import { emptyField, fieldOf, newTextAt, newTextIn } from '../model/newText'
 import { coverBox, coverColor } from '../model/overlay'
-import { clampBox } from '../model/placing'
-import { imageEditOf, textEditOf } from './blockEdits'
+import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
 import { shownBox } from './draw'
-import { keptInColumn, keptOnPage } from './keptOnPage'
-import { hasMissingLetters } from './missingLetters'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { PictureThing } from './PictureThing'
-import { pickImage } from './pickImage'
 import { TextEditor } from './TextEditor'
 import { TextThing } from './TextThing'
 import { type Thing, useDragged } from './thing'
+import { useTextEditing } from './useTextEditing'
+import { type Blocks, type Placed, useThings } from './useThings'
 
 interface EditLayerProps extends PdfPageProps {
   page: PDFPageProxy | null
@@ -35,136 +36,60 @@ interface EditLayerProps extends PdfPageProps {
   holder: DrawingHolder
 }
 
-const NEW_TEXT = {
-  kind: 'text',
-  text: '',
-  cover: null,
-  pdfRect: null,
-  w: 1,
-  size: 12,
-  family: 'Arial',
-  bold: false,
-  italic: false,
-  rtl: false,
-  color: '#000000',
-  bg: 'transparent',
-} as const
-
-/** A line or picture of the file, and where it stands in user space. */
-interface Placed<Block> {
-  block: Block
-  rect: PdfRect
-}
+const NO_BLOCKS: Blocks = { texts: [], images: [], fields: [] }
 
 export function EditLayer(props: EditLayerProps) {
-  const { index, width, height, zoom, mode, readOnly, edits, apply, page, content, holder } = props
-  const [editing, setEditing] = useState<TextEdit | null>(null)
+  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder } = props
+  const root = useRef<HTMLDivElement>(null)
   const [chosen, choose] = useState<string | null>(null)
-  const { dragged, move, resize } = useDragged(zoom)
+  const { dragged, move, resize, nudge, settle } = useDragged(zoom)
   const interactive = mode === 'edit' && !readOnly
-  const size = { width, height }
   useEffect(() => {
     if (!interactive) choose(null)
   }, [interactive])
 
   const box = useMemo(() => page && shownBox(page), [page])
-  const blocks = useMemo(() => {
-    if (!content || !box) return { texts: [], images: [] }
+  const blocks = useMemo((): Blocks => {
+    if (!content || !box) return NO_BLOCKS
     const withRect = <B extends Box>(block: B): Placed<B> => ({ block, rect: toPdfRect(box, block) })
-    return { texts: content.texts.map(withRect), images: content.images.map(withRect) }
+    const { texts, images, fields } = content
+    return { texts: texts.map(withRect), images: images.map(withRect), fields }
   }, [content, box])
   const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null })
 
-  /** A line is written anew as a whole: one with letters that no font has stays as it is. */
-  const putText = (edit: TextEdit, onRefused?: () => void) => {
-    if (hasMissingLetters(edit.text, edit.family)) void props.notifyNoFont().then(onRefused)
-    else apply(edit.key, keptOnPage(edit, width))
-  }
-  const { onTyping } = props
-  const keepTyping = useCallback(
-    (edit: TextEdit | null) => {
-      if (!edit || !(edit.cover || edit.text.trim())) onTyping(null)
-      else if (!hasMissingLetters(edit.text, edit.family)) onTyping(keptOnPage(edit, width))
-    },
-    [onTyping, width],
-  )
-  const finishText = (final: TextEdit) => {
-    setEditing(null)
-    const block = blocks.texts.find(
-      ({ rect }) => final.pdfRect && editOf([final], 'text', index, rect),
-    )?.block
-    const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
-    const isEmpty = !final.cover && !final.text.trim()
-    if (isUntouched || isEmpty) return apply(final.key, null)
-    // Refused typing comes back to be put right. Left as it is once more, it is given up.
-    const isTyped = final.text !== editing?.text
-    const others = blocks.texts.flatMap(({ block: other }) => (other === block ? [] : other))
-    putText(editing ? keptInColumn(final, editing, others, width, block?.cell) : final, () => {
-      if (isTyped) setEditing(open => open ?? final)
-    })
-  }
-
-  const toggle = (key: string) => choose(chosen === key ? null : key)
-  const replaceImage = async (edit: ImageEdit) => {
-    try {
-      const src = await pickImage()
-      if (src) apply(edit.key, { ...edit, src, deleted: false })
-    } catch (error) {
-      console.error('[pdf]', error)
-      props.notifyImageError()
-    } finally {
-      choose(null)
-    }
-  }
-
-  const textThing = (key: string, place: Box, edit: () => TextEdit): Thing => ({
-    key,
-    box: place,
-    open: () => interactive && setEditing(edit()),
-    put: ({ x, y }) => putText(clampBox({ ...edit(), x, y }, size)),
-    actions: [],
+  // What keys have just made or left gets the focus as soon as it stands there; the page, if it is gone.
+  const wanted = useRef<string>(undefined)
+  useLayoutEffect(() => {
+    if (wanted.current === undefined) return
+    const thing = root.current?.querySelector<HTMLElement>(`[data-thing="${wanted.current}"]`)
+    const target = thing ?? root.current?.closest<HTMLElement>('.pdf-page')
+    target?.focus({ preventScroll: !thing })
+    wanted.current = undefined
   })
-  const imageThing = ({ block, rect }: Placed<ImageBlock>, edit: ImageEdit | undefined): Thing => {
-    const key = block.id
-    const base = () => edit ?? imageEditOf(block, rect, drawnPage())
-    const change = (edit: ImageEdit | null) => {
-      apply((edit ?? base()).key, edit)
-      choose(null)
-    }
-    const replace = ['استبدال', () => void replaceImage(base())] as const
-    const remove = ['حذف', () => change({ ...base(), deleted: true, src: null })] as const
-    const restore = ['إرجاع الأصل', () => edit && change(null)] as const
-    if (edit?.deleted) return { key, box: edit, open: () => choose(key), actions: [replace, restore] }
-    const put = (place: Box) => {
-      const known = base()
-      const { x, y, w, h } = clampBox(place, size)
-      choose(key)
-      apply(known.key, { ...known, x, y, w, h, pdfTarget: toPdfRect(box!, { x, y, w, h }) })
-    }
-    const copy = () => base().preview
-    const actions = edit ? [replace, remove, restore] : [replace, remove]
-    return { key, box: edit ?? block, open: () => toggle(key), put, copy, actions }
-  }
-  const stampThing = (edit: StampEdit): Thing => {
-    const { key } = edit
-    const put = (place: Box) => {
-      choose(key)
-      apply(key, { ...edit, ...clampBox(place, size) })
-    }
-    const remove = () => {
-      apply(key, null)
-      choose(null)
-    }
-    return { key, box: edit, open: () => toggle(key), put, actions: [['حذف', remove]] }
-  }
+  const text = useTextEditing({
+    ...props,
+    ...blocks,
+    onLeft: (key, isNew) => {
+      wanted.current = key
+      if (isNew) choose(key) // the arrows go on moving it
+    },
+  })
+  const { editing } = text
 
+  /** A press of Enter comes as a click in the middle of what is seen, without a pointer's count. */
   const onClick = (event: MouseEvent<HTMLElement>) => {
     if (readOnly || (mode !== 'add-text' && mode !== 'place')) return choose(null)
+    const isKey = event.detail === 0
     const corner = event.currentTarget.getBoundingClientRect()
     const [x, y] = [(event.clientX - corner.left) / zoom, (event.clientY - corner.top) / zoom]
-    if (mode === 'place') return props.onPlace(index, x, y)
-    const { size } = NEW_TEXT
-    setEditing({ ...NEW_TEXT, key: newKey('text'), page: index, x, y: y - size / 2, h: size * LINE_HEIGHT })
+    if (mode === 'place') {
+      const key = props.onPlace(index, x, y)
+      if (!isKey || !key) return
+      wanted.current = key
+      return choose(key)
+    }
+    const field = isKey && emptyField(blocks.fields, edits.filter(isNewText))
+    text.open(field ? newTextIn(index, field) : newTextAt(index, x, y))
     props.onAddedText()
   }
 
@@ -172,36 +97,10 @@ export function EditLayer(props: EditLayerProps) {
     const old = edit.kind === 'text' ? (edit.ink ?? edit.cover) : edit.kind === 'image' ? edit.origin : null
     return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
   })
-  const texts = blocks.texts.flatMap(({ block, rect }) => {
-    const edit = editOf(edits, 'text', index, rect)
-    const isOpen = editing?.pdfRect && editOf([editing], 'text', index, rect)
-    if (isOpen || !(edit || interactive)) return []
-    const thing = textThing(block.id, edit ?? block, () => edit ?? textEditOf(block, rect, drawnPage()))
-    return { thing, line: edit ?? block }
-  })
-  const newTexts = edits.flatMap(edit =>
-    edit.kind === 'text' && !edit.cover && edit.key !== editing?.key
-      ? { thing: textThing(edit.key, edit, () => edit), line: edit }
-      : [],
-  )
-  const images = blocks.images.flatMap(placed => {
-    const edit = editOf(edits, 'image', index, placed.rect)
-    const src = edit && !edit.deleted ? (edit.src ?? edit.preview) : null
-    return interactive || src ? { thing: imageThing(placed, edit), label: 'صورة', src } : []
-  })
-  const stamps = edits.flatMap(edit =>
-    edit.kind === 'stamp'
-      ? {
-          thing: stampThing(edit),
-          label: edit.what === 'signature' ? 'توقيع' : 'صورة مضافة',
-          src: edit.src,
-        }
-      : [],
-  )
-  const chosenThing =
-    interactive && [...images, ...stamps].map(({ thing }) => thing).find(({ key }) => key === chosen)
+  const areas = useThings({ props, box, blocks, drawnPage, text, interactive, chosen, choose })
+  const chosenPicture = interactive && areas.find(area => 'src' in area && area.thing.key === chosen)?.thing
 
-  /** Where the pointer has it now. */
+  /** Where the pointer or a key has it now. */
   const shown = (thing: Thing): Thing => (dragged?.key === thing.key ? { ...thing, box: dragged.box } : thing)
   const grab = (thing: Thing) => (event: PointerEvent<HTMLElement>) => {
     if (!interactive) return
@@ -210,33 +109,39 @@ export function EditLayer(props: EditLayerProps) {
     event.stopPropagation()
     thing.open()
   }
-  const textArea = ({ thing, line }: { thing: Thing; line: TextBlock | TextEdit }) => (
-    <TextThing
-      key={thing.key}
-      thing={shown(thing)}
-      line={line}
-      isDrawn={'cover' in line || dragged?.key === thing.key}
-      pageWidth={width}
-      onGrab={grab(thing)}
-    />
-  )
-  const pictureArea = ({ thing, label, src }: { thing: Thing; label: string; src: string | null }) => (
-    <PictureThing
-      key={thing.key}
-      thing={shown(thing)}
-      label={label}
-      src={src ?? (dragged?.key === thing.key ? dragged.copy : null)}
-      isChosen={chosen === thing.key}
-      onGrab={grab(thing)}
-    />
-  )
+  const thingAt = ({ target }: SyntheticEvent) => {
+    const key = target instanceof HTMLElement && target.dataset.thing
+    return interactive ? areas.find(({ thing }) => thing.key === key)?.thing : undefined
+  }
+  /** Enter opens a thing; the blank key chooses it, and then the arrows move it. */
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const thing = thingAt(event)
+    if (!thing) return
+    const isChosen = thing.key === chosen
+    const way = isChosen && thing.put && arrowWay(event)
+    if (way) nudge(thing, way)
+    else if (event.key === ' ') choose(isChosen ? null : thing.key)
+    else if (isChosen && event.key === 'Escape') choose(null)
+    else if (isChosen && event.key === 'Delete' && thing.remove) thing.remove()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  const onSettle = (event: SyntheticEvent) => {
+    const thing = thingAt(event)
+    if (thing) settle(thing)
+  }
 
   return (
     <div
+      ref={root}
       className="pdf-layer"
       data-mode={readOnly ? 'read' : mode}
       style={{ width, height, transform: `scale(${zoom})`, '--zoom': zoom } as CSSProperties}
       onClick={onClick}
+      onKeyDown={onKeyDown}
+      onKeyUp={onSettle}
+      onBlur={onSettle}
     >
       {covers.map(({ key, old, bg }) => (
         <div
@@ -245,24 +150,41 @@ export function EditLayer(props: EditLayerProps) {
           style={{ ...boxStyle(coverBox(old)), background: coverColor(bg) }}
         />
       ))}
-      {images.map(pictureArea)}
-      {[...texts, ...newTexts].map(textArea)}
-      {stamps.map(pictureArea)}
+      {areas.map(area => {
+        const { thing } = area
+        const { key } = thing
+        const isDragged = dragged?.key === key
+        const common = { thing: shown(thing), isChosen: chosen === key, onGrab: grab(thing) }
+        if ('line' in area)
+          return (
+            <TextThing
+              key={key}
+              {...common}
+              line={area.line}
+              isDrawn={'cover' in area.line || isDragged}
+              pageWidth={width}
+            />
+          )
+        const src = area.src ?? (isDragged ? dragged.copy : null)
+        return <PictureThing key={key} {...common} label={area.label} isAdded={area.isAdded} src={src} />
+      })}
       {editing && (
         <TextEditor
           key={editing.key}
           edit={editing}
+          label={editing.cover ? undefined : fieldOf(blocks.fields, editing)?.name}
           pageWidth={width}
-          onTyping={keepTyping}
-          onDone={finishText}
-          onCancel={() => setEditing(null)}
+          onTyping={text.keep}
+          onDone={text.finish}
+          onCancel={text.cancel}
+          onMove={text.move}
         />
       )}
-      {chosenThing && (
+      {chosenPicture && (
         <ChosenTools
-          thing={shown(chosenThing)}
+          thing={shown(chosenPicture)}
           zoom={zoom}
-          onResize={(event, corner) => resize(event, chosenThing, corner)}
+          onResize={(event, corner) => resize(event, chosenPicture, corner)}
         />
       )}
     </div>

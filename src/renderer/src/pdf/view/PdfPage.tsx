@@ -31,8 +31,13 @@ export interface PdfPageProps {
   onAddedText: () => void
   notifyImageError: () => void
   notifyNoFont: () => Promise<void>
-  onPlace: (index: number, x: number, y: number) => void
+  /** Answers the key of what now stands there. */
+  onPlace: (index: number, x: number, y: number) => string | undefined
+  isStop: boolean // the one that Tab goes to
 }
+
+/** The element that says what the keys do on a page. */
+export const PAGE_KEYS = 'pdf-page-keys'
 
 /** Drawn this far ahead of what is seen, and let go only much further away. */
 const RENDER_MARGIN = 600
@@ -117,6 +122,11 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       className="pdf-page"
       data-page={index + 1}
       dir="ltr"
+      role="group"
+      tabIndex={props.isStop ? 0 : -1}
+      aria-label={tr(`الصفحة ${index + 1}`)}
+      aria-describedby={PAGE_KEYS}
+      aria-busy={isNear && !content && !failed}
       style={{ width: width * zoom, height: height * zoom }}
     >
       <div ref={holder} className="pdf-drawing" />

@@ -105,7 +105,14 @@ export function PdfThumbs(props: PdfThumbsProps) {
   }
 
   return (
-    <nav ref={column} className="pdf-thumbs" aria-label={tr('الصفحات')} tabIndex={-1} onKeyDown={onKeyDown}>
+    <nav
+      ref={column}
+      className="pdf-thumbs"
+      aria-label={tr('الصفحات')}
+      data-region="pane"
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
+    >
       {sizes.map((size, index) => (
         <PdfThumb
           key={size.key}
@@ -115,6 +122,7 @@ export function PdfThumbs(props: PdfThumbsProps) {
           height={size.h}
           edits={editsOf(index)}
           selected={selected.includes(index)}
+          isStop={index === (selected.at(-1) ?? 0)}
           drop={mark?.index === index ? (mark.after ? 'after' : 'before') : undefined}
           draggable={canChange}
           onPick={onPick}
@@ -135,6 +143,7 @@ interface PdfThumbProps {
   height: number
   edits: readonly PdfEdit[]
   selected: boolean
+  isStop: boolean // the one that Tab goes to
   drop?: 'before' | 'after'
   draggable: boolean
   onPick: (index: number, event: MouseEvent) => void
@@ -192,6 +201,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
       className="pdf-thumb"
       aria-label={tr(`الصفحة ${index + 1}`)}
       aria-pressed={selected}
+      tabIndex={props.isStop ? 0 : -1}
       data-thumb={index + 1}
       data-drop={drop}
       draggable={draggable}

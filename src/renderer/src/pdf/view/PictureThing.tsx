@@ -4,9 +4,10 @@ import type { PointerEvent } from 'react'
 import { tr } from '../../i18n'
 import { boxStyle } from './boxStyle'
 import { openByKey } from './openByKey'
-import type { Thing } from './thing'
+import { placeWords, type Thing } from './thing'
 
 interface PictureThingProps {
+  isAdded: boolean // lies over the page's texts
   thing: Thing
   label: string
   src?: string | null
@@ -14,13 +15,17 @@ interface PictureThingProps {
   onGrab?: (event: PointerEvent<HTMLElement>) => void
 }
 
-export function PictureThing({ thing, label, src, isChosen, onGrab }: PictureThingProps) {
+export function PictureThing({ isAdded, thing, label, src, isChosen, onGrab }: PictureThingProps) {
   return (
     <button
       type="button"
       className="pdf-hit pdf-image"
+      tabIndex={-1}
+      data-thing={thing.key}
+      data-added={isAdded || undefined}
       aria-label={tr(label)}
       aria-pressed={isChosen}
+      aria-description={isChosen ? placeWords(thing.box) : undefined}
       style={boxStyle(thing.box)}
       onPointerDown={onGrab}
       onClick={event => openByKey(event, thing.open)}

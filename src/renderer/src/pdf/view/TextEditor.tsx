@@ -6,16 +6,23 @@ import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { coverBox, coverColor, fontStack } from '../model/overlay'
+import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { grownFromClick } from './keptOnPage'
 
+/** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
+export type AfterText = 'line' | 'next' | 'last'
+
 interface TextEditorProps {
   edit: TextEdit
+  label?: string // of the form's field that it is written in
   pageWidth: number
   /** After each change; null when the field goes. */
   onTyping: (edit: TextEdit | null) => void
-  onDone: (edit: TextEdit) => void
+  onDone: (edit: TextEdit, after?: AfterText) => void
   onCancel: () => void
+  /** Before its first letter, a new text is moved by the arrow keys. */
+  onMove: (dx: number, dy: number) => void
 }
 
 const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
@@ -35,7 +42,8 @@ function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
   return { x: Math.max(0, Math.min(rtl ? start - width : start, pageWidth - width)), w: width }
 }
 
-export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: TextEditorProps) {
+export function TextEditor(props: TextEditorProps) {
+  const { edit, label, pageWidth, onTyping, onDone, onCancel, onMove } = props
   const [text, setText] = useState(edit.text)
   const finished = useRef(false)
   const field = useRef<HTMLInputElement>(null)
@@ -47,18 +55,23 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
   useEffect(() => () => onTyping(null), [onTyping])
 
   const withText = (text: string) => (edit.cover ? { ...edit, text } : grownFromClick(edit, text))
-  const commit = () => {
+  const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
-    onDone(withText(text))
+    onDone(withText(text), after)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
     event.stopPropagation() // the screen's shortcuts are not for this field
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter') {
-      event.preventDefault() // else it goes on to press the button of a message that the edit brings up
-      commit()
+    if (event.key === 'Enter' || event.key === 'Tab') {
+      event.preventDefault() // else Enter goes on to press the button of a message that the edit brings up
+      commit(event.key === 'Enter' ? 'line' : event.shiftKey ? 'last' : 'next')
+    }
+    const way = !edit.cover && !text && arrowWay(event)
+    if (way) {
+      event.preventDefault()
+      onMove(...way)
     }
     if (event.key === 'Escape') {
       finished.current = true
@@ -77,7 +90,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
       <input
         ref={field}
         className="pdf-text-editor"
-        aria-label={tr('نص الصفحة')}
+        aria-label={label || tr('نص الصفحة')}
         spellCheck
         dir={edit.cover ? (edit.rtl ? 'rtl' : 'ltr') : 'auto'}
         value={text}
@@ -96,7 +109,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
           onTyping(withText(value))
         }}
         onKeyDown={onKeyDown}
-        onBlur={commit}
+        onBlur={() => commit()}
         onClick={stay}
         onPointerDown={stay}
       />

@@ -8,23 +8,28 @@ import { textRuns } from '../model/families'
 import { fontStack } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { openByKey } from './openByKey'
-import type { Thing } from './thing'
+import { placeWords, type Thing } from './thing'
 
 interface TextThingProps {
   thing: Thing
   line: TextBlock | TextEdit
   isDrawn: boolean
+  isChosen: boolean
   pageWidth: number
   onGrab?: (event: PointerEvent<HTMLElement>) => void
 }
 
-export function TextThing({ thing, line, isDrawn, pageWidth, onGrab }: TextThingProps) {
+export function TextThing({ thing, line, isDrawn, isChosen, pageWidth, onGrab }: TextThingProps) {
   const { box, open } = thing
   const look = { ...line, ...box, color: 'cover' in line ? line.color : '#000000' }
   return (
     <button
       type="button"
       className={isDrawn ? 'pdf-hit pdf-text' : 'pdf-hit'}
+      tabIndex={-1}
+      data-thing={thing.key}
+      aria-pressed={isChosen || undefined}
+      aria-description={isChosen ? placeWords(box) : undefined}
       aria-label={trWith('تعديل: {0}', line.text)}
       translate="no"
       style={isDrawn ? textStyle(look, pageWidth) : boxStyle(box)}

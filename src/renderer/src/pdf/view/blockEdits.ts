@@ -8,7 +8,7 @@ import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
 
-interface DrawnPage {
+export interface DrawnPage {
   index: number
   width: number
   canvas: HTMLCanvasElement | null

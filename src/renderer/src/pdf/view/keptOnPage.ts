@@ -41,7 +41,8 @@ export function grownFromClick(before: TextEdit, text: string): TextEdit {
   const typed = { ...before, text, rtl: RTL_LETTER.test(text) }
   if (english || (!typed.rtl && /\p{L}/u.test(text))) return typed
   const end = before.x + (before.rtl || !before.text ? before.w : widthOf(before))
-  return { ...typed, x: end - (typed.rtl ? typed.w : widthOf(typed)) }
+  const w = typed.rtl ? typed.w : widthOf(typed)
+  return { ...typed, x: end - w, w }
 }
 
 /** Moved by as much as it is over an edge. */

@@ -1,6 +1,7 @@
-// A thing on a page: a line of text, a picture of the file, or one that was put there; and how the pointer moves it.
+// A thing on a page: a line of text, a picture of the file, or one that was put there; and how pointer and keys move it.
 
-import { type PointerEvent, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
+import { trWith } from '../../i18n'
 import { type Box, boxOnly } from '../model/geometry'
 import { type Corner, resizedBox } from '../model/placing'
 import { trackDrag } from './drag'
@@ -14,6 +15,7 @@ export interface Thing {
   put?: (place: Box) => void
   /** How it looks while it is dragged, where only the page itself shows it. */
   copy?: () => string | null
+  remove?: () => void
   /** Offered while it is chosen. */
   actions: readonly (readonly [label: string, run: () => void])[]
 }
@@ -26,6 +28,11 @@ interface Dragged {
 
 export function useDragged(zoom: number) {
   const [dragged, setDragged] = useState<Dragged | null>(null)
+  const latest = useRef(dragged) // keys may come faster than the drawing
+  const show = (next: Dragged | null) => {
+    latest.current = next
+    setDragged(next)
+  }
 
   const follow = (
     event: PointerEvent<HTMLElement>,
@@ -35,9 +42,9 @@ export function useDragged(zoom: number) {
   ) => {
     const picture = copy?.()
     trackDrag(event, zoom, {
-      onMove: (dx, dy) => setDragged({ key, box: placeAt(dx, dy), copy: picture }),
+      onMove: (dx, dy) => show({ key, box: placeAt(dx, dy), copy: picture }),
       onRelease: (isDragged, dx, dy) => {
-        setDragged(null)
+        show(null)
         if (isDragged) put?.(placeAt(dx, dy))
         else onClick?.()
       },
@@ -51,5 +58,23 @@ export function useDragged(zoom: number) {
     const base = boxOnly(thing.box)
     follow(event, thing, (dx, dy) => resizedBox(base, corner, dx, dy))
   }
-  return { dragged, move, resize }
+  /** By keys; it stays where it was until the key is let go, and is then moved in one step. */
+  const nudge = ({ key, box, copy }: Thing, [dx, dy]: readonly [number, number]) => {
+    const known = latest.current?.key === key ? latest.current : { box, copy: copy?.() }
+    const { x, y, w, h } = known.box
+    show({ key, box: { x: x + dx, y: y + dy, w, h }, copy: known.copy })
+  }
+  const settle = ({ key, put }: Thing) => {
+    const known = latest.current
+    if (known?.key !== key) return
+    show(null)
+    put?.(known.box)
+  }
+  return { dragged, move, resize, nudge, settle }
 }
+
+const CM = 2.54 / 72
+
+/** Where it stands, for those who do not see it. */
+export const placeWords = ({ x, y }: Box): string =>
+  trWith('على بعد {0} سم من يسار الصفحة و{1} سم من أعلاها', (x * CM).toFixed(1), (y * CM).toFixed(1))

@@ -7,6 +7,7 @@ import { lettersBefore, textExtensions } from '../text'
 
 interface BoxEditorProps {
   el: SlideElement
+  label: string
   selectAll: boolean
   /** `caret` counts the letters and line ends before it. What was cut, pasted or dropped is a step of undo by itself. */
   onChange: (text: RichText, caret: number, isStep: boolean) => void
@@ -43,12 +44,13 @@ export function BoxEditor(props: BoxEditorProps) {
   latest.current = props
 
   useLayoutEffect(() => {
-    const { el, selectAll, follow, onReady } = latest.current
+    const { el, label, selectAll, follow, onReady } = latest.current
     const made = new Editor({
       element: place.current,
       extensions: textExtensions(),
       content: el.text ?? emptyText(),
       injectCSS: false,
+      editorProps: { attributes: { 'aria-label': label, 'aria-multiline': 'true' } },
       onUpdate: ({ editor: { state }, transaction }) =>
         latest.current.onChange(
           state.doc.toJSON() as RichText,

@@ -2,6 +2,7 @@
 
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
+import { trWith } from '../../i18n'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
 import { caretIn, cellsIn, setCaret, useTableCaret } from './tableCaret'
@@ -93,6 +94,8 @@ function Cell({ place, text, onInput, onFocus }: CellProps) {
     <div
       ref={cell}
       className="cell-editor"
+      role="textbox"
+      aria-label={trWith('خلية {0}-{1}', ...place.split(' ').map(at => Number(at) + 1))}
       data-place={place}
       contentEditable="plaintext-only"
       dir={text ? 'auto' : undefined}

@@ -2,7 +2,7 @@
 export { applyHeaderFooter, fieldBox } from './fields'
 export { backingFor, leaveFileDesign } from './fileDesign'
 export { addLayoutSlide, applyLayout, resetLayout } from './layout'
-export { elName } from './names'
+export { elName, elWords } from './names'
 export { chosenDirection, linesOf, outlineParts, paragraphsOf } from './outline'
 export {
   moveSlide,

@@ -1,7 +1,7 @@
 // The name under which an element is shown to the user.
 
 import { trAs } from '../../i18n'
-import type { ElementKind, PlaceholderRole, SlideElement } from '../model'
+import { type ElementKind, type PlaceholderRole, plainText, type SlideElement } from '../model'
 
 const ROLE_LABELS: Record<PlaceholderRole, string> = {
   title: 'عنوان',
@@ -28,4 +28,12 @@ export function elName(el: SlideElement, els: readonly SlideElement[], say: Say 
   const kind = el.kind === 'media' && el.media === 'audio' ? say('صوت', 'Audio') : say(KIND_LABELS[el.kind])
   const like = els.filter(other => other.kind === el.kind && other.ph === el.ph)
   return `${el.ph ? say(ROLE_LABELS[el.ph]) : kind} ${like.findIndex(({ id }) => id === el.id) + 1}`
+}
+
+const MOST_HEARD = 300 // letters
+
+/** The name with what the element holds, for those who only hear it. */
+export function elWords(el: SlideElement, els: readonly SlideElement[]): string {
+  const words = plainText(el.text).trim() || el.alt
+  return words ? `${elName(el, els)}: ${words.slice(0, MOST_HEARD)}` : elName(el, els)
 }

@@ -1,6 +1,6 @@
 // The save state in the title bar: whether the latest changes are in the account.
 
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { tr } from '../../i18n'
 import { Icon, type IconName } from '../../ui'
 import type { OpenedDocument, OpenState } from './openDocument'
@@ -48,6 +48,34 @@ export function useFailureNotice(document: OpenedDocument, toast: (text: string)
   }, [failure, toast])
 }
 
+const QUIET_MS = 1000
+
+/**
+ * While somebody writes, the words stay as they were: "Saving…" shows only where a save still goes on when the keys have
+ * been still for a while.
+ */
+function useStillMark(mark: Mark): Mark {
+  const [isSlow, setSlow] = useState(false)
+  const before = useRef(mark)
+  if (mark !== 'saving') before.current = mark
+  useEffect(() => {
+    setSlow(false)
+    if (mark !== 'saving') return
+    let timer: ReturnType<typeof setTimeout>
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => setSlow(true), QUIET_MS)
+    }
+    wait()
+    window.addEventListener('keydown', wait, true)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('keydown', wait, true)
+    }
+  }, [mark])
+  return isSlow ? mark : before.current
+}
+
 interface SaveStateLabelProps {
   state: OpenState
   online: boolean
@@ -58,16 +86,17 @@ interface SaveStateLabelProps {
 }
 
 export function SaveStateLabel({ state, online, isLocal, file, words }: SaveStateLabelProps) {
-  const mark = markOf(state, online)
+  const present = markOf(state, online)
+  const mark = useStillMark(present)
   const { text, icon } = TEXTS[mark]
   const own = mark === 'offline' && ((online && words.connecting) || words.offline)
   const notInFile = NOT_IN_FILE[isLocal ? 'local' : 'account']
   const saved = file?.behind ? notInFile : placeOf(isLocal)
   const shown = tr(own || (mark === 'saved' ? saved : text))
   return (
-    <span className="save-state" role="status" data-state={mark} title={failureOf(state) ?? shown}>
+    <span className="save-state" role="status" data-state={present} title={failureOf(state) ?? shown}>
       <Icon name={isLocal && icon === 'cloud' ? 'drive' : icon} size={16} />
-      {/* The words change at each pause in typing: with room for the longest, the name beside them stands still. */}
+      {/* With room for the longest words, the name beside them stands still. */}
       <span className="save-state-words" data-longest={tr(file ? notInFile : placeOf(isLocal))}>
         <span>{shown}</span>
       </span>

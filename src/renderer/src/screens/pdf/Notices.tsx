@@ -1,7 +1,7 @@
 // The lines under the bars: what this file allows, what the last save left, and what a click does now.
 
 import { tr } from '../../i18n'
-import type { PageContent, PdfMode, StampPicture } from '../../pdf'
+import { PAGE_KEYS, type PageContent, type PdfMode, type StampPicture } from '../../pdf'
 import { Icon } from '../../ui'
 
 interface NoticesProps {
@@ -13,11 +13,11 @@ interface NoticesProps {
 }
 
 const EDITING = {
-  all: 'اكبس على نص لتعديله، أو اسحبه لتحريكه. اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
-  pictures: 'اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+  all: 'انقر على نص لتعديله، أو اسحبه لتحريكه. انقر على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+  pictures: 'انقر على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
 }
 
-const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم اكبس داخل الخانة واكتب.'
+const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم انقر داخل الخانة واكتب. ينقلك Tab إلى الخانة التالية.'
 
 const NO_TEXT = {
   scanned:
@@ -26,8 +26,15 @@ const NO_TEXT = {
 }
 
 const PLACING = {
-  signature: 'اكبس على الصفحة حيث تريد وضع التوقيع، أو اضغط Esc للإلغاء.',
-  picture: 'اكبس على الصفحة حيث تريد وضع الصورة، أو اضغط Esc للإلغاء.',
+  signature: 'انقر على الصفحة حيث تريد وضع التوقيع، أو اضغط Esc للإلغاء.',
+  picture: 'انقر على الصفحة حيث تريد وضع الصورة، أو اضغط Esc للإلغاء.',
+}
+
+const KEYS: Readonly<Record<PdfMode, string | null>> = {
+  edit: 'بلوحة المفاتيح: تنتقل الأسهم بين محتويات الصفحة، ويفتحها Enter، وتختارها المسافة لتحركها الأسهم.',
+  read: null,
+  'add-text': 'يبدأ Enter النص في الوسط، وتحركه الأسهم قبل أول حرف.',
+  place: 'يضع Enter ما اخترته في الوسط، ثم تحركه الأسهم.',
 }
 
 const notErasedText = (count: number) =>
@@ -38,12 +45,12 @@ export function Notices({ canEdit, contents, notErased, mode, placing }: Notices
   const tips: Record<PdfMode, string | null> = {
     edit: canEdit ? EDITING[isFixed ? 'pictures' : 'all'] : null,
     read: null,
-    'add-text': 'اكبس في أي مكان على الصفحة لتكتب فيه.',
+    'add-text': 'انقر في أي مكان على الصفحة لتكتب فيه.',
     place: placing && PLACING[placing.what],
   }
   const tip = tips[mode]
   const isProtected = canEdit === false
-  const isForm = !isProtected && mode !== 'place' && contents.some(({ hasFields }) => hasFields)
+  const isForm = !isProtected && mode !== 'place' && contents.some(({ fields }) => fields.length > 0)
   return (
     <>
       {isProtected && (
@@ -70,7 +77,12 @@ export function Notices({ canEdit, contents, notErased, mode, placing }: Notices
           <span>{tr(notErasedText(notErased))}</span>
         </p>
       )}
-      {tip && <p className="pdf-notice tip">{tr(tip)}</p>}
+      {tip && (
+        <p className="pdf-notice tip">
+          <span>{tr(tip)}</span>
+          <span id={PAGE_KEYS}>{tr(KEYS[mode] ?? '')}</span>
+        </p>
+      )}
       {canEdit === null && mode === 'edit' && (
         <p className="pdf-notice tip" role="status">
           <span className="pdf-preparing">{tr('جارٍ تجهيز الملف للتعديل…')}</span>

@@ -20,7 +20,7 @@ export function PageBar({ tools, count, onExtract }: PageBarProps) {
         ? `الصفحة ${chosen[0]! + 1}`
         : 'الصفحات'
   return (
-    <div className="pdf-tools pdf-page-bar" role="toolbar" aria-label={tr('الصفحات')}>
+    <div className="pdf-tools pdf-page-bar" role="toolbar" data-region="pane" aria-label={tr('الصفحات')}>
       <span className="pdf-chosen">{tr(label)}</span>
       <Tool
         icon="rotate-left"

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import {
+  onPageKey,
   type PageContent,
   type PdfEdit,
   PdfPage,
@@ -26,6 +27,7 @@ import { useKeys } from './useKeys'
 import { useLeaving } from './useLeaving'
 import { useOwnFile } from './useOwnFile'
 import { usePageEdits } from './usePageEdits'
+import { usePageFocus } from './usePageFocus'
 import { usePageTools } from './usePageTools'
 import { usePlacing } from './usePlacing'
 import { useSavedState } from './useSavedState'
@@ -81,7 +83,17 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   useEffect(() => {
     document.title = `${name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
   }, [name])
-  useWindowChrome(shown && !failed ? 'brand' : 'canvas')
+  useWindowChrome(shown ? 'brand' : 'canvas')
+
+  // As the other apps do: a message over the start screen.
+  const leaveUnread = useRef(() => {
+    onClose()
+    const reason = 'تعذّر فتح "{0}". قد يكون الملف تالفًا، أو أُلغي إدخال كلمة مروره.'
+    void info('تعذّر فتح الملف', trWith(reason, isolate(name)))
+  })
+  useEffect(() => {
+    if (failed) leaveUnread.current()
+  }, [failed])
 
   // The pages keep these, so that one redraws only for its own edits.
   const apply = useCallback(
@@ -103,6 +115,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
+  usePageFocus(workspace, mode, cur)
 
   const baked = (snap: PdfSnap): Promise<Baked> => bake(snap, shown!)
   const tools = usePageTools({
@@ -128,24 +141,13 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     'Ctrl+Z': undo,
     'Ctrl+Y': redo,
     'Ctrl+Shift+Z': redo,
-    Escape: mode === 'place' && (() => chooseMode('edit')),
+    Escape: (mode === 'place' || mode === 'add-text') && (() => chooseMode('edit')),
     // The browser would stop at the last page that is drawn.
     'Ctrl+A': mode === 'read' && (() => getSelection()?.selectAllChildren(workspace.current!)),
   })
   const reading = mode === 'read' ? shown : null
   const isCopying = useClipboard({ workspace, reading, editsOf, canChange, addPicture, toast })
 
-  if (failed) {
-    return (
-      <div className="pdf-blank">
-        <WindowDragStrip />
-        <p>{trWith('تعذّر فتح "{0}". قد يكون الملف تالفًا، أو أُلغي إدخال كلمة مروره.', isolate(name))}</p>
-        <button type="button" className="btn primary" onClick={onClose}>
-          {tr('رجوع')}
-        </button>
-      </div>
-    )
-  }
   if (!shown) {
     return (
       <div className="pdf-blank" role="status">
@@ -212,7 +214,14 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
           onMove={tools.move}
           onDelete={() => tools.chosen.length < count && tools.remove()}
         />
-        <div ref={workspace} className="pdf-workspace" dir="ltr" {...following}>
+        <div
+          ref={workspace}
+          className="pdf-workspace"
+          dir="ltr"
+          data-region="document"
+          onKeyDown={event => onPageKey(event, readOnly ? 'read' : mode)}
+          {...following}
+        >
           {shown.sizes.map(({ key, w, h }, index) => (
             <PdfPage
               key={key}
@@ -232,6 +241,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
               notifyImageError={notifyImageError}
               notifyNoFont={notifyNoFont}
               onPlace={onPlace}
+              isStop={index === (selected.at(-1) ?? 0)}
             />
           ))}
         </div>

@@ -33,7 +33,7 @@ const stepped = (zoom: number, by: number) =>
 export function PdfToolbar(props: PdfToolbarProps) {
   const { mode, placing, readOnly, saving, working, zoom, onMode, onZoom } = props
   return (
-    <div className="pdf-tools" role="toolbar" aria-label={tr('أدوات PDF')}>
+    <div className="pdf-tools" role="toolbar" data-region="ribbon" aria-label={tr('أدوات PDF')}>
       <Tool
         icon="pencil"
         label="تعديل"

@@ -22,8 +22,8 @@ export function Tool({ icon, label, hint, text, pressed, disabled, primary, onCl
       aria-label={tr(label)}
       aria-pressed={pressed}
       title={tr(hint ?? label)}
-      disabled={disabled}
-      onClick={onClick}
+      aria-disabled={disabled || undefined} // a disabled button would lose the focus while its own work goes on
+      onClick={disabled ? undefined : onClick}
     >
       <Icon name={icon} size={18} />
       {text && <span>{tr(text)}</span>}

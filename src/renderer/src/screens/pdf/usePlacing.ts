@@ -40,11 +40,12 @@ export function usePlacing(
   const onPlace = useCallback(
     (index: number, x: number, y: number) => {
       const size = shown?.sizes[index]
-      if (!placing || !size) return
+      if (!placing || !size) return undefined
       const key = newKey('stamp')
       const box = stampBox(placing, { width: size.w, height: size.h }, x, y)
       apply(key, { kind: 'stamp', key, page: index, ...box, src: placing.src, what: placing.what })
       chooseMode('edit')
+      return key
     },
     [placing, shown, apply, chooseMode],
   )

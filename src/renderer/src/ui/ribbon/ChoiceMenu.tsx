@@ -1,6 +1,6 @@
 // A menu of plain choices. It closes nothing: `onPick` calls the close function of the popover that holds it.
 
-import { trAs } from '../../i18n'
+import { tr, trAs } from '../../i18n'
 import { arrowKeys } from '../focus'
 import { classes } from './Btn'
 
@@ -33,6 +33,7 @@ export function ChoiceMenu<T extends ChoiceValue>({ options, onPick, current }: 
         <button
           key={String(option.value)}
           type="button"
+          aria-roledescription={tr('عنصر قائمة')}
           className={classes('menu-item', option.sample, option.value === current && 'checked')}
           aria-current={option.value === current || undefined}
           dir={option.own ? 'auto' : undefined}

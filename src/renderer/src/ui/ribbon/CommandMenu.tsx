@@ -49,6 +49,7 @@ function MenuEntry({ row, close }: { row: MenuRow; close: () => void }) {
   return (
     <button
       type="button"
+      aria-roledescription={tr('عنصر قائمة')}
       className={classes('menu-item', checked && 'checked')}
       aria-label={name && tr(name)}
       aria-current={checked || undefined}

@@ -153,7 +153,7 @@ export function BorderDialog({ initial, onDone, onClose }: BorderDialogProps) {
           />
         </div>
         <div className="border-sides">
-          <p className="hint">{tr('اضغط على الجوانب لإضافتها أو إزالتها')}</p>
+          <p className="hint">{tr('انقر على الجوانب لإضافتها أو إزالتها')}</p>
           <BorderPreview border={result} />
           <div>
             {SIDES.map(({ side, label }) => (

@@ -67,7 +67,7 @@ export async function controlProperties(
   dialogs: Pick<Dialogs, 'form' | 'info'>,
 ): Promise<void> {
   const control = currentControl(editor)
-  if (!control) return dialogs.info('حدّد عنصر تحكم', 'اضغط داخل عنصر تحكم أولًا، ثم افتح خصائصه.')
+  if (!control) return dialogs.info('حدّد عنصر تحكم', 'انقر داخل عنصر تحكم أولًا، ثم افتح خصائصه.')
   const fields = fieldsOf(control.node)
   const { answer, find } = await askFollowing(editor, () => dialogs.form(headingOf(control.node), fields))
   const pos = find(control.pos)

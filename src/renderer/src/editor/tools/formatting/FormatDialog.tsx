@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { tr, trAs } from '../../../i18n'
-import { Frame } from '../../../ui'
+import { CheckBox, Frame, yesAndNo } from '../../../ui'
 import './format.css'
 
 interface FormatDialogProps {
@@ -69,6 +69,16 @@ export function ChoiceField({
   autoFocus,
   options,
 }: FieldProps & { options: readonly FieldChoice[] }) {
+  const answers = yesAndNo(options)
+  if (answers)
+    return (
+      <CheckBox
+        label={label}
+        en={en}
+        value={value === answers.yes}
+        onChange={isTicked => onChange(isTicked ? answers.yes : answers.no)}
+      />
+    )
   return (
     <label className="field">
       <span>{trAs(label, en)}</span>

@@ -20,7 +20,8 @@ export function DrawingDialogs({
   }
   if (purpose !== 'sign') {
     const notify = (message: string) => void actions.dialogs.info('مخطط', message)
-    return <DrawingDialog spec={spec} onDone={onDone} onClose={onClose} notify={notify} />
+    const isChange = purpose === 'edit'
+    return <DrawingDialog spec={spec} isChange={isChange} onDone={onDone} onClose={onClose} notify={notify} />
   }
   if (spec.kind !== 'signature' && spec.kind !== 'esign') return null
   return <SignDialog spec={spec} onDone={onDone} onClose={onClose} />

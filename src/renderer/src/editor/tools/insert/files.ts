@@ -22,7 +22,7 @@ async function attachFile({ editor, actions }: EditorContext): Promise<void> {
     type: 'attachment',
     attrs: { name, size: data.length, data: toBase64(data) },
   })
-  if (attached) actions.toast('لحفظ المرفق: اضغط عليه ثم اختر حفظ المرفق من تبويب تنسيق')
+  if (attached) actions.toast('لحفظ المرفق: انقر عليه ثم اختر حفظ المرفق من تبويب تنسيق')
 }
 
 async function textFromFile(context: EditorContext): Promise<void> {

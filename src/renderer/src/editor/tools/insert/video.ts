@@ -60,5 +60,5 @@ export async function askVideo({ editor, actions: { dialogs, toast } }: EditorCo
   }
   if (!insertObject(editor, poster)) return
   editor.commands.unsetMark('link') // what is typed next is no part of it
-  toast('لتشغيل الفيديو: Ctrl مع الكبس عليه')
+  toast('لتشغيل الفيديو: Ctrl مع النقر عليه')
 }

@@ -35,7 +35,7 @@ export function HyphenDialog({ editor, caps, onClose }: HyphenDialogProps) {
     <Modal title="الواصلة اليدوية" actions={skipButton} onClose={onClose}>
       <p>
         {trWith(
-          'اضغط بين المقطعين حيث تريد أن تنقسم الكلمة عند آخر السطر ({0} من {1}).',
+          'انقر بين المقطعين حيث تريد أن تنقسم الكلمة عند آخر السطر ({0} من {1}).',
           index + 1,
           walk.candidates.length,
         )}

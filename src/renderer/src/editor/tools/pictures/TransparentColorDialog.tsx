@@ -19,7 +19,7 @@ export function TransparentColorDialog({ src, onPick, onClose }: TransparentColo
   }
   return (
     <Modal title="تعيين لون شفاف" onClose={onClose}>
-      <p className="hint">{tr('اضغط على اللون الذي تريد أن يصبح شفافًا في الصورة.')}</p>
+      <p className="hint">{tr('انقر على اللون الذي تريد أن يصبح شفافًا في الصورة.')}</p>
       <div className="picture-stage color-stage">
         <img src={src} alt="" draggable={false} onClick={pick} />
       </div>

@@ -67,7 +67,7 @@ export function SelectionPane({ editor, actions, onClose }: PaneProps) {
         <button
           type="button"
           className="pane-row"
-          title={tr('اضغط مرتين لتغيير الاسم')}
+          title={tr('انقر مرتين لتغيير الاسم')}
           aria-current={pos === selected}
           onMouseDown={stop}
           onClick={() => selectObject(editor, pos)}

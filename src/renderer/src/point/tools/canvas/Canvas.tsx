@@ -7,7 +7,7 @@ import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
 import { Rulers } from '../../stage/aids'
 import { fitWidthOf, wheelZoom } from '../../stage/zoom'
-import { elName } from '../../structure'
+import { elWords } from '../../structure'
 import { CurrentSlide } from './CurrentSlide'
 import './canvas.css'
 
@@ -29,7 +29,7 @@ export function Canvas({ controller, cmd }: PointProps) {
   }
   // The focus stays here while Tab goes from object to object: a screen reader hears which one is chosen.
   const els = slide?.els ?? []
-  const chosen = els.filter(({ id }) => state.selected.includes(id)).map(el => elName(el, els))
+  const chosen = els.filter(({ id }) => state.selected.includes(id)).map(el => elWords(el, els))
   const standIn = lists.standIns.find(({ shown }) => shown(controller))
 
   return (

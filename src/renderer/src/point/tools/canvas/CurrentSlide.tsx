@@ -8,6 +8,7 @@ import { EditingStage, type Pointer, type StagePoint } from '../../stage/Editing
 import { TableEditor } from '../../stage/TableEditor'
 import { setCaretAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
+import { elName } from '../../structure'
 import { followLetters } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
@@ -81,6 +82,7 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
     return (
       <BoxEditor
         el={el}
+        label={elName(el, deck.slide(slideId)?.els ?? [el])}
         selectAll={controller.state.selectAll}
         onChange={(text, caret, isStep) => {
           const write = () => deck.updateEl(slideId, el.id, { text }, TYPING, caret)

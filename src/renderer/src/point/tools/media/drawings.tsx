@@ -35,7 +35,15 @@ const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; id?: string }> = {
       onClose()
       placeDrawing(controller, edited, id)
     }
-    return <DrawingDialog spec={spec} onDone={done} onClose={onClose} notify={controller.host.toast} />
+    return (
+      <DrawingDialog
+        spec={spec}
+        isChange={!!id}
+        onDone={done}
+        onClose={onClose}
+        notify={controller.host.toast}
+      />
+    )
   },
 }
 

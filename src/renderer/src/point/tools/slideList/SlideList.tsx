@@ -4,10 +4,10 @@ import { Fragment, memo, type ReactNode, useLayoutEffect, useRef, useState } fro
 import { tr } from '../../../i18n'
 import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
-import type { DeckTheme, SlideData } from '../../model'
+import { type DeckTheme, plainText, type SlideData } from '../../model'
 import type { Stage } from '../../stage/size'
 import { Thumbnail } from '../../stage/Thumbnail'
-import { moveSlide } from '../../structure'
+import { moveSlide, outlineParts } from '../../structure'
 import { sectionName, sectionStarts } from '../slides'
 import { SlideMarks } from './SlideMarks'
 import './slideList.css'
@@ -165,6 +165,7 @@ const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }:
       className={current ? 'slide-item current' : 'slide-item'}
       role="option"
       aria-selected={current}
+      aria-description={plainText(outlineParts(slide).title?.text)}
       data-dragged={dragged || undefined}
       draggable
       onClick={() => controller.setCurrent(slide.id)}

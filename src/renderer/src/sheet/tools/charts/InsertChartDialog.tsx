@@ -2,14 +2,15 @@
 
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
 import { chartKind, kindLabel, loadedWorld, loadWorld } from '../../../drawing/charts'
-import { tr, trAs } from '../../../i18n'
-import { type Choice, DialogTabs, Icon, Modal } from '../../../ui'
+import { tr } from '../../../i18n'
+import { type Choice, DialogTabs, Modal } from '../../../ui'
 import { chartData, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { useShifts } from '../picking'
+import { FamilyList } from './FamilyList'
 import { FAMILIES, type Family, familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
 import { recentKinds, rememberKind } from './recentKinds'
@@ -120,14 +121,7 @@ function InsertChartDialog({
           </>
         ) : (
           <>
-            <Options key="all" label="أنواع المخططات" className="chart-families">
-              {families.map(entry => (
-                <Option key={entry.id} selected={entry === family} onChoose={() => chooseFamily(entry)}>
-                  <Icon name={entry.icon} />
-                  {trAs(entry.label, entry.en)}
-                </Option>
-              ))}
-            </Options>
+            <FamilyList key="all" families={families} family={family} onChoose={chooseFamily} />
             <section>
               <Options label="نوع المخطط" className="chart-tiles">
                 {family.kinds.map(kind => kindOption(kind, <Tile def={shown} type={kind} w={90} h={62} />))}

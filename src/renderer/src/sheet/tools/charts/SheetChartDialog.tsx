@@ -1,7 +1,7 @@
 // Change Chart: a chart's kind, title, range and looks, beside its preview.
 
 import { useDeferredValue, useState } from 'react'
-import { CHART_KINDS, hasLabels, kindLabel, PALETTE_LABELS, PALETTES } from '../../../drawing/charts'
+import { hasLabels, kindLabel, PALETTE_LABELS, PALETTES } from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
@@ -10,6 +10,8 @@ import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { OkDialog, TextBox } from '../parts'
 import { RangeBox, useShifts } from '../picking'
+import { FamilyList } from './FamilyList'
+import { FAMILIES, type Family, familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
 import { RolesBox } from './RolesBox'
 
@@ -58,55 +60,66 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       ...rest,
       ...guessChart(book, calc, sheet, range),
     }))
+  const family = familyOf(def.type)
+  const chooseFamily = ({ kinds }: Family) => set({ type: kinds[0] })
   const apply = () => {
     onClose()
     putChart(ctl, def, id)
   }
   return (
     <OkDialog title={id ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>
-      <Options label="نوع المخطط" className="chart-kinds">
-        {CHART_KINDS.map(({ id: type }) => (
-          <Option key={type} selected={type === def.type} onChoose={() => set({ type })}>
-            <Tile def={settled} type={type} w={120} h={76} />
-            {kindLabel(type)}
-          </Option>
-        ))}
-      </Options>
-      <div className="chart-form">
-        <div>
-          <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
-          <RangeBox
-            several
-            isFollowed
-            label="نطاق البيانات"
-            dir="ltr"
-            value={def.range}
-            onChange={setRange}
-          />
-          <div className="field-pair">
-            <ChoiceBox
-              label="السلاسل في"
-              options={LINES}
-              value={def.byRow ? 'rows' : 'cols'}
-              onChange={lines => set({ byRow: lines === 'rows' })}
-            />
-            <ChoiceBox
-              label="وسيلة الإيضاح"
-              options={LEGENDS}
-              value={def.legend ?? ''}
-              onChange={setOrRemove('legend')}
-            />
+      <div className="chart-picker">
+        <FamilyList families={FAMILIES} family={family} onChoose={chooseFamily} />
+        <section>
+          <Options label="نوع المخطط" className="chart-tiles">
+            {family.kinds.map(type => (
+              <Option
+                key={type}
+                tip={kindLabel(type)}
+                selected={type === def.type}
+                onChoose={() => set({ type })}
+              >
+                <Tile def={settled} type={type} w={90} h={62} />
+              </Option>
+            ))}
+          </Options>
+          <div className="chart-form">
+            <div>
+              <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
+              <RangeBox
+                several
+                isFollowed
+                label="نطاق البيانات"
+                dir="ltr"
+                value={def.range}
+                onChange={setRange}
+              />
+              <div className="field-pair">
+                <ChoiceBox
+                  label="السلاسل في"
+                  options={LINES}
+                  value={def.byRow ? 'rows' : 'cols'}
+                  onChange={lines => set({ byRow: lines === 'rows' })}
+                />
+                <ChoiceBox
+                  label="وسيلة الإيضاح"
+                  options={LEGENDS}
+                  value={def.legend ?? ''}
+                  onChange={setOrRemove('legend')}
+                />
+              </div>
+              <ChoiceBox
+                label="الألوان"
+                options={COLORS}
+                value={def.palette ?? ''}
+                onChange={setOrRemove('palette')}
+              />
+              <CheckBox label="تسميات البيانات" value={hasLabels(def)} onChange={labels => set({ labels })} />
+            </div>
+            <Preview def={def} w={420} h={240} alt="معاينة" />
+            <RolesBox def={settled} onChange={set} />
           </div>
-          <ChoiceBox
-            label="الألوان"
-            options={COLORS}
-            value={def.palette ?? ''}
-            onChange={setOrRemove('palette')}
-          />
-          <CheckBox label="تسميات البيانات" value={hasLabels(def)} onChange={labels => set({ labels })} />
-        </div>
-        <Preview def={def} w={520} h={300} alt="معاينة" />
-        <RolesBox def={settled} onChange={set} />
+        </section>
       </div>
     </OkDialog>
   )

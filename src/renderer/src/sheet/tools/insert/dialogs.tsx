@@ -34,7 +34,15 @@ export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; id?: string }> = {
       else placeDrawing(ctl, made)
       onClose()
     }
-    return <DrawingDialog spec={spec} onDone={onDone} onClose={onClose} notify={ctl.screen.toast} />
+    return (
+      <DrawingDialog
+        spec={spec}
+        isChange={!!id}
+        onDone={onDone}
+        onClose={onClose}
+        notify={ctl.screen.toast}
+      />
+    )
   },
 }
 
