@@ -191,7 +191,7 @@ export function openWhole(
     sizeOf: name => (signs.has(name) ? heldAt(name).length : archive.sizeOf(name)),
     signOf: name => signs.get(name) ?? archive.signOf(name),
     bytes: name => (signs.has(name) ? heldAt(name) : archive.bytes(name)),
-    text: archive.text,
+    text: name => (signs.has(name) ? new TextDecoder().decode(heldAt(name)) : archive.text(name)),
   }
   return { archive: whole, about }
 }

@@ -76,12 +76,18 @@ export function resizedEl(el: NewElement, size: SlideSize, how: Resizing): Eleme
   return how === 'fit' ? narrowed(el) : { x: aside(el.x, -SHIFT) }
 }
 
+/** How places and lengths on the stage change, as an author's own measures do. */
+export function stageMove(size: SlideSize, how: Resizing): { by: number; x: number; y: number } {
+  if (size === '16:9') return { by: 1, x: SHIFT, y: 0 }
+  return how === 'fit' ? { by: SCALE, x: 0, y: DROP } : { by: 1, x: -SHIFT, y: 0 }
+}
+
 const EDGE = 1
 /** Of the slide's width or height: what is as long is a band. */
 const LONG = 0.8
 
 /** Bands go on reaching the edges that they reached. */
-function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
+export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
   const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
   const moved = { ...el, ...resizedEl(el, size, how) }
   const reaches = {

@@ -1,7 +1,7 @@
 // Changed looks of words and shapes, written into what the file says of them: all else there stays.
 import { elementsIn, escapeXml, parseXml, spansOf } from '../../../../office'
 import type { TextMark } from '../../../model'
-import { fontXml, NO_FILL, solidFill } from '../write/paint'
+import { fontXml, NO_FILL, schemeFill, solidFill, themeFontXml } from '../write/paint'
 
 const FILLS = ['noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill', 'grpFill']
 /** The order that the format asks for, in letters, shapes and outlines. */
@@ -70,8 +70,8 @@ export interface Letters {
   underline?: boolean
   strike?: boolean
   size?: number // points in the file
-  color?: string
-  font?: string
+  color?: string // or what the theme calls it
+  font?: string // "+mj" and "+mn" are the theme's
 }
 
 /** Undefined for marks that are no mere look. */
@@ -90,6 +90,10 @@ export function lettersOf(marks: readonly TextMark[] = [], scale = 1): Letters |
   return letters
 }
 
+const colorFill = (color: string) => (/^(tx|bg|accent)\d$/.test(color) ? schemeFill(color) : solidFill(color))
+const facesXml = (font: string) =>
+  font === '+mj' || font === '+mn' ? themeFontXml(font === '+mj' ? 'mj' : 'mn') : fontXml(font)
+
 const ON_OFF = { bold: 'b', italic: 'i' } as const
 
 export function restyled(look: string, was: Letters, is: Letters): string {
@@ -101,9 +105,9 @@ export function restyled(look: string, was: Letters, is: Letters): string {
   if (!!was.underline !== !!is.underline) attributes.u = is.underline ? 'sng' : 'none'
   if (!!was.strike !== !!is.strike) attributes.strike = is.strike ? 'sngStrike' : 'noStrike'
   if (differs('size')) attributes.sz = is.size && Math.round(100 * is.size)
-  if (differs('color')) children.fill = is.color ? solidFill(is.color) : ''
+  if (differs('color')) children.fill = is.color ? colorFill(is.color) : ''
   if (differs('font')) {
-    const fonts = is.font ? elementsIn(parseXml(`<a:x>${fontXml(is.font)}</a:x>`)) : []
+    const fonts = is.font ? elementsIn(parseXml(`<a:x>${facesXml(is.font)}</a:x>`)) : []
     for (const local of ['latin', 'ea', 'cs']) children[local] = ''
     for (const { local, name, attributes: own } of fonts)
       children[local] = `<${name} typeface="${escapeXml(own.typeface)}"/>`

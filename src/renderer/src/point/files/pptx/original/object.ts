@@ -12,7 +12,7 @@ import { paragraphsXml } from '../write/text'
 import { cellEdits } from './cells'
 import { changeChart } from './chart'
 import { changeDiagram, type PartsOfSlide } from './diagram'
-import { type Letters, withLook, withShapeLook } from './looks'
+import { type Letters, restyled, withLook, withShapeLook } from './looks'
 import { Unpatchable } from './unpatchable'
 import { type BoxWords, wordsEdits } from './words'
 
@@ -98,13 +98,44 @@ function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed):
 
 function textEdits(scene: Scene, object: XmlElement, changed: Changed): Edit[] | undefined {
   const body = child(object, 'txBody')
-  return body && wordsEdits(body, ...boxes(scene, changed), wordsPart(scene, changed.el))
+  if (!body) return undefined
+  const { was, is } = changed
+  if (!was.text && !is.text && was.field) {
+    const [before, now] = boxes(scene, {
+      ...changed,
+      was: { ...was, text: NO_WORDS },
+      is: { ...is, text: NO_WORDS },
+    })
+    return before.align === now.align ? lettersEdits(body, before.letters!, now.letters!, scene) : undefined
+  }
+  return wordsEdits(body, ...boxes(scene, changed), wordsPart(scene, changed.el))
+}
+
+const NO_WORDS: RichText = { type: 'doc' }
+
+/** Of a number or a date, whose words come from elsewhere. */
+function lettersEdits(body: XmlElement, was: Letters, is: Letters, { source, spans }: Scene): Edit[] {
+  return ['r', 'fld'].flatMap(name =>
+    all(body, name).map((run): Edit => {
+      const own = child(run, 'rPr')
+      const { start, end } = own
+        ? spans.get(own)!
+        : { start: spans.get(run)!.from, end: spans.get(run)!.from }
+      return { start, end, xml: restyled(source.slice(start, end) || '<a:rPr/>', was, is) }
+    }),
+  )
 }
 
 function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   if (!was.text || !is.text) throw new Unpatchable('no words')
-  const scale = scene.context.file.fit?.scale ?? 1
-  const boxOf = ({ text, size, color, font, bold, align }: SlideElement): BoxWords => {
+  const { file, colorNames } = scene.context
+  const scale = file.fit?.scale ?? 1
+  const named = (color: string) => colorNames[color] ?? color
+  const boxOf = ({ text, size, bold, align, ...el }: SlideElement): BoxWords => {
+    const isTitle = el.ph === 'title'
+    const follows = file.hasTheme && el.kind === 'text'
+    const color = el.color ?? (follows ? named(isTitle ? file.theme.title : file.theme.text) : undefined)
+    const font = el.font ?? (follows ? (isTitle ? '+mj' : '+mn') : undefined)
     const letters: Letters = { size: size && size / scale, color, font, bold }
     return { text: text!, letters, align }
   }

@@ -1,20 +1,21 @@
 // Another program's presentation, opened, changed in one place, and saved: all else is to be as it was.
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
+import { type Archive, openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
 import {
   Deck,
   type DeckData,
   plainText,
   plantDeck,
   type RichText,
+  resolveTheme,
   type SlideAnimation,
   type SlideData,
   textOf,
 } from '../../../model'
-import { addLayoutSlide } from '../../../structure'
+import { addLayoutSlide, resizeSlides } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
 import { packDeck, unpackDeck } from '../../nativeFormat'
 import { unpackPptx } from '../read'
@@ -210,6 +211,10 @@ test('what is new stands among the old, and what was deleted leaves nothing behi
   expect(archive.text('ppt/slide.xml')).toContain(TIMING)
 })
 
+const scheme = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:solidFill>`
+const withParts = (parts: Record<string, string>) =>
+  writeArchive(before.names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })))
+
 test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
   const effect = (spid: number, start: string, how: string) =>
     `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`
@@ -218,12 +223,7 @@ test('effects that nobody changed stay as they are, also those that only the fil
   const clip =
     '<p:video><p:cMediaNode><p:cTn id="4"/><p:tgtEl><p:spTgt spid="6"/></p:tgtEl></p:cMediaNode></p:video>'
   const motion = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst><p:seq><p:cTn id="2" nodeType="mainSeq"><p:childTnLst>${strange + call}</p:childTnLst></p:cTn></p:seq>${clip}</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`
-  const file = writeArchive(
-    before.names.map(name => ({
-      name,
-      content: name === 'ppt/slide.xml' ? slideXml(LOWEST + POINTS + DASHED, motion) : before.bytes(name)!,
-    })),
-  )
+  const file = withParts({ 'ppt/slide.xml': slideXml(LOWEST + POINTS + DASHED, motion) })
   const withAnims = async (change: (anims: SlideAnimation[], other: string) => SlideAnimation[]) => {
     const { archive, gone } = await changed(file, deck => {
       const [slide] = deck.all()
@@ -240,6 +240,57 @@ test('effects that nobody changed stay as they are, also those that only the fil
   const [changedOne, gone] = await withAnims(([anim]) => [{ ...anim, dur: 3 }])
   expect(changedOne).not.toContain('presetID="52"')
   expect([changedOne.includes(plain(call)), gone]).toEqual([true, ['حركات لا توجد في هذا البرنامج']])
+})
+
+describe('another design goes into the parts that say it', () => {
+  const part = (archive: Archive, name: string) => archive.text(name)!.replace(/^<\?xml[^>]*\?>/, '')
+
+  test('colours of the theme, which what had them from there follows', async () => {
+    const painted = named(7, shape(FRAME + preset('ellipse') + scheme('accent1'), body(run('Follows'))))
+    const shaded = '<a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr>'
+    const dark = named(8, shape(`${RECT}<a:solidFill>${shaded}</a:solidFill>`, body(run('Stays'))))
+    const accents = [2, 3, 4, 5, 6].map(n => `<a:accent${n}><a:srgbClr val="00000${n}"/></a:accent${n}>`)
+    const theme = before.text('ppt/theme/theme1.xml')!.replace('</a:clrScheme>', `${accents.join('')}$&`)
+    const file = withParts({ 'ppt/slide.xml': slideXml(painted + dark), 'ppt/theme/theme1.xml': theme })
+    const { archive, isOriginal, data } = await changed(file, deck => deck.setLook({ colors: 'green' }))
+    expect([isOriginal, part(archive, 'ppt/second.xml')]).toEqual([true, SECOND])
+    expect(part(archive, 'ppt/slide.xml')).toBe(
+      slideXml(
+        painted +
+          dark.replace(shaded, shaded.replaceAll('schemeClr', 'srgbClr').replace('accent1', '4472C4')),
+      ),
+    )
+    const accent = part(archive, 'ppt/theme/theme1.xml').match(/<a:accent1>.*?<\/a:accent1>/)
+    expect(accent?.[0]).toContain(resolveTheme(data.theme, data.look).accent.slice(1).toUpperCase())
+  })
+
+  test('the size of the slides, with all that lies on them and behind them', async () => {
+    const { archive, bytes, data } = await changed(FILE, deck => resizeSlides(deck, '4:3', 'fit'))
+    expect(part(archive, 'ppt/presentation.xml')).toContain(
+      `<p:sldSz cx="${960 * 9525}" cy="${720 * 9525}"/>`,
+    )
+    expect(part(archive, 'ppt/slide.xml')).toContain('prstDash val="dash"')
+    expect(part(archive, 'ppt/slide.xml')).toContain(`<a:off x="${450 * 9525}" y="${165 * 9525}"/>`)
+    expect(part(archive, 'ppt/layout.xml')).toContain(`<a:off x="${75 * 9525}" y="${165 * 9525}"/>`)
+    const { deck } = await unpackPptx(bytes, async src => src)
+    const places = ({ slides }: DeckData) =>
+      slides.map(({ els }) => els.map(({ x, y }) => [x, y].map(Math.round)))
+    expect(places(deck)).toEqual(places(data))
+  })
+
+  test('what is shown on all slides, in their master', async () => {
+    const add = (words: string) => (deck: Deck) => deck.putMaster([{ ...box, text: textOf([words]) }])
+    const box = { kind: 'text', x: 10, y: 600, w: 300, h: 60 } as const
+    const first = await changed(FILE, add('Confidential'))
+    expect([part(first.archive, 'ppt/slide.xml'), part(first.archive, 'ppt/second.xml')]).toEqual([
+      FIRST,
+      SECOND,
+    ])
+    const again = await changed(first.bytes, add('Public'))
+    expect(part(again.archive, 'ppt/master.xml')).toMatch(/^(?!.*Confidential).*Public/s)
+    const { deck } = await unpackPptx(again.bytes, async src => src)
+    expect(deck.master?.map(({ text }) => plainText(text))).toEqual(['Public'])
+  })
 })
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')

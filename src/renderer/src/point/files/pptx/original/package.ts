@@ -15,12 +15,15 @@ import { resolveTheme, type SlideData, stageWidth } from '../../../model'
 import { cleanCarriedDeck } from '../carried'
 import { CarriedParts } from '../write/carriedParts'
 import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/context'
+import { fitted } from '../write/fitted'
 import { addNotesMaster } from '../write/masters'
 import { partType } from '../write/namespaces'
-import { addNotes, addSlide, contextOf } from '../write/slide'
+import { addNotes, addSlide, contextOf, masterObject, objectXml } from '../write/slide'
 import type { Origin } from './copies'
+import { designed } from './design'
 import { lostIn } from './losses'
 import { notesWith } from './notes'
+import { hasOwnObjects, withOwnObjects } from './ownMaster'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
 import { withCustomShows, withShowSettings } from './settings'
@@ -44,6 +47,7 @@ const NAMED =
 const LEFT_OUT = /^(origin|vbaProject)$/
 
 const textOf = (content?: string | Uint8Array) => (typeof content === 'string' ? content : undefined)
+const headOf = (xml = '') => /<p:sldLayout\b[^>]*>/.exec(xml)?.[0] ?? ''
 const kindOf = (type: string) => type.slice(type.lastIndexOf('/') + 1)
 
 function itemLookIn(xml: string, level: number, scale = 1): ItemLook | undefined {
@@ -75,23 +79,32 @@ export class PackagePatch {
   private readonly itemLooks = new Map<string, ItemLook | undefined>()
   /** Of slides that got another one: the part. */
   private readonly layouts = new Map<string, string>()
+  private readonly hasSameDesign: boolean
   private hasNotes: boolean
+  private readonly hasOtherMaster: boolean
   private readonly hasOtherShows: boolean
   private readonly hasOtherLabel: boolean
 
+  private readonly archive: Archive
+  private readonly read: ReadFile
+
   constructor(
     input: PptxInput,
-    private readonly archive: Archive,
-    private readonly read: ReadFile,
+    came: Archive,
+    before: ReadFile,
     signed: (address: string) => string,
     private readonly toWriteAnew: ReadonlySet<string> = new Set(),
   ) {
     const { deck, plain = deck } = input
-    const anchors = cleanCarriedDeck(input.carried)
-    if (!archive.has(MAIN)) throw new Unpatchable('another main part')
-    const { show, customShows, sensitivity, ...design } = deckRecord(plain)
-    const { show: showBefore, customShows: showsBefore, sensitivity: labelBefore, ...before } = read.deck
-    if (!anchors || !isSameRecord(design, before)) throw new Unpatchable('another design')
+    const carriedDeck = cleanCarriedDeck(input.carried)
+    if (!carriedDeck || !came.has(MAIN)) throw new Unpatchable('another main part')
+    const { show, customShows, sensitivity, master } = deckRecord(plain)
+    const { show: showBefore, customShows: showsBefore, sensitivity: labelBefore } = before.deck
+    const { archive, read, anchors, hasTheme } = designed(came, carriedDeck, before, plain)
+    this.archive = archive
+    this.hasSameDesign = archive === came
+    this.read = read
+    this.hasOtherMaster = !isSameRecord(master, read.deck.master)
     this.hasOtherShows = !isSameRecord([show, customShows], [showBefore, showsBefore])
     this.hasOtherLabel = !isSameRecord(sensitivity, labelBefore)
     const carried = CarriedParts.within(anchors, archive)
@@ -111,7 +124,7 @@ export class PackagePatch {
     this.hasNotes = !!notesMaster
     this.file = {
       ...{ ...input, carried, writer: this.writer, theme: resolveTheme(deck.theme, deck.look), stageW },
-      ...{ fit: carried.fit(stageW), media: new Map(), charts: 0, lost: new Set(), prefix },
+      ...{ hasTheme, fit: carried.fit(stageW), media: new Map(), charts: 0, lost: new Set(), prefix },
       slideNumbers: new Map(deck.slides.map(({ id }, index) => [id, index + 1])),
       slideParts: deck.slides.map(
         ({ id }, i) => lookUp(id)?.part ?? `ppt/slides/slide${highest + i + 1}.xml`,
@@ -139,15 +152,42 @@ export class PackagePatch {
       const main = { source, related: readRelationships(this.archive, MAIN), relate, isGone: this.isGone }
       this.parts.set(MAIN, listsOfSlides(main, this.file.slideParts!, slides, this.file.defaultSection))
     }
+    if (this.hasOtherMaster) this.master()
     if (this.hasOtherShows) this.shows()
     if (this.hasOtherLabel) this.label()
-    this.putBack(slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
+    this.putBack(this.hasSameDesign && slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
     return {
       bytes: this.writer.finish(this.archive),
       lost: [...this.file.lost],
       isOriginal: true,
       gone: [...this.lost],
       ...{ changed, anew },
+    }
+  }
+
+  /** Also on layouts that hide what their master shows. */
+  private master(): void {
+    const { archive, file } = this
+    const { deck } = file
+    const related = (part: string, kind: string) =>
+      [...readRelationships(archive, part).values()].flatMap(each => (each.kind === kind ? each.target : []))
+    if (related(MAIN, 'slide').some(slide => hasOwnObjects(archive.text(slide))))
+      throw new Unpatchable('a master on the slides themselves')
+    const masters = related(MAIN, 'slideMaster')
+    const layouts = masters
+      .flatMap(master => related(master, 'slideLayout'))
+      .filter(layout => /\sshowMasterSp="(?:0|false)"/.test(headOf(archive.text(layout))))
+    for (const part of [...masters, ...layouts]) {
+      const context = contextOf(file, { ...deck.slides[0], fileLayout: undefined }, 1, part)
+      const objects = (lastId: number) =>
+        (deck.master ?? [])
+          .map((el, i) => objectXml(context, el, { id: lastId + i + 1, name: masterObject(el, i) }))
+          .join('')
+      const source = textOf(this.parts.get(part)) ?? archive.text(part)!
+      this.parts.set(
+        part,
+        withOwnObjects(source, lastId => fitted(objects(lastId), file.fit)),
+      )
     }
   }
 

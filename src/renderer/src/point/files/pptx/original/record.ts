@@ -1,8 +1,15 @@
 // What the reader made of each slide of a file, and where in its part each element stands. It is kept beside the file, and
 // saving compares the deck of today with it: so it does not matter which version of the reader opened the file.
 import { isRecord } from '../../../../../../common/cleaning'
-import { openAsRead, packAsRead, signedAddress, withSigns } from '../../../../office'
-import { type Box, cleanDeck, type DeckData, type SlideData } from '../../../model'
+import { isSameRecord, openAsRead, packAsRead, signedAddress, withSigns } from '../../../../office'
+import {
+  type Box,
+  cleanDeck,
+  type DeckData,
+  type RichText,
+  type SlideData,
+  type SlideElement,
+} from '../../../model'
 
 export interface ReadSlide {
   part: string
@@ -27,6 +34,24 @@ export interface ReadNotes {
   frames: ReadonlyMap<string, Box>
 }
 
+/** Where runs of the same look part, and the order of their marks, depend on how the text was stored. */
+function joinedRuns(node: RichText): RichText {
+  if (!node.content)
+    return node.marks ? { ...node, marks: node.marks.toSorted((a, b) => (a.type < b.type ? -1 : 1)) } : node
+  const content: RichText[] = []
+  for (const next of node.content.map(joinedRuns)) {
+    const before = content.at(-1)
+    const isSame =
+      before?.type === 'text' && next.type === 'text' && isSameRecord(before.marks ?? [], next.marks ?? [])
+    if (isSame) content[content.length - 1] = { ...before, text: (before.text ?? '') + (next.text ?? '') }
+    else content.push(next)
+  }
+  return { ...node, content }
+}
+
+export const settled = (el: SlideElement): SlideElement =>
+  el.text ? { ...el, text: joinedRuns(el.text) } : el
+
 /** The slide as that which it is a copy of, with signs for its pictures, so that both can be compared. */
 export function homed(slide: SlideData, signed = signedAddress): SlideData {
   const taken = new Set(slide.els.map(({ id }) => id))
@@ -35,7 +60,7 @@ export function homed(slide: SlideData, signed = signedAddress): SlideData {
     const home = from && !taken.has(from) ? from : el.id
     taken.add(home)
     homes.set(el.id, home)
-    return { ...el, id: home }
+    return settled({ ...el, id: home })
   })
   const anims = slide.anims?.map(anim => ({
     ...anim,
@@ -138,7 +163,12 @@ export function openRecord(packed: Uint8Array): ReadFile | undefined {
     slides: Object.fromEntries(
       read.map(({ id, part, places, frames }, i) => [
         id,
-        { part, slide: slides[i], places: textsOf(places), frames: isRecord(frames) ? frames : {} },
+        {
+          part,
+          slide: { ...slides[i], els: slides[i].els.map(settled) },
+          places: textsOf(places),
+          frames: isRecord(frames) ? frames : {},
+        },
       ]),
     ),
     order: record.order.filter(id => read.some(one => one.id === id)),

@@ -118,10 +118,13 @@ export class SlidePatch {
     return place ? this.pathOf(place)[1] : undefined
   }
 
-  private written(el: SlideElement, id = ++this.lastId): string {
+  /** `role` is the place in its layout that it had. */
+  private written(el: SlideElement, id = ++this.lastId, role?: string): string {
     this.shapeIds.set(el.id, String(id))
     const name = el.name ?? `${el.kind} ${id}`
-    return fitted(objectXml(this.scene.context, el, { id, name }), this.file.fit)
+    const placeholder = role && (el.field ?? el.ph)
+    const xml = objectXml(this.scene.context, el, { id, name, placeholder: placeholder || undefined })
+    return fitted(role ? xml.replace(/<p:ph\b[^>]*\/>/, role) : xml, this.file.fit)
   }
 
   private added({ record, el }: Element): string {
@@ -155,8 +158,11 @@ export class SlidePatch {
     }
     // What moved the object moves its first piece. The others have effects of their own.
     for (const { el } of there.slice(1)) this.divided.add(el.id)
-    const xml = there.map(({ el }, i) => this.written(el, i ? undefined : num(identity, 'id'))).join('')
     const { start, end } = this.spans.get(object)!
+    const [role] = /<p:ph\b[^>]*\/>/.exec(this.source.slice(start, end)) ?? []
+    const xml = there
+      .map(({ el }, i) => this.written(el, i ? undefined : num(identity, 'id'), i ? undefined : role))
+      .join('')
     if (there.length) for (const name of lostIn(this.source.slice(start, end), xml)) this.lost.add(name)
     this.replace(object, xml)
   }

@@ -185,9 +185,8 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const properties = source.bytes(PROPERTIES)
   const deck = cleanDeck({
     theme,
-    design,
     dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
-    ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides),
+    ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design),
     ...readShows(source, presentation, idByRelationship),
     look: { ...look, size: scope.fit.stageW === NARROW_STAGE_W ? '4:3' : undefined },
     sensitivity:

@@ -1,6 +1,6 @@
-// The Slide Master, which a file holds as named shapes on every slide that shows it.
+// The deck's own Slide Master, which a file holds as named shapes on every slide that shows it.
 
-import { type DeckData, newId, type SlideData, type SlideElement } from '../../../model'
+import { type DeckData, type FileBacking, newId, type SlideData, type SlideElement } from '../../../model'
 import { BAND_NAME, MASTER_NAME } from '../names'
 
 const isOfMaster = ({ name }: SlideElement) => !!name?.startsWith(MASTER_NAME)
@@ -17,10 +17,27 @@ export const withoutBand = (slide: SlideData): SlideData => ({
   els: slide.els.filter(({ name }) => name !== BAND_NAME),
 })
 
-export function liftMaster(slides: SlideData[]): Pick<DeckData, 'slides' | 'master'> {
+/** Or on the masters of another program's file, into which it was saved. */
+export function liftMaster(
+  slides: SlideData[],
+  design: DeckData['design'],
+): Pick<DeckData, 'slides' | 'master' | 'design'> {
+  const holder = design && [...design.masters, ...design.layouts].find(({ els }) => els.some(isOfMaster))
+  if (holder) {
+    const bare = <Layer extends FileBacking>(layer: Layer): Layer => ({
+      ...layer,
+      els: layer.els.filter(el => !isOfMaster(el)),
+    })
+    return {
+      slides,
+      master: holder.els.filter(isOfMaster).map(masterElement),
+      design: { masters: design.masters.map(bare), layouts: design.layouts.map(bare) },
+    }
+  }
   const shown = slides.find(({ els }) => els.some(isOfMaster))
-  if (!shown) return { slides }
+  if (!shown) return { slides, design }
   return {
+    design,
     master: shown.els.filter(isOfMaster).map(masterElement),
     slides: slides.map(slide => ({
       ...slide,

@@ -55,6 +55,8 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   /** Where the file's layouts do not say it. */
   itemLook?: (fileLayout: string | undefined, level: number) => ItemLook | undefined
   lost: Set<number>
+  /** The layouts of the deck's file have its theme of today. */
+  hasTheme?: boolean
   /** How the file's slides lie on the stage, where they have other measures. */
   fit?: Fit
   /** The first id that no carried master or layout has; none where every slide has a carried layout. */

@@ -55,7 +55,7 @@ const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
 export const backgroundXml = (fill: string): string => `<p:bg><p:bgPr>${fill}<a:effectLst/></p:bgPr></p:bg>`
 
 /** From corner to corner, as on screen. */
-function themeGround({ bg, bg2 }: DeckTheme): string {
+export function themeGround({ bg, bg2 }: DeckTheme): string {
   if (!bg2) return solidFill(bg)
   const stops = [bg, bg2].map((color, i) => tag('a:gs', { pos: i * WHOLE }, colorXml(color)))
   return tag(

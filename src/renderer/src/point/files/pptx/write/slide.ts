@@ -49,9 +49,14 @@ const WRITERS: Record<ElementKind, ObjectWriter> = {
 
 const USUAL_PLACE = 'ppt/slides/slide.xml'
 
-export function contextOf(file: FileContext, data: SlideData, number: number): SlideContext {
+/** `part` is that on which the objects stand. */
+export function contextOf(
+  file: FileContext,
+  data: SlideData,
+  number: number,
+  part = slidePart(file, number),
+): SlideContext {
   const ids = new Map<string, string>()
-  const part = slidePart(file, number)
   // Targets are written as from the usual folder; another program's slide may stand elsewhere.
   const from = (target: string) => (file.slideParts ? `/${partNamed(USUAL_PLACE, target)}` : target)
   const relate: SlideContext['relate'] = (kind, target, options) => {
@@ -65,7 +70,8 @@ export function contextOf(file: FileContext, data: SlideData, number: number): S
   return {
     ...{ file, number, relate, layout, fileLayout: data.fileLayout },
     colorNames: (layout && file.carried?.deck.colors) ?? themeColorNames(file.theme),
-    hasThemeFonts: !layout || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
+    hasThemeFonts:
+      !layout || file.hasTheme || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
   }
 }
 
@@ -73,6 +79,10 @@ export const objectXml = (slide: SlideContext, el: SlideElement, identity: Ident
   carriedXml(slide, el, identity) ??
   drawnShapeXml(slide, el, identity) ??
   WRITERS[el.kind](slide, el, identity)
+
+/** What an object of the deck's own master is called. */
+export const masterObject = ({ field }: SlideElement, index: number): string =>
+  `${MASTER_NAME} ${index + 1}${field === 'slidenum' || field === 'date' ? ` ${field}` : ''}`
 
 /** With the shape ids of the slide's own elements. */
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
@@ -87,10 +97,8 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   }
 
   if (theme.band) add({ id: '', kind: 'shape', deco: true, x: 0, y: 0, w: stageW, h: 10 }, BAND_NAME)
-  for (const [index, el] of (hideMaster ? [] : (deck.master ?? [])).entries()) {
-    const field = el.field === 'slidenum' || el.field === 'date' ? ` ${el.field}` : ''
-    add(el, `${MASTER_NAME} ${index + 1}${field}`)
-  }
+  for (const [index, el] of (hideMaster ? [] : (deck.master ?? [])).entries())
+    add(el, masterObject(el, index))
   const taken = new Set<Identity['placeholder']>()
   let bodies = 0
   const shapeIds = new Map<string, string>()

@@ -1,0 +1,110 @@
+// The file that came with the design of today: another theme and another size of its slides are written into the parts that
+// say them, and what was read of the slides follows. Only then are the slides compared.
+import type { Archive } from '../../../../office'
+import {
+  type DeckData,
+  holdsDesign,
+  inkOn,
+  resizedEl,
+  resolveTheme,
+  type SlideElement,
+  stageWidth,
+} from '../../../model'
+import type { CarriedDeck } from '../carried'
+import { USUAL_SIZE } from '../slideSize'
+import { type ReadFile, type ReadSlide, settled } from './record'
+import { sizeAfter, withSize } from './size'
+import { type ThemeChange, withTheme } from './theme'
+
+export interface Designed {
+  archive: Archive
+  anchors: CarriedDeck
+  read: ReadFile
+  /** Its parts say the deck's theme. */
+  hasTheme: boolean
+}
+
+const withParts = (archive: Archive, parts: ReadonlyMap<string, string>): Archive => {
+  const bytes = new Map([...parts].map(([name, text]) => [name, new TextEncoder().encode(text)]))
+  return {
+    ...archive,
+    bytes: name => bytes.get(name) ?? archive.bytes(name),
+    text: name => parts.get(name) ?? archive.text(name),
+    sizeOf: name => bytes.get(name)?.length ?? archive.sizeOf(name),
+  }
+}
+
+const mapped = (read: ReadFile, change: (slide: ReadSlide) => ReadSlide): ReadFile => ({
+  ...read,
+  slides: Object.fromEntries(Object.entries(read.slides).map(([id, slide]) => [id, change(slide)])),
+})
+
+const withEls = (one: ReadSlide, change: (el: SlideElement) => SlideElement): ReadSlide => ({
+  ...one,
+  slide: { ...one.slide, els: one.slide.els.map(change) },
+})
+
+const withMaster = (read: ReadFile, change: (el: SlideElement) => SlideElement): ReadFile => ({
+  ...read,
+  deck: { ...read.deck, ...(read.deck.master && { master: read.deck.master.map(change) }) },
+})
+
+/** No element has it, so that whatever it has now is written. */
+const UNKNOWN = ''
+
+/** What does not follow the theme as the file does is told apart from the element as it is now. */
+function unsettled(
+  el: SlideElement,
+  { before, now, holdsDesign }: ThemeChange,
+  left: ReadonlySet<string>,
+): SlideElement {
+  const isOnAccent = el.kind === 'shape' && !el.fill && !el.color
+  const ownInk = isOnAccent && inkOn(before.accent) !== inkOn(now.accent)
+  const isLeft = !!el.color && left.has(el.color)
+  const hadLayout = !holdsDesign && !!el.ph
+  return {
+    ...el,
+    ...((ownInk || isLeft || (hadLayout && el.color)) && { color: UNKNOWN }),
+    ...(hadLayout && el.font && { font: UNKNOWN }),
+    ...(el.kind === 'text' && el.fill === before.accent && { fill: UNKNOWN }),
+  }
+}
+
+export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile, deck: DeckData): Designed {
+  let now: Designed = { archive, anchors, read, hasTheme: false }
+  const [before, theme] = [resolveTheme(read.deck.theme, read.deck.look), resolveTheme(deck.theme, deck.look)]
+  if (before !== theme) {
+    const change = { before, now: theme, holdsDesign: holdsDesign(deck), stageW: stageWidth(read.deck.look) }
+    const { parts, names, left } = withTheme(archive, change)
+    now = {
+      archive: withParts(archive, parts),
+      anchors: { ...anchors, colors: names },
+      read: mapped(read, slide => {
+        const places = Object.values(slide.places)
+        const isAlone = ({ id }: SlideElement) => places.filter(one => one === slide.places[id]).length === 1
+        return withEls(slide, el => (isAlone(el) ? unsettled(el, change, left) : el))
+      }),
+      hasTheme: true,
+    }
+  }
+  const { size = '16:9' as const, resized = 'max' as const } = deck.look ?? {}
+  if (size === (read.deck.look?.size ?? '16:9')) return now
+  const change = { before: anchors.size ?? USUAL_SIZE, now: size, how: resized }
+  return {
+    ...now,
+    archive: withParts(now.archive, withSize(now.archive, change)),
+    anchors: { ...now.anchors, size: sizeAfter(change) },
+    read: mapped(
+      withMaster(now.read, el => ({ ...el, ...resizedEl(el, size, resized) })),
+      slide => ({
+        ...withEls(slide, el => settled({ ...el, ...resizedEl(el, size, resized) })),
+        frames: Object.fromEntries(
+          Object.entries(slide.frames).map(([id, box]) => {
+            const { x, y, w, h } = { ...box, ...resizedEl({ kind: 'text', ...box }, size, resized) }
+            return [id, { x, y, w, h }]
+          }),
+        ),
+      }),
+    ),
+  }
+}

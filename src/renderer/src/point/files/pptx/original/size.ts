@@ -1,0 +1,119 @@
+// Slides of another size in the file that came: what lies on them, on their layouts and on their masters follows.
+import {
+  type Archive,
+  type Edit,
+  edited,
+  parseXml,
+  readRelationships,
+  spansOf,
+  tag,
+} from '../../../../office'
+import {
+  type Resizing,
+  resizedArtwork,
+  type SlideSize as Shape,
+  STAGE_H,
+  stageMove,
+  stageWidth,
+} from '../../../model'
+import { attr, child, children, num } from '../read/nodes'
+import { phOf } from '../read/template'
+import { fitOf, type SlideSize } from '../slideSize'
+import { MAIN } from './presentation'
+
+export interface SizeChange {
+  /** Of the file's slides. */
+  before: SlideSize
+  now: Shape
+  how: Resizing
+}
+
+const PLACE = /<a:(?:off|chOff|ext|chExt) [^<>]*/g
+const MEASURED = /<a:(?:gridCol|tr|tcPr|bodyPr|pPr|lvl\dpPr|spcPts|rPr|defRPr|endParaRPr)\s[^<>]*/g
+const LENGTH = /\s(w|h|sz|spc|val|mar[LRTB]|indent|[ltrb]Ins)="(-?\d+)"/g
+const SMALLEST_TYPE = 600
+
+/** All of the stage, in the measures that the file has. */
+export function sizeAfter({ before, now }: SizeChange): SlideSize {
+  const { sx, sy } = fitOf(before).mapping
+  const width = stageWidth({ size: now === '4:3' ? now : undefined })
+  return { cx: Math.round(width / sx), cy: Math.round(STAGE_H / sy) }
+}
+
+export function withSize(archive: Archive, change: SizeChange): Map<string, string> {
+  const { mapping } = fitOf(change.before)
+  const move = stageMove(change.now, change.how)
+  const start: Record<string, number> = {
+    x: (move.by * mapping.x + move.x) / mapping.sx,
+    y: (move.by * mapping.y + move.y) / mapping.sy,
+  }
+  const lengths = (xml: string) =>
+    move.by === 1
+      ? xml
+      : xml.replace(MEASURED, element =>
+          element.replace(LENGTH, (_all, name: string, length: string) => {
+            const scaled = Math.round(Number(length) * move.by)
+            return ` ${name}="${name === 'sz' ? Math.max(SMALLEST_TYPE, scaled) : scaled}"`
+          }),
+        )
+  /** `isInside`: in a drawing of its own, which moves as a whole. */
+  const placed = (xml: string, isInside = false) =>
+    lengths(xml).replace(PLACE, element =>
+      element.replace(/\s(x|y|cx|cy)="(-?\d+)"/g, (_all, name: string, length: string) => {
+        const from = isInside ? 0 : (start[name] ?? 0)
+        return ` ${name}="${Math.round(Number(length) * move.by + from)}"`
+      }),
+    )
+
+  const parts = new Map<string, string>()
+  const related = (part: string, kind: RegExp) =>
+    [...readRelationships(archive, part).values()].flatMap(one =>
+      !one.external && kind.test(one.kind) && archive.has(one.target) ? one.target : [],
+    )
+  const apply = (part: string, next: (xml: string) => string) => parts.set(part, next(archive.text(part)!))
+  for (const slide of related(MAIN, /^slide$/)) {
+    apply(slide, placed)
+    for (const part of related(slide, /^diagramDrawing$/)) apply(part, xml => placed(xml, true))
+    for (const part of related(slide, /^chart$/)) apply(part, lengths)
+  }
+  for (const master of related(MAIN, /^slideMaster$/))
+    for (const part of [master, ...related(master, /^slideLayout$/)])
+      apply(part, xml => withBands(xml, placed(xml), change))
+  apply(MAIN, xml => lengths(withSlideSize(xml, sizeAfter(change))))
+  return parts
+}
+
+function withSlideSize(xml: string, { cx, cy }: SlideSize): string {
+  return xml.replace(/<p:sldSz\b[^>]*>/, tag('p:sldSz', { cx, cy }))
+}
+
+/** Artwork that reached from edge to edge does so again. `moved` is the same part with all in its new place. */
+function withBands(source: string, moved: string, change: SizeChange): string {
+  const { x, y, sx, sy } = fitOf(change.before).mapping
+  const [before, after] = [source, moved].map(xml => parseXml(xml))
+  const spans = spansOf(moved, after)
+  const objects = [before, after].map(root => children(child(root, 'cSld', 'spTree')))
+  const edits = objects[0].flatMap((object, i): Edit[] => {
+    const xfrm = [object, objects[1][i]].map(
+      each => child(each, 'spPr', 'xfrm') ?? child(each, 'grpSpPr', 'xfrm') ?? child(each, 'xfrm'),
+    )
+    const [off, ext] = [child(xfrm[0], 'off'), child(xfrm[0], 'ext')]
+    if (!off || !ext || phOf(object)) return []
+    const box = {
+      ...{ x: x + (num(off, 'x') ?? 0) * sx, y: y + (num(off, 'y') ?? 0) * sy },
+      ...{ w: (num(ext, 'cx') ?? 0) * sx, h: (num(ext, 'cy') ?? 0) * sy },
+    }
+    const rot = Number(attr(xfrm[0], 'rot')) || undefined
+    const now = resizedArtwork({ kind: 'shape', ...box, rot }, change.now, change.how)
+    const { by, ...shift } = stageMove(change.now, change.how)
+    const isMovedAlone = Math.abs(now.w - box.w * by) < 1 && Math.abs(now.h - box.h * by) < 1
+    if (isMovedAlone && Math.abs(now.x - box.x * by - shift.x) < 1) return []
+    const [offNow, extNow] = [child(xfrm[1], 'off')!, child(xfrm[1], 'ext')!]
+    const emu = (length: number, scale: number) => Math.round(length / scale)
+    return [
+      { ...spans.get(offNow)!, xml: tag(offNow.name, { x: emu(now.x, sx), y: emu(now.y, sy) }) },
+      { ...spans.get(extNow)!, xml: tag(extNow.name, { cx: emu(now.w, sx), cy: emu(now.h, sy) }) },
+    ]
+  })
+  return edited(moved, edits)
+}
