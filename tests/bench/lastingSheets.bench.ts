@@ -13,6 +13,8 @@ const COLS = 12
 const SORTS = 500
 /** After every so many sorts the workbook is closed and opened again. */
 const SESSION = 25
+/** After every so many sorts it says how far it is. */
+const TOLD = 100
 /** After every so many sorts a row is inserted and deleted. */
 const EVERY = 5
 
@@ -37,7 +39,7 @@ function stateOf(book: Workbook): Uint8Array {
 
 function open(state?: Uint8Array): Workbook {
   const book = new Workbook(new Y.Doc())
-  book.undo.mostCells = 1 // what undo keeps goes with the window
+  book.undo.mostWrites = 1 // what undo keeps goes with the window
   if (state) Y.applyUpdate(book.ydoc, state)
   return book
 }
@@ -69,7 +71,10 @@ export async function run(): Promise<{ name: string; value: number; unit: string
   }
   const before = measure(book)
   for (let i = 0; i < SORTS; i++) {
-    if (i % SESSION === SESSION - 1) book = open(stateOf(book))
+    if (i % SESSION === SESSION - 1) {
+      book = open(stateOf(book))
+      if (i % TOLD === TOLD - 1) console.log(`  ${i + 1} of ${SORTS} sorts`)
+    }
     const [sheet] = book.sheets()
     step(() => sortRange(book, sheet, TYPED_VALUES, range, [{ col: i % COLS, desc: i % 2 === 0 }], false))
     if (i % EVERY) continue

@@ -26,5 +26,5 @@ export const CONTENT: DocumentContent<SheetSeed> = {
     // The window holds on to the seed for as long as the workbook is open.
     if (seed) seed.book = undefined
   },
-  watchChanges: (ydoc, isSaved) => new WorkbookChanges(workbookOf(ydoc), isSaved),
+  watchChanges: ydoc => new WorkbookChanges(workbookOf(ydoc)),
 }

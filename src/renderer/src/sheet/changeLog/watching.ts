@@ -2,9 +2,10 @@
 
 import type * as Y from 'yjs'
 import { cellName, unkey } from '../model/address'
+import { changedIn, valueBefore } from '../model/edits'
 import { cellToEntry } from '../model/entry'
 import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/moves'
-import { changedIn, isReverting, valueBefore } from '../model/ownChanges'
+import { isReverting } from '../model/ownChanges'
 import type { CellKey, CellRecord, Sheet, Workbook } from '../model/records'
 import { replacedCells } from '../model/renewal'
 import { MERGE } from '../model/settling'

@@ -41,10 +41,9 @@ function tell(ctl: SheetController, lost: [number, number][]): void {
   // The button would take back another step once one follows.
   const { undo } = ctl.book
   const last = undo.undoStack.at(-1)
-  const onStep = () => {
+  const stop = undo.onStep(() => {
     if (undo.undoStack.at(-1) === last) return
-    undo.off('stack-item-added', onStep)
+    stop()
     ctl.toast('')
-  }
-  undo.on('stack-item-added', onStep)
+  })
 }

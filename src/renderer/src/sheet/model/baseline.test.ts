@@ -45,7 +45,7 @@ test('any steps go back, in both windows, though the history dropped them', () =
     const { here, there } = twoWindows(listOf(12))
     there.book.addSheet('Second', 1, there.sheet)
     const { book } = here
-    book.undo.mostCells = [1, 30, 80][seed % 3]
+    book.undo.mostWrites = [1, 30, 80][seed % 3]
     const opened = structuredClone(bookToData(book))
     const changes = new WorkbookChanges(book)
     for (let i = 0; i < 3 + (seed % 19); i++) {
@@ -62,20 +62,21 @@ test('sorts go back where there is room to undo only one', () => {
   const { book, sheet } = bookOf(listOf(rows))
   const changes = new WorkbookChanges(book)
   for (const desc of [true, false, true]) sort(book, sheet, rows, desc)
-  book.memory = bytesNeeded(book.ydoc, 2 * rows + book.undo.replacedCells(), 2 * rows + 100, 1)
+  book.memory = bytesNeeded(book.ydoc, 2 * rows, 2 * rows + 100, 1)
   expect(changes.takeBack()).toBe(true)
   expect(typedIn(sheet)).toEqual(listOf(rows))
 })
 
 test('what another window wrote is never taken along', () => {
   const { here, there } = twoWindows(listOf(3))
-  here.book.undo.mostCells = 1
+  here.book.undo.mostWrites = 1
   const changes = new WorkbookChanges(here.book)
   shiftCells(here.book, here.sheet, 'rows', 0, -1)
   sort(here.book, here.sheet, 2, true)
   put(there.book, there.sheet, [['his']], 0, 2)
-  expect(changes.takeBack()).toBe(false)
-  expect(typedIn(here.sheet)).toContainEqual([2, 'row 2', 'his'])
+  const [record] = typedIn(here.sheet)
+  expect(changes.takeBack()).toBe(true)
+  expect(typedIn(here.sheet)).toEqual(listOf(3).map(row => [...row, row[0] === record[0] ? 'his' : null]))
 })
 
 test.each(['before', 'after'])('an entry of a device that left %s the steps comes to its row', when => {
@@ -83,7 +84,7 @@ test.each(['before', 'after'])('an entry of a device that left %s the steps come
   const away = new Workbook(new Y.Doc())
   const send = (from: Workbook, to: Workbook) =>
     Y.applyUpdate(to.ydoc, Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc)), 'remote')
-  book.undo.mostCells = 1
+  book.undo.mostWrites = 1
   const changes = new WorkbookChanges(book)
   send(book, away)
   sort(book, sheet, 12, true)

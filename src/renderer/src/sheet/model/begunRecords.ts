@@ -29,7 +29,6 @@ export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void 
     const at = run[count - 1]
     const records = run.map(r => rows.get(r)!)
     const seen: Move = { kind: 'shift', axis: 'rows', at: at + count, count }
-    book.undo.carry(sheet, [seen])
     write(book, new Map([[sheet, new Map(records.flatMap(({ theirs }) => [...theirs]))]]))
     const given: Move = { kind: 'shift', axis: 'rows', at, count: -count }
     const mine: Homeless = new Map(records.flatMap(record => [...record.mine]))

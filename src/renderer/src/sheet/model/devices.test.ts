@@ -1,4 +1,5 @@
 // Two devices that change one workbook: they end with the same, and no cell is lost that nobody deleted.
+// DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
@@ -180,7 +181,8 @@ function play(
 
 const ALL: Act[] = ['edit', 'edit', 'edit', 'insert', 'sort', 'undo', 'redo', 'delete']
 const EDITS: Act[] = ['edit', 'edit', 'undo', 'redo']
-const SEEDS = Array.from({ length: Number(process.env.SEEDS ?? 25) }, (_, i) => i + 1)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+const SEEDS = Array.from({ length: Number(process.env.DEVICE_RUNS ?? 25) }, (_, i) => FIRST + i)
 
 /** When a step that moves cells puts them all into a new map. */
 const RENEWALS: [string, Workbook['mostReplaced']?][] = [

@@ -45,7 +45,7 @@ describe('the history', () => {
 
   test('drops its oldest steps, frees their cells, and takes back the rest', () => {
     const { book, sheet, sort } = listOf(100)
-    book.undo.mostCells = 250
+    book.undo.mostWrites = 250
     const states = Array.from({ length: 10 }, (_, i) => {
       sort(i % 2 === 0)
       return typedIn(sheet)
@@ -64,7 +64,7 @@ describe('the history', () => {
     const opened = typedIn(sheet)
     const everything = new Y.UndoManager(book.ydoc, { captureTimeout: 1e9 })
     everything.trackedOrigins.add(book.undo)
-    book.undo.mostCells = 10
+    book.undo.mostWrites = 10
     sort(true)
     sort(false)
     const before = typedIn(sheet)

@@ -60,14 +60,14 @@ export function entriesOf(doc: Y.Doc): number {
   return count
 }
 
-/** What a document of so many cells takes at most while some of them are written, `times` over, and others `freed`. */
-export function bytesNeeded(doc: Y.Doc, cells: number, written: number, times: number, freed = 0): number {
-  let records = written * times - freed
+/** What a document of so many cells takes at most while some of them are written, `times` over. */
+export function bytesNeeded(doc: Y.Doc, cells: number, written: number, times: number): number {
+  let records = written * times
   for (const structs of doc.store.clients.values()) {
     for (const struct of structs) if ((struct as Y.Item).content instanceof Y.ContentAny) records++
   }
   return (
-    (entriesOf(doc) + written * times - freed) * BYTES.entry +
+    (entriesOf(doc) + written * times) * BYTES.entry +
     records * BYTES.record +
     Math.max(cells, written) * BYTES.cell +
     written * BYTES.write

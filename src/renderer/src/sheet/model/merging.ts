@@ -69,10 +69,8 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
     return
   }
   chain.include(unknownHere)
-  // Steps of before would put cells back where others stand now.
-  if (unknownThere.length) book.undo.forget(sheet)
-  else book.undo.carry(sheet, netMoves(unknownHere))
   if (!unknownThere.length) {
+    book.undo.follow(sheet.id, netMoves(unknownHere))
     const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
     write(book, writes, chain)
     rehome(book, sheet, netMoves(unknownHere), homeless)
@@ -82,12 +80,9 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
     if (own !== last) book.ydoc.transact(() => log.set(name, mine), MERGE)
     settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
   } else {
-    carryUnsent(
-      book,
-      sheet,
-      [...netMoves(unknownThere).map(inverse).reverse(), ...netMoves(unknownHere)],
-      chain,
-    )
+    const [mine, theirs] = [netMoves(unknownThere), netMoves(unknownHere)]
+    book.undo.follow(sheet.id, theirs, mine)
+    carryUnsent(book, sheet, [...mine.map(inverse).reverse(), ...theirs], chain)
   }
 }
 
@@ -117,9 +112,7 @@ function restoreMoved(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[]
     if (!here || chain.knew(here, item!)) continue
     if (belongsTo(own, here) && chain.cameLater(here)) back.set(k!, chain.content(here))
   }
-  if (!back.size) return
-  book.undo.forget(sheet)
-  write(book, new Map([[sheet, back]]))
+  if (back.size) write(book, new Map([[sheet, back]]))
 }
 
 /** The sender may not come back for long, so its cells are taken to their places here. */
@@ -138,7 +131,6 @@ function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove
     else if (record && to !== null) placed.set(to, carried(record, net, sheet, sheet, k))
   })
   if (!vacated.size && !placed.size) return
-  book.undo.forget(sheet)
   const { ydoc } = book
   const seen = Object.fromEntries(chain.change.afterState)
   const from = ownClock(ydoc)

@@ -9,8 +9,15 @@ import { type Shift, shiftIndex } from './shift'
 import type { Sheet } from './workbook'
 
 export type Move =
-  | ({ kind: 'shift' } & Shift)
-  /** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`. */
+  | ({
+      kind: 'shift'
+      /**
+       * Inserted rows or columns that had been deleted, and come in again with what somebody else wrote in them
+       * meanwhile: where they had been.
+       */
+      home?: readonly number[]
+    } & Shift)
+  /** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`, none where that is missing. */
   | { kind: 'order'; range: CellRange; order: readonly number[] }
 
 /** Null when the cell is gone. */
@@ -53,7 +60,8 @@ const places = new WeakMap<readonly number[], Map<number, number>>()
 function placesOf(order: readonly number[]): Map<number, number> {
   let map = places.get(order)
   if (!map) {
-    map = new Map(order.map((from, to) => [from, to]))
+    map = new Map()
+    for (let to = 0; to < order.length; to++) if (order[to] !== undefined) map.set(order[to], to)
     places.set(order, map)
   }
   return map
@@ -73,7 +81,7 @@ export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
 }
 
 /** A move that moves nothing: it only marks writes, by its entry in the log. */
-export const NO_MOVE: Move = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 }
+export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } satisfies Move
 
 const isIdle = (move: Move) => move.kind === 'shift' && !move.count
 
@@ -118,7 +126,7 @@ export function inverse(move: Move): Move {
   if (move.kind === 'shift') return { ...move, count: -move.count }
   const back: number[] = []
   move.order.forEach((from, to) => {
-    back[from] = to
+    if (from !== undefined) back[from] = to
   })
   return { ...move, order: back }
 }
@@ -180,8 +188,8 @@ export const movesOf = (doc: Y.Doc, sheetId: string): readonly LoggedMove[] =>
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
   if (move.kind === 'order') return { kind: 'order', range: move.range, order: move.order }
-  const { axis, at, count, lines } = move
-  return { kind: 'shift', axis, at, count, ...(lines && { lines }) }
+  const { axis, at, count, lines, home } = move
+  return { kind: 'shift', axis, at, count, ...(lines && { lines }), ...(home && { home }) }
 }
 
 export interface MoveNotes extends Pick<LoggedMove, 'seen'> {
@@ -239,6 +247,9 @@ export function movingOthers(doc: Y.Doc, seen: Move, origin: unknown, change: ()
     change()
   }, origin)
 }
+
+/** What the running transaction, of `movingOthers`, is for this window. */
+export const seenHere = (doc: Y.Doc): Move | undefined => doc._transaction?.meta.get(SEEN_HERE)
 
 /** Whether the user of this window made the moves of a transaction. */
 export const isMovedHere = ({ local, meta }: Y.Transaction): boolean => local && !meta.has(SEEN_HERE)

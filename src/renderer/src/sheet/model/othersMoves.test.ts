@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { shiftCells } from './positions'
 import { reorderRows } from './sorting'
-import { Workbook } from './workbook'
+import { type Sheet, Workbook } from './workbook'
 
 function openTwo(): [Workbook, Workbook] {
   const one = new Workbook(new Y.Doc())
@@ -108,4 +108,75 @@ test('an inserted row that someone filled stays, and the steps before it can be 
   })
   expect(states).toEqual([',,,a,b,,', ',,,a,,,', ',,,,,,'])
   expect([skipped, column(one, 0)]).toEqual([1, 'row 0,his,row 1,row 2,row 3,row 4,'])
+})
+
+const step = (book: Workbook, change: (sheet: Sheet) => unknown) => {
+  book.undo.stopCapturing()
+  change(book.sheets()[0])
+}
+const turnOver = (book: Workbook, rows: number) => (sheet: Sheet) =>
+  reorderRows(
+    book,
+    sheet,
+    { top: 0, left: 0, bottom: rows - 1, right: 1 },
+    Array.from({ length: rows }, (_, i) => rows - 1 - i),
+  )
+
+type Change = (book: Workbook) => (sheet: Sheet) => unknown
+const DELETE: Change = book => sheet => shiftCells(book, sheet, 'rows', 2, -1)
+const INSERT: Change = book => sheet => shiftCells(book, sheet, 'rows', 1, 1)
+
+test.each<[string, Change, string, Change, string]>([
+  ['a deleted row', DELETE, 'an inserted row', INSERT, 'row 0,,row 1,row 2,row 3,row 4,'],
+  ['a deleted row', DELETE, 'a sort', book => turnOver(book, 4), 'row 4,row 3,row 2,row 1,row 0,,'],
+  ['an inserted row', INSERT, 'a sort', book => turnOver(book, 6), 'row 4,row 3,row 2,row 1,row 0,,'],
+  ['an inserted row', INSERT, 'a deleted row', DELETE, 'row 0,row 2,row 3,row 4,,,'],
+  ['a sort', book => turnOver(book, 5), 'an inserted row', INSERT, 'row 0,,row 1,row 2,row 3,row 4,'],
+  ['a sort', book => turnOver(book, 5), 'a deleted row', DELETE, 'row 0,row 1,row 3,row 4,,,'],
+])('%s can be undone after %s of someone else, with all steps before', (_own, own, _other, others, rows) => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 4, 1, { v: 'note' }))
+  step(one, own(one))
+  exchange(one, other)
+  step(other, others(other))
+  exchange(one, other)
+  const after = column(one, 0)
+  one.undo.undo()
+  expect(column(one, 0)).toBe(rows)
+  expect(column(one, 1).split(',').indexOf('note')).toBe(rows.split(',').indexOf('row 4'))
+  one.undo.redo()
+  expect(column(one, 0)).toBe(after)
+  for (let i = 0; i < 2; i++) one.undo.undo()
+  exchange(one, other)
+  for (const book of [one, other]) expect([column(book, 0), column(book, 1)]).toEqual([rows, ',,,,,,'])
+})
+
+test('a sort that someone else has sorted over stays, which is said, and the steps before it can be undone', () => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 4, 1, { v: 'note' }))
+  step(one, turnOver(one, 5))
+  exchange(one, other)
+  step(other, sheet => reorderRows(other, sheet, { top: 0, left: 0, bottom: 4, right: 1 }, [1, 0, 2, 3, 4]))
+  exchange(one, other)
+  const skipped: boolean[] = []
+  one.undo.onSkipped = isFilled => skipped.push(isFilled)
+  one.undo.undo()
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',note,,,,,'])
+  one.undo.undo()
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',,,,,,'])
+  expect(skipped).toEqual([false])
+})
+
+test('a row in which someone wrote while it was deleted is filled again by the undo of that', () => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 2, 1, { v: 'old' }))
+  exchange(one, other)
+  step(one, DELETE(one))
+  step(other, sheet => other.setCell(sheet, 2, 1, { v: 'new' }))
+  exchange(one, other)
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 0,row 1,,row 3,row 4,,', ',,new,,,,'])
+  one.undo.undo()
+  exchange(one, other)
+  for (const book of [one, other])
+    expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,new,,,,'])
 })

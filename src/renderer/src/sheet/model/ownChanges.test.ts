@@ -25,9 +25,9 @@ const sort = step(({ book, sheet }) =>
 )
 const undo = ({ book }: Side) => book.undo.undo()
 
-function play(steps: readonly ['here' | 'there', (side: Side) => unknown][], mostCells?: number) {
+function play(steps: readonly ['here' | 'there', (side: Side) => unknown][], mostWrites?: number) {
   const windows = twoWindows(ROWS)
-  if (mostCells) windows.here.book.undo.mostCells = mostCells
+  if (mostWrites) windows.here.book.undo.mostWrites = mostWrites
   const changes = new WorkbookChanges(windows.here.book)
   for (const [side, act] of steps) act(windows[side])
   return { ...windows, changes }
@@ -190,8 +190,8 @@ test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
     ROWS,
     1,
   ],
-])('takes back %s', (name, steps, expected, mostCells) => {
-  const { here, there, changes } = play(steps, mostCells)
+])('takes back %s', (name, steps, expected, mostWrites) => {
+  const { here, there, changes } = play(steps, mostWrites)
   expect(changes.takeBack()).toBe(!name.startsWith('all but'))
   expect(typedIn(here.sheet)).toEqual(expected)
   expect(typedIn(there.sheet)).toEqual(expected)
@@ -208,7 +208,7 @@ test.each<[string, (side: Side) => void, boolean]>([
     ['here', type(1, 0, 'second')],
   ])
   const saved = typedIn(here.sheet)
-  const changes = new WorkbookChanges(here.book, true)
+  const changes = new WorkbookChanges(here.book)
   expect([changes.happened(), changes.exist()]).toEqual([false, false])
   act(here)
   if (isJoined) type(5, 5, 'his')(there)
@@ -226,7 +226,7 @@ test.each<[string, (side: Side) => void, unknown[]]>([
   ['sorts', sort, [null, 'a', 'z', 'b']],
 ])('what was saved stays so where another %s', (_name, move, expected) => {
   const { here, there } = play([['here', type(0, 0, 'z')]])
-  const changes = new WorkbookChanges(here.book, true)
+  const changes = new WorkbookChanges(here.book)
   move(there)
   expect(changes.exist()).toBe(false)
   type(1, 1, 9)(here)

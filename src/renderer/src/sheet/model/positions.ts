@@ -5,8 +5,11 @@ import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
+import { fileSheetAfter } from './fileLines'
+import { carried, forward, type Move } from './moves'
 import { sameValue } from './plain'
 import { changeProp } from './propSteps'
+import { followOrder } from './recordOrder'
 import type {
   AdvancedFilter,
   BookProps,
@@ -18,6 +21,7 @@ import type {
   CondLimit,
   CustomView,
   ExtraMaps,
+  MergeSpan,
   PivotDef,
   QueryDef,
   SheetFields,
@@ -40,12 +44,15 @@ import {
   moveEntries,
   placeAfter,
   type Shift,
+  shiftAround,
   shiftIndex,
   shiftKey,
+  shiftLine,
+  shiftMerge,
   shiftRange,
 } from './shift'
 import { refreshTotals } from './tables'
-import type { Sheet, Workbook } from './workbook'
+import type { FixFormula, Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */
 interface Change {
@@ -508,24 +515,80 @@ export function shiftCells(book: Workbook, sheet: Sheet, what: Axis, at: number,
   return shiftLines(book, sheet, { axis: what, at, count })
 }
 
+/** What rows or columns of `sheet` that come or go mean for a sheet, or for none. */
+function shiftOn(sheet: Sheet, shift: Shift): (here: Sheet | null) => Change {
+  const { name } = sheet
+  const wanted = name.toLowerCase()
+  return here => ({
+    formula: formula => shiftFormula(formula, name, here === sheet, shift),
+    shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
+  })
+}
+
+const fixing =
+  (shift: Shift): FixFormula =>
+  (formula, sheetName, onSheet) =>
+    shiftFormula(formula, sheetName, onSheet, shift)
+
 /** The same, also for rows or columns that do not stand together: all in one pass. */
 export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift): boolean {
   if (!shift.count) return true
   if (shift.count > 0 && pushesOff(sheet, shift)) return false
-  const { name } = sheet
-  const wanted = name.toLowerCase()
-  const changeOn = (here: Sheet | null): Change => ({
-    formula: formula => shiftFormula(formula, name, here === sheet, shift),
-    shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
-  })
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, shift, (formula, sheetName, onSheet) =>
-      shiftFormula(formula, sheetName, onSheet, shift),
-    )
-    follow(book, changeOn)
+    book.shift(sheet, shift, fixing(shift))
+    follow(book, shiftOn(sheet, shift))
     if (shift.axis === 'rows') refreshTotals(book, sheet)
   })
   return true
+}
+
+/** Everything but the cells of the sheet follows a move; those are written by the caller. */
+export function followAround(book: Workbook, sheet: Sheet, move: Move): void {
+  if (move.kind === 'order') followOrder(book, sheet, move)
+  else {
+    shiftAround(book, sheet, move, fixing(move))
+    follow(book, shiftOn(sheet, move))
+  }
+}
+
+/**
+ * An entry of one of a sheet's maps that is kept aside, or one of its fields, after a move on `sheet`: its key and what it
+ * says then. Null when its place is gone.
+ */
+export function movedEntry(
+  on: Sheet,
+  part: string | undefined,
+  k: string,
+  value: any,
+  sheet: Sheet,
+  move: Move,
+): [string, unknown] | null {
+  const isHere = on === sheet
+  if (part === 'cells') {
+    const to = isHere ? forward(move, k) : k
+    return to === null ? null : [to, carried(value, [move], sheet, on, k)]
+  }
+  if (move.kind === 'order') {
+    const to = isHere && (part === 'comments' || part === 'sparks') ? forward(move, k) : k
+    return to === null ? null : [to, value]
+  }
+  if (part === 'rows' || part === 'cols')
+    return isHere && move.axis === part ? shiftLine(k, value, move) : [k, value]
+  if (part === 'merges' || value === null)
+    return isHere && part !== undefined ? placeOf(part, k, value, move) : [k, value]
+  if (part === undefined && k === 'fromFile') return [k, isHere ? fileSheetAfter(value, move) : value]
+  const change = shiftOn(sheet, move)(on)
+  const moveIt: any = part === undefined ? FIELDS[k as keyof SheetFields] : MAPS[part as keyof ExtraMaps]
+  if (!moveIt) return [k, value]
+  return part === undefined ? [k, moveIt(value, change)] : moveIt(k, value, change)
+}
+
+/** Where no entry stands, only the key moves. */
+function placeOf(part: string, k: string, value: MergeSpan | null, shift: Shift): [string, unknown] | null {
+  if (value && part === 'merges') return shiftMerge(k, value, shift)
+  if (part !== 'merges' && part !== 'comments' && part !== 'sparks') return [k, value]
+  const to = shiftKey(k, shift)
+  return to === null ? null : [to, value]
 }
 
 function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {

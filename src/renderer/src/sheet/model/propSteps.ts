@@ -41,9 +41,5 @@ function withPlaces(now: QueryDef, from: QueryDef, to: QueryDef): QueryDef {
 export function setPropStep<P extends 'names' | 'theme'>(book: Workbook, name: P, value: BookProps[P]): void {
   const before = book.prop(name) ?? {}
   if (sameValue(before, value ?? {})) return
-  book.transact(() => {
-    changeProp(book, name, before, value ?? {})
-    const [sheet] = book.sheets()
-    if (sheet) book.markStep(sheet)
-  })
+  book.transact(() => changeProp(book, name, before, value ?? {}))
 }

@@ -3,11 +3,12 @@
 import type * as Y from 'yjs'
 import { overlaps, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
+import { newId } from './ids'
 import { forward, type Move } from './moves'
 import type { CellRange, CondKind, SparklineDef } from './records'
 import { orderFormula } from './references'
 import { moveEntries } from './shift'
-import { newId, type Sheet, type Workbook } from './workbook'
+import type { Sheet, Workbook } from './workbook'
 
 export type OrderMove = Extract<Move, { kind: 'order' }>
 

@@ -71,13 +71,11 @@ export function receiveRenewed(book: Workbook, sheet: Sheet, old: Cells, chain: 
   const isOwn = ({ by, from }: LoggedMove) => by === ydoc.clientID || isUnsent(Y.createID(by, from))
   const missed = mine.filter(move => isOwn(move) && !isKnown({ client: move.by, clock: move.from }))
   if (netMoves(missed).length) {
-    book.undo.forget(sheet)
     settle(renewed)
     return
   }
   const way = [...netMoves(mine).map(inverse).reverse(), ...netMoves(theirs)]
-  if (mine.length) book.undo.forget(sheet)
-  else book.undo.carry(sheet, way, old)
+  book.undo.follow(sheet.id, netMoves(theirs), netMoves(mine))
   takeAlong(renewed, way)
 }
 

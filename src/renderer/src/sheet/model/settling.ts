@@ -120,7 +120,7 @@ export function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cel
     const gap = move.kind === 'shift' ? gapOf(move, lines[0]) : move.range.top + move.order.length
     const later = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
     const start = later === null ? gap : indexOf(later)
-    const inserted: Move = { kind: 'shift', axis, at: start, count: lines.length }
+    const inserted: Move = { kind: 'shift', axis, at: start, count: lines.length, home: lines }
     const place = () => {
       if (!shiftCells(book, sheet, axis, start, lines.length)) return
       for (const [k, record] of lost) {

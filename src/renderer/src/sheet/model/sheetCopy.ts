@@ -1,10 +1,11 @@
 // Sheet copies: a second sheet with the same cells and tables, whose formulas and names mean its own.
 
+import { newId } from './ids'
 import { nameKey, nameOfKey, namesOf, setNames } from './names'
 import { chartOnSheet, rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
 import { nextTableName } from './tables'
-import { newId, type Sheet, type Workbook } from './workbook'
+import type { Sheet, Workbook } from './workbook'
 
 /** Gives the copy's id. */
 export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: number): string {

@@ -2,8 +2,9 @@
 
 import type * as Y from 'yjs'
 import { key, unkey } from './address'
+import { fileSheetAfter } from './fileLines'
 import { sameValue } from './plain'
-import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type MergeSpan } from './records'
 import { putMoved } from './renewal'
 import type { CellWrites, FixFormula, Sheet, Workbook } from './workbook'
 
@@ -120,37 +121,50 @@ function moveCells(
   putMoved(writes, book.mostReplaced)
 }
 
+/** Where an entry of a sheet's merged areas goes, and what it says then. */
+export function shiftMerge(k: CellKey, span: MergeSpan, shift: Shift): [CellKey, MergeSpan] | null {
+  const [top, left] = unkey(k)
+  const moved = shiftRange({ top, left, ...span }, shift)
+  if (!moved || (moved.top === moved.bottom && moved.left === moved.right)) return null
+  const { bottom, right } = moved
+  return [
+    key(moved.top, moved.left),
+    bottom === span.bottom && right === span.right ? span : { bottom, right },
+  ]
+}
+
+export function shiftLine<V>(k: string, props: V, shift: Shift): [string, V] | null {
+  const moved = shiftIndex(Number(k), shift)
+  return moved === null ? null : [String(moved), props]
+}
+
 /** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
 export function shiftSheet(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
-  const { axis } = shift
   const { name } = sheet
-  const fixed = (record: CellRecord, onSheet: boolean): CellRecord => {
-    if (!record.f) return record
-    const f = fixFormula(record.f, name, onSheet)
-    return f === record.f ? record : { ...record, f }
-  }
   const moveCell = (k: string, record: CellRecord): [string, CellRecord] | null => {
     const moved = shiftKey(k, shift)
-    return moved === null ? null : [moved, fixed(record, true)]
+    return moved === null ? null : [moved, fixed(record, fixFormula, name, true)]
   }
   moveCells(book, sheet, moveCell)
-  moveEntries<unknown>(sheet[axis] as Y.Map<unknown>, (k, props) => {
-    const moved = shiftIndex(Number(k), shift)
-    return moved === null ? null : [String(moved), props]
-  })
-  moveEntries(sheet.merges, (k, span) => {
-    const [top, left] = unkey(k)
-    const moved = shiftRange({ top, left, ...span }, shift)
-    if (!moved || (moved.top === moved.bottom && moved.left === moved.right)) return null
-    const { bottom, right } = moved
-    return [
-      key(moved.top, moved.left),
-      bottom === span.bottom && right === span.right ? span : { bottom, right },
-    ]
-  })
+  shiftAround(book, sheet, shift, fixFormula)
+}
+
+function fixed(record: CellRecord, fixFormula: FixFormula, name: string, onSheet: boolean): CellRecord {
+  if (!record.f) return record
+  const f = fixFormula(record.f, name, onSheet)
+  return f === record.f ? record : { ...record, f }
+}
+
+/** All of that but the cells of the sheet itself. */
+export function shiftAround(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+  moveEntries<unknown>(sheet[shift.axis] as Y.Map<unknown>, (k, props) => shiftLine(k, props, shift))
+  moveEntries(sheet.merges, (k, span) => shiftMerge(k, span, shift))
   for (const other of book.sheets()) {
-    if (other !== sheet) moveEntries(other.cells, (k, record) => [k, fixed(record, false)])
+    if (other !== sheet)
+      moveEntries(other.cells, (k, record) => [k, fixed(record, fixFormula, sheet.name, false)])
   }
+  const from = sheet.field('fromFile')
+  if (from) sheet.map.set('fromFile', fileSheetAfter(from, shift))
 }
 
 /** Why an insertion was refused. */

@@ -2,12 +2,13 @@
 
 import { tr } from '../../i18n/words'
 import { key } from './address'
+import { newId } from './ids'
 import { moveAttached, shiftCells } from './positions'
 import type { CellRange, TableDef } from './records'
 import { moveFormula } from './references'
 import { formatOf } from './shown'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
-import { type CellWrites, newId, type Sheet, type Workbook } from './workbook'
+import type { CellWrites, Sheet, Workbook } from './workbook'
 
 /** `header` says whether the range already has titles. Null when the sheet's protection refuses the titles. */
 export function createTable(

@@ -3,8 +3,8 @@
 import * as Y from 'yjs'
 import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
-import { fileSheetAfter } from './fileLines'
 import { History } from './history'
+import { newId } from './ids'
 import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
 import {
@@ -62,11 +62,6 @@ export interface CellWrites {
   records: (CellRecord | null)[]
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
-}
-
-/** The first 8 characters of a random UUID: ids of sheets, tables and objects. */
-export function newId(): string {
-  return crypto.randomUUID().slice(0, 8)
 }
 
 /** A new sheet as it is stored, not yet in a document. */
@@ -309,15 +304,19 @@ export class Workbook {
    * behind (see `renewal.ts`).
    */
   hasRoom(written: number, times = 2, isMove = false): boolean {
-    return this.roomFor(written, times, isMove, 0)
+    // What follows from the changes of other devices has to be done.
+    if (written <= SMALL_STEP || !this.undo.isOwn(this.ydoc._transaction?.origin)) return true
+    // With some to spare, or what is typed after the step would take the room of its undo.
+    const count = times > 1 ? written + SMALL_STEP : written
+    const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
+    const lasting = isMove ? cells : entriesOf(this.ydoc)
+    if (lasting + count * times > MOST_ENTRIES) return false
+    return bytesNeeded(this.ydoc, cells, count, times) <= this.memory
   }
 
   /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */
   needRoom(written: number, times = 2, isMove = false): void {
-    if (this.hasRoom(written, times, isMove)) return
-    // What undo keeps of earlier steps gives way, if that helps.
-    if (!this.roomFor(written, times, isMove, this.undo.replacedCells(true))) throw new OutOfMemory()
-    while (!this.hasRoom(written, times, isMove)) if (!this.undo.dropOldest()) throw new OutOfMemory()
+    if (!this.hasRoom(written, times, isMove)) throw new OutOfMemory()
   }
 
   /** For rows that come in from outside, with so many filled cells: what opens may hold no more either. */
@@ -325,19 +324,6 @@ export class Workbook {
     const free = MOST_CELLS - this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
     if (count > SMALL_STEP && count > free)
       throw new OutOfMemory(Math.max(0, Math.floor((free * rows) / count)))
-  }
-
-  private roomFor(written: number, times: number, isMove: boolean, freed: number): boolean {
-    // What follows from the changes of other devices has to be done.
-    const origin = this.ydoc._transaction?.origin ?? null
-    if (written <= SMALL_STEP || !this.undo.trackedOrigins.has(origin)) return true
-    // With some to spare, or what is typed after the step would take the room of its undo.
-    const count = times > 1 ? written + SMALL_STEP : written
-    const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-    const replaced = this.undo.replacedCells()
-    const lasting = isMove ? cells : entriesOf(this.ydoc) - replaced
-    if (lasting + count * times > MOST_ENTRIES) return false
-    return bytesNeeded(this.ydoc, cells + replaced - freed, count, times, freed) <= this.memory
   }
 
   /** Without `at` the sheet goes last. A copy takes everything but tables, comments and pivot tables. */
@@ -565,8 +551,6 @@ export class Workbook {
       this.needRoom(countFrom(sheet, shift.axis, shift.at), 2, true)
     this.moving(sheet, { kind: 'shift', ...shift }, () => {
       shiftSheet(this, sheet, shift, fixFormula)
-      const from = sheet.field('fromFile')
-      if (from) sheet.map.set('fromFile', fileSheetAfter(from, shift))
     })
   }
 
@@ -584,22 +568,14 @@ export class Workbook {
     }
   }
 
-  /** Writes a number that is always there for undo to take back, whatever becomes of the rest of the step. */
-  markStep({ map }: Sheet): void {
-    map.set('moved', Number(map.get('moved') ?? 0) + 1)
-  }
-
   private recordMove<T>(sheet: Sheet, move: Move, change: () => T): T {
     return this.ydoc.transact(transaction => {
       const from = ownClock(this.ydoc)
       const deleted = countDeleted(transaction)
       const result = change()
       if (ownClock(this.ydoc) > from || countDeleted(transaction) > deleted) {
-        // Cells that others write over later leave nothing of the step to take back, and undo would go on to the
-        // step before it.
-        this.markStep(sheet)
         logMove(this.ydoc, sheet.id, move, from)
-        this.undo.moved(sheet, move, from)
+        this.undo.moved(sheet, move)
       }
       return result
     })

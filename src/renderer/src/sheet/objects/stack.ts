@@ -1,7 +1,7 @@
 // The stack: a sheet's floating objects from the lowest to the highest, and how they are written.
 
+import { newId } from '../model/ids'
 import type { Sheet, SheetObject, Workbook } from '../model/records'
-import { newId } from '../model/workbook'
 import { cleanObject } from './clean'
 
 export type StackEntry = readonly [id: string, object: SheetObject]

@@ -11,8 +11,8 @@ import {
   smoothsLines,
   type XmlElement,
 } from '../../../office'
+import { newId } from '../../model/ids'
 import type { BookSheetData, SheetObject } from '../../model/records'
-import { newId } from '../../model/workbook'
 import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
 import { anchoredCells, axesOf, readBox } from './anchors'

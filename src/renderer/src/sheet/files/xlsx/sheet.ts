@@ -4,6 +4,7 @@ import { attribute, childrenNamed, textIn, type XmlElement } from '../../../offi
 import { AreaIndex } from '../../calc/areas'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
 import { isCellLink } from '../../model/checks'
+import { newId } from '../../model/ids'
 import {
   type BookSheetData,
   type CellRange,
@@ -17,7 +18,6 @@ import {
   type RowProps,
   type TableDef,
 } from '../../model/records'
-import { newId } from '../../model/workbook'
 import { CODE_NAME } from '../cleanBook'
 import { zoomFrom } from '../zoom'
 import type { ReadColor } from './colors'

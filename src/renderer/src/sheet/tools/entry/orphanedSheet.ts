@@ -1,10 +1,11 @@
 // The sheet that this user is in, when another device deletes it: his next keys would land in another sheet.
 
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
-import { keepDeletion } from '../../../lib/keptDeletion'
 import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener, SheetController } from '../../commands'
+import { editOf } from '../../model/edits'
+import { takeBack } from '../../model/takingBack'
 
 type SheetMap = Y.Map<unknown>
 
@@ -15,14 +16,13 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   const { book, editing } = ctl
   const edit = editing.edit?.sheetId === id ? editing.edit : null
   const sel = edit?.sel ?? ctl.sel
-  const kept = keepDeletion(change, item =>
-    item.parent === book.order
-      ? item.content.getContent().includes(id)
-      : Y.isParentOf(map, item) || item === map._item,
+  const { maps, order } = editOf(book, change, [])
+  const ofSheet = maps.flatMap(({ path, writes }) =>
+    path.length ? [] : [{ path, writes: writes.filter(({ from }) => from === id) }],
   )
   const putBack = (text: string) => {
     // He who deleted it may have undone that.
-    if (!book.sheet(id)) kept.putBack(book.undo)
+    if (!book.sheet(id)) book.transact(() => takeBack(book, { moves: [], maps: ofSheet, order }, false))
     if (!book.sheet(id)) return
     ctl.visitSheet(id)
     ctl.select(sel)
@@ -31,7 +31,7 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   }
   if (edit) editing.cancel()
   const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
-  offerOrphan(book.ydoc, { message, text: edit?.text, caret: edit?.caret ?? 0, putBack, letGo: kept.forget })
+  offerOrphan(book.ydoc, { message, text: edit?.text, caret: edit?.caret ?? 0, putBack })
 }
 
 export const followSheets: OpenListener = ctl => {

@@ -1,9 +1,9 @@
 // The commands that arrange the selected floating objects.
 
 import { commandGroup, type SheetController } from '../../commands'
+import { newId } from '../../model/ids'
 import { layoutOf } from '../../model/layout'
 import type { SheetObject } from '../../model/records'
-import { newId } from '../../model/workbook'
 import {
   type Alignment,
   aligned,

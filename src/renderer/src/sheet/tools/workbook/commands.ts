@@ -8,8 +8,7 @@ import {
   type QuickTool,
   type WorkbookCommands,
 } from '../../commands'
-import { sizeOf } from '../../model/freeing'
-import type { History } from '../../model/history'
+import type { Step } from '../../model/history'
 import type { CellStyle, SheetFields } from '../../model/records'
 import { replay } from './history'
 
@@ -26,10 +25,8 @@ const GUARDED_FIELDS: readonly [keyof SheetFields, Need][] = [
   ['color', 'structure'],
 ]
 
-function lastStepSize(stack: History['undoStack']): number {
-  const step = stack.at(-1)
-  return step ? sizeOf(step.insertions) + sizeOf(step.deletions) : 0
-}
+const lastStepSize = (stack: readonly Step[]): number =>
+  stack.at(-1)?.edits.reduce((sum, { size }) => sum + size, 0) ?? 0
 
 export const WORKBOOK = commandGroup<WorkbookCommands>({
   book: { read: ctl => ctl.book },

@@ -7,6 +7,9 @@ import { type Move, onMove } from '../../model/moves'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
 
+const FILLED = 'كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.'
+const CHANGED = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
+
 interface Changed {
   sheet: Sheet
   /** Absent when the sheet changed, but none of its cells. */
@@ -47,9 +50,7 @@ function changedSheets({ book }: SheetController, changed: Y.Transaction['change
   return book.sheets().flatMap(sheet => {
     const keys = keysOf(sheet.cells)
     const range = keys && cellsRange(keys)
-    // Each step leaves a mark on some sheet (`markStep`): alone, it is no change of it.
-    const isOwn = [...(keysOf(sheet.map) ?? [])].some(field => field !== 'moved')
-    const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || isOwn
+    const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || keysOf(sheet.map)
     const parts = ['rows', 'cols', 'merges', 'objects', 'tables', 'sparks', 'comments', 'pivots']
     return isChanged || parts.some(part => keysOf(sheet.map.get(part))) ? { sheet, range } : []
   })
@@ -78,7 +79,7 @@ export function replay(ctl: SheetController, way: 'undo' | 'redo'): void {
     if (sheet) moved.unshift({ sheet, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
-  book.undo.onSkipped = () => ctl.toast('كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.')
+  book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED)
   try {
     book.undo[way]()
   } finally {
