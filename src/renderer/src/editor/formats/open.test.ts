@@ -1,4 +1,3 @@
-import { generateHTML } from '@tiptap/html'
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
 import { writeArchive } from '../../office'
@@ -11,7 +10,7 @@ import { dropRemoteImages, openErrorMessage, parse } from './open'
 import { node, p } from './testing/everything'
 import { readTxt } from './textReading'
 import { writeHtml } from './webPage'
-import { readHtml } from './webPageReading'
+import { readHtml } from './webPage/reading'
 import { tableNode, xlsxDocument } from './workbookTables'
 
 const bytes = (...parts: (string | number[])[]) =>
@@ -42,7 +41,7 @@ describe('text files', () => {
     const box = node('textBox', { float: 'left' }, p('in'), table, p('out'))
     const content = [p('a\tb  c '), box, node('paragraph', {})]
     const doc = { type: 'doc', content } as DocumentJson
-    const page = writeHtml({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }, generateHTML)
+    const page = writeHtml({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
     const read = readHtml(page, inert)
     expect(read.content.map(({ type }) => type)).toEqual(['paragraph', 'textBox', 'paragraph'])
     expect(read.content[1].attrs!.float).toBe('left')

@@ -15,7 +15,7 @@ import { importDocx, readBy, readXlsx } from './readers'
 import { OPEN_FORMATS, type ParsedDocument } from './records'
 import type { WordSeed } from './seed'
 import { readTxt } from './textReading'
-import { readHtml } from './webPageReading'
+import { readHtml } from './webPage/reading'
 import { emptySheet } from './workbookTables'
 
 export interface OpenHandlers {

@@ -1,4 +1,3 @@
-import { generateHTML } from '@tiptap/html'
 import { expect, test } from 'vitest'
 import { openArchive, parseXml } from '../../office'
 import { COLOR_SCHEMES } from '../../themes'
@@ -29,8 +28,6 @@ const input = (...content: NodeJson[]): SaveInput => ({
 const rtf = (...content: NodeJson[]) => new TextDecoder().decode(rtfBytes(input(...content)))
 const odt = (...content: NodeJson[]) => openArchive(odtBytes(input(...content))).text('content.xml')!
 const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
-/** 900 by 560 px, without its dots. */
-const WIDE = `data:image/gif;base64,${btoa('GIF89a\x84\x03\x30\x02\0\0\0')}`
 const row = (...cells: NodeJson[]) => node('tableRow', {}, ...cells)
 const cell = (words: string, attrs = {}) => node('tableCell', attrs, p(words))
 
@@ -181,7 +178,7 @@ test('ODT: notes, comments, boxes, bookmarks, columns, levels of numbers and the
   expect(styles).toContain('text:restart-on-page="true"')
 })
 
-test('RTF: the same', () => {
+test('RTF: notes, comments, boxes, bookmarks, columns, levels of numbers and the page are its own', () => {
   const file = new TextDecoder().decode(rtfBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   expect(file.split('{').length).toBe(file.split('}').length)
   for (const part of [
@@ -244,29 +241,14 @@ test('capitals that letters are only shown in', () => {
   expect(rtf(heading).match(/\\caps/g)).toHaveLength(2) // for each direction
 })
 
-test('a theme is seen in every kind: links in its colour, headings on its side', () => {
+test('links have the colour of the theme', () => {
   const layout = {
     ...DEFAULT_LAYOUT,
     colorScheme: { ...COLOR_SCHEMES[0], hlink: '#6B9F25' },
-    styleSet: 'centered',
   }
-  const heading = node('heading', { level: 1, dir: 'rtl' }, text('عنوان'))
-  const saved = { ...input(heading, p(text('x', mark('link', { href: 'https://a.b' })))), layout }
+  const saved = { ...input(p(text('x', mark('link', { href: 'https://a.b' })))), layout }
   expect(openArchive(odtBytes(saved)).text('styles.xml')).toMatch(/"Internet_20_link".*fo:color="#6B9F25"/)
   expect(new TextDecoder().decode(rtfBytes(saved))).toContain('\\red107\\green159\\blue37;')
-  const page = new TextDecoder().decode(writeHtml(saved, generateHTML))
-  expect(page).toContain('<h1 align="center" dir="rtl"')
-  // No sides by the way the text runs, and each distance by its own name.
-  expect(page).toMatch(/^p \{ line-height: 1\.15; margin-top: 0pt; margin-bottom: 8pt \}$/m)
-  expect(page).not.toContain('block-end')
-})
-
-test('web pages: cells with thin lines have them in word processors, too, and room inside', () => {
-  const borders = { top: { s: 'solid', w: 0.5, c: '#8eaadb' } }
-  const saved = input(node('table', {}, row(cell('a', { borders }))))
-  expect(new TextDecoder().decode(writeHtml(saved, generateHTML))).toMatch(
-    / style="padding: 3px 7px; border-top\S*: 1px/,
-  )
 })
 
 test('unequal columns keep their widths, from the left in an ODT', () => {
@@ -274,54 +256,6 @@ test('unequal columns keep their widths, from the left in an ODT', () => {
   const content = [p('عربي'), node('sectionBreak', { kind: 'continuous', columns: JSON.stringify(columns) })]
   expect(rtf(...content)).toContain('\\colno1\\colw1500\\colsr600\\colno2\\colw4500')
   expect(odt(...content)).toMatch(/column-count="2"><style:column style:rel-width="300\*".*rel-width="100\*"/)
-})
-
-test('web pages: escaped title, paper and the sides of lists and tables', () => {
-  const list = node('bulletList', {}, item(p('عربي')))
-  const html = new TextDecoder().decode(
-    writeHtml(
-      input(list, node('table', {}, row(cell('a'))), node('tableOfContents', { levels: 1 })),
-      generateHTML,
-    ),
-  )
-  expect(html).toContain('<title>a &lt;b&gt;</title>')
-  expect(html).toContain('@page { size: 794px 1123px; margin: 96px 96px 96px 96px }')
-  expect(html).toMatch(/<ul[^>]* dir="rtl"/)
-  expect(html).toMatch(/<table[^>]* dir="ltr"/)
-  // For readers that know no style sheets.
-  expect(html).toContain('<table width="100%"')
-  const nested = node('orderedList', {}, item(p('عربي'), node('orderedList', {}, item(p('b')))))
-  const sized = node('table', {}, row(cell('a', { colwidth: [120] })))
-  const plain = new TextDecoder().decode(writeHtml(input(nested, sized), generateHTML))
-  expect(plain.indexOf('\nh1 {')).toBeLessThan(plain.indexOf('\n[')) // LibreOffice reads none after a bracket
-  expect(plain).toMatch(/<p align="right" class="close" dir="rtl">عربي<\/p><ol[^>]* type="a"/)
-  expect(plain).toMatch(/<table width="120" border="1"/)
-  const bare = node('table', {}, row(cell('a', { borderless: true, cellHeight: 90 })))
-  const broken = writeHtml(input(p(' '), node('pageBreak', {}), p('b'), p('c')), generateHTML)
-  const lines = new TextDecoder().decode(broken).match(/<p .*?<\/p>/g)!
-  expect(lines[0]).toContain('&nbsp;')
-  expect(lines.map(line => line.includes('page-break-before: always'))).toEqual([false, true, false])
-  const own = { ...p('b'), attrs: { pageBreakBefore: true } }
-  const quote = node('blockquote', {}, p('عربي'))
-  const styled = new TextDecoder().decode(writeHtml(input(own, quote), generateHTML))
-  expect(styled).toMatch(/<p[^>]* style="page-break-before: always.*<blockquote style="border-left: none/)
-  const after = new TextDecoder().decode(writeHtml(input(bare, p('b')), generateHTML))
-  expect(after).toMatch(/border="0".*<td height="82".*<p class="close".*<\/table><p dir="ltr">b/)
-  expect(html).toMatch(/One<span[^>]*data-leader="dot"[^>]*>&emsp;<\/span>1/)
-})
-
-test('web pages: whole boxes, equal columns, header rows that repeat', () => {
-  const rows = [node('tableRow', { repeatHeader: true }, cell('a'), cell('b')), row(cell('c'), cell('d'))]
-  const page = writeHtml(
-    input(node('textBox', {}, p('عربي'), p('two')), node('table', {}, ...rows)),
-    generateHTML,
-  )
-  const html = new TextDecoder().decode(page)
-  expect(html).toMatch(
-    /<div align="right"><table width="240"[^>]*><tr><td style="border: 1px solid [^>]*><p.*two<\/p><\/td><\/tr><\/table><\/div>/,
-  )
-  expect(html).toMatch(/(<col width="1\*"[^>]*>){2}/)
-  expect(html).toMatch(/<thead><tr[^>]*>.*b<\/p><\/td><\/tr><\/thead><tbody><tr>.*c/)
 })
 
 test('a line runs by its own words, not by the reference at its start', () => {
@@ -337,13 +271,6 @@ test('RTF: a note that runs against most of the text keeps its words in order', 
   const note = node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p('See p. 2.')] }) })
   expect(rtf(p('عربي', note))).toMatch(/\\cs2\\chftn\}.*\\u8234\?.*See p\. 2\..*\\u8236\?/)
   expect(rtf(p('English', note))).not.toContain('\\u8234')
-})
-
-test('web pages: a picture without a width of its own has that of its room', () => {
-  const picture = () => p(node('image', { src: WIDE }))
-  const table = node('table', {}, row(cell('a'), node('tableCell', {}, picture())))
-  const html = new TextDecoder().decode(writeHtml(input(picture(), table), generateHTML))
-  expect([...html.matchAll(/<img[^>]* width="(\d+)"/g)].map(([, width]) => width)).toEqual(['602', '287'])
 })
 
 test('a table that is as wide as its contents says how wide that is', () => {
@@ -365,18 +292,13 @@ test('a table that is wider than its column is written as narrow as it stands th
   expect(doc.content.map(({ attrs }) => attrs?.fit)).toEqual([undefined, null])
 })
 
-test('a picture keeps its link, and in a web page ends at the margin', () => {
-  const bytes = Buffer.from(PICTURE.split(',')[1], 'base64')
-  bytes.writeUInt32BE(3000, 16) // its width
-  const src = `data:image/png;base64,${bytes.toString('base64')}`
-  const picture = { ...node('image', { src }), marks: [mark('link', { href: 'https://a.b/c' })] }
+test('a picture keeps its link', () => {
+  const picture = { ...node('image', { src: PICTURE }), marks: [mark('link', { href: 'https://a.b/c' })] }
   expect(odt(p(picture))).toMatch(/<draw:a [^>]*"https:\/\/a\.b\/c"><draw:frame /)
   expect(rtf(p(picture))).toMatch(/HYPERLINK "https:\/\/a\.b\/c"\}\{\\fldrslt \{\\pict/)
   const word = openArchive(docxBytes(input(p(picture))))
   const [, id] = /<wp:docPr[^>]*><a:hlinkClick r:id="(\w+)"/.exec(word.text('word/document.xml')!)!
   expect(word.text('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*"https://a.b/c"`))
-  const html = new TextDecoder().decode(writeHtml(input(p(picture)), generateHTML))
-  expect(html).toMatch(/<img [^>]*width="602"/)
 })
 
 test('a formula is as large in a file as on the page, and hangs as low', () => {
@@ -391,7 +313,7 @@ test('a formula is as large in a file as on the page, and hangs as low', () => {
     [80, 40, 10],
   ])
   expect(odt(...doc.content)).toContain('svg:y="-8.89pt"')
-  expect(new TextDecoder().decode(writeHtml(input(...doc.content), generateHTML))).toMatch(
+  expect(new TextDecoder().decode(writeHtml(input(...doc.content)))).toMatch(
     /<img [^>]*align="absmiddle"[^>]*vertical-align: -4px/,
   )
 })
@@ -403,7 +325,7 @@ test('a picture that is wider than its cell ends with it', () => {
   expect(rtf(narrow)).toContain('\\picwgoal1500\\pichgoal750')
   const word = openArchive(docxBytes(input(narrow))).text('word/document.xml')
   expect(word).toContain('<wp:extent cx="952500" cy="476250"/>')
-  expect(new TextDecoder().decode(writeHtml(input(narrow), generateHTML))).toMatch(/width="100" height="50"/)
+  expect(new TextDecoder().decode(writeHtml(input(narrow)))).toMatch(/width="100" height="50"/)
 })
 
 /** The sizes of all pictures in a file of each kind, in px. */
@@ -417,11 +339,7 @@ function pictureSizes(doc: NodeJson[], layout = DEFAULT_LAYOUT): Record<string, 
     docx: sizes(word, /<a:ext cx="(\d+)" cy="(\d+)"/g, 9525),
     odt: sizes(open, /svg:width="([\d.]+)pt" svg:height="([\d.]+)pt"/g, 0.75),
     rtf: sizes(new TextDecoder().decode(rtfBytes(own)), /\\picwgoal(\d+)\\pichgoal(\d+)/g, 15),
-    html: sizes(
-      new TextDecoder().decode(writeHtml(own, generateHTML)),
-      /<img[^>]* width="(\d+)" height="(\d+)"/g,
-      1,
-    ),
+    html: sizes(new TextDecoder().decode(writeHtml(own)), /<img[^>]* width="(\d+)" height="(\d+)"/g, 1),
   }
 }
 
@@ -460,16 +378,10 @@ test('a picture higher than its page is in every file as high as the page shows 
   })
 })
 
-test('the last line of a list keeps its distance, and the next item stands beside a box of the one before', () => {
+test('ODT: the next item stands beside a box of the one before', () => {
   const box = node('textBox', { float: 'left' }, p('boxed'))
   const inner = node('bulletList', {}, item(p('c')), item(p('d')))
   const list = node('bulletList', {}, item(p('a'), box), item(p('e')), item(p('b'), inner))
-  const html = new TextDecoder().decode(writeHtml(input(list), generateHTML))
-  const lines = [...html.matchAll(/<p( class="close")?[^>]*>(\w+)/g)].map(([, close, word]) => [
-    word,
-    !!close,
-  ])
-  expect(Object.fromEntries(lines)).toEqual({ a: true, boxed: true, e: true, b: true, c: true, d: false })
   expect(odt(list, p('after'))).toMatch(
     />a<\/text:p><\/text:list-item><text:list-item><text:p [^>]*><draw:frame/,
   )

@@ -1,12 +1,11 @@
 // Versions of a text document: shown as a page, and put back into the open document.
 
 import type { Editor } from '@tiptap/core'
-import { generateHTML } from '@tiptap/core'
+import { Extension, generateHTML } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { ySyncPluginKey, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { useEffect, useMemo } from 'react'
 import type * as Y from 'yjs'
-import { QuoteDirection } from '../../editor/formats/webPage'
 import { documentExtensions } from '../../editor/live/extensions'
 import { withDirections } from '../../editor/paragraph'
 import { TRACK_SKIP } from '../../editor/review/skip'
@@ -17,6 +16,12 @@ import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
 const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
+
+/** The editor finds the side of a quotation anew each time; here it is written down. */
+const QuoteDirection = Extension.create({
+  name: 'quoteDirection',
+  addGlobalAttributes: () => [{ types: ['blockquote'], attributes: { dir: { default: null } } }],
+})
 
 export function VersionPreview({ version }: { version: Y.Doc }) {
   const html = useMemo(

@@ -1,9 +1,9 @@
 // Web pages, read through the document's own rules for markup.
 import { DOMParser as MarkupReader } from '@tiptap/pm/model'
-import { decodeText } from '../../office'
-import { type DocumentJson, documentSchema } from '../schema'
-import { plainMarkup } from '../webMarkup'
-import { OWN_PAGE } from './webPage'
+import { decodeText } from '../../../office'
+import { type DocumentJson, documentSchema } from '../../schema'
+import { plainMarkup } from '../../webMarkup'
+import { OWN_PAGE } from '.'
 
 const HEAD = 1000 // letters
 
