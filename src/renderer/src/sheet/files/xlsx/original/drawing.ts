@@ -40,6 +40,20 @@ export interface ObjectsOfSheet {
   planned: PlannedSheet
 }
 
+/** "One!B1" and "'One'!$B$1" are one cell: which of them a record has depends on what moved meanwhile. */
+function isSameChart(one: ChartDef, other: ChartDef): boolean {
+  const [a, b] = [one, other].map(({ range, parts, series, ...rest }) => {
+    const cells = { range, parts, series: series?.map(({ text: _text, ...names }) => names) }
+    return [rest, series?.map(({ text }) => text), JSON.parse(JSON.stringify(cells).replace(/[$']/g, ''))]
+  })
+  return isSameRecord(a, b)
+}
+
+const isSameObject = ({ chart, ...was }: SheetObject, now: SheetObject | undefined): boolean => {
+  const { chart: chartNow, ...is } = now ?? {}
+  return isSameRecord(was, is) && (chart && chartNow ? isSameChart(chart, chartNow) : chart === chartNow)
+}
+
 /** Where the sheet has a drawing already. */
 export function changeObjects(
   pack: ChangedPackage,
@@ -69,7 +83,7 @@ export function changeObjects(
   }
   for (const id of Object.keys(before)) {
     const [was, is] = [before[id], now[id]]
-    if (isSameRecord(was, is)) continue
+    if (isSameObject(was, is)) continue
     const [drawing, place] = anchors[id] ?? []
     if (drawing !== part || place === undefined || !own[place])
       throw new Unpatchable('an object without a place')
@@ -79,7 +93,7 @@ export function changeObjects(
       dropParts(pack, part, own, own[place])
     } else
       edits.push({ start, end, xml: changedAnchor(own[place], was, is, placed.get(id), axes) ?? write(id) })
-    if (is?.chart && was.chart && !isSameRecord(was.chart, is.chart))
+    if (is?.chart && was.chart && !isSameChart(was.chart, is.chart))
       changeChart(
         pack,
         part,

@@ -252,6 +252,10 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
   expect(after.text('xl/drawings/drawing1.xml')).toContain(
     `editAs="oneCell">${corner('from', 2, 4)}${corner('to', 6, 12)}`,
   )
+  const back = await savedAfter(file, (book, sheet) => {
+    for (const count of [1, -1]) shiftCells(book, sheet, 'rows', 1, count)
+  })
+  expect(back.changed).toEqual([])
 })
 
 test('the file comes through a native workbook file, and is a macro workbook where that is asked for', async () => {
