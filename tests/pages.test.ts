@@ -702,8 +702,8 @@ test('a table as wide as its contents is no wider than the page in a file', asyn
   await openContent(
     [wide, paragraph('between'), narrow].map(node => ({ ...node, attrs: { fit: 'contents' } })),
   )
-  const widths = await book.call<number[][]>('widthsInFile')
-  const [fromPage, fromWords] = widths.map(columns => columns.reduce((sum, width) => sum + width, 0))
+  const tables = await book.call<{ fitted: number[] }[]>('seenInFile', 'table')
+  const [fromPage, fromWords] = tables.map(({ fitted }) => fitted.reduce((sum, width) => sum + width, 0))
   const drawn = await book.source.page
     .locator('.doc-content table')
     .evaluateAll(tables => tables.map(one => one.getBoundingClientRect().width))

@@ -31,6 +31,10 @@ const withPictures = (...pictures: NodeJson[]): NodeJson => ({
 })
 const show = (content: NodeJson[], layout = {}) => book.open({ content: { type: 'doc', content }, layout })
 const pictures = () => book.call<Picture[]>('pictures')
+const seenSpots = async () => {
+  const seen = await book.call<({ spot: { aside: number; below: number } } | null)[]>('seenInFile', 'image')
+  return seen.map(one => one?.spot ?? null)
+}
 const tool = <Result>(name: string, ...args: unknown[]) => book.call<Result>('tool', name, ...args)
 const orders = async () => (await pictures()).map(({ attrs }) => attrs.z)
 
@@ -523,7 +527,7 @@ test('files are told where pictures beside the text keep each other from their s
   })
   for (const side of ['left', 'right']) {
     await show([beside(side, 200, 400), beside(side, 150, 60), beside(side, 380, 60)])
-    const [first, second, third] = await tool<({ aside: number; below: number } | null)[]>('seenSpots')
+    const [first, second, third] = await seenSpots()
     expect([first, second?.below]).toEqual([null, undefined])
     expect(second!.aside).toBeGreaterThan(205)
     expect(second!.aside).toBeLessThan(220)
@@ -548,7 +552,7 @@ test.each(['words', 'كلمات'])('files are told which pictures keep a table u
     [[placed(100), paragraph(`${words} `.repeat(150)), rows], [null]],
   ] as const) {
     await show([...content, paragraph(words)])
-    expect(await tool('seenSpots')).toEqual(seen)
+    expect(await seenSpots()).toEqual(seen)
   }
 })
 
@@ -565,7 +569,7 @@ test('two pictures make room for long footnotes together, neither over the other
   expect(lower.y).toBeLessThan(600)
   expect(lower.y - upper.y).toBeGreaterThanOrEqual(250)
   const seen = [upper, lower].map(({ y }) => ({ posY: Math.round(y) }))
-  expect(await tool('seenSpots')).toEqual(seen) // as files have them
+  expect(await seenSpots()).toEqual(seen) // as files have them
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 

@@ -4,18 +4,17 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import { carriedIn } from '../../office'
 import type { Figures, SaveInput } from '../formats/records'
-import { effectiveLayout, pageBox, readLayout, seenSpots } from '../pageLayout'
+import { effectiveLayout, pageBox, readLayout } from '../pageLayout'
 import { collectHeadings, HOME_SIDE } from '../paragraph'
 import { pagesOf } from '../positions/pages'
 import { readSources, withFieldValues, withReferenceValues } from '../references'
 import { sanitizeComments } from '../review/comments'
 import { countDocument } from '../review/statistics'
-import type { DocumentJson } from '../schema'
-import { fittedWidths, tablesInColumns } from '../table'
 import { countWords } from '../text/model/wordCount'
+import { seenDocument } from './seenDocument'
 
 export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
-  const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
+  const doc = withFieldValues(editor, seenDocument(editor))
   const layout = readLayout(ydoc)
   return {
     doc: withReferenceValues(editor, doc),
@@ -26,9 +25,6 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
     figures: figuresOf(editor),
-    fittedWidths: fittedWidths(editor),
-    tablesInColumns: tablesInColumns(editor),
-    seenSpots: seenSpots(editor),
     textHeight: pageBox(effectiveLayout(layout)).contentH,
   }
 }

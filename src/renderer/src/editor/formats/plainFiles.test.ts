@@ -9,8 +9,8 @@ import { withPlacedFormulas } from './formulas'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
-import { withSeenSpots } from './seenPictures'
-import { withFittedTables, withTablesInColumns } from './tableLooks'
+import { withSeenSpots } from './seen'
+import { withFittedTables, withNarrowTables } from './tableLooks'
 import { mark, node, PICTURE, p, text } from './testing/everything'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
@@ -275,19 +275,20 @@ test('RTF: a note that runs against most of the text keeps its words in order', 
 
 test('a table that is as wide as its contents says how wide that is', () => {
   const table = (attrs: Record<string, unknown>) => node('table', attrs, row(cell('a'), cell('b')))
-  const doc = withFittedTables(input(table({}), table({ fit: 'contents' })).doc, [[60, 120]])
+  const fitted = { ...table({ fit: 'contents' }), seen: { fitted: [60, 120] } }
+  const doc = withFittedTables(input(table({}), fitted).doc)
   const edges = rtf(...doc.content).match(/\\cellx\d+/g)
   expect(edges).toEqual(['\\cellx4515', '\\cellx9030', '\\cellx900', '\\cellx2700'])
 })
 
 test('a table that is wider than its column is written as narrow as it stands there, also in a cell', () => {
-  const inner = node('table', {}, row(cell('a', { colwidth: [80] })))
+  const inner = { ...node('table', {}, row(cell('a', { colwidth: [80] }))), seen: { narrowed: [60] } }
   const outer = row(
     cell('b', { colspan: 2, colwidth: [300, 100] }),
     node('tableCell', { colwidth: [200] }, inner),
   )
-  const tables = [node('table', {}, row(cell('c'))), node('table', { fit: 'contents' }, outer)]
-  const doc = withTablesInColumns(input(...tables).doc, [null, [120, 40, 80], [60]])
+  const narrowed = { ...node('table', { fit: 'contents' }, outer), seen: { narrowed: [120, 40, 80] } }
+  const doc = withNarrowTables(input(node('table', {}, row(cell('c'))), narrowed).doc)
   expect(JSON.stringify(doc.content).match(/(?<="colwidth":)\[[\d,]+/g)).toEqual(['[120,40', '[80', '[60'])
   expect(doc.content.map(({ attrs }) => attrs?.fit)).toEqual([undefined, null])
 })
@@ -416,10 +417,12 @@ test('pictures stand in files where they are seen, and come back to their own si
   const placed = (posX: number) =>
     node('image', { src: PICTURE, width: 100, height: 90, posX, posY: 900, wrapType: 'square' })
   const pictures = [beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)]
-  const given = input(...pictures.map((picture, i) => p(picture, i === 2 ? 'كلمات' : 'words')))
   const aside = { aside: 400 }
-  const spots = [null, aside, { ...aside, below: 200 }, { posY: 700 }, null, null]
-  const own = { ...given, doc: withSeenSpots(given.doc, spots) }
+  const spots = [undefined, aside, { ...aside, below: 200 }, { posY: 700 }]
+  const given = input(
+    ...pictures.map((picture, i) => p({ ...picture, seen: { spot: spots[i] } }, i === 2 ? 'كلمات' : 'words')),
+  )
+  const own = { ...given, doc: withSeenSpots(given.doc) }
   const file = docxBytes(own)
   const placesIn = (data: Uint8Array) =>
     [
@@ -453,5 +456,4 @@ test('pictures stand in files where they are seen, and come back to their own si
   const text = openArchive(odtBytes(own)).text('content.xml')!
   expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 300])
   expect(text).toMatch(/vertical-rel="paragraph".*svg:y="150.00pt"/s)
-  expect(withSeenSpots(given.doc, [aside])).toBe(given.doc) // not those of this text
 })

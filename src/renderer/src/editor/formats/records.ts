@@ -1,7 +1,6 @@
 // The records that file writers take and file readers give, and the kinds of files that the dialogs offer.
 import type { Carried } from '../../office'
 import type { DocLayout } from '../pageLayout/model'
-import type { SeenSpot } from '../pageLayout/objects/seen'
 import type { CommentThread } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
 
@@ -14,7 +13,7 @@ export interface TocEntry {
   page: number | string // as it is printed there
 }
 
-/** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`. */
+/** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`, tables and pictures what the page shows in `seen`. */
 export interface SaveInput {
   doc: DocumentJson
   layout: DocLayout // with the document's citation sources in `importedSources`
@@ -24,12 +23,6 @@ export interface SaveInput {
   comments?: readonly CommentThread[]
   carried?: Carried
   figures?: Figures
-  /** For each table that is as wide as its contents: how wide its columns are in a file, in px. */
-  fittedWidths?: readonly number[][]
-  /** For each table that stands in a column of its page and is wider: how wide its own are there; null for the others. */
-  tablesInColumns?: readonly (readonly number[] | null)[]
-  /** For each picture of the text: where it is seen, if not where it says; null for the others. */
-  seenSpots?: readonly (SeenSpot | null)[]
   /** Between a page's header and footer, in px: only the page knows how high those of an opened file are. */
   textHeight?: number
 }

@@ -1,4 +1,5 @@
-// Saving: a document becomes the bytes of the kind of file that the chosen name asks for.
+// Saving: a document becomes the bytes of the kind of file that the chosen name asks for. For each kind a list says, from top
+// to bottom, what becomes of the document on the way.
 
 import { extensionOf } from '../../lib/fileNames'
 import { bakePictures, turnPictures } from '../../pictures'
@@ -6,58 +7,87 @@ import { controlsAsText } from '../developer/model/controls'
 import { withSheetLead } from '../mailings/model/labels'
 import { withDirections } from '../paragraph/sides'
 import { acceptedDoc } from '../review/resolve'
+import type { DocumentJson } from '../schema/json'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
+import { LOST_IN_WORD } from './docx/losses'
 import { withPlacedFormulas } from './formulas'
 import { withItemSides } from './listSides'
-import { lossesIn } from './losses'
+import { type LossTable, lostIn } from './losses'
 import { withShownMarks } from './numbers'
+import { LOST_IN_ODT } from './odt/losses'
 import { withClosedTops } from './pageTops'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
-import { withSeenSpots } from './seenPictures'
-import { withCellLooks, withFittedTables, withTablesInColumns } from './tableLooks'
-import { writeTxt } from './textFile'
+import { LOST_IN_RTF } from './rtf/losses'
+import { withoutSeen, withSeenSpots } from './seen'
+import { withCellLooks, withFittedTables, withNarrowTables } from './tableLooks'
+import { LOST_IN_TEXT, writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
+import { LOST_IN_WEB_PAGES } from './webPage/losses'
 import { fieldsAsText, RICH_KEEPS, withoutHidden } from './withoutFields'
 import { writeDodo, writeOdt, writeRtf, writeWord } from './writers'
 
-type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array | Written>
+type Step = (doc: DocumentJson, input: SaveInput) => DocumentJson | Promise<DocumentJson>
+
+const SEEN: readonly Step[] = [
+  withSeenSpots,
+  // An opened file has its own widths.
+  (doc, { carried }) => (carried?.original ? doc : withFittedTables(doc)),
+]
+
+const stylesIn = ({ layout }: SaveInput) => layout.namedStyles ?? []
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
-async function plainForm(input: SaveInput, kept: readonly string[] = []): Promise<SaveInput> {
+const plainly = (kept: readonly string[]): readonly Step[] => [
+  acceptedDoc,
+  withoutHidden,
   // What a field shows is text from here on, and no line runs by it.
-  const directed = withDirections(withoutHidden(acceptedDoc(input.doc)), input.home)
-  const words = controlsAsText(fieldsAsText(directed, kept))
-  const styled = withCellLooks(await bakePictures(words))
-  const styles = input.layout.namedStyles ?? []
-  const doc = flattenNamedStyles(withStyleAlignment(styled, styles), styles)
-  return { ...input, doc }
-}
+  (doc, { home }) => withDirections(doc, home),
+  doc => fieldsAsText(doc, kept),
+  controlsAsText,
+  doc => bakePictures(doc),
+  withCellLooks,
+  (doc, input) => withStyleAlignment(doc, stylesIn(input)),
+  (doc, input) => flattenNamedStyles(doc, stylesIn(input)),
+]
 
 /** For files that hold pictures only as they stand. */
-async function richForm(input: SaveInput, kept: readonly string[]): Promise<SaveInput> {
-  const plain = await plainForm(input, kept)
-  return { ...plain, doc: withItemSides(withPlacedFormulas(await turnPictures(plain.doc), input.layout)) }
+const STANDING: readonly Step[] = [
+  doc => turnPictures(doc),
+  (doc, { layout }) => withPlacedFormulas(doc, layout),
+  doc => withItemSides(doc),
+]
+
+const OF_OFFICE: readonly Step[] = [
+  ...SEEN,
+  withNarrowTables,
+  ...plainly(RICH_KEEPS),
+  ...STANDING,
+  doc => withShownMarks(doc),
+  withClosedTops,
+]
+
+interface FileWriter {
+  steps: readonly Step[]
+  write: (input: SaveInput) => Uint8Array | Promise<Uint8Array | Written>
+  lost?: LossTable
+  /** Other programs may show some of such a file otherwise. */
+  isShownOtherwise?: true
 }
 
-async function officeForm(input: SaveInput): Promise<SaveInput> {
-  const doc = withTablesInColumns(input.doc, input.tablesInColumns)
-  const rich = await richForm({ ...input, doc }, RICH_KEEPS)
-  return { ...rich, doc: withClosedTops(withShownMarks(rich.doc)) }
-}
-
-const WRITERS: Record<string, Writer> = {
-  dodo: writeDodo,
-  docx: input => writeWord('docx', input),
-  dotx: input => writeWord('dotx', input),
-  rtf: async input => writeRtf(await officeForm(input)),
-  odt: async input => writeOdt(await officeForm(input)),
-  html: async input => {
-    const ready = await richForm(input, HTML_KEEPS)
-    const layout = withSheetLead(ready.doc, ready.layout)
-    return writeHtml({ ...ready, layout, doc: await withDrawnLetters(ready.doc) })
+const WRITERS: Record<string, FileWriter> = {
+  dodo: { steps: [withoutSeen], write: writeDodo },
+  docx: { steps: SEEN, write: input => writeWord('docx', input), lost: LOST_IN_WORD },
+  dotx: { steps: SEEN, write: input => writeWord('dotx', input), lost: LOST_IN_WORD },
+  rtf: { steps: OF_OFFICE, write: writeRtf, lost: LOST_IN_RTF, isShownOtherwise: true },
+  odt: { steps: OF_OFFICE, write: writeOdt, lost: LOST_IN_ODT, isShownOtherwise: true },
+  html: {
+    steps: [...SEEN, ...plainly(HTML_KEEPS), ...STANDING, withDrawnLetters],
+    write: input => writeHtml({ ...input, layout: withSheetLead(input.doc, input.layout) }),
+    lost: LOST_IN_WEB_PAGES,
+    isShownOtherwise: true,
   },
-  txt: async input => writeTxt(await plainForm(input)),
+  txt: { steps: plainly([]), write: writeTxt, lost: LOST_IN_TEXT },
 }
 
 /**
@@ -72,13 +102,11 @@ export async function renderFile(
   const extension = extensionOf(path)
   if (extension === 'pdf') return 'pdf'
   if (!Object.hasOwn(WRITERS, extension)) return null
-  // An opened file has its own widths, and this program's files find them anew.
-  const isOpened = input.carried?.original !== undefined
-  const seen = extension === 'dodo' ? input.doc : withSeenSpots(input.doc, input.seenSpots, isOpened)
-  const keepsFit = extension === 'dodo' || isOpened
-  const doc = keepsFit ? seen : withFittedTables(seen, input.fittedWidths)
-  const file = await WRITERS[extension]({ ...input, doc })
+  const { steps, write, lost = {}, isShownOtherwise = false } = WRITERS[extension]
+  let { doc } = input
+  for (const step of steps) doc = await step(doc, input)
+  const file = await write({ ...input, doc })
   const { bytes, isOriginal = false, gone = [] } = file instanceof Uint8Array ? { bytes: file } : file
-  onLost?.({ ...lossesIn(extension, { ...input, doc: seen }, isOriginal), gone })
+  onLost?.({ lost: lostIn(lost, input, isOriginal), isShownOtherwise, isOriginal, gone })
   return bytes
 }

@@ -3,7 +3,6 @@ import type { MarkJson, NodeJson } from '../schema/json'
 import type { CellBorder } from '../schema/tables'
 import { type CellLook, cellLook } from '../table/model/looks'
 import { tableGrid } from './plain'
-import type { SaveInput } from './records'
 
 /** A copy whose tables look the same without their styles. */
 export function withCellLooks<T extends NodeJson>(node: T): T {
@@ -14,39 +13,16 @@ export function withCellLooks<T extends NodeJson>(node: T): T {
 }
 
 /** A copy whose tables that are as wide as their contents say how wide: other programs don't find it by themselves. */
-export function withFittedTables<T extends NodeJson>(doc: T, widths: readonly number[][] = []): T {
-  if (!widths.length) return doc
-  const left = [...widths]
-  const fitted = <N extends NodeJson>(node: N): N => {
-    const own = node.type === 'table' && node.attrs?.fit === 'contents' ? left.shift() : undefined
-    const content = node.content?.map(fitted)
-    if (!own || !content?.length || !own.every(width => width > 0))
-      return content ? { ...node, content } : node
-    const rest = [...own]
-    const cells = content[0].content?.map(cell => ({
-      ...cell,
-      attrs: { ...cell.attrs, colwidth: rest.splice(0, Number(cell.attrs?.colspan) || 1) },
-    }))
-    const attrs = { ...node.attrs, fit: null }
-    return { ...node, attrs, content: [{ ...content[0], content: cells }, ...content.slice(1)] }
-  }
-  return fitted(doc)
-}
+export const withFittedTables = <T extends NodeJson>(doc: T): T => withColumns(doc, 'fitted')
 
 /** A copy whose tables are as wide as they stand in the columns of the page: other programs don't make them narrower. */
-export function withTablesInColumns<T extends NodeJson>(
-  doc: T,
-  widths: SaveInput['tablesInColumns'] = [],
-): T {
-  if (!widths.some(Boolean)) return doc
-  const left = [...widths]
-  const narrowed = <N extends NodeJson>(node: N): N => {
-    const own = node.type === 'table' ? left.shift() : undefined
-    const content = node.content?.map(narrowed)
-    if (!content) return node
-    return own ? withWidths({ ...node, content }, own) : { ...node, content }
-  }
-  return narrowed(doc)
+export const withNarrowTables = <T extends NodeJson>(doc: T): T => withColumns(doc, 'narrowed')
+
+function withColumns<T extends NodeJson>(node: T, as: 'fitted' | 'narrowed'): T {
+  if (!node.content) return node
+  const inner = { ...node, content: node.content.map(child => withColumns(child, as)) }
+  const widths = node.seen?.[as]
+  return widths?.every(width => width > 0) ? withWidths(inner, widths) : inner
 }
 
 function withWidths<T extends NodeJson>(table: T, widths: readonly number[]): T {

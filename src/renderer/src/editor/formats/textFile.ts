@@ -1,7 +1,9 @@
 // Plain text files as Windows likes them: UTF-8 with its mark, one line a paragraph.
 import { withoutForbidden } from '../../office'
+import { cleanDesign } from '../design'
 import type { NodeJson } from '../schema/json'
 import { textOf } from './looks'
+import { type LossTable, NOT_WITHOUT_PAGES } from './losses'
 import { expandToc, listMarker } from './plain'
 import type { SaveInput } from './records'
 
@@ -41,6 +43,13 @@ function listLines({ type, content = [] }: NodeJson, indent: string): string[] {
     const [first = '', ...rest] = textLines(item.content ?? [], indent + INDENT)
     return [indent + listMarker(type, i, Boolean(item.attrs?.checked)) + first.trimStart(), ...rest]
   })
+}
+
+export const LOST_IN_TEXT: LossTable = {
+  ...NOT_WITHOUT_PAGES,
+  'مربع نص': (_input, kinds) => kinds.has('textBox'),
+  'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
+  الصور: (_input, kinds) => kinds.has('image'),
 }
 
 /** For a document in its plain form. */

@@ -1,11 +1,26 @@
 import { expect, test } from 'vitest'
 import { readSensitivity } from '../../lib/sensitivity'
 import { openArchive } from '../../office'
+import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import { NO_PROTECTION } from '../review/protection'
-import { lossesIn } from './losses'
+import type { NodeJson } from '../schema/json'
+import { LOST_IN_WORD } from './docx/losses'
+import { lostIn } from './losses'
 import { odtBytes } from './odt'
+import { LOST_IN_ODT } from './odt/losses'
+import { LOST_IN_RTF } from './rtf/losses'
 import { EVERYTHING, LAYOUT, node, p } from './testing/everything'
+import { LOST_IN_TEXT } from './textFile'
+import { LOST_IN_WEB_PAGES } from './webPage/losses'
 import { writeDotx } from './writers'
+
+const TABLES = {
+  docx: LOST_IN_WORD,
+  odt: LOST_IN_ODT,
+  rtf: LOST_IN_RTF,
+  html: LOST_IN_WEB_PAGES,
+  txt: LOST_IN_TEXT,
+}
 
 test('a template says that it is one and carries its sensitivity label', async () => {
   const layout = { ...LAYOUT, sensitivity: { label: 'secret', mark: true } } as const
@@ -14,55 +29,41 @@ test('a template says that it is one and carries its sensitivity label', async (
   expect(await readSensitivity(data)).toEqual(layout.sensitivity)
 })
 
-test('what a file cannot keep is named', () => {
-  const doc = {
-    ...EVERYTHING.doc,
-    content: [...EVERYTHING.doc.content, p(node('attachment', { name: 'a.pdf' }))],
+const drawing = (kind: string) => node('image', { drawing: JSON.stringify({ kind }) })
+const noteWith = (inner: NodeJson) =>
+  node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p(inner)] }) })
+const inCell = (inner: NodeJson) => node('table', {}, node('tableRow', {}, node('tableCell', {}, inner)))
+const sides = { top: true, right: true, bottom: true, left: true }
+const border = { setting: 'box', style: 'single', sides, applyTo: 'all' }
+const none: NodeJson[] = []
+
+test.each<[name: string, kinds: string, content: NodeJson[], layout?: object]>([
+  ['مرفق', 'docx odt rtf html txt', [p(node('attachment', { name: 'a.pdf' }))]],
+  ['الصور', 'txt', [p(node('image', {}))]],
+  ['الرسومات (تُحفظ صورًا)', 'docx odt rtf', [p(drawing('chart'))]],
+  ['الرسومات (تُحفظ صورًا)', 'odt rtf', [p(drawing('equation'))]],
+  ['الرسومات (تُحفظ صورًا)', 'docx', [p(noteWith(drawing('equation')))]],
+  ['مربع نص', 'txt', [node('textBox', {}, p('a'))]],
+  ['مربع نص', 'docx txt', [inCell(node('textBox', {}, p('a')))]],
+  ['تقييد التحرير', 'odt rtf html txt', none, { protection: { ...NO_PROTECTION, mode: 'readOnly' } }],
+  ['حدود الصفحة', 'html txt', none, { pageBorder: border }],
+  ['حدود الصفحة', 'odt rtf html txt', none, { pageBorder: { ...border, applyTo: 'exceptFirst' } }],
+  ['حدود الصفحة', 'odt rtf html txt', none, { pageBorder: { ...border, art: 'stars' } }],
+  ['حدود الصفحة', 'odt html txt', none, { pageBorder: { ...border, style: 'triple' } }],
+  ['المحاذاة العمودية', 'odt rtf html', none, { vAlign: 'center' }],
+])('"%s" is named as lost in %s alone', (name, kinds, content, layout) => {
+  const input = {
+    doc: { type: 'doc' as const, content },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+    title: '',
+    toc: [],
   }
-  const input = { ...EVERYTHING, doc }
-  const lostIn = (extension: string, saved = input) => lossesIn(extension, saved).lost
-  expect(lostIn('dodo')).toEqual([])
-  expect(lostIn('docx', EVERYTHING)).toEqual([])
-  expect(lostIn('docx')).toEqual(['مرفق'])
-  expect(lostIn('odt')).toEqual(['مرفق', 'تعقب التغييرات', 'عناصر التحكم', 'حقول الدمج'])
-  expect(lostIn('txt')).toContain('الصور')
-  const layout = { ...LAYOUT, protection: { ...NO_PROTECTION, mode: 'readOnly' as const } }
-  const restricted = { ...EVERYTHING, layout }
-  expect(lostIn('odt', restricted)).toContain('تقييد التحرير')
-  expect(lostIn('docx', restricted)).toEqual([])
-  const drawn = (kind: string, extension: string) =>
-    lossesIn(extension, {
-      ...EVERYTHING,
-      doc: { type: 'doc', content: [p(node('image', { drawing: JSON.stringify({ kind }) }))] },
-    }).lost
-  const pictures = ['الرسومات (تُحفظ صورًا)']
-  const formula = node('image', { drawing: '{"kind":"equation"}' })
-  const note = node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p(formula)] }) })
-  expect(lostIn('docx', { ...EVERYTHING, doc: { type: 'doc', content: [p(note)] } })).toEqual(pictures)
-  expect([drawn('chart', 'docx'), drawn('equation', 'docx'), drawn('equation', 'odt')]).toEqual([
-    pictures,
-    [],
-    pictures,
-  ])
+  const naming = Object.entries(TABLES).filter(([, table]) => lostIn(table, input).includes(name))
+  expect(naming.map(([kind]) => kind).join(' ')).toBe(kinds)
 })
 
-test('page settings that a file cannot keep are named', () => {
-  const sides = { top: true, right: true, bottom: true, left: true }
-  const border = { setting: 'box', style: 'single', sides, applyTo: 'all' }
-  const cases: [settings: object, name: string, files: string[]][] = [
-    [{ pageBorder: border }, 'حدود الصفحة', []],
-    [{ pageBorder: { ...border, applyTo: 'exceptFirst' } }, 'حدود الصفحة', ['odt', 'rtf']],
-    [{ pageBorder: { ...border, art: 'stars' } }, 'حدود الصفحة', ['odt', 'rtf']],
-    [{ pageBorder: { ...border, style: 'triple' } }, 'حدود الصفحة', ['odt']],
-    [{ vAlign: 'center' }, 'المحاذاة العمودية', ['odt', 'rtf']],
-  ]
-  for (const [settings, name, files] of cases) {
-    const layout = { ...LAYOUT, pageBorder: null, ...settings } as typeof LAYOUT
-    const named = ['docx', 'odt', 'rtf'].filter(extension =>
-      lossesIn(extension, { ...EVERYTHING, layout }).lost.includes(name),
-    )
-    expect([settings, named]).toEqual([settings, files])
-  }
+test('of a document with everything in it a Word file lacks nothing', () => {
+  expect(lostIn(LOST_IN_WORD, EVERYTHING)).toEqual([])
 })
 
 test('a table in an item parts the lists of an OpenDocument text, which go on behind it', async () => {

@@ -11,6 +11,28 @@ export interface NodeJson {
   content?: NodeJson[]
   marks?: MarkJson[]
   text?: string
+  seen?: SeenNode
+}
+
+/** What the page alone knows of a table or a picture, on its way into a file. It is never stored. All in px. */
+export interface SeenNode {
+  /** How wide the columns are of a table that is as wide as its contents. */
+  fitted?: readonly number[]
+  /** And of one that stands narrower in a column of its page than it is. */
+  narrowed?: readonly number[]
+  /** Where a picture is seen, if not where it says. */
+  spot?: SeenSpot
+}
+
+export interface SeenSpot {
+  /** Of a picture at a place of its page, which notes may lift. */
+  posY?: number
+  /** Of one beside the text that others keep from its side: how far from the edge of its column. */
+  aside?: number
+  /** Of one that found no room beside others: how far under the top of its paragraph. */
+  below?: number
+  /** Of one at a place of its page: a table stands under it that others leave where it covers it. */
+  isOverTable?: true
 }
 
 export interface DocumentJson extends NodeJson {

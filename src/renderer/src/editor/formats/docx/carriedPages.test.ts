@@ -2,11 +2,13 @@
 import { expect, test } from 'vitest'
 import { openArchive, PACKAGE_ROOT, PackageWriter, parseXml, readRelationships } from '../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
-import { lossesIn } from '../losses'
+import { lostIn } from '../losses'
 import { odtBytes } from '../odt'
+import { LOST_IN_ODT } from '../odt/losses'
 import type { ParsedDocument } from '../records'
 import { escapeRtf, rtfBytes } from '../rtf'
 import { PICTURE } from '../testing/everything'
+import { LOST_IN_WORD } from './losses'
 import { savedDocx } from './original'
 import { readDocx } from './read'
 import { LIMITS } from './read/limits'
@@ -151,7 +153,7 @@ test('headers of first pages alone are named where a file cannot keep them, unti
   const lostFrom = async (file: Uint8Array, changes: Partial<DocLayout> = {}) => {
     const { content: doc, layout, carried } = await readDocx(file)
     const settings = { ...DEFAULT_LAYOUT, ...layout, ...changes }
-    return lossesIn('odt', { doc, layout: settings, title: '', toc: [], carried }).lost
+    return lostIn(LOST_IN_ODT, { doc, layout: settings, title: '', toc: [], carried })
   }
   const name = 'الرأس والتذييل'
   expect(await lostFrom(report())).toContain(name)
@@ -216,9 +218,9 @@ test('what the user sets anew wins, and the rest stays', async () => {
   expect(withHeader.join()).not.toContain('Harwell')
   const layout = { ...DEFAULT_LAYOUT, ...opened.layout }
   const input = { doc: opened.content, layout, title: '', toc: [], carried: opened.carried }
-  expect(lossesIn('docx', input).lost).toEqual([])
+  expect(lostIn(LOST_IN_WORD, input)).toEqual([])
   const resized = { ...input, layout: { ...layout, size: 'A5' } } as const
-  expect(lossesIn('docx', resized).lost).toEqual(['إعداد الصفحة لكل مقطع'])
+  expect(lostIn(LOST_IN_WORD, resized)).toEqual(['إعداد الصفحة لكل مقطع'])
 })
 
 test('a section that is divided keeps its setup on both sides, one that is joined takes that of the next', async () => {

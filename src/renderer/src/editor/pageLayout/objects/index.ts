@@ -25,7 +25,7 @@ export {
   wrapChoices,
   wrapOf,
 } from './place'
-export { seenSpots } from './seen'
+export { seenSpot } from './seen'
 
 export const ObjectTools = Extension.create({
   name: 'objectTools',

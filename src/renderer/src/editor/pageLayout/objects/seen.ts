@@ -1,42 +1,29 @@
 // Where pictures are seen, when that is not where their attributes alone put them: other programs don't find it.
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import { placesOf } from '../../positions/places'
+import type { SeenSpot } from '../../schema/json'
 import { roomsBeside } from '../measure/beside'
 import { px, zoomOf } from '../measure/elements'
 import { paperUnder } from './place'
 
-/** In px. */
-export interface SeenSpot {
-  /** Of a picture at a place of its page, which notes may lift. */
-  posY?: number
-  /** Of one beside the text that others keep from its side: how far from the edge of its column. */
-  aside?: number
-  /** Of one that found no room beside others: how far under the top of its paragraph. */
-  below?: number
-  /** Of one at a place of its page: a table stands under it that others leave where it covers it. */
-  isOverTable?: true
+/** Undefined for a picture that stands where it says. */
+export function seenSpot({ view }: Editor, { attrs }: PmNode, pos: number): SeenSpot | undefined {
+  const { posY, wrap, wrapType } = attrs
+  const isBeside = wrap === 'left' || wrap === 'right'
+  if (posY === null && !isBeside) return undefined
+  const frame = view.nodeDOM(pos)
+  if (!(frame instanceof HTMLElement)) return undefined
+  const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
+  if (y)
+    return unlessEmpty({
+      ...(Math.round(Number(y)) !== posY && { posY: Math.round(Number(y)) }),
+      ...(!/^(behind|front)$/.test(wrapType) && movesTable(view, frame) && { isOverTable: true as const }),
+    })
+  return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : undefined
 }
 
-/** For each picture of the text, in order; null for one that stands where it says. */
-export function seenSpots({ view, state }: Editor): (SeenSpot | null)[] {
-  return placesOf(state.doc, 'image').map(({ node, pos }) => {
-    const { posY, wrap, wrapType } = node.attrs
-    const isBeside = wrap === 'left' || wrap === 'right'
-    if (posY === null && !isBeside) return null
-    const frame = view.nodeDOM(pos)
-    if (!(frame instanceof HTMLElement)) return null
-    const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
-    if (y) {
-      const spot = {
-        ...(Math.round(Number(y)) !== posY && { posY: Math.round(Number(y)) }),
-        ...(!/^(behind|front)$/.test(wrapType) && movesTable(view, frame) && { isOverTable: true as const }),
-      }
-      return Object.keys(spot).length ? spot : null
-    }
-    return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : null
-  })
-}
+const unlessEmpty = (spot: SeenSpot) => (Object.keys(spot).length ? spot : undefined)
 
 const ROUNDING = 2 // px
 
@@ -53,13 +40,13 @@ function movesTable(view: EditorView, frame: HTMLElement): boolean {
   })
 }
 
-function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'right'): SeenSpot | null {
+function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'right'): SeenSpot | undefined {
   const block = [...view.dom.children].find(child => child.contains(frame))
   const paragraph = frame.closest('p, h1, h2, h3, h4, h5, h6')
-  if (!block || !paragraph || frame.closest('td, th, .text-box')) return null
+  if (!block || !paragraph || frame.closest('td, th, .text-box')) return undefined
   const zoom = zoomOf(view)
   const room = roomsBeside(block, zoom).find(({ picture }) => picture === frame)
-  if (!room) return null
+  if (!room) return undefined
   const name = side === 'left' ? 'Left' : 'Right'
   /** From the edge of an element to the picture, both with their margins or without. */
   const distance = (element: Element) =>
@@ -71,9 +58,8 @@ function besideOthers(view: EditorView, frame: HTMLElement, side: 'left' | 'righ
   const { top } = paragraph.getBoundingClientRect()
   const { left, width } = frame.getBoundingClientRect()
   const [seen, anchor] = [room.top, top].map(y => paperUnder(view, new DOMRect(left, y, width)))
-  const spot = {
+  return unlessEmpty({
     ...(aside > ROUNDING && { aside: Math.round(distance(block) + px(outer[`margin${name}`])) }),
     ...(isLower && seen.page === anchor.page && { below: Math.round((room.top - top) / zoom) }),
-  }
-  return Object.keys(spot).length ? spot : null
+  })
 }

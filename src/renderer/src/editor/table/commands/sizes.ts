@@ -1,5 +1,6 @@
 // Heights of rows and widths of columns, in page px.
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
@@ -89,19 +90,14 @@ export const distribute = (editor: Editor, what: 'rows' | 'cols'): boolean =>
 
 const SPARE = 1.2 // where other programs have no such font, words are wider
 
-/** The widths of the columns in a file, in px, of each table that is as wide as its contents. */
-export function fittedWidths({ view, state }: Editor): number[][] {
-  const widths: number[][] = []
-  state.doc.descendants((node, pos) => {
-    if (node.type.name !== 'table' || node.attrs.fit !== 'contents') return !node.isTextblock
-    const wrapper = view.nodeDOM(pos)
-    const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
-    const room = (blockAround(wrapper)?.clientWidth ?? 0) - (Number(node.attrs.tableIndent) || 0)
-    const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
-    widths.push(drawn.map(width => Math.ceil(width * spare)))
-    return true
-  })
-  return widths
+/** How wide the columns are in a file, in px, of a table that is as wide as its contents; undefined for any other. */
+export function fittedWidths({ view }: Editor, { attrs }: PmNode, pos: number): number[] | undefined {
+  if (attrs.fit !== 'contents') return undefined
+  const wrapper = view.nodeDOM(pos)
+  const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
+  const room = (blockAround(wrapper)?.clientWidth ?? 0) - (Number(attrs.tableIndent) || 0)
+  const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
+  return drawn.map(width => Math.ceil(width * spare))
 }
 
 /** The block of the text that holds a table, as wide as the page or its column allows. */
@@ -109,20 +105,10 @@ const blockAround = (wrapper: unknown): Element | null =>
   wrapper instanceof Element ? wrapper.closest('.ProseMirror > *') : null
 
 /** Of a table that stands narrower in the column of its page than it is; null for any other. */
-function widthsInColumn(view: EditorView, pos: number): number[] | null {
+export function widthsInColumn(view: EditorView, pos: number): number[] | null {
   const wrapper = view.nodeDOM(pos)
   const isNarrower = blockAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
   return isNarrower ? inWholePixels(drawnWidths(view, wrapper as Element)) : null
-}
-
-/** For each table, in order. */
-export function tablesInColumns({ view, state }: Editor): (number[] | null)[] {
-  const widths: (number[] | null)[] = []
-  state.doc.descendants((node, pos) => {
-    if (node.type.name === 'table') widths.push(widthsInColumn(view, pos))
-    return !node.isTextblock
-  })
-  return widths
 }
 
 export function autoFit(editor: Editor, fit: TableFit): boolean {

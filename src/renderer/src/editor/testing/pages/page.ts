@@ -7,6 +7,7 @@ import { Editor } from '@tiptap/core'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { seenDocument } from '../../actions/seenDocument'
 import { designCss, designOf, linesCss } from '../../design'
 import { editorExtensions, openUndo } from '../../live/extensions'
 import {
@@ -21,8 +22,7 @@ import {
 } from '../../pageLayout'
 import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
-import { type DocumentJson, documentSchema } from '../../schema'
-import { fittedWidths } from '../../table'
+import { type DocumentJson, documentSchema, type NodeJson, type SeenNode } from '../../schema'
 import { applyColumns } from '../../tools/pageLayout/sections'
 import { type SampleOptions, sampleDocument } from './samples'
 
@@ -281,8 +281,11 @@ export function copied(from: number, to: number): string {
 
 export const paste = (html: string): boolean => opened[0].editor.view.pasteHTML(html)
 
-/** Of the columns in a file, for each table that is as wide as its contents. */
-export const widthsInFile = (): number[][] => fittedWidths(opened[0].editor)
+/** What files are told of each table or picture; null for one that is as it says. */
+export function seenInFile(type: 'table' | 'image'): (SeenNode | null)[] {
+  const all = (node: NodeJson): NodeJson[] => [node, ...(node.content ?? []).flatMap(all)]
+  return all(seenDocument(opened[0].editor)).flatMap(node => (node.type === type ? (node.seen ?? null) : []))
+}
 
 /** Calls one of the commands on pictures. */
 export const tool = (name: keyof typeof objects, ...args: unknown[]): unknown =>

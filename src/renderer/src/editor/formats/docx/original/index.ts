@@ -27,7 +27,7 @@ import { withStyleAlignment } from '../../../styles/model'
 import { textOf } from '../../looks'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
-import { withTablesInColumns } from '../../tableLooks'
+import { withNarrowTables } from '../../tableLooks'
 import { type FileWithSources, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
@@ -72,13 +72,8 @@ export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Prom
       else console.info('[docx] written anew:', error.message)
     }
   }
-  return { bytes: docxBytes(withNarrowTables(input), kind) }
+  return { bytes: docxBytes({ ...input, doc: withNarrowTables(input.doc) }, kind) }
 }
-
-const withNarrowTables = (input: SaveInput): SaveInput => ({
-  ...input,
-  doc: withTablesInColumns(input.doc, input.tablesInColumns),
-})
 
 async function patchedFile(
   carried: KeptFile,
@@ -111,7 +106,7 @@ async function patchedOnce(
   known.opening ??= openingOf(carried.asRead, about)
   const today = onTodaysReading(stored, opened, known.opening, pictures)
   const given = { ...today, doc: withoutLostTargets(today.doc, opened.content) }
-  const input = hasSameColumns(opened, given) ? given : withNarrowTables(given)
+  const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
   const { file } = designed ? await readOnce(sign + designSign, designed, pictures) : known

@@ -147,9 +147,10 @@ test('a shaded cell, a new row and a new column change the table alone', async (
 
 test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
   const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
+  content.content[1].seen = { narrowed: [100, 90] }
   const grids = [1, 2].map(async count => {
     const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, columns: { ...ONE_COLUMN, count } }
-    const input = { ...parsed, doc: content, layout, title: '', toc: [], tablesInColumns: [[100, 90]] }
+    const input = { ...parsed, doc: content, layout, title: '', toc: [] }
     const { bytes, isOriginal } = await savedDocx(input)
     const xml = openArchive(bytes).text('word/document.xml')!
     return [isOriginal, ...[...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width))]

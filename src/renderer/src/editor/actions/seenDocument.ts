@@ -1,0 +1,30 @@
+// The open document with what only the page knows of its tables and pictures, on the nodes themselves.
+
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { seenSpot } from '../pageLayout'
+import type { DocumentJson, NodeJson, SeenNode } from '../schema'
+import { fittedWidths, widthsInColumn } from '../table'
+
+type Look = (editor: Editor, node: PmNode, pos: number) => SeenNode
+
+const LOOKS: Record<string, Look> = {
+  table: (editor, node, pos) => ({
+    fitted: fittedWidths(editor, node, pos),
+    narrowed: widthsInColumn(editor.view, pos) ?? undefined,
+  }),
+  image: (editor, node, pos) => ({ spot: seenSpot(editor, node, pos) }),
+}
+
+export function seenDocument(editor: Editor): DocumentJson {
+  const json = editor.getJSON() as DocumentJson
+  const look = (parent: PmNode, own: NodeJson, start: number) =>
+    parent.forEach((node, offset, i) => {
+      const pos = start + offset
+      const seen = LOOKS[node.type.name]?.(editor, node, pos)
+      if (seen && Object.values(seen).some(Boolean)) own.content![i].seen = seen
+      if (!node.isLeaf) look(node, own.content![i], pos + 1)
+    })
+  look(editor.state.doc, json, 0)
+  return json
+}
