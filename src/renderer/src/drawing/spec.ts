@@ -27,7 +27,7 @@ export interface SmartArtSpec {
 
 export interface ChartSeries {
   name: string
-  values: number[] // one per category
+  values: (number | null)[] // one per category; null where there is none
 }
 
 export interface ChartSpec {

@@ -7,7 +7,7 @@ import { type ChartSeries, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, stroked, text, WHITE } from './marks'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
-import { compact, isOnScale, mapping, type Scale, scaleOver } from './scale'
+import { CLOUD, compact, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
 
 interface AxisKind extends LineStyle {
@@ -34,12 +34,13 @@ function reach(
 
 function naturalScale(
   series: readonly ChartSeries[],
-  { stack, horizontal }: AxisKind,
+  { stack, horizontal, bars, area }: AxisKind,
   { errorBars }: ChartSettings,
 ): Scale | 'percent' {
   if (stack === 'percent') return stack
   if (stack) return scaleOver([...totals(series, Math.max), ...totals(series, Math.min)])
-  return scaleOver(horizontal ? allValues(series) : reach(series, errorBars))
+  const hasBars = bars !== 0 || !!area
+  return (hasBars ? scaleOver : pointScale)(horizontal ? allValues(series) : reach(series, errorBars))
 }
 
 /** A line along the plot's upper or lower edge keeps its whole width. */
@@ -96,8 +97,12 @@ function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: n
 
 export const scatter: Renderer = (data, context) => {
   const all = data.series.map(series => pairsOf(series, data.xValues))
-  const xScale = scaleOver(all.flatMap(({ xs }) => xs))
-  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(reach(all, context.def.errorBars)))
+  const xScale = pointScale(
+    all.flatMap(({ xs }) => xs),
+    CLOUD,
+  )
+  const yScale = pointScale(reach(all, context.def.errorBars), CLOUD)
+  const plot = plotOf({ ...data, categories: [], levels: [] }, withLastLabel(context, xScale), yScale)
   const x = mapping(xScale, plot.left, plot.right)
   let [points, labels, fitted] = ['', '', '']
   all.forEach(({ xs, values }, k) => {
@@ -115,6 +120,10 @@ export const scatter: Renderer = (data, context) => {
       errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, stroked(WHITE, 6))
   })
   return (
-    valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + labels + inPlot(plot, fitted)
+    valueAxis(plot, context) +
+    numberAxis(xScale, x, plot.bottom, data.xText) +
+    points +
+    labels +
+    inPlot(plot, fitted)
   )
 }

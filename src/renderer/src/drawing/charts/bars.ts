@@ -1,8 +1,9 @@
 // Bars in a plot: side by side, piled up, or as the steps of a waterfall.
 
+import { inkOn } from '../theme'
 import { crowds } from './crowding'
 import { type ChartSeries, sum, type Values } from './data'
-import { bar, INK, line, path, type Side, stroked, text, through, WHITE, widthOf } from './marks'
+import { bar, INK, line, path, type Side, stroked, text, through, widthOf } from './marks'
 import { baseOf, type Plot } from './plot'
 import { compact, isOnScale } from './scale'
 
@@ -79,7 +80,7 @@ export const totals = (series: readonly ChartSeries[], side: typeof Math.max): n
   series[0].values.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0))))
 
 /** On the pieces that have room for them. */
-function innerLabels(plot: Plot, spans: readonly Span[], values: Values): string {
+function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: string): string {
   const width = GROUP * plot.band
   const labels = spans.map(({ middle, from, to }, i) => {
     const v = values[i]
@@ -87,7 +88,7 @@ function innerLabels(plot: Plot, spans: readonly Span[], values: Values): string
     const ends = [from, to].map(end => plot.level(held(plot, end)))
     const [length, room] = [Math.abs(ends[1] - ends[0]), widthOf(compact(v))]
     if (plot.horizontal ? length < room + 4 || width < 12 : length < 13 || width < room) return ''
-    return text(compact(v), ...plot.point(middle, (ends[0] + ends[1]) / 2), 'middle', 10, WHITE, 600)
+    return text(compact(v), ...plot.point(middle, (ends[0] + ends[1]) / 2), 'middle', 10, ink, 600)
   })
   return labels.join('')
 }
@@ -105,7 +106,7 @@ export function stackedBars(plot: Plot, series: readonly ChartSeries[]): string 
     })
     return [
       drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1),
-      plot.labels ? innerLabels(plot, spans, values) : '',
+      plot.labels ? innerLabels(plot, spans, values, inkOn(plot.color(k))) : '',
     ]
   })
   return [0, 1].map(layer => piled.map(layers => layers[layer]).join('')).join('')
@@ -134,7 +135,7 @@ export function waterfallBars(plot: Plot, values: Values): string {
         1,
         'stroke-dasharray="3 2"',
       )
-    if (plot.labels && isOnScale(plot.scale, span.to))
+    if (plot.labels && values[i] !== null && isOnScale(plot.scale, span.to))
       over += text(compact(v), middle, level(span.to) - 8, 'middle', 10, INK)
   })
   return drawSpans(plot, rises, width, plot.color(2)) + drawSpans(plot, falls, width, plot.color(7)) + over

@@ -2,9 +2,10 @@
 
 import { type Renderer, shorterSide } from './context'
 import { type ChartData, nums, type Values } from './data'
-import { circle, group, stroked, WHITE } from './marks'
+import { apartLabels } from './labels'
+import { circle, group, INK, type Point, stroked, WHITE, widthOf } from './marks'
 import { numberAxis, withLastLabel } from './plot'
-import { mapping, type Scale, scaleOver } from './scale'
+import { CLOUD, compact, mapping, pointScale, type Scale } from './scale'
 import { valuePlot } from './valuePlot'
 
 interface Bubbles {
@@ -49,16 +50,38 @@ function margins(
   ]
 }
 
+/** A size stands in its bubble where that has room for it, or else beside it. */
+function placesFor(size: string, [x, y]: Point, r: number): Point[] {
+  const [w, h] = [widthOf(size) / 2, 6]
+  const beside: Point[] = [
+    [x, y - r - h],
+    [x, y + r + h],
+    [x + r + w + 2, y],
+    [x - r - w - 2, y],
+  ]
+  return w + 1 < r ? [[x, y], ...beside] : beside
+}
+
 export const bubble: Renderer = (data, context) => {
   const all = bubblesOf(data)
   const points = all.flatMap(({ xs, ys, sizes }, k) =>
     xs.flatMap((x, i) => {
-      const y = ys[i] ?? null
-      return x === null || y === null ? [] : [{ x, y, k, size: Math.max(0, sizes[i] ?? 1) }]
+      const [y = null, size = null] = [ys[i], sizes.length ? sizes[i] : 1]
+      return x === null || y === null || size === null ? [] : [{ x, y, k, size: Math.max(0, size) }]
     }),
   )
+  const areSized = all.some(({ sizes }) => sizes.length)
   if (!points.length) return ''
-  const [xScale, yScale] = [scaleOver(points.map(({ x }) => x)), scaleOver(points.map(({ y }) => y))]
+  const [xScale, yScale] = [
+    pointScale(
+      points.map(({ x }) => x),
+      CLOUD,
+    ),
+    pointScale(
+      points.map(({ y }) => y),
+      CLOUD,
+    ),
+  ]
   const free = withLastLabel(context, xScale)
   const plain = valuePlot(free, yScale)
   const [most, room] = [
@@ -81,14 +104,21 @@ export const bubble: Renderer = (data, context) => {
     plain.bottom - plain.top,
     radius,
   )
-  const plot = valuePlot(free, yScale, below, above)
+  const plot = valuePlot(free, yScale, { below, above })
   const x = mapping(xScale, plot.left + before, plot.right - after)
+  const radiusOf = (size: number) => 5 + Math.sqrt(size / most) * room
+  const write = apartLabels()
+  let labels = ''
   const bubbles = all.map((_, k) => {
     const own = points.filter(point => point.k === k)
-    const circles = own.map(({ x: at, y, size }) =>
-      circle([x(at), plot.y(y)], 5 + Math.sqrt(size / most) * room),
-    )
+    const circles = own.map(({ x: at, y, size }) => {
+      const r = radiusOf(size)
+      const place: Point = [x(at), plot.y(y)]
+      if (context.labels && areSized)
+        labels += write([compact(size)], placesFor(compact(size), place, r), { size: 10, ink: INK })
+      return circle(place, r)
+    })
     return group(`fill="${context.color(k)}" fill-opacity="0.65" ${stroked(WHITE)}`, circles.join(''))
   })
-  return plot.axis + numberAxis(xScale, x, plot.bottom) + bubbles.join('')
+  return plot.axis + numberAxis(xScale, x, plot.bottom, data.xText) + bubbles.join('') + labels
 }

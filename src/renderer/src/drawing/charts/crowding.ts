@@ -19,7 +19,7 @@ export function peaks(points: readonly Point[]): Point[] {
   const kept: Point[] = []
   for (let first = 0, end = 0; first < points.length; first = end) {
     let [low, high] = [first, first]
-    for (end = first; end < points.length && points[end][0] - points[first][0] < 1; end++) {
+    for (end = first + 1; end < points.length && points[end][0] - points[first][0] < 1; end++) {
       if (points[end][1] < points[low][1]) low = end
       if (points[end][1] >= points[high][1]) high = end
     }
@@ -35,6 +35,7 @@ export function sampled(data: ChartData, most: number): ChartData {
   if (stride <= 1) return data
   const some = <T>(all: readonly T[]) => all.filter((_, i) => i % stride === 0)
   return {
+    ...data,
     categories: some(data.categories),
     series: data.series.map(({ name, values }) => ({ name, values: some(values) })),
     xValues: data.xValues && some(data.xValues),

@@ -17,6 +17,8 @@ export interface ChartData {
   series: readonly ChartSeries[]
   /** The numbers of the categories, when there are any. */
   xValues?: Values
+  /** How these are written where they are more than numbers, such as dates. */
+  xText?: (x: number) => string
   /** The texts of every level of categories, outermost first, when there are several. */
   levels?: readonly (readonly string[])[]
 }

@@ -1,11 +1,11 @@
 // The statistical kinds: histogram, Pareto, and box and whisker.
 
 import type { Renderer } from './context'
-import { amounts, nums, sum } from './data'
-import { circle, INK, line, type Point, path, rect, shortened, stroked, text, through, WHITE } from './marks'
-import { compact, labelStride, niceScale, scaleOver } from './scale'
+import { nums, sum } from './data'
+import { circle, INK, line, type Point, path, rect, stroked, text, through, WHITE } from './marks'
+import { compact, labelStride, niceScale, pointScale, tickText } from './scale'
 import { binsOf, quantile } from './statistics'
-import { bandsOf, valuePlot } from './valuePlot'
+import { valuePlot } from './valuePlot'
 
 /** Pixels that a name under a plot needs at least. */
 const NAME_ROOM = 36
@@ -22,33 +22,33 @@ export const histogram: Renderer = ({ series }, context) => {
     { lo: 0, hi: Math.ceil(most / step) * step, step },
   )
   const { left, right, bottom, y } = plot
-  const { band, middle } = bandsOf(plot, counts.length)
+  const band = (right - left) / counts.length
   let body = plot.axis
   counts.forEach((count, i) => {
     body += rect(left + i * band, y(count), band, bottom - y(count), context.color(0), stroked(WHITE))
-    if (context.labels) body += text(String(count), middle(i), y(count) - 8, 'middle', 10, INK)
+    if (context.labels) body += text(String(count), left + (i + 0.5) * band, y(count) - 8, 'middle', 10, INK)
   })
   const stride = labelStride(counts.length, right - left, NAME_ROOM)
   for (let i = 0; i <= counts.length; i += stride)
-    body += text(compact(from + i * width), left + i * band, bottom + 12, 'middle', 10, INK)
+    body += text(tickText(from + i * width, { step: width }), left + i * band, bottom + 12, 'middle', 10, INK)
   return body
 }
 
-export const pareto: Renderer = (data, context) => {
-  const items = amounts(data)
-    .map((v, i) => ({ name: data.categories[i], v }))
+/** What is missing has no place among the others. */
+export const pareto: Renderer = ({ categories, series }, context) => {
+  const items = series[0].values
+    .flatMap((v, i) => (v === null ? [] : [{ name: categories[i], v: Math.max(0, v) }]))
     .sort((a, b) => b.v - a.v)
   const total = sum(items.map(({ v }) => v)) || 1
-  const plot = valuePlot({ ...context, right: context.right - 36 }, niceScale(total, 0))
-  const { left, top, right, bottom, y } = plot
-  const { band, middle } = bandsOf(plot, items.length)
-  const stride = labelStride(items.length, right - left, NAME_ROOM)
+  const names = items.map(({ name }) => name)
+  const plot = valuePlot({ ...context, right: context.right - 36 }, niceScale(total, 0), { names })
+  const { top, right, bottom, y, band, middle } = plot
   const atShare = (share: number) => bottom - share * (bottom - top)
   const cumulative: Point[] = []
   let [body, run] = [plot.axis, 0]
-  items.forEach(({ name, v }, i) => {
+  items.forEach(({ v }, i) => {
     body += rect(middle(i) - 0.45 * band, y(v), 0.9 * band, bottom - y(v), context.color(0))
-    if (i % stride === 0) body += text(shortened(name, 12), middle(i), bottom + 12, 'middle', 10, INK)
+    if (context.labels) body += text(compact(v), middle(i), y(v) - 8, 'middle', 10, INK)
     run += v
     cumulative.push([middle(i), atShare(run / total)])
   })
@@ -67,11 +67,11 @@ export const box: Renderer = ({ series }, context) => {
     }))
     .filter(({ sorted }) => sorted.length)
   if (!groups.length) return ''
-  const plot = valuePlot(context, scaleOver(groups.flatMap(({ sorted }) => sorted)))
-  const { y } = plot
-  const { band, middle } = bandsOf(plot, groups.length)
+  const names = groups.map(({ name }) => name)
+  const scale = pointScale(groups.flatMap(({ sorted }) => sorted))
+  const { axis, y, band, middle } = valuePlot(context, scale, { names })
   const w = Math.min(0.5 * band, 70)
-  const boxes = groups.map(({ name, color, sorted }, i) => {
+  const boxes = groups.map(({ color, sorted }, i) => {
     const x = middle(i)
     const [q1, median, q3] = [0.25, 0.5, 0.75].map(p => quantile(sorted, p))
     const low = sorted.find(v => v >= q1 - 1.5 * (q3 - q1)) ?? sorted[0]
@@ -87,8 +87,7 @@ export const box: Renderer = ({ series }, context) => {
       // White on a box of no height would leave nothing to see.
       across(median, w / 2, y(q1) - y(q3) > 3 ? WHITE : color, 2),
       ...outliers.map(v => circle([x, y(v)], 3, `fill="none" ${stroked(color)}`)),
-      text(name, x, plot.bottom + 12, 'middle', 11, INK),
     ].join('')
   })
-  return plot.axis + boxes.join('')
+  return axis + boxes.join('')
 }

@@ -13,11 +13,14 @@ import {
 } from '../spec'
 import { rendered } from '../svg'
 import { fitText, label, textWidth } from '../text'
-import { ON_PAGE, SERIES, SERIES_COLORS } from '../theme'
+import { ON_PAGE, SERIES_COLORS } from '../theme'
 import { plainKind } from './kindOf'
+import { colorAt } from './palettes'
 import type { PlainChart } from './plain'
 
 const SIZE = { w: 600, h: 340 }
+/** As many as a file's table of them has columns with one letter. */
+export const MOST_SERIES = 25
 
 const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
 
@@ -40,10 +43,10 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   const look = readChartLook(spec.look)
   const { w, h } = look ?? SIZE
   const chart: PlainChart = {
-    ...{ w, h, look, colorOf: i => look?.colors[i] || SERIES_COLORS[i % SERIES_COLORS.length] },
+    ...{ w, h, look, colorOf: i => look?.colors[i] || colorAt(SERIES_COLORS, i) },
     title: textOf(spec.title),
     categories: listOf(spec.categories).map(textOf),
-    series: listOf(spec.series).slice(0, SERIES.length).map(readSeries),
+    series: listOf(spec.series).slice(0, MOST_SERIES).map(readSeries),
   }
   const { title, categories, series } = chart
   const { drawn, plain } = plainKind(textOf(spec.type))
@@ -70,9 +73,10 @@ function readSeries(value: unknown): ChartSeries {
 }
 
 // Beyond these bounds sums and steps of the scale overflow or vanish.
-function readValue(value: unknown): number {
-  const number = numberOf(value)
-  return Math.abs(number) < 1e-100 || Math.abs(number) > 1e100 ? 0 : number
+function readValue(value: unknown): number | null {
+  const number = numberOf(value, Number.NaN)
+  if (Math.abs(number) < 1e-100) return 0
+  return Math.abs(number) <= 1e100 ? number : null
 }
 
 const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name

@@ -1,8 +1,10 @@
 // The kinds that show parts within groups: treemap and sunburst.
 
+import { inkOn } from '../theme'
 import { centreOf, type Renderer, shorterSide } from './context'
 import { amounts, type ChartData, sum } from './data'
-import { INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE } from './marks'
+import { apartLabels } from './labels'
+import { fitted, INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE } from './marks'
 import { compact } from './scale'
 
 export interface Tile {
@@ -38,6 +40,10 @@ function groupsOf(data: ChartData): Group[] {
   })
   return [...groups.values()]
 }
+
+/** Of the colours, where several parts share one. */
+export const groupNames = (data: ChartData): string[] =>
+  isNested(data) ? groupsOf(data).map(({ name }) => name) : []
 
 /** A tile for each value, in their order, as near to squares as rows of them can be. */
 export function squarify(values: readonly number[], whole: Tile): Tile[] {
@@ -77,8 +83,9 @@ export const treemap: Renderer = (data, { left, top, right, bottom, color, label
     const { items } = groups[k]
     squarify(sizes(items), room).forEach(({ x, y, w, h }, i) => {
       body += rect(x, y, w, h, color(k), OUTLINE)
-      if (w > 40 && h > 18) body += text(items[i].name, x + 6, y + 12, 'start', 11, WHITE, 600)
-      if (labels && w > 40 && h > 34) body += text(compact(items[i].v), x + 6, y + 28, 'start', 10, WHITE)
+      const ink = inkOn(color(k))
+      if (w > 40 && h > 18) body += text(fitted(items[i].name, w - 14), x + 6, y + 12, 'start', 11, ink, 600)
+      if (labels && w > 40 && h > 34) body += text(compact(items[i].v), x + 6, y + 28, 'start', 10, ink)
     })
   })
   return body
@@ -97,6 +104,7 @@ export const sunburst: Renderer = (data, context) => {
   const centre = centreOf(context)
   const radius = Math.max(20, shorterSide(context) / 2 - 4)
   let [sectors, names] = ['', '']
+  const write = apartLabels()
 
   /** Gives the angle at which the part ends. */
   function add(ring: keyof typeof RINGS, { name, v }: Part, start: number, color: string): number {
@@ -105,8 +113,14 @@ export const sunburst: Renderer = (data, context) => {
     const sweep = (v / total) * TURN
     const outline = sweep * radius > 1.5 ? OUTLINE : ''
     sectors += path(sector(centre, from * radius, to * radius, start, start + sweep), color + alpha, outline)
-    if (sweep > named)
-      names += text(name, ...polar(centre, label * radius, start + sweep / 2), 'middle', size, ink, weight)
+    if (sweep > named) {
+      const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, start + sweep / 2))
+      const letters = { size, weight, ink: ink === WHITE ? inkOn(color) : ink }
+      const amount = context.labels ? [compact(v)] : []
+      const ways = [[name, ...amount], [...name.split(' '), ...amount], [name]]
+      for (let way = 0, words = ''; way < ways.length && !words; way++)
+        names += words = write(ways[way], places, letters)
+    }
     return start + sweep
   }
 

@@ -18,6 +18,7 @@ export {
 export { CHART_KINDS, type ChartFamily, type ChartKind, type ChartMenu, type DataTraits } from './kinds'
 export { legendPlace } from './legend'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
+export { areTimes } from './sequence'
 export { chartSvg } from './svg'
 export { chartFromTable } from './table'
 export { loadedWorld, loadWorld, onWorldLoaded } from './worldLoading'

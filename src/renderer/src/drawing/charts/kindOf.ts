@@ -21,9 +21,8 @@ export function kindLabel(id: string): string {
 /** Whether its colours stand for parts of one whole, which have no axes. */
 export const isRound = (id: string): boolean => chartKind(id).drawn.legend === 'categories'
 
-/** Percentages stand on a pie unless they are turned off. */
 export const hasLabels = ({ type, labels }: Pick<ChartSettings, 'type' | 'labels'>): boolean =>
-  labels ?? isRound(type)
+  labels ?? chartKind(type).drawn.isLabelled
 
 // Documents and slides
 

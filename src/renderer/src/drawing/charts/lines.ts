@@ -22,15 +22,21 @@ export interface Layers {
   over: string
 }
 
-/** The indexes of each run of values without a gap. */
-function stretches(values: Values): number[][] {
+/** The indexes of each run without a gap. */
+export function stretches(isShown: readonly boolean[]): number[][] {
   const runs: number[][] = []
-  values.forEach((v, i) => {
-    if (v === null) return
-    if (!i || values[i - 1] === null) runs.push([])
+  isShown.forEach((is, i) => {
+    if (!is) return
+    if (!i || !isShown[i - 1]) runs.push([])
     runs.at(-1)!.push(i)
   })
   return runs
+}
+
+/** Whether a value is missing between others. Before the first and after the last there is none to miss. */
+function gapsIn(values: Values): boolean[] {
+  const [first, last] = [values.findIndex(v => v !== null), values.findLastIndex(v => v !== null)]
+  return values.map((v, i) => v === null && i > first && i < last)
 }
 
 export function seriesLines(
@@ -42,6 +48,8 @@ export function seriesLines(
   const isStacked = style.area === 'stacked'
   let [areas, strokes, over] = ['', '', '']
   let piled: number[] = []
+  /** Where a series below has a gap, nobody knows how high the next one stands. */
+  let unknown: boolean[] = []
   series.forEach(({ values }, k) => {
     const color = plot.color(firstColor + k)
     const floor = values.map((_, i) => (isStacked ? (piled[i] ?? 0) : baseOf(plot)))
@@ -50,17 +58,21 @@ export function seriesLines(
     const on =
       (heights: number[]) =>
       (i: number): Point => [plot.middle(i), plot.level(heights[i])]
-    const runs = stretches(values)
+    if (isStacked) unknown = gapsIn(values).map((isGap, i) => isGap || !!unknown[i])
+    const runs = stretches(values.map((v, i) => v !== null && !unknown[i]))
     if (style.area) {
       const shapes = runs.map(
         run => `${through([...peaks(run.map(on(tops))), ...peaks(run.map(on(floor))).reverse()])}Z`,
       )
       areas += path(shapes.join(''), color, `fill-opacity="${FILL_OPACITY[style.area]}"`)
     }
-    // A lone point is a stroke of no length, which its round caps show.
     const join = plot.def.smooth && !style.area ? curved : through
-    const d = runs.map(run => join(peaks(run.map(on(tops)))) + (run.length > 1 ? '' : 'h0')).join('')
-    strokes += path(d, 'none', `${stroked(color, 2.2)} stroke-linejoin="round" stroke-linecap="round"`)
+    const ends = 'stroke-linejoin="round" stroke-linecap="round"'
+    const d = runs.flatMap(run => (run.length > 1 ? join(peaks(run.map(on(tops)))) : [])).join('')
+    strokes += path(d, 'none', `${stroked(color, 2.2)} ${ends}`)
+    // A lone point is a stroke of no length, which its round caps show.
+    const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run.map(on(tops)))}h0`)).join('')
+    strokes += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
     const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
     if (style.marker && values.length <= MOST_MARKED)
       over += markers(shown.map(on(tops)), style.marker, color)

@@ -5,6 +5,7 @@ import { esc } from '../svg'
 import { lift } from '../theme'
 import type { Renderer } from './context'
 import type { ChartData } from './data'
+import { apartLabels } from './labels'
 import { fixed, group, INK, rect, stroked, text, WHITE, widthOf } from './marks'
 import { compact } from './scale'
 import { loadedWorld, type World } from './worldLoading'
@@ -26,7 +27,7 @@ function totalsOf(world: World, data: ChartData): { totals: Map<string, number>;
 }
 
 /** Blank until the world is loaded. */
-export const map: Renderer = (data, { left, top, right, bottom, color }) => {
+export const map: Renderer = (data, { left, top, right, bottom, color, labels }) => {
   const world = loadedWorld()
   if (!world) return ''
   // It reaches nearer to the picture's edges than other kinds.
@@ -47,6 +48,19 @@ export const map: Renderer = (data, { left, top, right, bottom, color }) => {
     `transform="translate(${fixed(x0)} ${fixed(y0)}) scale(${zoom.toFixed(4)})" ${stroked(WHITE, Number(fixed(0.5 / zoom)))}`,
     countries.map(({ id, name, d }) => shape('path', `d="${d}"`, name, totals.get(id))).join(''),
   )
+  const write = apartLabels()
+  let values = ''
+  for (const { id, at, width } of countries) {
+    const v = totals.get(id)
+    if (!labels || v === undefined || widthOf(compact(v)) > width * zoom + 4) continue
+    values += write([compact(v)], [[x0 + at[0] * zoom, y0 + at[1] * zoom]], {
+      size: 10,
+      ink: INK,
+      weight: 600,
+    })
+  }
+  // On a ground of their own they can be read across borders.
+  body += group(`${stroked(WHITE, 2.5)} stroke-linejoin="round" paint-order="stroke"`, values)
   for (const [code, v] of totals) {
     const dot = dots.get(code)
     if (!dot) continue

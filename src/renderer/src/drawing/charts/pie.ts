@@ -1,5 +1,6 @@
 // Pies and doughnuts.
 
+import { inkOn } from '../theme'
 import { centreOf, type Renderer } from './context'
 import { amounts, sum } from './data'
 import { NOON, path, polar, sector, stroked, TURN, text, WHITE } from './marks'
@@ -25,7 +26,7 @@ export const pie =
       if (def.labels !== false && sweep > 0.25) {
         const at = polar(centre, labelRadius, angle + sweep / 2)
         const label = def.labelValues ? compact(value) : `${Math.round((value / total) * 100)}%`
-        labels += text(label, ...at, 'middle', 11, WHITE, 600)
+        labels += text(label, ...at, 'middle', 11, inkOn(color(i)), 600)
       }
       angle += sweep
     })

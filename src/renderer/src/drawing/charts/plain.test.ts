@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { renderDrawing } from '../render'
 import type { ChartSpec } from '../spec'
-import { compact } from './plain'
-import { niceScale } from './scale'
+import { compact, niceScale, tickText } from './scale'
 import { cellNumber, chartFromTable } from './table'
 import { valueLabel } from './valueLabels'
 
@@ -27,9 +26,17 @@ test.each([
   [999_999, '1000K'],
   [-1000, '-1000'],
   [0.1 + 0.2, '0.3'],
-  [-0.001, '0'],
+  [-0.001, '-0.001'],
+  [0.00042, '0.00042'],
 ])('compact %d', (value, text) => {
   expect(compact(value)).toBe(text)
+})
+
+test('an axis never rounds what stands beside its lines', () => {
+  const tickTexts = (step: number, ...values: number[]) => values.map(v => tickText(v, { step })).join(' ')
+  expect(tickTexts(0.0005, 0.0005, 0.0015)).toBe('0.0005 0.0015')
+  expect(tickTexts(50, 12_050, 999_950)).toBe('12.05K 999.95K')
+  expect(tickTexts(0.1, 0.1 + 0.2, 0.1 + 0.2 - 0.3)).toBe('0.3 0')
 })
 
 test.each([
@@ -47,10 +54,10 @@ test.each([
   ['ر.س.\u200f 1,250.00', 1250],
   ['١٠٠ ﷼', 100],
   ['1.5e3', 1500],
-  ['', 0],
-  ['12 kg', 0],
-  ['0x10', 0],
-  ['1e999', 0],
+  ['', null],
+  ['12 kg', null],
+  ['0x10', null],
+  ['1e999', null],
   ['(0)', 0],
 ])('cellNumber %s', (text, number) => {
   expect(cellNumber(text)).toBe(number)
@@ -71,7 +78,7 @@ test('chartFromTable names nameless series and skips blank rows', () => {
     categories: ['a', 'b'],
     series: [
       { name: 'سلسلة 1', values: [1, 2] },
-      { name: 'B', values: [0, 3] },
+      { name: 'B', values: [null, 3] },
     ],
   })
   expect(chartFromTable('pie', '', [])).toMatchObject({ categories: [], series: [] })
@@ -85,6 +92,7 @@ test.each([
   [-1250.5, '#,##0.00;(#,##0.00)', '(1,250.50)'],
   [-3, '0.0', '-3.0'],
   [1.23456, 'General', '1.23'],
+  [0.00042, 'General', '0.00042'],
 ])('the value %d in the format %s', (value, format, text) => expect(valueLabel(value, format)).toBe(text))
 
 const sectors = (chart: Partial<ChartSpec>) => {
@@ -93,6 +101,17 @@ const sectors = (chart: Partial<ChartSpec>) => {
   const svg = decodeURIComponent(renderDrawing(spec).src)
   return [...svg.matchAll(/<path[^>]* fill="([^"]+)"/g)].map(([, fill]) => fill)
 }
+
+test.each([
+  ['column', /<path d="M[^"]*Q/g, 2],
+  ['line', /<circle/g, 2],
+  ['area', /<circle/g, 2],
+  ['stacked', /<path d="M[^"]*Q/g, 2],
+])('a missing value is not drawn as %s', (type, marks, count) => {
+  const series = [{ name: 's', values: [4, null, 6] }]
+  const spec = { kind: 'chart', type, title: '', categories: ['a', 'b', 'c'], series } satisfies ChartSpec
+  expect(decodeURIComponent(renderDrawing(spec).src).match(marks)).toHaveLength(count)
+})
 
 test('the sectors of a pie differ, and one of a file keeps its own order and colours', () => {
   expect(new Set(sectors({})).size).toBe(2)

@@ -1,10 +1,14 @@
 // Charts of documents and slides: small tables of numbers in the colours and the font of their theme.
 
+import { tr } from '../../i18n'
 import type { ChartLook, ChartSeries } from '../spec'
 import { fitText, label, textWidth } from '../text'
 import { inkOn, ON_PAGE } from '../theme'
-import { curved, type Point } from './marks'
-import { type Scale, scaleOver } from './scale'
+import { nums, sum } from './data'
+import { stretches } from './lines'
+import { curved, type Point, through } from './marks'
+import { nameStrip } from './names'
+import { pointScale, type Scale, scaleOver, ticks, tickText } from './scale'
 import { valueLabel } from './valueLabels'
 
 export interface PlainChart {
@@ -36,15 +40,18 @@ interface Slice {
   fill: string
 }
 
+const MOST_SLICES = 6
+
 /** Those of a file's chart stay in its order; ours begin with the largest, and the small ones are taken together. */
 function slicesOf({ categories, series, look, colorOf }: PlainChart): Slice[] {
   const all = categories.map((name, i) => ({ name, value: series[0].values[i] ?? 0, fill: colorOf(i) }))
   const slices = all.filter(slice => slice.value > 0)
   if (look) return slices
   slices.sort((a, b) => b.value - a.value)
-  if (slices.length > 5) {
-    const others = slices.splice(5)
-    slices.push({ name: 'أخرى', value: others.reduce((sum, slice) => sum + slice.value, 0), fill: '' })
+  // One that is left over stands for itself.
+  if (slices.length > MOST_SLICES) {
+    const others = slices.splice(MOST_SLICES - 1)
+    slices.push({ name: tr('أخرى'), value: others.reduce((sum, slice) => sum + slice.value, 0), fill: '' })
   }
   return slices.map((slice, i) => ({ ...slice, fill: colorOf(i) }))
 }
@@ -110,21 +117,37 @@ interface Plot extends PlainChart {
   yOf: (value: number) => number
 }
 
+/** As many as are written level. */
+const MOST_NAMES = 12
+const LETTERING = {
+  write: (name: string, x: number, y: number, anchor: 'middle' | 'end') =>
+    label(name, x, y, anchor, 11, ON_PAGE.ink),
+  cut: (name: string, room: number) => fitText(name, 11, room),
+  widthOf: (name: string) => textWidth(name, 11),
+}
+
 const onAxes =
-  (draw: (plot: Plot) => string, how: { isLying?: true; isStacked?: true } = {}): PlainRenderer =>
-  (chart, band, floor) => {
+  (
+    draw: (plot: Plot) => string,
+    how: { isLying?: true; isStacked?: true; arePoints?: true } = {},
+  ): PlainRenderer =>
+  (chart, head, floor) => {
     const { categories, series } = chart
     const isLying = !!how.isLying
-    const totals = categories.map((_, i) => {
-      return series.reduce((sum, { values }) => sum + Math.max(0, values[i] ?? 0), 0)
-    })
-    const scale = scaleOver([...series.flatMap(({ values }) => values), ...(how.isStacked ? totals : [])])
+    const all = series.flatMap(({ values }) => nums(values))
+    const piles = [Math.max, Math.min].flatMap(side =>
+      categories.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0)))),
+    )
+    const scale = (how.arePoints ? pointScale : scaleOver)(how.isStacked ? piles : all)
 
     const names = largest(categories.map(name => textWidth(name, 12)))
-    const left = isLying ? Math.min(150, names + 16) : 46
-    const top = band + 6
-    const bottom = floor - (isLying ? 24 : 28)
+    const numbers = largest(ticks(scale).map(value => textWidth(tickText(value, scale), 11)))
+    const left = isLying ? Math.min(150, names + 16) : Math.max(46, numbers + 14)
+    const top = head + 6
     const width = chart.w - left - RIGHT
+    const strip = nameStrip(isLying ? [] : categories, width, { ...LETTERING, room: width / MOST_NAMES })
+    const bottom = floor - (isLying ? 24 : strip.height + 8)
+    const band = width / categories.length
     const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo)
     const plot: Plot = {
       ...chart,
@@ -136,7 +159,7 @@ const onAxes =
       xOf: value => left + share(value) * width,
       yOf: value => bottom - share(value) * (bottom - top),
     }
-    return drawGrid(plot, scale) + (isLying ? '' : drawCategories(plot)) + draw(plot)
+    return drawGrid(plot, scale) + strip.draw(i => left + band * (i + 0.5), bottom + 2) + draw(plot)
   }
 
 /** What the file's labels show beside a column or a point. */
@@ -151,39 +174,25 @@ const valueAt = (
 
 const largest = (values: number[]) => values.reduce((most, value) => Math.max(most, value), 0)
 
-function drawGrid({ isLying, left, top, bottom, width, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
+function drawGrid({ isLying, left, top, bottom, width, xOf, yOf }: Plot, scale: Scale): string {
   const lines: string[] = []
-  // Counted in whole steps, so that rounding never moves the zero line.
-  for (let i = Math.round(lo / step); i <= hi / step + 0.5; i++) {
-    const value = i * step
-    const stroke = `stroke="${i === 0 ? ZERO_LINE : ON_PAGE.grid}"`
+  for (const value of ticks(scale)) {
+    const stroke = `stroke="${value === 0 ? ZERO_LINE : ON_PAGE.grid}"`
     if (isLying) {
       const x = xOf(value)
       lines.push(
         `<line x1="${x}" y1="${top}" x2="${x}" y2="${bottom}" ${stroke}/>`,
-        label(compact(value), x, bottom + 12, 'middle', 11, ON_PAGE.muted),
+        label(tickText(value, scale), x, bottom + 12, 'middle', 11, ON_PAGE.muted),
       )
     } else {
       const y = yOf(value)
       lines.push(
         `<line x1="${left}" y1="${y}" x2="${left + width}" y2="${y}" ${stroke}/>`,
-        label(compact(value), left - 8, y, 'end', 11, ON_PAGE.muted),
+        label(tickText(value, scale), left - 8, y, 'end', 11, ON_PAGE.muted),
       )
     }
   }
   return lines.join('')
-}
-
-function drawCategories({ categories, left, width, bottom }: Plot): string {
-  const every = Math.ceil(categories.length / 12)
-  const band = width / categories.length
-  return categories
-    .map((name, i) => {
-      if (i % every) return ''
-      const text = fitText(name, 11, Math.max(28, band * every - 4))
-      return label(text, left + band * (i + 0.5), bottom + 14, 'middle', 11, ON_PAGE.ink)
-    })
-    .join('')
 }
 
 function drawBars(plot: Plot): string {
@@ -198,7 +207,8 @@ function drawBars(plot: Plot): string {
       const bandTop = top + band * i
       const first = bandTop + (band - (thickness + gap) * count + gap) / 2
       const bars = series.map(({ values }, s) => {
-        const value = values[i] ?? 0
+        const value = values[i] ?? null
+        if (value === null) return ''
         const y = first + s * (thickness + gap)
         const shown = valueAt(
           plot,
@@ -243,20 +253,27 @@ function drawLines(plot: Plot, isFilled = false): string {
   return series
     .map(({ values }, s) => {
       const fill = colorOf(s)
-      const points = categories.map((_, i): Point => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
-      const line = points.map(point => point.join(' ')).join('L')
-      const area = isFilled
-        ? `<path d="M${line}L${points.at(-1)![0]} ${zero}L${points[0][0]} ${zero}Z" fill="${fill}"` +
-          ` fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
-        : ''
-      const dots = points.map(
-        ([x, y]) => `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`,
+      const at = (i: number): Point => [left + band * (i + 0.5), yOf(values[i]!)]
+      const runs = stretches(categories.map((_, i) => typeof values[i] === 'number'))
+      const lines = runs.map(run => (plot.look?.isSmooth ? curved : through)(run.map(at)))
+      const areas = runs.map(
+        (run, r) => `${lines[r]}L${at(run.at(-1)!)[0]} ${zero}L${at(run[0])[0]} ${zero}Z`,
       )
+      const area =
+        isFilled &&
+        `<path d="${areas.join('')}" fill="${fill}" fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
+      const dots = runs.flat().map(i => {
+        const [x, y] = at(i)
+        return `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`
+      })
       return (
-        area +
-        `<path d="${plot.look?.isSmooth ? curved(points) : `M${line}`}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
+        (area || '') +
+        `<path d="${lines.join('')}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
         dots.join('') +
-        points.map(([x, y], i) => valueAt(plot, values[i] ?? 0, x, y - 12)).join('')
+        runs
+          .flat()
+          .map(i => valueAt(plot, values[i]!, at(i)[0], at(i)[1] - 12))
+          .join('')
       )
     })
     .join('')
@@ -273,7 +290,8 @@ function drawColumns(plot: Plot): string {
     .flatMap((_, i) => {
       const first = left + band * i + (band - group) / 2
       return series.map(({ values }, s) => {
-        const value = values[i] ?? 0
+        const value = values[i] ?? null
+        if (value === null) return ''
         const y = yOf(value)
         const height = Math.abs(zero - y)
         const x = first + s * (w + gap)
@@ -292,13 +310,14 @@ function drawStacks(plot: Plot): string {
     .flatMap((_, i) => {
       const x = left + band * i + (band - w) / 2
       const last = series.findLastIndex(({ values }) => (values[i] ?? 0) > 0)
-      let total = 0
+      let [total, below] = [0, 0]
       return series.map(({ values }, s) => {
         const value = values[i] ?? 0
-        if (value <= 0) return ''
-        const bottom = yOf(total)
-        total += value
-        const y = yOf(total)
+        if (!value) return ''
+        const from = value < 0 ? below : total
+        const [y, bottom] = [yOf(Math.max(from, from + value)), yOf(Math.min(from, from + value))]
+        if (value < 0) below += value
+        else total += value
         const fill = colorOf(s)
         const shown = valueAt(plot, value, x + w / 2, (y + bottom) / 2, 'middle', inkOn(fill))
         if (s === last) return roundedBar(x, y, w, bottom - y, true, fill) + shown
@@ -322,17 +341,8 @@ function roundedBar(x: number, y: number, w: number, h: number, up: boolean, fil
   )
 }
 
-/** The short text of an axis value: 12600 is 12.6K. */
-export function compact(value: number): string {
-  const shortened = (divisor: number, unit: string) =>
-    `${(value / divisor).toFixed(1).replace(/\.0$/, '')}${unit}`
-  if (Math.abs(value) >= 1e6) return shortened(1e6, 'M')
-  if (Math.abs(value) >= 1e4) return shortened(1e3, 'K')
-  return String(Math.round(value * 100) / 100 || 0)
-}
-
 export const columns = onAxes(drawColumns)
 export const lyingBars = onAxes(drawBars, { isLying: true })
 export const stacks = onAxes(drawStacks, { isStacked: true })
-export const lines = onAxes(plot => drawLines(plot))
+export const lines = onAxes(plot => drawLines(plot), { arePoints: true })
 export const areas = onAxes(plot => drawLines(plot, true))

@@ -3,11 +3,14 @@
 import type { ChartContext, ChartSettings } from './context'
 import type { ChartData } from './data'
 import { type Box, fitted, fixed, GRID, group, INK, line, type Point, text, widthOf } from './marks'
-import { compact, labelStride, mapping, niceScale, type Scale, ticks } from './scale'
+import { type NameStrip, nameStrip } from './names'
+import { compact, labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
 
 const ZERO_LINE = '#aeb5bd'
 /** Pixels of a level of categories, and those that a group needs to be named. */
 const [LEVEL, LEAST_GROUP] = [14, 24]
+/** Pixels that a name beside a bar needs, and may take of the width. */
+const [BESIDE, MOST_BESIDE] = [13, 140]
 const PERCENT: Scale = { lo: 0, hi: 1, step: 0.25 }
 
 export interface Plot extends ChartContext {
@@ -15,6 +18,8 @@ export interface Plot extends ChartContext {
   /** Values run to the right, and categories down. */
   horizontal: boolean
   percent: boolean
+  /** Under it, where its categories run to the right. */
+  names: NameStrip
   /** Pixels of one category. */
   band: number
   /** The pixel of a category's middle, counted from 0. */
@@ -31,16 +36,15 @@ function bounded(scale: Scale, { axisMin, axisMax }: ChartSettings, percent: boo
   const lo = percent ? scale.lo : (axisMin ?? scale.lo)
   const wanted = percent ? scale.hi : (axisMax ?? scale.hi)
   const hi = wanted > lo ? wanted : lo + scale.step
-  const { step } = niceScale(hi, lo)
-  // That step counts from zero: between close bounds it would leave one label, from which nothing can be read.
-  return { lo, hi, step: step > hi - lo ? niceScale(hi - lo, 0).step : step }
+  return { lo, hi, step: niceScale(hi - lo, 0).step }
 }
 
-const valueLabel = (v: number, percent: boolean) => (percent ? `${Math.round(v * 100)}%` : compact(v))
+const valueLabel = (v: number, { percent, scale }: Pick<Plot, 'percent' | 'scale'>) =>
+  percent ? `${Math.round(v * 100)}%` : tickText(v, scale)
 
 /** Narrower where half of the last label of a scale that runs to the right would pass the picture's edge. */
-export function withLastLabel(context: ChartContext, { hi }: Scale): ChartContext {
-  return { ...context, right: context.right - Math.max(0, widthOf(compact(hi)) / 2 - 8) }
+export function withLastLabel(context: ChartContext, scale: Scale): ChartContext {
+  return { ...context, right: context.right - Math.max(0, widthOf(tickText(scale.hi, scale)) / 2 - 8) }
 }
 
 /** Data labels stand past the ends of bars and over points, also of those at the end of the scale. */
@@ -63,14 +67,13 @@ export function plotOf(
   const context = withDataLabels(free, scale, horizontal)
   const { top } = context
   const room = horizontal
-    ? Math.min(140, Math.max(...longest(categories).map(widthOf)) + 12)
-    : Math.max(...[scale.lo, scale.hi].map(v => widthOf(valueLabel(v, percent)))) + 10
+    ? Math.min(MOST_BESIDE, Math.max(...longest(categories).map(widthOf)) + 12)
+    : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale })))) + 10
   const left = context.left + room + (def.yTitle ? 18 : 0)
   const right = Math.max(left + 10, (horizontal ? withLastLabel(context, scale) : context).right)
-  const bottom = Math.max(
-    top + 10,
-    context.bottom - (horizontal ? 18 : 20 + LEVEL * outerLevels(data).length) - (def.xTitle ? 16 : 0),
-  )
+  const names = nameStrip(horizontal ? [] : categories, right - left)
+  const under = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
+  const bottom = Math.max(top + 10, context.bottom - under - (def.xTitle ? 16 : 0))
   const band = (horizontal ? bottom - top : right - left) / categories.length
   return {
     ...context,
@@ -80,6 +83,7 @@ export function plotOf(
     scale,
     horizontal,
     percent,
+    names,
     band,
     middle: i => (horizontal ? top : left) + (i + 0.5) * band,
     level: horizontal ? mapping(scale, left, right) : mapping(scale, bottom, top),
@@ -101,7 +105,7 @@ export function valueAxis(plot: Plot, free: Box): string {
     body += group(`transform="rotate(-90 14 ${fixed(y)})"`, text(def.yTitle, 14, y, 'middle', 11, INK, 600))
   }
   for (const v of ticks(scale)) {
-    const [at, label] = [level(v), valueLabel(v, plot.percent)]
+    const [at, label] = [level(v), valueLabel(v, plot)]
     const isZero = Math.abs(v) < scale.step * 1e-9
     if (isZero || def.gridlines !== false)
       body += line(point(from, at), point(to, at), isZero ? ZERO_LINE : GRID)
@@ -126,11 +130,11 @@ function carried(level: readonly string[]): string[] {
 }
 
 /** The groups of categories, each under its own, the innermost at the top. */
-function groupNames(data: ChartData, { left, bottom, band }: Plot): string {
+function groupNames(data: ChartData, { left, bottom, band, names: { height } }: Plot): string {
   return outerLevels(data)
     .toReversed()
     .map((level, tier) => {
-      const y = bottom + 12 + LEVEL * (tier + 1)
+      const y = bottom + height - 8 + LEVEL * (tier + 1)
       const names = carried(level)
       const starts = names.flatMap((name, i) => (i && name === names[i - 1] ? [] : [i]))
       return starts
@@ -147,22 +151,26 @@ function groupNames(data: ChartData, { left, bottom, band }: Plot): string {
 }
 
 export function categoryAxis(data: ChartData, plot: Plot): string {
-  const { left, top, right, bottom, horizontal, middle, band } = plot
-  const categories = horizontal ? fullNames(data) : data.categories
-  const count = categories.length
-  const stride = horizontal ? labelStride(count, bottom - top, 16) : labelStride(count, right - left, 54)
-  const label = (name: string, i: number) =>
-    horizontal
-      ? text(name, left - 6, middle(i), 'end', 11, INK)
-      : text(fitted(name, band * stride - 6), middle(i), bottom + 12, 'middle', 11, INK)
-  const names = categories.map((name, i) => (i % stride ? '' : label(name, i))).join('')
-  return horizontal ? names : names + groupNames(data, plot)
+  const { left, top, bottom, middle } = plot
+  if (!plot.horizontal) return plot.names.draw(middle, bottom) + groupNames(data, plot)
+  const categories = fullNames(data)
+  const stride = labelStride(categories.length, bottom - top, BESIDE)
+  return categories
+    .map((name, i) =>
+      i % stride ? '' : text(fitted(name, MOST_BESIDE - 12), left - 6, middle(i), 'end', 11, INK),
+    )
+    .join('')
 }
 
 /** Under a plot whose x is a number. */
-export const numberAxis = (scale: Scale, x: (v: number) => number, bottom: number): string =>
+export const numberAxis = (
+  scale: Scale,
+  x: (v: number) => number,
+  bottom: number,
+  write = (v: number) => tickText(v, scale),
+): string =>
   ticks(scale)
-    .map(v => text(compact(v), x(v), bottom + 12, 'middle'))
+    .map(v => text(write(v), x(v), bottom + 12, 'middle'))
     .join('')
 
 /** Where bars and areas begin. */

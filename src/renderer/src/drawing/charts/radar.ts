@@ -2,8 +2,18 @@
 
 import { centreOf, type Renderer, shorterSide } from './context'
 import { nums } from './data'
-import { GRID, INK, line, NOON, path, polar, stroked, TURN, text, through } from './marks'
-import { compact, labelStride, scaleOver, ticks } from './scale'
+import { GRID, INK, line, NOON, type Point, path, polar, stroked, TURN, text, through } from './marks'
+import { labelStride, scaleOver, ticks, tickText } from './scale'
+
+/** Runs of neighbours, which a missing value parts. */
+function runsAround(points: readonly (Point | null)[]): Point[][] {
+  const gap = points.indexOf(null)
+  const runs: Point[][] = [[]]
+  for (const point of [...points.slice(gap + 1), ...points.slice(0, gap + 1)])
+    if (point) runs.at(-1)!.push(point)
+    else runs.push([])
+  return runs.filter(run => run.length)
+}
 
 export const radar =
   (look: 'outline' | 'filled'): Renderer =>
@@ -22,7 +32,7 @@ export const radar =
           closed(() => v),
           'none',
           stroked(GRID),
-        ) + text(compact(v), centre[0] - 4, at(0, v)[1], 'end', 9)
+        ) + text(tickText(v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
     const stride = labelStride(categories.length, TURN * radius, 14)
     for (let i = 0; i < categories.length; i += stride) {
       const [x, y] = at(i, 1.12 * scale.hi)
@@ -31,12 +41,17 @@ export const radar =
     }
     series.forEach(({ values }, k) => {
       const color = context.color(k)
-      const stroke = `${stroked(color, 2)} stroke-linejoin="round" stroke-linecap="round" fill-opacity="0.35"`
-      body += path(
-        closed(i => values[i] ?? 0),
-        look === 'filled' ? color : 'none',
-        stroke,
-      )
+      const points = categories.map((_, i) => (typeof values[i] === 'number' ? at(i, values[i]) : null))
+      const isWhole = !points.includes(null)
+      const runs = runsAround(points)
+      const several = runs.filter(run => run.length > 1)
+      const outline = several.map(run => through(run) + (isWhole ? 'Z' : '')).join('')
+      const inside = isWhole ? outline : several.map(run => `${through([centre, ...run])}Z`).join('')
+      const ends = 'stroke-linejoin="round" stroke-linecap="round"'
+      if (look === 'filled') body += path(inside, color, 'fill-opacity="0.35"')
+      body += path(outline, 'none', `${stroked(color, 2)} ${ends}`)
+      const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run)}h0`)).join('')
+      body += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
     })
     return body
   }

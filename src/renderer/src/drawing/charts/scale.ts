@@ -16,11 +16,20 @@ const MOST_TICKS = 50
 /** Of a step: what sums of fractions are off by. */
 const SLACK = 1e-9
 
+const unitOf = (n: number) => UNITS.find(({ from }) => Math.abs(n) >= from)
+
+/** A value beside its mark. */
 export function compact(n: number): string {
-  const magnitude = Math.abs(n)
-  const unit = UNITS.find(({ from }) => magnitude >= from)
+  const unit = unitOf(n)
   if (unit) return Number((n / unit.size).toFixed(1)) + unit.sign
-  return String(Number(n.toFixed(magnitude < 1 ? 3 : 2)))
+  return String(Number(Math.abs(n) < 1 ? n.toPrecision(3) : n.toFixed(2)))
+}
+
+/** A value on an axis, with all its digits: a rounded one would stand where another belongs. */
+export function tickText(n: number, { step }: Pick<Scale, 'step'>): string {
+  if (Math.abs(n) < step * SLACK) return '0'
+  const { size, sign } = unitOf(n) ?? { size: 1, sign: '' }
+  return Number((n / size).toPrecision(7)) + sign
 }
 
 /** The smallest round number that is no less. */
@@ -48,9 +57,29 @@ export function scaleOver(values: readonly number[]): Scale {
   )
 }
 
+/** What `pointScale` takes for far where points have no line to zero at all. */
+export const CLOUD = 1 / 2
+
+/** Points stand for themselves, and bars for the whole way from zero: far from it, only points may begin near the least. */
+export function pointScale(values: readonly number[], farthest = 1 / 6): Scale {
+  const scale = scaleOver(values)
+  if (!values.length) return scale
+  const [max, min] = [Math.max, Math.min].map(pick => values.reduce((a, b) => pick(a, b)))
+  const isFar = min * max > 0 && max > min && max - min < farthest * Math.max(Math.abs(max), Math.abs(min))
+  if (!isFar) return scale
+  const { step } = niceScale(max - min, 0, values.every(Number.isInteger))
+  return {
+    lo: Math.floor(min / step + SLACK) * step,
+    hi: Math.ceil(max / step - SLACK) * step,
+    step,
+  }
+}
+
+/** The multiples of its step: bounds that somebody has set need not be such. */
 export function ticks({ lo, hi, step }: Scale): number[] {
-  const length = Math.min(MOST_TICKS, Math.floor((hi - lo) / step + SLACK) + 1)
-  return Array.from({ length }, (_, i) => lo + i * step)
+  const first = Math.ceil(lo / step - SLACK)
+  const length = Math.min(MOST_TICKS, Math.floor(hi / step + SLACK) - first + 1)
+  return Array.from({ length: Math.max(0, length) }, (_, i) => (first + i) * step)
 }
 
 export const isOnScale = ({ lo, hi, step }: Scale, v: number): boolean =>

@@ -2,20 +2,18 @@
 
 import type { Renderer } from './context'
 import { nums } from './data'
-import { INK, line, rect, stroked, text, WHITE } from './marks'
-import { scaleOver } from './scale'
-import { bandsOf, valuePlot } from './valuePlot'
+import { INK, line, rect, stroked, WHITE } from './marks'
+import { pointScale } from './scale'
+import { valuePlot } from './valuePlot'
 
 export const stock: Renderer = ({ categories, series }, context) => {
   const columns = series.map(({ values }) => values)
   const [opens, highs, lows = [], closes = []] = columns.length >= 4 ? columns : [[], ...columns]
   const prices = nums([...highs, ...lows])
   if (!prices.length) return ''
-  const plot = valuePlot(context, scaleOver(prices))
-  const { y } = plot
-  const { band, middle } = bandsOf(plot, categories.length)
+  // A day's prices differ by little of what they are: none could be read on a scale from zero.
+  const { axis, y, band, middle } = valuePlot(context, pointScale(prices, 1), { names: categories })
   const w = Math.min(0.5 * band, 16)
-  const stride = Math.ceil(categories.length / 8)
 
   function candle(x: number, open: number | null, close: number | null): string {
     if (close === null) return ''
@@ -24,12 +22,10 @@ export const stock: Renderer = ({ categories, series }, context) => {
     return rect(x - w / 2, y(Math.max(open, close)), w, h, close >= open ? WHITE : INK, stroked(INK))
   }
 
-  const days = categories.map((name, i) => {
-    const [x, high, low] = [middle(i), highs[i], lows[i]]
+  const days = categories.map((_, i) => {
+    const [x, high = null, low = null] = [middle(i), highs[i], lows[i]]
     if (high === null || low === null) return ''
-    const label = i % stride ? '' : text(name, x, plot.bottom + 12, 'middle', 10, INK)
-    if (!lows.length) return label
-    return line([x, y(high)], [x, y(low)], INK) + candle(x, opens[i] ?? null, closes[i] ?? null) + label
+    return line([x, y(high)], [x, y(low)], INK) + candle(x, opens[i] ?? null, closes[i] ?? null)
   })
-  return plot.axis + days.join('')
+  return axis + days.join('')
 }

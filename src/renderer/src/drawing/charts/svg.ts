@@ -4,7 +4,8 @@ import { tr } from '../../i18n'
 import { toSvg } from '../svg'
 import type { ChartSettings } from './context'
 import { type ChartData, firstWithNumbers, nums } from './data'
-import { chartKind } from './kindOf'
+import { groupNames } from './hierarchy'
+import { chartKind, hasLabels } from './kindOf'
 import { drawLegend, legendPlace } from './legend'
 import { INK, rect, text, WHITE } from './marks'
 import { chartColors, colorAt } from './palettes'
@@ -14,6 +15,13 @@ const MOST_SERIES = 255
 /** More labels would cover each other. */
 const MOST_LABELLED = 200
 const NOTHING: ChartData = { categories: [], series: [] }
+
+/** What a legend names. */
+const ENTRIES = {
+  series: ({ series }: ChartData) => series.map(({ name }) => name),
+  categories: fullNames,
+  groups: groupNames,
+}
 
 const fromFirstNumbers = (data: ChartData): ChartData => ({
   ...data,
@@ -45,9 +53,9 @@ function chartBody(
   const bySlice = legend === 'categories'
   const color = (i: number) => colorAt(colors, bySlice ? i : (places[i] ?? i))
   const columns = places.filter(place => place < (def.columns ?? 1)).length
-  const names = bySlice ? fullNames(data) : series.map(({ name }) => name)
-  const place = legendPlace(def, bySlice, series.length)
-  const { body, free } = drawLegend({ place: legend ? place : 'none', names, color }, W, H, top)
+  const names = legend ? ENTRIES[legend]({ ...data, series }) : []
+  const place = legendPlace(def, bySlice, names.length)
+  const { body, free } = drawLegend({ place: names.length ? place : 'none', names, color }, W, H, top)
   return (
     body +
     draw(
@@ -56,7 +64,7 @@ function chartBody(
         ...free,
         def: { ...def, columns },
         color,
-        labels: def.labels === true && data.categories.length <= MOST_LABELLED,
+        labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,
       },
     )
   )

@@ -1,5 +1,6 @@
 // Chart data from a table of cell texts, as people write numbers in Arabic and in English.
 import { latinNumerals } from '../../../../common/digits'
+import { tr } from '../../i18n'
 import type { ChartSpec } from '../spec'
 
 /** The first row names the series, the first cell of each other row its category. */
@@ -12,7 +13,7 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
     title,
     categories: filled.map(row => row[0] ?? ''),
     series: header.slice(1).map((name, i) => ({
-      name: name?.trim() ? name : `سلسلة ${i + 1}`,
+      name: name?.trim() ? name : tr(`سلسلة ${i + 1}`),
       values: filled.map(row => cellNumber(row[i + 1] ?? '')),
     })),
   }
@@ -23,13 +24,13 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
 const NOISE =
   /[\s,\u060c\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
 
-/** The number in a cell; 0 when it holds none. A percentage counts as it is written: 45% is 45. */
-export function cellNumber(text: string): number {
+/** The number in a cell; null when it holds none. A percentage counts as it is written: 45% is 45. */
+export function cellNumber(text: string): number | null {
   const plain = latinNumerals(text.replace(NOISE, ''))
   const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
   const number = bracketed ?? plain
-  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return 0
+  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return null
   const value = Number(number)
-  if (!Number.isFinite(value)) return 0
+  if (!Number.isFinite(value)) return null
   return bracketed && value ? -Math.abs(value) : value
 }

@@ -1,35 +1,40 @@
 // The plain plot of the statistical kinds, bubbles and stocks: a value axis without bounds or titles of its own.
 
-import { type Box, GRID, line, text } from './marks'
-import { compact, mapping, type Scale, ticks } from './scale'
+import { type Box, GRID, line, text, widthOf } from './marks'
+import { nameStrip } from './names'
+import { mapping, type Scale, ticks, tickText } from './scale'
 
 export interface ValuePlot extends Box {
-  /** Gridlines and their labels. */
+  /** Gridlines and their labels, and the names under its bands. */
   axis: string
   y: (v: number) => number
+  /** Pixels of one name. */
+  band: number
+  /** The pixel of its middle, counted from 0. */
+  middle: (i: number) => number
 }
 
-const valueLabelRoom = ({ lo, hi }: Scale) => 7 * Math.max(compact(lo).length, compact(hi).length) + 12
+interface PlotParts {
+  names?: readonly string[]
+  /** Pixels that the scale stays off the lower and the upper edge. */
+  below?: number
+  above?: number
+}
 
-/** Leaves a strip under the plot for the names. `below` and `above` are pixels that the scale stays off its edges. */
-export function valuePlot(free: Box, scale: Scale, below = 0, above = 0): ValuePlot {
-  const left = free.left + valueLabelRoom(scale)
-  const [top, right, bottom] = [
-    free.top,
-    Math.max(left + 10, free.right),
-    Math.max(free.top + 10, free.bottom - 20),
-  ]
+export function valuePlot(
+  free: Box,
+  scale: Scale,
+  { names = [], below = 0, above = 0 }: PlotParts = {},
+): ValuePlot {
+  const left = free.left + Math.max(0, ...ticks(scale).map(v => widthOf(tickText(v, scale)))) + 10
+  const right = Math.max(left + 10, free.right)
+  const strip = nameStrip(names, right - left)
+  const [top, bottom] = [free.top, Math.max(free.top + 10, free.bottom - strip.height)]
   const y = mapping(scale, bottom - below, top + above)
-  const axis = ticks(scale).map(
-    v => line([left, y(v)], [right, y(v)], GRID) + text(compact(v), left - 6, y(v), 'end'),
+  const band = (right - left) / (names.length || 1)
+  const middle = (i: number) => left + (i + 0.5) * band
+  const lines = ticks(scale).map(
+    v => line([left, y(v)], [right, y(v)], GRID) + text(tickText(v, scale), left - 6, y(v), 'end'),
   )
-  return { left, top, right, bottom, y, axis: axis.join('') }
-}
-
-export function bandsOf(
-  { left, right }: Box,
-  count: number,
-): { band: number; middle: (i: number) => number } {
-  const band = (right - left) / count
-  return { band, middle: i => left + (i + 0.5) * band }
+  return { left, top, right, bottom, y, band, middle, axis: lines.join('') + strip.draw(middle, bottom) }
 }

@@ -2,9 +2,11 @@
 
 import type * as Drawn from '../../drawing/charts'
 import { tr } from '../../i18n'
+import { showsDate } from '../model/formatCodes'
+import { formattedText } from '../model/formats'
 import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef, Evaluator, Sheet } from '../model/records'
-import { shownText } from '../model/shown'
+import { shownFormat, shownText } from '../model/shown'
 import type { Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
@@ -151,10 +153,16 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
     series,
-    ...(main.length > 0 && { xValues: reader.numbers(main[0], shown) }),
+    ...(main.length > 0 && { xValues: reader.numbers(main[0], shown), ...dateText(main[0], calc) }),
     ...(levels.length > 0 && { levels }),
   }
   return def.series && def.byRow ? turned(data) : data
+}
+
+/** For dates as x: their serial numbers would tell nobody anything. */
+function dateText([{ sheet, range }]: Cells, calc: Evaluator): Pick<ChartData, 'xText'> {
+  const format = shownFormat(sheet, calc, range.top, range.left) ?? 'General'
+  return showsDate(format) ? { xText: x => formattedText(x, format) } : {}
 }
 
 /** Each category becomes a series. Series with cells of their own have no rows that could be read instead. */

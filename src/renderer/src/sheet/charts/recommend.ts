@@ -1,20 +1,10 @@
 // The kinds of chart that suit some data.
 
-import { CHART_KINDS, type ChartData, type DataTraits, loadedWorld } from '../../drawing/charts'
-import { ARABIC_MONTHS, LEVANTINE_MONTHS } from '../model/dates'
+import { areTimes, CHART_KINDS, type ChartData, type DataTraits, loadedWorld } from '../../drawing/charts'
 
-const ENGLISH_MONTHS =
-  'Jan(uary)?|Feb(ruary)?|Mar(ch)?|Apr(il)?|May|June?|July?|Aug(ust)?|Sept?(ember)?|Oct(ober)?|Nov(ember)?|Dec(ember)?'
-const MONTHS = [...ARABIC_MONTHS, ...LEVANTINE_MONTHS, ENGLISH_MONTHS].join('|')
-const DATE_LIKE = new RegExp(
-  `\\d{1,4}[/.-]\\d{1,2}|\\d:\\d\\d|^(19|20)\\d\\d$|Q[1-4]|(?<!\\p{L})(${MONTHS})(?!\\p{L})`,
-  'iu',
-)
 const MOST = 6
 const FEWEST_PAIRS = 4
 const MOST_PARTS = 8
-
-export const areTimes = (names: readonly string[]): boolean => names.every(name => DATE_LIKE.test(name))
 
 /** Two columns of numbers without names, or one over numbers with fractions: the first is measured too. */
 function arePairs({ series, levels, xValues }: ChartData): boolean {

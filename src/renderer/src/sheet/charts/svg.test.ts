@@ -33,7 +33,7 @@ test('numbers are short and scales round', () => {
 
 // biome-ignore format: a case on a line
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
-  ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 150 200 1'],
+  ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 120 140 160 180 200 1'],
   ['close bounds', 'column', column(98), { axisMin: 95, axisMax: 100 }, '95 96 97 98 99 100 1'],
   ['no label beyond a bound', 'line', column(90), { axisMax: 47, labels: true }, '0 10 20 30 40 1'],
   ['whole error bars', 'column', column(20, 10), { errorBars: 'stdev' }, '0 10 20 30 1 2'],
@@ -49,6 +49,12 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['a waterfall without a legend', 'waterfall', [['x', 'a', 'b'], ['m', 1, 2], ['n', 1, 3]], {}, '0 1 2 m n'],
   ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],
   ['the numbers after two columns of names', 'pie', [['Name', 'City', 'Sum'], ['a', 'x', 3], ['b', 'y', 1]], { legend: 'none' }, '75% 25%'],
+  ['a scale near the points of a fever curve', 'line', column(36.5, 39.1), {}, '36 37 38 39 40 1 2'],
+  ['a scale from zero under the same bars', 'column', column(36.5, 39.1), {}, '0 10 20 30 40 1 2'],
+  ['prices that can be read', 'stock', [[30, 28, 29], [31, 29, 30]], {}, '28 29 30 31 1 2'],
+  ['the amounts that no axis shows, and none for a gap', 'funnel', [['a', 9], ['b', null], ['c', 0]], {}, 'a 9 b c 0'],
+  ['groups that have a colour but no name otherwise', 'treemap', [['A', 'x', 1], ['B', 'x', 1]], { legend: 'right', labels: false }, 'A B x x'],
+  ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
@@ -106,7 +112,7 @@ test('a map shades every Arab country by its Arabic name', () => {
     ARAB_COUNTRIES.map((name, i) => [name, i]),
   )
   expect(all(svg, /<title>([^<]*): \d+</g)).toHaveLength(22)
-  expect(texts(svg)).toEqual(['0', '21'])
+  expect(texts(svg).slice(-2)).toEqual(['0', '21'])
   const official =
     'المملكة العربية السعودية،الولايات المتحدة الأمريكية،سلطنة عمان،عُمان،جمهورية مصر العربية،المملكة الأردنية الهاشمية،دولة الإمارات العربية المتحدة،الجمهورية العربية السورية،المملكة المتحدة،Syria,Kosovo,Kingdom of Bahrain,The Netherlands'
   const codes = official.split(/[,،]/).map(loadedWorld()!.countryCode)
@@ -226,6 +232,54 @@ test('a smoothed line shows no value beyond those that it runs through, and keep
     expect(run.length).toBeGreaterThan(straight[i].length)
     expect([Math.min(...run), Math.max(...run)]).toEqual([Math.min(...straight[i]), Math.max(...straight[i])])
   })
+})
+
+test('names that follow from each other may be left out, others stand upright', () => {
+  const drawn = (name: (i: number) => string) =>
+    draw(
+      'column',
+      Array.from({ length: 12 }, (_, i) => [name(i), i + 1]),
+    )
+  expect(texts(drawn(i => `${i + 1}/2024`)).filter(text => text.includes('/'))).toHaveLength(6)
+  const towns = drawn(i => `${'ABCDEFGHIJKL'[i]}burg`)
+  expect(texts(towns).filter(text => text.endsWith('burg'))).toHaveLength(12)
+  expect(towns.match(/rotate\(-90/g)).toHaveLength(12)
+})
+
+test('dates under points are written as dates', () => {
+  const at = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
+  const svg = draw('scatter', [
+    ['Day', 'mg'],
+    [at(45_292), 3],
+    [at(45_302), 5],
+  ])
+  expect(texts(svg)).toContain('1/1/2024')
+})
+
+test.each([
+  ['radar', 2, [5, 6, null, 7, 8]],
+  ['radarFilled', 2, [5, 6, null, 7, 8]],
+])('a gap in a %s is no way to its centre', (type, width, values) => {
+  const rows = values.map((v, i) => [`n${i}`, v])
+  const [outline] = all(
+    draw(type, rows),
+    new RegExp(`<path d="([^"]*)" fill="none" stroke="[^"]*" stroke-width="${width}"`, 'g'),
+  )
+  expect(outline.match(/[ML]/g)).toHaveLength(4)
+  expect(outline).not.toContain('Z')
+})
+
+test('above a gap in a pile nobody knows the height, but a series that begins later is none', () => {
+  const runs = (below: (number | null)[]) =>
+    all(
+      draw(
+        'stackedArea',
+        below.map((v, i) => [`${i + 1}/2024`, v, 5]),
+      ),
+      /<path d="([^"]*)" fill="none" stroke="[^"]*" stroke-width="2.2"/g,
+    ).map(d => d.match(/M/g)?.length)
+  expect(runs([1, 2, null, 3, 4])).toEqual([2, 2])
+  expect(runs([null, null, 1, 3, 4])).toEqual([1, 1])
 })
 
 test('error bars stand on the points of a scatter chart', () => {

@@ -1,29 +1,9 @@
 // Date serials: whole days counted from 30 December 1899 as day 0, on a calendar without time zones.
 
+export { ARABIC_MONTHS, LEVANTINE_MONTHS } from '../../../../common/months'
+
 const DAY = 86_400_000
 const DAY_0 = Date.UTC(1899, 11, 30)
-
-// biome-ignore format: a half year to a line
-export const ARABIC_MONTHS = [
-  'يناير', 'فبراير', 'مارس', 'أبريل', 'مايو', 'يونيو',
-  'يوليو', 'أغسطس', 'سبتمبر', 'أكتوبر', 'نوفمبر', 'ديسمبر',
-]
-
-// Arabic data: the months of the Levant.
-export const LEVANTINE_MONTHS = [
-  'كانون الثاني',
-  'شباط',
-  'آذار',
-  'نيسان',
-  'أيار',
-  'حزيران',
-  'تموز',
-  'آب',
-  'أيلول',
-  'تشرين الأول',
-  'تشرين الثاني',
-  'كانون الأول',
-] as const
 
 export interface CalendarDate {
   year: number

@@ -12,6 +12,9 @@ export interface CountryShape {
   id: string
   name: string
   d: string
+  /** The middle and the width of its largest piece. */
+  at: Point
+  width: number
 }
 
 export interface WorldShapes {
@@ -33,6 +36,14 @@ function project(): WorldShapes {
   const world = feature(atlas, atlas.objects.countries) as unknown as GeoJSON.FeatureCollection
   const projection = geoNaturalEarth1().fitWidth(WIDTH, world)
   const outline = geoPath(projection).digits(1)
+  const largestPiece = (geometry: GeoJSON.Geometry) => {
+    const pieces = (
+      geometry.type === 'MultiPolygon' ? geometry.coordinates : [(geometry as GeoJSON.Polygon).coordinates]
+    ).map((coordinates): GeoJSON.Polygon => ({ type: 'Polygon', coordinates }))
+    const largest = pieces.reduce((a, b) => (outline.area(b) > outline.area(a) ? b : a))
+    const [[left], [right]] = outline.bounds(largest)
+    return { at: outline.centroid(largest), width: right - left }
+  }
   return {
     w: WIDTH,
     h: outline.bounds(world)[1][1],
@@ -44,6 +55,7 @@ function project(): WorldShapes {
             : String(country.id).padStart(3, '0'),
         name: String(country.properties?.name),
         d: outline(country) ?? '',
+        ...largestPiece(country.geometry),
       }))
       .filter(({ name }) => name !== 'Antarctica'),
     dots: new Map(

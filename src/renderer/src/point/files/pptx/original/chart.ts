@@ -94,8 +94,10 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   const series = all(root, 'ser')
   for (const [s, { values }] of is.series.entries())
     for (const [i, value] of values.entries())
-      if (value !== was.series[s].values[i])
+      if (value !== was.series[s].values[i]) {
+        if (value === null) throw new Unpatchable('a value of a chart that is gone')
         change(child(series[s], 'val') ?? child(series[s], 'yVal'), i, value)
+      }
   for (const [i, name] of is.categories.entries()) {
     if (name === was.categories[i]) continue
     for (const one of series) {

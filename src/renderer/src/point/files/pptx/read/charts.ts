@@ -34,6 +34,12 @@ function namesOf({ points, format = '' }: ChartSource): string[] {
   })
 }
 
+/** Also of a cell that holds none, or an error. */
+function numberIn(point = ''): number | null {
+  const number = point.trim() ? Number(point) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}
+
 function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefined {
   const series = plots.flatMap(plot => plot.series)
   const longest = series.reduce((most, { values }) => Math.max(most, values.points.length), 0)
@@ -47,7 +53,7 @@ function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefine
     categories: Array.from({ length: longest }, (_, i) => names[i] ?? String(i + 1)),
     series: series.map(({ name, values }) => ({
       name: name?.points[0] ?? '',
-      values: Array.from({ length: longest }, (_, i) => Number(values.points[i]) || 0),
+      values: Array.from({ length: longest }, (_, i) => numberIn(values.points[i])),
     })),
   }
 }

@@ -43,8 +43,10 @@ function lookOf(theme: DeckTheme, bg?: string): ChartLook {
   }
 }
 
-function reference(kind: 'str' | 'num', cells: string, values: (string | number)[]): string {
-  const cached = values.map((value, idx) => tag('c:pt', { idx }, `<c:v>${escapeXml(String(value))}</c:v>`))
+function reference(kind: 'str' | 'num', cells: string, values: (string | number | null)[]): string {
+  const cached = values.map((value, idx) =>
+    value === null ? '' : tag('c:pt', { idx }, `<c:v>${escapeXml(String(value))}</c:v>`),
+  )
   const cache = tag(`c:${kind}Cache`, {}, settings({ ptCount: values.length }) + cached.join(''))
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
@@ -184,7 +186,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     (chart.look?.hasLegend ?? (!isRound(type) && series.length > 1))
       ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 }))
       : '',
-    settings({ plotVisOnly: 1 }),
+    settings({ plotVisOnly: 1, dispBlanksAs: 'gap' }),
   ]
   const children = [
     settings({ roundedCorners: 0 }),

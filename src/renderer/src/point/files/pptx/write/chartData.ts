@@ -16,6 +16,11 @@ const MOST_SERIES = 25 // their columns have one letter; far more than are drawn
 /** Column A holds the categories. */
 export const columnLetter = (index: number): string => String.fromCharCode(65 + index)
 
+const numberIn = (value: unknown): number | null => {
+  const number = numberOf(value, Number.NaN)
+  return Number.isNaN(number) ? null : number
+}
+
 /** With one value for each category. Nothing for a picture that is no chart, or one without series. */
 export function chartOf(el: SlideElement): ChartSpec | undefined {
   const spec = drawingOf(el)
@@ -26,13 +31,15 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
   const categories = named.length ? named : listOf(listed[0]?.values).map(() => '')
   const series = listed.map(one => {
     const values = listOf(one?.values)
-    return { name: textOf(one?.name), values: categories.map((_name, i) => numberOf(values[i])) }
+    return { name: textOf(one?.name), values: categories.map((_name, i) => numberIn(values[i])) }
   })
   const chart = { kind: 'chart', type: textOf(spec.type), title: textOf(spec.title) } as const
   const look = readChartLook(spec.look)
   if (look || !isRound(chart.type)) return { ...chart, categories, series, look }
   // As it is drawn: the largest sector first.
-  const order = categories.map((_name, i) => i).sort((a, b) => series[0].values[b] - series[0].values[a])
+  const order = categories
+    .map((_name, i) => i)
+    .sort((a, b) => (series[0].values[b] ?? 0) - (series[0].values[a] ?? 0))
   return {
     ...chart,
     categories: order.map(i => categories[i]),
@@ -40,8 +47,9 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
   }
 }
 
-function rowXml(cells: (string | number)[], index: number): string {
-  const cellXml = (value: string | number, column: number) => {
+function rowXml(cells: (string | number | null)[], index: number): string {
+  const cellXml = (value: string | number | null, column: number) => {
+    if (value === null) return ''
     const r = `${columnLetter(column)}${index + 1}`
     return typeof value === 'number'
       ? tag('c', { r }, `<v>${value}</v>`)

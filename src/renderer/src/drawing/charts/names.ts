@@ -1,0 +1,52 @@
+// The names under a plot: level where there is room for them, and upright where some column would not have its own.
+
+import { fitted, fixed, group, INK, text, widthOf } from './marks'
+import { labelStride } from './scale'
+import { areSequence } from './sequence'
+
+export interface NameStrip {
+  height: number
+  /** `middle` is the pixel of a name's middle, counted from 0, and `y` the plot's lower edge. */
+  draw: (middle: (i: number) => number, y: number) => string
+}
+
+/** How a chart writes names. */
+export interface Lettering {
+  write: (name: string, x: number, y: number, anchor: 'middle' | 'end') => string
+  /** To a width. */
+  cut: (name: string, room: number) => string
+  widthOf: (name: string) => number
+  /** Pixels that a level name needs. */
+  room: number
+}
+
+const LETTERING: Lettering = {
+  write: (name, x, y, anchor) => text(name, x, y, anchor, 11, INK),
+  cut: fitted,
+  widthOf,
+  room: 54,
+}
+const LEVEL_HEIGHT = 20
+/** Pixels that an upright name needs beside it, and may take of the height. */
+const [UPRIGHT_ROOM, MOST_UPRIGHT] = [13, 90]
+
+export function nameStrip(
+  names: readonly string[],
+  width: number,
+  { write, cut, widthOf, room }: Lettering = LETTERING,
+): NameStrip {
+  const band = width / names.length
+  const stride = labelStride(names.length, width, room)
+  const level = names.map((name, i) => (i % stride ? '' : cut(name, band * stride - 6)))
+  const areApart = () => stride === 1 && new Set(level).size === new Set(names).size
+  const draw =
+    (shown: readonly string[], put: (name: string, x: number, y: number) => string): NameStrip['draw'] =>
+    (middle, y) =>
+      shown.map((name, i) => name && put(name, middle(i), y)).join('')
+  if (!names.length || band < UPRIGHT_ROOM || areApart() || areSequence(names))
+    return { height: LEVEL_HEIGHT, draw: draw(level, (name, x, y) => write(name, x, y + 12, 'middle')) }
+  const upright = names.map(name => cut(name, MOST_UPRIGHT))
+  const turned = (name: string, x: number, y: number) =>
+    group(`transform="rotate(-90 ${fixed(x)} ${fixed(y + 6)})"`, write(name, x, y + 6, 'end'))
+  return { height: Math.max(...upright.map(widthOf)) + 10, draw: draw(upright, turned) }
+}
