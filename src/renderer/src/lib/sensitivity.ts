@@ -126,7 +126,10 @@ export function labelledProperties(part: string, value: SensitivityValue | undef
 }
 
 /** Writes the label, when there is one, into a package that has no custom properties yet. */
-export function addSensitivity(writer: PackageWriter, value: SensitivityValue | undefined): void {
+export function addSensitivity(
+  writer: Pick<PackageWriter, 'addXml' | 'relate'>,
+  value: SensitivityValue | undefined,
+): void {
   const row = sensitivityOf(value?.label)
   if (!row) return
   const empty = NEW_PART.slice(NEW_PART.indexOf('<Properties'))

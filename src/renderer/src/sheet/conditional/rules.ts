@@ -18,6 +18,7 @@ export const HIGHLIGHTS: readonly HighlightStyle[] = [
 ]
 
 /** The first one is what a data bar without a colour gets. */
+export const NEGATIVE_BAR = '#ff0000'
 export const BAR_COLORS: readonly Color[] = ['#638ec6', '#63c384', '#ff555a', '#ffb628', '#008aef', '#d6007b']
 
 export interface ColorScale {

@@ -7,7 +7,7 @@ import { compareNear, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import { FilledFormula } from './filledFormula'
 import { matchesDate, mixColor, percentile, todaySerial } from './numbers'
-import { BAR_COLORS, COLOR_SCALES, iconSet } from './rules'
+import { BAR_COLORS, COLOR_SCALES, iconSet, NEGATIVE_BAR } from './rules'
 import { type CondStats, isEmpty, keptStats } from './stats'
 
 export interface CondHit {
@@ -226,8 +226,6 @@ export class CondView {
 }
 
 const boundsOf = ({ sorted }: CondStats) => [sorted[0] ?? 0, sorted.at(-1) ?? 0]
-
-const NEGATIVE_BAR = '#ff0000'
 
 function drawBar(hit: CondHit, { colors }: CondRule, value: number, stats: CondStats, limits: Limits): void {
   if (hit.bar) return

@@ -5,6 +5,7 @@ import { type Archive, openArchive } from '../../office'
 import { Calc } from '../calc'
 import { chartData } from '../charts'
 import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
+import { unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
 import type { Sheet } from '../model/records'
 import { Workbook } from '../model/workbook'
@@ -29,6 +30,11 @@ export function snapshotFor(book: Workbook, calc: Calc): BookSnapshot {
       const data = chart && chartData(book, calc, sheet, chart)
       if (src) snapshot.sheets[i].objects.push({ ...object, id, src })
       else if (data) snapshot.sheets[i].objects.push({ ...object, id, chart, data })
+    }
+    snapshot.sheets[i].objects.sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
+    for (const [k, { pic }] of sheet.cells.entries()) {
+      const [r, c] = unkey(k)
+      if (pic) snapshot.sheets[i].objects.push({ src: pic, anchor: { r, c, dx: 0, dy: 0 }, w: 20, h: 20 })
     }
   })
   return JSON.parse(JSON.stringify(snapshot))

@@ -199,6 +199,14 @@ export class BookPatch {
     return Math.max(0, ...inNames, ...tables.map(name => Number(attribute(parts.tree(name), 'id')) || 0))
   }
 
+  /** That of the first sheet, so that new ones print as it does. */
+  private paper(): string {
+    const { sheets, archive } = this.file
+    const part = sheets.find(({ isChart }) => !isChart)?.part
+    const end = part && new TextDecoder().decode(utf8Part(archive, part).slice(-100_000))
+    return /<(?:\w+:)?pageSetup\b[^>]*\spaperSize="(\d+)"/.exec(end || '')?.[1] ?? ''
+  }
+
   private context(planned: ReturnType<typeof planSheets>): PatchContext {
     const { file, now, pack, lost, valuesOnly } = this
     const { parts, main } = file
@@ -219,6 +227,7 @@ export class BookPatch {
     return {
       last: this.last(),
       writer: pack,
+      paper: this.paper(),
       styles: {
         cell: style => looks().cell(style),
         look: look => looks().look(look),

@@ -28,7 +28,7 @@ import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { merged } from './merge'
 import type { Then } from './then'
-import { Unpatchable } from './xml'
+import { headOf, Unpatchable } from './xml'
 
 type Objects = Readonly<Record<string, SheetObject>>
 
@@ -73,9 +73,9 @@ export function changeObjects(
     planned.sheet.objects.flatMap(object => (object.id ? [[object.id, object] as const] : [])),
   )
   const edits: Edit[] = []
+  const slots = new Map<string, Edit>()
   let number = 5000 + own.length
-  const write = (id: string): string => {
-    const object = placed.get(id)
+  const write = (object: PlacedObject | undefined): string => {
     const xml = object && objectXml(object, ++number, part, context)
     if (!xml) throw new Unpatchable('an object that could not be drawn')
     const declared = Object.entries(DRAWING_NAMESPACES).map(([name, value]) => ` ${name}="${value}"`)
@@ -83,31 +83,51 @@ export function changeObjects(
   }
   for (const id of Object.keys(before)) {
     const [was, is] = [before[id], now[id]]
-    if (isSameObject(was, is)) continue
-    const [drawing, place] = anchors[id] ?? []
-    if (drawing !== part || place === undefined || !own[place])
-      throw new Unpatchable('an object without a place')
-    const { start, end } = spans.get(own[place])!
+    const [drawing, place = -1] = anchors[id] ?? []
+    const anchor = drawing === part ? own[place] : undefined
+    const isSame = isSameObject(was, is)
+    if (!anchor && isSame) continue
+    if (!anchor) throw new Unpatchable('an object without a place')
+    const { start, end } = spans.get(anchor)!
     if (!is) {
       edits.push({ start, end, xml: '' })
-      dropParts(pack, part, own, own[place])
-    } else
-      edits.push({ start, end, xml: changedAnchor(own[place], was, is, placed.get(id), axes) ?? write(id) })
-    if (is?.chart && was.chart && !isSameChart(was.chart, is.chart))
-      changeChart(
-        pack,
-        part,
-        own[place],
-        { from, was: was.chart, is: is.chart },
-        placed.get(id),
-        then,
-        context,
-      )
+      dropParts(pack, part, own, anchor)
+      continue
+    }
+    const object = placed.get(id)
+    const xml = isSame
+      ? source.slice(start, end)
+      : (changedAnchor(anchor, was, is, object, axes) ?? write(object))
+    if (object) slots.set(id, { start, end, xml })
+    else edits.push({ start, end, xml })
+    if (is.chart && was.chart && !isSameChart(was.chart, is.chart))
+      changeChart(pack, part, anchor, { from, was: was.chart, is: is.chart }, object, then, context)
   }
-  const { to } = spans.get(root)!
-  const added = Object.keys(now).filter(id => !before[id] && placed.has(id))
-  if (added.length) edits.push({ start: to, end: to, xml: added.map(write).join('') })
-  pack.put(part, edited(source, edits))
+  const end = spans.get(root)!.to
+  const isNew = ({ id }: PlacedObject) => !id || !before[id]
+  pack.put(part, edited(source, [...edits, ...inOrder(planned.sheet.objects, slots, end, isNew, write)]))
+}
+
+/** New objects stand right above those that they follow; what is not shown here keeps its place. */
+function inOrder(
+  objects: readonly PlacedObject[],
+  slots: ReadonlyMap<string, Edit>,
+  end: number,
+  isNew: (object: PlacedObject) => boolean,
+  write: (object: PlacedObject) => string,
+): Edit[] {
+  const places = [...slots.values()].sort((a, b) => a.start - b.start)
+  const pieces = ['']
+  for (const object of objects) {
+    const slot = slots.get(object.id ?? '')
+    if (slot) pieces.push(slot.xml)
+    else if (isNew(object)) pieces[pieces.length - 1] += write(object)
+  }
+  const start = places[0]?.start ?? end
+  return [
+    { start, end: start, xml: pieces[0] },
+    ...places.map((place, i) => ({ ...place, xml: pieces[i + 1] })),
+  ]
 }
 
 /** The parts that only this anchor leads to. */
@@ -129,9 +149,8 @@ function changedAnchor(
   placed: PlacedObject | undefined,
   axes: Axes,
 ): string | null {
-  const { name, alt, hidden, chart: _chart, z, ...rest } = is
-  const { name: nameThen, alt: altThen, hidden: hiddenThen, chart: _then, z: zThen, ...before } = was
-  if (z !== zThen) throw new Unpatchable('another order of objects')
+  const { name, alt, hidden, chart: _chart, z: _z, ...rest } = is
+  const { name: nameThen, alt: altThen, hidden: hiddenThen, chart: _then, z: _zThen, ...before } = was
   const without = (object: object) =>
     Object.fromEntries(Object.entries(object).filter(([field]) => !PLACE.includes(field as never)))
   if (!isSameRecord(without(rest), without(before)) || !placed) return null
@@ -202,7 +221,7 @@ function changeChart(
   const next = placed && 'chart' in placed ? chartXml(is, placed.data, fileName) : null
   if (!part || !source || !next) throw new Unpatchable('a chart that no file draws')
   const old = data && chartXml(was, data, fileName)
-  const head = /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
+  const head = headOf(source)
   if (old) {
     const chart = merged(parseXml(source), parseXml(old), parseXml(next))
     const xml = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })

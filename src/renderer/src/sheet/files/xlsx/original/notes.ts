@@ -7,14 +7,16 @@ import {
   parseXml,
   RELATIONSHIP_TYPES,
   readRelationships,
+  textIn,
   type XmlElement,
 } from '../../../../office'
 import { cellName, unkey } from '../../../model/address'
 import { attributesXml, tag } from '../../markup'
+import { WARNINGS } from '../warnings'
 import { partType, SPREADSHEET } from '../write/context'
 import { BOX_TYPE, boxXml, textXml, VML, VML_TYPE } from '../write/notes'
 import type { ChangedPackage } from './changedPackage'
-import { Unpatchable } from './xml'
+import { headOf, Unpatchable } from './xml'
 
 const BOX = /<v:shape\b(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g
 const NO_BOXES = `<xml${attributesXml(VML)}></xml>`
@@ -27,11 +29,11 @@ export function changeNotes(
   notes: ReadonlyMap<string, string | undefined>,
   /** No other part has it in its name. */
   number: number,
+  gone: Set<string>,
 ): string | null {
   const related = [...readRelationships(pack, sheet).values()]
   const partOf = (kind: string) => related.find(each => each.kind === kind && pack.has(each.target))?.target
-  // Their boxes show only the first words of such a conversation, which stands elsewhere.
-  if (partOf('threadedComment')) throw new Unpatchable('comments in a conversation')
+  if (endConversations(pack, sheet, partOf('threadedComment'), notes)) gone.add(WARNINGS.comments)
   const [texts, boxes] = [partOf('comments'), partOf('vmlDrawing')]
   const nextTexts = changedTexts(pack.text(texts ?? '') ?? NO_NOTES, notes)
   const nextBoxes = changedBoxes(pack.text(boxes ?? '') ?? NO_BOXES, notes, number)
@@ -49,6 +51,27 @@ export function changeNotes(
   return tag('legacyDrawing', { 'xmlns:r': RELATIONSHIP_TYPES, 'r:id': id })
 }
 
+/** What is written in place of a conversation is a note. Gives whether there was one on these cells. */
+function endConversations(
+  pack: ChangedPackage,
+  sheet: string,
+  part: string | undefined,
+  notes: ReadonlyMap<string, string | undefined>,
+): boolean {
+  const source = part && pack.text(part)
+  if (!source) return false
+  const root = parseXml(source)
+  const ended = new Set([...notes.keys()].map(k => cellName(...unkey(k))))
+  const left = elementsIn(root).filter(item => !ended.has(attribute(item, 'ref')))
+  if (left.length === elementsIn(root).length) return false
+  if (left.length) pack.put(part, headOf(source) + elementXml({ ...root, children: left }))
+  else pack.unrelate(sheet, ({ target }) => target === part)
+  return true
+}
+
+/** The author of a conversation's first note stands for the conversation. */
+const CONVERSATION = /^tc=/
+
 function changedTexts(source: string, notes: ReadonlyMap<string, string | undefined>): string {
   const root = parseXml(source)
   const prefix = /^[^:]+:/.exec(root.name)?.[0] ?? ''
@@ -60,6 +83,11 @@ function changedTexts(source: string, notes: ReadonlyMap<string, string | undefi
     return { name: `${prefix}text`, local: 'text', attributes: {}, children: named }
   }
   const now = new Map([...notes].map(([k, note]) => [cellName(...unkey(k)), note]))
+  const authors = elementsIn(root).find(({ local }) => local === 'authors')
+  const names = authors ? elementsIn(authors).map(textIn) : []
+  const isPlain = (id: number) => !CONVERSATION.test(names[id] ?? '')
+  const plain = names.findIndex((_name, id) => isPlain(id))
+  const authorId = String(plain < 0 ? names.length : plain)
   const changed = (list: XmlElement): XmlElement => {
     const own = elementsIn(list)
     const there = new Set(own.map(comment => attribute(comment, 'ref')))
@@ -68,18 +96,24 @@ function changedTexts(source: string, notes: ReadonlyMap<string, string | undefi
       const note = now.get(ref)
       if (!now.has(ref)) return [comment]
       const others = elementsIn(comment).filter(({ local }) => local !== 'text')
-      return note ? [{ ...comment, children: [textOf(note), ...others] }] : []
+      const own = attribute(comment, 'authorId')
+      const attributes = isPlain(Number(own)) ? comment.attributes : { ref, authorId }
+      return note ? [{ ...comment, attributes, children: [textOf(note), ...others] }] : []
     })
     const added = [...now].flatMap(([ref, note]): XmlElement[] => {
       if (!note || there.has(ref)) return []
-      const attributes = { ref, authorId: '0' }
+      const attributes = { ref, authorId }
       return [{ name: `${prefix}comment`, local: 'comment', attributes, children: [textOf(note)] }]
     })
     return { ...list, children: [...kept, ...added] }
   }
-  const children = elementsIn(root).map(child => (child.local === 'commentList' ? changed(child) : child))
-  const head = /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
-  return head + elementXml({ ...root, children })
+  const next = elementsIn(root).map(child => (child.local === 'commentList' ? changed(child) : child))
+  const isNamed = plain >= 0 || !elementXml({ ...root, children: next }).includes(`authorId="${authorId}"`)
+  const author: XmlElement = { name: `${prefix}author`, local: 'author', attributes: {}, children: [] }
+  const children = next.map(child =>
+    child === authors && !isNamed ? { ...child, children: [...child.children, author] } : child,
+  )
+  return headOf(source) + elementXml({ ...root, children })
 }
 
 function changedBoxes(

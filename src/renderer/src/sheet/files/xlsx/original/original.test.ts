@@ -26,7 +26,7 @@ interface Package {
   after?: string
   book?: string
   strings?: string[]
-  more?: Record<string, string>
+  more?: Record<string, string | Uint8Array>
   sheetRels?: string
 }
 
@@ -41,7 +41,7 @@ function fileOf({
   more = {},
   sheetRels = '',
 }: Package): Uint8Array {
-  const parts: Record<string, string> = {
+  const parts: Record<string, string | Uint8Array> = {
     '[Content_Types].xml':
       '<Types><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ' +
       'ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/></Types>',
@@ -256,6 +256,88 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     for (const count of [1, -1]) shiftCells(book, sheet, 'rows', 1, count)
   })
   expect(back.changed).toEqual([])
+})
+
+/** One point. */
+const PICTURE = Uint8Array.from(atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'), letter =>
+  letter.charCodeAt(0),
+)
+
+describe('the smallest unit is written', () => {
+  const drawing = (names: readonly string[]) =>
+    `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="a" xmlns:r="${OFFICE}">${names
+      .map(
+        (name, i) =>
+          `<xdr:oneCellAnchor><xdr:from><xdr:col>${i}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>1</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from><xdr:ext cx="95250" cy="95250"/><xdr:pic><xdr:nvPicPr><xdr:cNvPr id="${i + 2}" name="${name}"/><xdr:cNvPicPr/></xdr:nvPicPr><xdr:blipFill><a:blip r:embed="p"/></xdr:blipFill><xdr:spPr/></xdr:pic><xdr:clientData/></xdr:oneCellAnchor>`,
+      )
+      .join('')}</xdr:wsDr>`
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>1</v></c></row>',
+    after: '<drawing r:id="d"/>',
+    sheetRels:
+      rel('d', 'drawing', '../drawings/drawing1.xml') +
+      rel('c', 'comments', '../comments1.xml') +
+      rel('t', 'threadedComment', '../threaded1.xml'),
+    more: {
+      'xl/drawings/drawing1.xml': drawing(['Low', 'High']),
+      'xl/drawings/_rels/drawing1.xml.rels': `<Relationships>${rel('p', 'image', '../media/a.gif')}</Relationships>`,
+      'xl/media/a.gif': PICTURE,
+      'xl/threaded1.xml':
+        '<ThreadedComments><threadedComment ref="A1"><text>Talk</text></threadedComment><threadedComment ref="B1"><text>More</text></threadedComment></ThreadedComments>',
+      'xl/comments1.xml':
+        '<comments><authors><author>tc={1}</author></authors><commentList><comment ref="A1" authorId="0"><text><t>Talk</t></text></comment><comment ref="B1" authorId="0"><text><t>More</t></text></comment></commentList></comments>',
+    },
+  })
+  const orderOf = (xml = '') => [...xml.matchAll(/ name="(\w+)"/g)].map(([, name]) => name)
+
+  test('for another order of objects', async () => {
+    const { after, changed } = await savedAfter(file, (_book, sheet) => {
+      const [id, object] = [...sheet.objects.entries()].find(([, { name }]) => name === 'Low')!
+      sheet.objects.set(id, { ...object, z: 99 })
+    })
+    expect([changed, orderOf(after.text('xl/drawings/drawing1.xml'))]).toEqual([
+      ['xl/drawings/drawing1.xml'],
+      ['High', 'Low'],
+    ])
+  })
+
+  test('for a picture in a cell, beside those that are there', async () => {
+    const pic = 'data:image/png;base64,AAAA'
+    const { after, isOriginal } = await savedAfter(file, (book, sheet) => book.setCell(sheet, 4, 4, { pic }))
+    expect([isOriginal, orderOf(after.text('xl/drawings/drawing1.xml')).slice(0, 2)]).toEqual([
+      true,
+      ['Low', 'High'],
+    ])
+    expect(after.text('xl/drawings/drawing1.xml')!.match(/<xdr:pic>/g)).toHaveLength(3)
+  })
+
+  test('for a note in place of a conversation, which is named', async () => {
+    const { after, gone } = await savedAfter(file, set('A1', { v: 1, note: 'Done' }))
+    expect(after.text('xl/threaded1.xml')).toMatch(/^(?!.*Talk).*More/)
+    expect(after.text('xl/comments1.xml')).toContain(
+      '<author/></authors><commentList><comment ref="A1" authorId="1">',
+    )
+    expect(gone).toEqual(['التعليقات'])
+  })
+
+  test('for a sensitivity label', async () => {
+    const { changed, after } = await savedAfter(file, book =>
+      book.setProp('sensitivity', { label: 'internal' }),
+    )
+    expect(changed.sort()).toEqual(['[Content_Types].xml', '_rels/.rels', 'docProps/custom.xml'])
+    expect(after.text('docProps/custom.xml')).toContain('Internal')
+  })
+
+  test('and a new sheet prints on the paper of the others, or on none', async () => {
+    const paperOf = async (after: string) => {
+      const rows = '<row r="1"><c r="A1"><v>1</v></c></row>'
+      const saved = await savedAfter(fileOf({ rows, after }), book => book.addSheet('Three'))
+      const part = saved.changed.find(name => /sheet\d+\.xml$/.test(name) && !saved.before.has(name))!
+      return saved.after.text(part)!.match(/ paperSize="\d+"/)?.[0]
+    }
+    expect(await paperOf('<pageSetup paperSize="1"/>')).toBe(' paperSize="1"')
+    expect(await paperOf('')).toBeUndefined()
+  })
 })
 
 test('the file comes through a native workbook file, and is a macro workbook where that is asked for', async () => {

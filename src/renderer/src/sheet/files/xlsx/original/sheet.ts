@@ -119,11 +119,11 @@ export class SheetPatch {
     if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
     if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.hasMoved) return part
     const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
-    if (strange || cells.pictures) throw new Unpatchable(strange ?? 'pictures in cells')
+    if (strange) throw new Unpatchable(strange)
     const source = utf8Part(pack, part)
     let bytes = this.withCells(source, planned, context, hasOtherValues)
     const tables = this.changedTables(pack, planned, context)
-    const boxes = this.changedNotes(pack, planned, context)
+    const boxes = this.changedNotes(pack, planned, context, gone)
     const drawing = this.changedObjects(pack, planned, context)
     const inParts = ['rows', 'tables', 'comments', 'objects']
     if (
@@ -311,7 +311,12 @@ export class SheetPatch {
   }
 
   /** Gives the element that names their boxes, where it is new. */
-  private changedNotes(pack: ChangedPackage, { cells }: PlannedSheet, context: PatchContext): string | null {
+  private changedNotes(
+    pack: ChangedPackage,
+    { cells }: PlannedSheet,
+    context: PatchContext,
+    gone: Set<string>,
+  ): string | null {
     const { sheet, then, from, fields, place } = this
     const changed = new Map(this.cells!.notes)
     if (fields.includes('comments')) {
@@ -323,13 +328,14 @@ export class SheetPatch {
         changed.set(k, cells.rows[r]?.[c]?.note)
       }
     }
-    return changed.size ? changeNotes(pack, this.part!, changed, context.last + place + 1) : null
+    return changed.size ? changeNotes(pack, this.part!, changed, context.last + place + 1, gone) : null
   }
 
   /** Gives the element that names the drawing, where the sheet had none. */
   private changedObjects(pack: ChangedPackage, planned: PlannedSheet, context: PatchContext): string {
     const { sheet, then, from, fields, file, place } = this
-    if (!fields.includes('objects')) return ''
+    // A picture in a cell stands over it in a file.
+    if (!fields.includes('objects') && !this.cells!.pictures) return ''
     const part = this.part!
     const drawing = [...readRelationships(pack, part).values()].find(({ kind }) => kind === 'drawing')?.target
     if (!drawing) return addDrawing(sheet, { number: context.last + place + 1, name: part }, context)

@@ -21,7 +21,7 @@ import { type FileTable, tableXml, titleKey } from '../write/tables'
 import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { merged } from './merge'
-import { Unpatchable } from './xml'
+import { headOf, Unpatchable } from './xml'
 
 type Tables = Readonly<Record<string, TableDef>>
 
@@ -57,7 +57,7 @@ export function changeTables(
     if (!table) throw new Unpatchable('a table that no file holds')
     const was = before?.tables.find(({ def }) => def.name.toLowerCase() === name || def.name === now[id].name)
     const next = changedTable(root, table, planned, was && { table: was, sheet: before! }, context)
-    if (next !== root) pack.put(target, head(source) + elementXml(next))
+    if (next !== root) pack.put(target, headOf(source) + elementXml(next))
   }
   const ids = Object.keys(now).filter(id => tableNow(id))
   if (ids.length === own.size && ids.every(id => own.has(id))) return null
@@ -71,8 +71,6 @@ export function changeTables(
     ? tag('tableParts', { count: parts.length, 'xmlns:r': RELATIONSHIP_TYPES }, parts.join(''))
     : ''
 }
-
-const head = (source: string) => /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
 
 function addTable(
   pack: ChangedPackage,

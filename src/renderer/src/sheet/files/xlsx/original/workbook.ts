@@ -1,6 +1,12 @@
 // The main part of a kept workbook, and what it says about itself: its list of sheets, names, protection, theme, author.
 
 import {
+  addSensitivity,
+  cleanSensitivity,
+  labelledProperties,
+  PROPERTIES_PART,
+} from '../../../../lib/sensitivity'
+import {
   attribute,
   elementsIn,
   elementXml,
@@ -26,7 +32,7 @@ import type { ChangedPackage } from './changedPackage'
 import type { KeptFile } from './file'
 import { merged } from './merge'
 import type { Then } from './then'
-import { Unpatchable } from './xml'
+import { headOf, Unpatchable } from './xml'
 
 type Named = keyof BookProps
 
@@ -79,7 +85,6 @@ export class WorkbookPatch {
   ): void {
     const { file, then, now, others } = this
     const { main } = file
-    if (others.includes('sensitivity')) throw new Unpatchable('another label')
     const source = utf8Part(pack, main)
     const elements = new PartElements(source, BOOK_ORDER)
     if (this.hasOtherTabs) this.writeTabs(pack, elements, planned, parts)
@@ -103,6 +108,7 @@ export class WorkbookPatch {
     if (bytes !== source) pack.put(main, bytes)
     if (others.includes('docProps')) this.writeProperties(pack)
     if (others.includes('theme')) this.writeTheme(pack)
+    if (others.includes('sensitivity')) this.writeLabel(pack)
   }
 
   private writeTabs(
@@ -204,6 +210,13 @@ export class WorkbookPatch {
     }
   }
 
+  private writeLabel(pack: ChangedPackage): void {
+    const label = cleanSensitivity(this.now.props.sensitivity)
+    const properties = pack.text(PROPERTIES_PART)
+    if (properties) pack.put(PROPERTIES_PART, labelledProperties(properties, label))
+    else addSensitivity(pack, label)
+  }
+
   private writeTheme(pack: ChangedPackage): void {
     const { file, now } = this
     const part = file.parts.partOf(file.main, 'theme', 'xl/theme/theme1.xml')
@@ -218,10 +231,8 @@ export class WorkbookPatch {
 
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
-/** What stands before the root element stays as well. */
 function mergedPart(source: string, was: XmlElement, is: XmlElement): string {
-  const head = /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
-  return head + elementXml(merged(parseXml(source), was, is))
+  return headOf(source) + elementXml(merged(parseXml(source), was, is))
 }
 
 function moved(name: XmlElement, place: (tab: number) => number | undefined): XmlElement[] {

@@ -16,6 +16,9 @@ export const unescapeXml = (text: string): string =>
       : (SIGNS[name] ?? whole),
   )
 
+/** What stands before the root element of a part. */
+export const headOf = (source: string): string => /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
+
 export function joined(pieces: readonly (Uint8Array | string)[]): Uint8Array {
   const encoder = new TextEncoder()
   const bytes = pieces.map(piece => (typeof piece === 'string' ? encoder.encode(piece) : piece))

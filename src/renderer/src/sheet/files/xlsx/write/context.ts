@@ -22,6 +22,8 @@ export interface BookContext {
   /** Parts of pictures, charts and the like are numbered after this one. */
   last: number
   writer: PartWriter
+  /** Of sheets that name none, as a file has it; the usual one where that is not given. */
+  paper?: string
   styles: Looks
   strings: { of(text: string): number }
   formulas: FormulaWriter

@@ -18,8 +18,13 @@ export function fitOf({ fitW, fitH = 0, fitWidth }: SheetPageSetup = {}) {
   return fitToWidth || fitH ? { fitToWidth, fitToHeight: fitH } : null
 }
 
-/** Also of a sheet without settings: other programs have other margins and paper of their own. */
-export function pageXml(page: SheetPageSetup = {}): string {
+export const USUAL_PAPER = keyOf(PAPERS, 'A4')
+
+/**
+ * Also of a sheet without settings: other programs have other margins of their own. `paper` is the number of that of a
+ * sheet that names none; the empty text leaves it to whoever prints.
+ */
+export function pageXml(page: SheetPageSetup = {}, paper = USUAL_PAPER): string {
   const [top, bottom, left, right] = marginsOf(page)
   const { header = HEADER_MARGIN, footer = HEADER_MARGIN } = page.hfMargin ?? {}
   const isRenumbered = page.firstPage !== undefined && page.firstPage !== 1
@@ -32,7 +37,7 @@ export function pageXml(page: SheetPageSetup = {}): string {
     }),
     tag('pageMargins', { left, right, top, bottom, header: header / CM, footer: footer / CM }),
     tag('pageSetup', {
-      paperSize: keyOf(PAPERS, page.size) ?? keyOf(PAPERS, 'A4'),
+      paperSize: (keyOf(PAPERS, page.size) ?? paper) || undefined,
       ...(fitOf(page) ?? { scale: Math.round(page.scale ?? 100) }),
       firstPageNumber: isRenumbered && page.firstPage,
       orientation: page.orientation ?? 'portrait',

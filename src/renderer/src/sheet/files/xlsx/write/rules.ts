@@ -2,6 +2,7 @@
 
 import { fromFileFormula } from '../../../calc/fileFormula'
 import { type FileRule, ruleToExcel } from '../../../conditional/fileRules'
+import { NEGATIVE_BAR } from '../../../conditional/rules'
 import type { CondRule } from '../../../model/records'
 import { tag, textTag } from '../../markup'
 import { WARNINGS } from '../warnings'
@@ -9,14 +10,43 @@ import { areaName, type BookContext } from './context'
 
 /** Icons that the first version of the format did not know: they stand in a list of their own, at the part's end. */
 const NEWER_ICONS = new Set(['3Stars', '3Triangles', '5Boxes'])
+const SETTINGS = '{B025F937-C7B1-47D3-B67F-A62EFF666E3E}'
 const NEWER_LISTS = {
   uri: '{78C0D931-6437-407d-A8EE-F0AAD7539E65}',
   'xmlns:x14': 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main',
   'xmlns:xm': 'http://schemas.microsoft.com/office/excel/2006/main',
 }
 
+/** Bars from 0 to the highest value. The first version of the format begins them at the lowest one. */
+const isAutomatic = ({ kind, limits }: CondRule) => kind === 'bars' && !limits
+
+/** Under which a rule's further settings stand apart from it. */
+function settingsId({ id }: CondRule): string {
+  const codes = [...id].map(letter => letter.charCodeAt(0).toString(16).padStart(2, '0'))
+  const digits = codes.join('').slice(-32).padStart(32, '0').toUpperCase()
+  return `{${digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}}`
+}
+
+const listXml = ({ range }: CondRule, written: string) =>
+  tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areaName(range)))
+
+function barsXml(rule: CondRule): string {
+  const rgb = (color: string) => ({ rgb: `FF${color.slice(1).toUpperCase()}` })
+  const content = [
+    '<x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/>',
+    tag('x14:negativeFillColor', rgb(NEGATIVE_BAR)) + tag('x14:axisColor', rgb('#000000')),
+  ]
+  const look = { minLength: 0, maxLength: 100, gradient: 0, showValue: rule.bare && 0 }
+  return tag(
+    'x14:cfRule',
+    { type: 'dataBar', id: settingsId(rule) },
+    tag('x14:dataBar', look, content.join('')),
+  )
+}
+
 export function newerRulesXml(rules: readonly CondRule[]): string {
   const lists = rules.map((rule, i) => {
+    if (isAutomatic(rule)) return listXml(rule, barsXml(rule))
     const [{ type, priority, iconSet = '', reverse, showValue, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
     if (!NEWER_ICONS.has(iconSet)) return ''
     const points = cfvo.map(point =>
@@ -32,7 +62,7 @@ export function newerRulesXml(rules: readonly CondRule[]): string {
       { type, priority, id },
       tag('x14:iconSet', { iconSet, reverse, showValue: showValue === false && 0 }, points.join('')),
     )
-    return tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areaName(rule.range)))
+    return listXml(rule, written)
   })
   const content = lists.join('')
   return content && tag('extLst', {}, tag('ext', NEWER_LISTS, tag('x14:conditionalFormattings', {}, content)))
@@ -61,10 +91,17 @@ export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }:
       rank,
       equalAverage,
     }
-    const content = texts.map(text => textTag('formula', text!)).join('') + drawnXml(written)
+    const formulae = texts.map(text => textTag('formula', text!)).join('')
+    const content = formulae + drawnXml(written) + (isAutomatic(rule) ? settingsXml(rule) : '')
     return tag('conditionalFormatting', { sqref: areaName(rule.range) }, tag('cfRule', attributes, content))
   })
   return lists.join('')
+}
+
+const settingsXml = (rule: CondRule) => {
+  const { 'xmlns:x14': x14 } = NEWER_LISTS
+  const link = tag('ext', { uri: SETTINGS, 'xmlns:x14': x14 }, textTag('x14:id', settingsId(rule)))
+  return tag('extLst', {}, link)
 }
 
 /** Bars, colour scales and icons. */

@@ -47,7 +47,7 @@ export function plainElements(planned: PlannedSheet, isActive: boolean, context:
     filter: filter ? filterXml(filter, filter.range, cells, context.styles) : '',
     merges: tagIfAny('mergeCells', {}, merges.join('')),
     validations: validationsXml(sheet.validations ?? [], context),
-    page: pageXml(sheet.page),
+    page: pageXml(sheet.page, context.paper),
   }
 }
 
