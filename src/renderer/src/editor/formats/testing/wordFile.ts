@@ -1,5 +1,5 @@
 // Word files of another program, and what becomes of them when they are opened, changed and saved.
-import { openArchive, PACKAGE_ROOT, PackageWriter } from '../../../office'
+import { openArchive, PACKAGE_ROOT, PackageWriter, writeArchive } from '../../../office'
 import { DEFAULT_LAYOUT } from '../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { savedDocx } from '../docx/original'
@@ -84,4 +84,24 @@ export async function changed(
 export function replace(node: NodeJson, from: string, to: string): void {
   if (node.text) node.text = node.text.replace(from, to)
   for (const child of node.content ?? []) replace(child, from, to)
+}
+
+/** For a file that is opened and saved. */
+export const asItIs = (doc: DocumentJson) => doc
+
+export const reference = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
+
+/** With one more part, such as "footnotes". */
+export function withPart(file: Uint8Array, kind: string, content: string): Uint8Array {
+  const archive = openArchive(file)
+  const relationship = `<Relationship Id="${kind}" Type="${OFFICE}/officeDocument/2006/relationships/${kind}" Target="${kind}.xml"/>`
+  return writeArchive([
+    ...archive.names.map(name => ({
+      name,
+      content: /png$/.test(name)
+        ? PICTURE
+        : archive.text(name)!.replace('</Relationships>', `${relationship}$&`),
+    })),
+    { name: `word/${kind}.xml`, content: `<w:${kind} ${NAMES}>${content}</w:${kind}>` },
+  ])
 }

@@ -1,0 +1,152 @@
+// Another program's file, in which one of its comments is changed: all else is to be as it was.
+import { expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../../../schema'
+import { asItIs, CLAUSE, changed, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
+import { readDocx } from '../read'
+import { savedDocx } from '.'
+
+const marked = (text: string, id?: string): NodeJson => ({
+  type: 'text',
+  text,
+  ...(id && { marks: [{ type: 'comment', attrs: { id } }] }),
+})
+
+test('a comment on a word of it is added, and goes again', async () => {
+  const thread = { id: 'c', author: 'Layla', text: 'Monthly?', createdAt: 1e12, resolved: false, replies: [] }
+  const comment = (doc: DocumentJson) => {
+    doc.content[0].content = [
+      { type: 'text', text: 'Rent', marks: [{ type: 'comment', attrs: { id: 'c' } }] },
+      { type: 'text', text: '\t1,200' },
+    ]
+  }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE), comment, {}, [thread])
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect((await readDocx(bytes)).comments).toMatchObject([{ author: 'Layla', text: 'Monthly?' }])
+  const again = await changed(bytes, asItIs, {}, [])
+  expect(again.xml).not.toContain('comment')
+  expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
+})
+
+test('a comment on two paragraphs outlives the first, and a box that was moved its old place', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const thread = { id: 'c', author: 'Layla', text: 'Both?', createdAt: 1e12, resolved: false, replies: [] }
+  const mark = (text: string) => [{ type: 'text', text, marks: [{ type: 'comment', attrs: { id: 'c' } }] }]
+  const file = wordFile(CLAUSE, p(words('One')), p(words('Two')), p(words('Beside') + box))
+  const both = await changed(
+    file,
+    ({ content }) => {
+      content[1].content = mark('One')
+      content[2].content = mark('Two')
+    },
+    {},
+    [thread],
+  )
+  const { bytes, xml } = await changed(both.bytes, ({ content }) => {
+    content.splice(1, 1)
+    content[3].attrs = { ...content[3].attrs, width: 321 }
+  })
+  expect(xml).toContain('w:val="Clause"')
+  expect(xml.match(/In the box/g)).toHaveLength(1)
+  const again = await readDocx(bytes)
+  expect(again.comments).toMatchObject([{ text: 'Both?' }])
+  expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
+})
+
+test.each([
+  ['', 'ten days', ' from today'],
+  ['with', 'in seven', ' days'],
+  ['within ', 'se', 'ven'],
+  ['after ', 'one week', ' here'],
+])('a comment keeps to its words when those at its edges are written anew: %s[%s]%s', async (...parts) => {
+  const [before, inside, after] = parts
+  const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
+  const content = [marked('within '), marked('seven days', 'c'), marked(' from today')]
+  const setText = (doc: DocumentJson, nodes: NodeJson[]) => {
+    doc.content[0].content = nodes.filter(({ text }) => text)
+  }
+  const first = await changed(wordFile(p(words('within'))), doc => setText(doc, content), {}, [thread])
+  const second = await changed(first.bytes, doc => {
+    const id = doc.content[0].content![1].marks![0].attrs!.id
+    setText(doc, [marked(before), marked(inside, id), marked(after)])
+  })
+  const [, text] = second.xml.split(/<w:commentRange(?:Start|End)[^>]*>/)
+  expect(text.replace(/<[^>]*>/g, '')).toBe(inside)
+})
+
+test('a deleted comment takes no other along, also where the file ties none together', async () => {
+  const threads = ['one', 'two'].map(text => ({
+    ...{ id: text, author: 'Me', text, createdAt: 1, resolved: false, replies: [] },
+  }))
+  const both = await changed(
+    wordFile(p(words('Rent'))),
+    ({ content: [line] }) => {
+      line.content = [marked('Rent', 'one'), marked(' is '), marked('due', 'two')]
+    },
+    {},
+    threads,
+  )
+  const archive = openArchive(both.bytes)
+  const untied = writeArchive(
+    archive.names
+      .filter(name => !name.includes('commentsExtended'))
+      .map(name => ({ name, content: archive.text(name)!.replace(/ w14:paraId="\w*"/g, '') })),
+  )
+  const { comments = [] } = await readDocx(untied)
+  expect(comments.map(({ text }) => text)).toEqual(['one', 'two'])
+  const { bytes } = await changed(untied, doc => {
+    doc.content[0].content![0].marks = []
+  })
+  expect((await readDocx(bytes)).comments).toMatchObject([{ text: 'two' }])
+  expect(openArchive(bytes).text('word/comments.xml')).toMatch(/<w:comment w:id="500001"/)
+})
+
+test('an answer to a comment of a file that ties none is an answer there too', async () => {
+  const comment = `<w:comment w:id="0" w:author="Agency">${p(words('With tax?'))}</w:comment>`
+  const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
+  const file = withPart(wordFile(p(marked)), 'comments', comment)
+  const { comments = [], content, layout, ...parsed } = await readDocx(file)
+  const answer = { author: 'Layla', text: 'Yes', createdAt: 1 }
+  const answered = [{ ...comments[0], resolved: true, replies: [answer] }]
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...{ doc: content, comments: answered, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+  })
+  expect((await readDocx(bytes)).comments).toMatchObject([
+    { text: 'With tax?', resolved: true, replies: [{ text: 'Yes' }] },
+  ])
+})
+
+test('a comment stays on its words when these come into another paragraph', async () => {
+  const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
+  const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }
+  const first = await changed(
+    wordFile(p(words('Rent')), p(words('Keys')), CLAUSE),
+    ({ content }) => {
+      content[0].content = [
+        marked(`${START} and is due within `),
+        marked('seven days', 'c'),
+        marked(' from today'),
+      ]
+    },
+    {},
+    [thread],
+  )
+  const commented = async (change: (lines: NodeJson[], parts: NodeJson[]) => unknown) => {
+    const { bytes, xml } = await changed(first.bytes, ({ content }) => change(content, content[0].content!))
+    expect(xml).toContain('w:val="Clause"')
+    const { content, comments } = await readDocx(bytes)
+    expect(comments).toMatchObject([{ text: 'Look' }])
+    const found = content.content.flatMap(line => line.content ?? []).filter(({ marks }) => marks?.length)
+    return found.map(({ text }) => text).join('|')
+  }
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+  const divided = await commented((lines, [before, ...rest]) =>
+    lines.splice(0, 1, line(marked(START)), line({ ...before, text: ' and is due within ' }, ...rest)),
+  )
+  const joined = await commented((lines, parts) => lines.splice(0, 2, line(marked('Keys '), ...parts)))
+  const copied = await commented((lines, parts) => lines.push(line(...parts)))
+  expect([divided, joined, copied]).toEqual(['seven days', 'seven days', 'seven days'])
+})

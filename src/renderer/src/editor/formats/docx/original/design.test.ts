@@ -1,0 +1,123 @@
+// Another program's file, in which its pages or its looks is changed: all else is to be as it was.
+import { expect, test } from 'vitest'
+import { openArchive } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import type { DocumentJson } from '../../../schema'
+import {
+  ABOUT,
+  asItIs,
+  CLAUSE,
+  changed,
+  PICTURE,
+  p,
+  replace,
+  TABLE,
+  wordFile,
+  words,
+} from '../../testing/wordFile'
+import { readDocx } from '../read'
+import { savedDocx } from '.'
+
+test('what the file says of its length follows the text', async () => {
+  const aboutAfter = async (change: (doc: DocumentJson) => unknown) =>
+    openArchive((await changed(wordFile(p(words('Rent is due'))), change)).bytes).text('docProps/app.xml')
+  expect(await aboutAfter(asItIs)).toContain(ABOUT)
+  const about = await aboutAfter(doc => replace(doc, 'due', 'due at once'))
+  expect(about).toContain('<ap:Template>Lease</ap:Template><ap:Words>8</ap:Words></ap:Properties>')
+})
+
+test('a section ends where it did when its last paragraph is deleted, and a new one is there', async () => {
+  const section = '<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/></w:sectPr>'
+  const file = wordFile(CLAUSE, p(words('Across'), section), p(words('Upright')))
+  const typesOf = async (change: (doc: DocumentJson) => unknown) =>
+    (await readDocx((await changed(file, change)).bytes)).content.content.map(({ type }) => type)
+  expect(await typesOf(({ content }) => content.splice(1, 1))).toEqual([
+    'paragraph',
+    'sectionBreak',
+    'paragraph',
+  ])
+  const another = await typesOf(({ content }) => content.splice(1, 0, { ...content[2] }))
+  expect(another.filter(type => type === 'sectionBreak')).toHaveLength(2)
+})
+
+test('pages keep their header when the first section goes, which alone names it', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const file = wordFile(p(words('Cover'), section), p(words('Chapter'), '<w:sectPr/>'), CLAUSE)
+  const { bytes, xml } = await changed(file, ({ content }) => content.splice(0, 2))
+  expect(xml.match(/<w:headerReference /g)).toHaveLength(1)
+  expect(xml).toMatch(/r:id="rIdHeader".*Chapter/)
+  expect(openArchive(bytes).has('word/header.xml')).toBe(true)
+})
+
+test('a large picture of a letterhead is kept once', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const file = wordFile(p(words('Dear Layla'), section), CLAUSE)
+  const { parts, original } = (await readDocx(file)).carried!
+  expect(parts.length).toBeGreaterThan(original!.length)
+  const { bytes } = await changed(file, doc => replace(doc, 'Layla', 'Amira'))
+  expect(openArchive(bytes).bytes('word/plan.png')).toEqual(PICTURE)
+})
+
+test('other margins and another header are written into the file, beside all else of it', async () => {
+  const layout = { marginTop: 200, header: 'Harwell Ltd' }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), asItIs, layout)
+  expect(xml).toContain('w:pos="6400"')
+  expect((await readDocx(bytes)).layout).toMatchObject(layout)
+})
+
+test('a watermark, a page colour and a new section are written into the file, and go again', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const watermark = { kind: 'text', text: 'DRAFT', font: 'Arial', size: 0, color: '#C0C0C0' }
+  const divide = ({ content }: DocumentJson) => content.splice(1, 0, { type: 'sectionBreak' })
+  const file = wordFile(CLAUSE, TABLE, p(words('Signed'), section), p(words('Annex')))
+  const marked = await changed(file, divide, { watermark, pageColor: '#FFF8E1' })
+  expect(marked.xml).toContain('w:val="Clause"')
+  expect(marked.xml.match(/r:id="rIdHeader"/g)).toHaveLength(2)
+  const { content, layout } = await readDocx(marked.bytes)
+  expect(content.content.filter(({ type }) => type === 'sectionBreak')).toHaveLength(2)
+  expect(layout).toMatchObject({ watermark: { text: 'DRAFT' }, pageColor: '#FFF8E1' })
+  const plain = await changed(marked.bytes, asItIs, { watermark: null, pageColor: '' })
+  expect((await readDocx(plain.bytes)).layout.watermark ?? null).toBeNull()
+})
+
+test('what is added after each opening gets names and numbers of its own', async () => {
+  let file = wordFile(CLAUSE)
+  for (const word of ['one', 'two']) {
+    const { content, comments = [], ...parsed } = await readDocx(file)
+    const thread = { id: word, author: 'Layla', text: word, createdAt: 1, resolved: false, replies: [] }
+    const marks = [
+      { type: 'link', attrs: { href: `https://${word}.example` } },
+      { type: 'comment', attrs: { id: word } },
+    ]
+    content.content.push({ type: 'paragraph', content: [{ type: 'text', text: word, marks }] })
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+    const input = { ...parsed, doc: content, layout, comments: [...comments, thread], title: '', toc: [] }
+    file = (await savedDocx(input)).bytes
+  }
+  const archive = openArchive(file)
+  const idsIn = (part: string, name: RegExp) => [...archive.text(part)!.matchAll(name)].map(([, id]) => id)
+  const links = idsIn('word/_rels/document.xml.rels', / Id="([^"]*)"/g)
+  expect(new Set(links).size).toBe(links.length)
+  expect(new Set(idsIn('word/comments.xml', /<w:comment w:id="(\d+)"/g)).size).toBe(2)
+})
+
+test('another size of text goes into the styles; what had one of its own keeps it', async () => {
+  const large = p(words('Large', '<w:sz w:val="40"/>'))
+  const file = wordFile(CLAUSE, p(words('Plain')), large)
+  const { bytes, xml } = await changed(file, asItIs, { bodySize: 15 })
+  expect(xml).toContain('w:val="Clause"')
+  const { content, layout } = await readDocx(bytes)
+  expect(layout.bodySize).toBe(15)
+  expect(JSON.stringify(content)).toContain('"fontSize":"20pt"')
+})
+
+test('a heading of a level that the file has no style for looks like one, here and in the file', async () => {
+  const file = wordFile(p(words('Rent')), p(words('Signed')))
+  const { layout } = await readDocx(file)
+  expect(layout.customStyleSet?.headings[1]).toMatchObject({ size: 12, bold: true })
+  const { bytes } = await changed(file, ({ content }) => {
+    content[0] = { ...content[0], type: 'heading', attrs: { level: 2 } }
+  })
+  const styles = openArchive(bytes).text('word/styles.xml')!
+  expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
+})

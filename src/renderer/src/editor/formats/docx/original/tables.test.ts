@@ -1,0 +1,135 @@
+// Another program's file, in which one of its tables is changed: all else is to be as it was.
+import { expect, test } from 'vitest'
+import { openArchive } from '../../../../office'
+import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
+import type { DocumentJson } from '../../../schema'
+import { textOf } from '../../looks'
+import { CLAUSE, cell, changed, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
+import { readDocx } from '../read'
+import { savedDocx } from '.'
+
+test('one amount of a table is changed, and nothing else of it', async () => {
+  const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), doc => replace(doc, '2,400', '2,500'))
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(xml.match(/<w:tcMar>/g)).toHaveLength(2)
+  expect(xml.match(/<w:kern w:val="28"\/>/g)!.length).toBeGreaterThan(1)
+})
+
+test('a shaded cell, a new row and a new column change the table alone', async () => {
+  const file = wordFile(CLAUSE, TABLE, p(words('Signed')))
+  const cellsOf = (doc: DocumentJson, row = 0) => doc.content[1].content![row].content!
+  const shaded = await changed(file, doc => {
+    cellsOf(doc)[0].attrs = { ...cellsOf(doc)[0].attrs, backgroundColor: '#fde68a' }
+  })
+  expect(shaded.xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(shaded.xml.match(/w:fill="FDE68A"\/><w:tcMar>/gi)).toHaveLength(1)
+
+  const longer = await changed(shaded.bytes, doc => {
+    const plain = cellsOf(doc).map(one => ({ ...one, attrs: { ...one.attrs, backgroundColor: null } }))
+    doc.content[1].content!.push({ type: 'tableRow', content: plain })
+  })
+  const { content } = await readDocx(longer.bytes)
+  expect([0, 1].map(row => cellsOf(content, row)[0].attrs?.backgroundColor)).toEqual(['#FDE68A', undefined])
+
+  const wider = await changed(file, doc => cellsOf(doc).push({ ...cellsOf(doc)[0] }))
+  expect(wider.xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(wider.xml.match(/<w:gridCol /g)).toHaveLength(3)
+  expect((await readDocx(wider.bytes)).content.content.map(({ type }) => type)).toEqual([
+    'paragraph',
+    'table',
+    'paragraph',
+  ])
+})
+
+test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
+  const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
+  content.content[1].seen = { narrowed: [100, 90] }
+  const grids = [1, 2].map(async count => {
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, columns: { ...ONE_COLUMN, count } }
+    const input = { ...parsed, doc: content, layout, title: '', toc: [] }
+    const { bytes, isOriginal } = await savedDocx(input)
+    const xml = openArchive(bytes).text('word/document.xml')!
+    return [isOriginal, ...[...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width))]
+  })
+  expect(await Promise.all(grids)).toEqual([
+    [true, 3000, 3000],
+    [true, 1500, 1350],
+  ])
+})
+
+test('a turned table has its first column at the other side, and all else as it was', async () => {
+  const line = '<w:tcBorders><w:left w:val="single" w:sz="24" w:color="7F0000"/></w:tcBorders>'
+  const table = TABLE.replace('<w:tcMar>', `${line}$&`)
+  const { bytes, xml } = await changed(wordFile(table, p(words('Signed'))), ({ content: [table] }) => {
+    table.attrs = { ...table.attrs, dir: 'rtl' }
+  })
+  expect(xml).toContain('<w:bidiVisual/><w:tblCaption w:val="Costs"/>')
+  const [again] = (await readDocx(bytes)).content.content
+  expect(again.attrs?.dir).toBe('rtl')
+  expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })
+})
+
+test('a table that lost a column is as wide as the others', async () => {
+  const columns = '<w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="2000"/></w:tblGrid>'
+  const width = (twips: number) => `<w:tblW w:w="${twips}" w:type="dxa"/>`
+  const rows = ['Item', 'Rent'].map(text => `<w:tr>${cell(text)}${cell('900')}</w:tr>`).join('')
+  const file = wordFile(
+    `<w:tbl><w:tblPr>${width(5000)}</w:tblPr>${columns}${rows}</w:tbl>`,
+    p(words('Signed')),
+  )
+  const { xml } = await changed(file, ({ content: [table] }) => {
+    for (const row of table.content!) row.content!.pop()
+  })
+  expect(xml).toMatch(/<w:tblW w:w="300\d" w:type="dxa"\/>/)
+})
+
+test('the row after a deleted header gets none of the look that the style has for headers', async () => {
+  const look = '<w:tblLook w:val="04E0" w:firstRow="1" w:lastRow="1" w:firstColumn="1"/>'
+  const rows = ['Item', 'Rent', 'Water'].map(text => `<w:tr>${cell(text)}</w:tr>`).join('')
+  const file = wordFile(`<w:tbl><w:tblPr>${look}</w:tblPr>${rows}</w:tbl>`, p(words('Signed')))
+  const without = async (from: number) =>
+    (await changed(file, ({ content: [table] }) => table.content!.splice(from, 1))).xml
+  expect(await without(0)).toContain('w:val="04C0" w:firstRow="0" w:lastRow="1" w:firstColumn="1"')
+  expect(await without(1)).toContain(look)
+  expect(await without(2)).toContain('w:val="04A0" w:firstRow="1" w:lastRow="0" w:firstColumn="1"')
+})
+
+test('rows that moved look in the file as they do here, whatever their new place would give them', async () => {
+  const line = (side: string) => `<w:${side} w:val="single" w:sz="8" w:color="000000"/>`
+  const lines = `<w:tblBorders>${line('top')}${line('bottom')}</w:tblBorders>`
+  const rows = ['Item', 'Rent', 'Water'].map(text => `<w:tr>${cell(text)}</w:tr>`).join('')
+  const file = wordFile(`<w:tbl><w:tblPr>${lines}</w:tblPr>${rows}</w:tbl>`, p(words('Signed')))
+  const { bytes, xml } = await changed(file, ({ content: [table] }) => table.content!.shift())
+  const [{ content = [] }] = (await readDocx(bytes)).content.content
+  expect(xml).toContain(lines)
+  expect(content.map(row => row.content![0].attrs!.borders.top.s)).toEqual(['none', 'none'])
+})
+
+test('a table with merged cells and a comment loses a column; the rest of the file stays', async () => {
+  const thread = { id: 'c', author: 'Layla', text: 'Monthly?', createdAt: 1e12, resolved: false, replies: [] }
+  const merged = (text: string, state: string) =>
+    cell(text).replace('</w:tcPr>', `<w:vMerge w:val="${state}"/></w:tcPr>`)
+  const row = (...cells: string[]) => `<w:tr>${cells.join('')}</w:tr>`
+  const rows = [
+    row(merged('Both', 'restart'), cell('one'), cell('two')),
+    row(merged('', 'continue'), cell('three'), cell('four')),
+  ]
+  const table = `<w:tbl><w:tblPr/><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${rows.join('')}</w:tbl>`
+  const marks = [{ type: 'comment', attrs: { id: 'c' } }]
+  const commented = await changed(
+    wordFile(CLAUSE, table),
+    doc => {
+      doc.content[1].content![0].content![1].content![0].content![0].marks = marks
+    },
+    {},
+    [thread],
+  )
+  const { bytes, xml } = await changed(commented.bytes, doc => {
+    for (const { content } of doc.content[1].content!) content!.pop()
+  })
+  expect(xml).toContain('w:val="Clause"')
+  const again = await readDocx(bytes)
+  expect(again.comments).toMatchObject([{ text: 'Monthly?' }])
+  expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
+  expect(textOf(again.content.content[1])).toBe('Bothonethree')
+})

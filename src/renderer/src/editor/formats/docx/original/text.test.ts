@@ -1,0 +1,348 @@
+// Another program's file, in which what is written in it is changed: all else is to be as it was.
+import { expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../../../office'
+import type { DocumentJson, NodeJson } from '../../../schema'
+import { textOf } from '../../looks'
+import {
+  asItIs,
+  CLAUSE,
+  CONTROL,
+  changed,
+  PICTURE,
+  PLAN,
+  p,
+  replace,
+  TABLE,
+  withPart,
+  wordFile,
+  words,
+} from '../../testing/wordFile'
+import { readDocx } from '../read'
+
+test('a changed sentence leaves its neighbours as they were', async () => {
+  const intro = p(
+    words('This lease begins on ') + words('1 May', '<w:b/><w:em w:val="dot"/>') + words(' for a year.'),
+  )
+  const { xml } = await changed(wordFile(CLAUSE, intro, CONTROL, TABLE), doc => replace(doc, 'May', 'June'))
+  for (const block of [CLAUSE, CONTROL, TABLE]) expect(xml).toContain(block)
+  expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*1 /)
+  expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
+})
+
+test('what nobody touched goes back letter for letter, however it was written', async () => {
+  const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
+  const foreign = (name: string) => {
+    const text = archive.text(name)!.replace('?>\n', '?>\r\n<!-- "a > b" -->')
+    const withHeader = text.replace('<w:sectPr>', '$&<w:headerReference r:id="rIdHeader"/>')
+    return withHeader.replace(/(<w:(?:gridCol|pStyle|pgSz)) w:(\w+)="(\w+)"/g, "$1\n  w:$2 = '$3'")
+  }
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: /png$/.test(name) ? PICTURE : foreign(name) })),
+  )
+  const { bytes, xml } = await changed(file, doc => replace(doc, 'May', 'June'))
+  const [was, now] = [file, bytes].map(data => openArchive(data))
+  const others = archive.names.filter(name => !/document.xml$|app.xml$/.test(name))
+  for (const name of others) expect(now.bytes(name), name).toEqual(was.bytes(name))
+  const [before, after] = foreign('word/document.xml').split(words('This lease begins in May.'))
+  expect(xml.startsWith(before)).toBe(true)
+  expect(xml.endsWith(after)).toBe(true)
+})
+
+test('a text under another name, as Word on the web gives it, is changed and nothing else', async () => {
+  const archive = openArchive(wordFile(CLAUSE, p(words('Signed')), PLAN))
+  const other = (text: string) => text.replaceAll('document.xml', 'document2.xml')
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name: other(name),
+      content: /png$/.test(name) ? PICTURE : other(archive.text(name)!),
+    })),
+  )
+  const { bytes, xml } = await changed(file, doc => replace(doc, 'Signed', 'Seen'))
+  expect(xml).toContain(CLAUSE)
+  expect(openArchive(bytes).names.filter(name => name.includes('document2'))).toEqual([])
+  expect(openArchive(bytes).bytes('word/plan.png')).toEqual(PICTURE)
+})
+
+test('a document from before its lines were as high as those of its file is still written into it', async () => {
+  const file = wordFile(CLAUSE, p(words('Signed')))
+  const { xml } = await changed(file, doc => replace(doc, 'Signed', 'Seen'), { fontLines: undefined })
+  expect(xml).toContain('<w:tab w:val="decimal" w:pos="6400"/>')
+})
+
+test('words and lines that the file hides are in it again, also beside changed ones', async () => {
+  const hidden = words('inner price', '<w:vanish/>')
+  const line = p(words('Not for the tenant', '<w:vanish/>'), '<w:rPr><w:vanish/></w:rPr>')
+  const file = wordFile(p(words('Price ') + hidden + words(' 1,200')), line, p(words('Signed')))
+  const { xml } = await changed(file, doc => {
+    expect(doc.content.map(textOf)).toEqual(['Price  1,200', 'Signed'])
+    replace(doc, '1,200', '1,300')
+  })
+  expect(xml).toContain(hidden)
+  expect(xml).toContain(line)
+  expect(xml).toMatch(/inner price.*300.*Not for the tenant.*Signed/)
+})
+
+test('a picture beside a paragraph stays where the file has it in the text, and goes when it is deleted', async () => {
+  const drawing =
+    '<w:drawing><anchor><positionH relativeFrom="column"><align>left</align></positionH><positionV relativeFrom="paragraph">' +
+    '<posOffset>0</posOffset></positionV><extent cx="900000" cy="900000"/><wrapSquare/><blip r:embed="rIdPlan"/></anchor></w:drawing>'
+  const file = wordFile(p(`${words('The plan ')}<w:r>${drawing}</w:r>${words('of the house')}`))
+  const { xml } = await changed(file, ({ content: [{ content }] }) => {
+    expect(content?.map(({ type }) => type)).toEqual(['image', 'text'])
+    content![1].text = 'The plan of the garden'
+  })
+  expect(xml).toMatch(/The plan .*<w:drawing>.*of the .*garden/)
+  const without = await changed(file, ({ content: [{ content }] }) => content!.shift())
+  expect(without.xml).not.toContain('<w:drawing>')
+  expect(without.xml).toContain('of the house')
+})
+
+test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
+  const { names, text, bytes } = openArchive(wordFile(PLAN, CLAUSE))
+  const ties = 'word/_rels/document.xml.rels'
+  const withoutHeader = text(ties)!.replace(/<Relationship [^>]*header.xml[^>]*>/, '')
+  const file = writeArchive(
+    names.map(name => ({ name, content: name === ties ? withoutHeader : bytes(name)! })),
+  )
+  const saved = async (change: (doc: DocumentJson) => unknown) =>
+    openArchive((await changed(file, change)).bytes).bytes('word/plan.png')
+  expect(await saved(doc => doc.content.shift())).toBeUndefined()
+  for (const change of [asItIs, asItIs]) expect(await saved(change)).toEqual(PICTURE)
+})
+
+test('Latin words behind the digits of an Arabic line are as large in the file as here', async () => {
+  const year = words('2024', '<w:sz w:val="20"/><w:szCs w:val="32"/>')
+  const { xml } = await changed(wordFile(p(year, '<w:bidi/>')), doc => replace(doc, '2024', '2024 Total'))
+  expect(xml).toContain(year)
+  expect(xml).toMatch(/<w:sz w:val="32"\/><w:szCs w:val="32"\/><\/w:rPr><w:t[^>]*> ?Total/)
+})
+
+test('settings that a style gives are taken away, and a deleted end of a paragraph stays tracked', async () => {
+  const deleted = JSON.stringify({ kind: 'del', author: 'Layla', date: '2026-03-01T10:00:00Z' })
+  const { bytes } = await changed(wordFile(CLAUSE, p(words('Signed'))), ({ content }) => {
+    expect(content[0].attrs?.spaceAfter).toBe(5)
+    content[0].attrs = { ...content[0].attrs, spaceAfter: null, trackBlock: deleted }
+  })
+  const [clause] = (await readDocx(bytes)).content.content
+  expect(clause.attrs?.spaceAfter ?? 0).toBe(0)
+  expect(clause.attrs?.trackBlock).toBe(deleted)
+})
+
+test('words of a text box are changed, and nothing around it', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Beside') + box)), doc =>
+    replace(doc, 'box', 'frame'),
+  )
+  expect(xml).toContain('frame')
+  expect(xml).toContain('w:pos="6400"')
+})
+
+test('a new box in a list stands in its item, and the file stays what it was', async () => {
+  const item = (text: string, level: number) =>
+    p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
+  const file = wordFile(CLAUSE, item('Pay', 0), item('in cash', 1), item('at the door', 1))
+  const itemsOf = ({ content }: DocumentJson) => content[1].content![0].content![1].content!
+  const { bytes, xml } = await changed(file, doc => {
+    const box = {
+      type: 'textBox',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Fee' }] }],
+    }
+    itemsOf(doc)[0].content!.push(box)
+  })
+  expect(xml).toContain(CLAUSE)
+  const items = itemsOf((await readDocx(bytes)).content)
+  expect(items.map(({ content }) => content?.map(({ type }) => type))).toEqual([
+    ['paragraph', 'textBox'],
+    ['paragraph'],
+  ])
+})
+
+test('a new paragraph is like the one before it, a deleted one is gone', async () => {
+  const { bytes, xml } = await changed(wordFile(p(words('Terms')), CLAUSE, CONTROL), doc => {
+    doc.content.splice(2, 0, { ...doc.content[1], content: [{ type: 'text', text: 'Water is included.' }] })
+    doc.content.splice(0, 1)
+  })
+  expect(xml.match(/w:val="Clause"/g)).toHaveLength(2)
+  expect((await readDocx(bytes)).content.content.map(textOf)).toEqual([
+    'Rent\t1,200',
+    'Water is included.',
+    'Amira Hassan',
+  ])
+})
+
+test('lines typed at a text box leave it in its place, and it outlives its paragraph', async () => {
+  const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
+  const file = wordFile(CLAUSE, p(words('Beside') + box))
+  const line: NodeJson = { type: 'paragraph', content: [{ type: 'text', text: 'Below' }] }
+  for (const [removed, added] of [
+    [0, [line]],
+    [1, []],
+  ] as const) {
+    const { xml } = await changed(file, doc => doc.content.splice(removed ? 1 : 2, removed, ...added))
+    expect(xml).toContain('w:val="Clause"')
+    expect(xml).toContain('In the box')
+    expect(xml.includes('Beside')).toBe(!removed)
+  }
+})
+
+test('what cannot be written into the file soundly is written anew, with every word', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = '<w:r><w:instrText> QUOTE </w:instrText></w:r>'
+  const field = p(mark('begin') + code + mark('separate') + words('From'))
+  const file = wordFile(CLAUSE, field, p(words('Signed') + mark('end')))
+  const { bytes, xml } = await changed(file, doc => doc.content.splice(1, 1))
+  expect(xml).not.toContain('w:val="Clause"')
+  const { content, layout } = await readDocx(bytes)
+  expect(content.content.map(textOf)).toEqual(['Rent\t1,200', 'Signed'])
+  expect(layout.fullPages).toBe(true) // its pages end where they did
+})
+
+test('blocks that the file has none like come with the styles, lists and notes that they need', async () => {
+  const text = (words: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+  const item = { type: 'listItem', content: [text('Keys')] }
+  const note = { kind: 'footnote', content: JSON.stringify({ type: 'doc', content: [text('By post')] }) }
+  const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), doc => {
+    doc.content.push({ type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: 'Annex' }] })
+    doc.content.push({ type: 'orderedList', content: [item] }, text('Signed twice'))
+    doc.content[2].content!.push({ type: 'noteRef', attrs: note })
+  })
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  const { content } = (await readDocx(bytes)).content
+  const types = ['paragraph', 'table', 'paragraph', 'heading', 'orderedList', 'paragraph']
+  expect(content.map(({ type }) => type)).toEqual(types)
+  expect(JSON.stringify(content[2])).toContain('By post')
+})
+
+test.each([
+  ['the numbers of its list', 'lowerLetter', '%2.', '7'],
+  ['numbers of its own where the page shows others', 'upperRoman', '(%2)', '\\d{2,}'],
+])('an item on a level that nothing in the file stood on has %s', async (_name, format, text, numId) => {
+  const level = (at: number, form: string, label: string) =>
+    `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${form}"/><w:lvlText w:val="${label}"/></w:lvl>`
+  const levels = level(0, 'decimal', '%1.') + level(1, format, text)
+  const lists = [3, 4].map(id => `<w:abstractNum w:abstractNumId="${id}">${levels}</w:abstractNum>`)
+  const item = (text: string, numId: number, at = 0) =>
+    p(
+      words(text),
+      `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${numId}"/></w:numPr><w:ind w:left="99"/>`,
+    )
+  for (const id of [3, 4]) lists.push(`<w:num w:numId="${id + 4}"><w:abstractNumId w:val="${id}"/></w:num>`)
+  const items = ['Rent', 'Deposit', 'Repairs'].map(text => item(text, 7))
+  const before = [item('Parties', 8), item('Tenant', 8, 1), p(words('Terms'))]
+  const file = withPart(wordFile(...before, ...items), 'numbering', lists.join(''))
+  const { bytes, xml } = await changed(file, ({ content }) => {
+    const [first, second] = content[2].content!.splice(0, 2)
+    const added = structuredClone(second)
+    replace(added, 'Deposit', 'Keys')
+    first.content!.push({ type: 'orderedList', content: [second, added] })
+    content[2].content!.unshift(first)
+  })
+  for (const one of [...before, items[0], items[2]]) expect(xml).toContain(one)
+  const place = `<w:ilvl w:val="1"/><w:numId w:val="(${numId})"/></w:numPr>(?!<w:ind)`
+  expect(xml).toMatch(new RegExp(`${place}.*Deposit.*<w:ilvl w:val="1"/><w:numId w:val="\\1"/>.*Keys`))
+  const { content } = (await readDocx(bytes)).content
+  const shown = content[2].content!.map(({ content }) => content!.map(textOf))
+  expect(shown).toEqual([['Rent', 'DepositKeys'], ['Repairs']])
+  expect(content[2].content![0].content![1].attrs?.listStyle ?? 'alpha').toBe('alpha')
+})
+
+test('a renamed heading is renamed in the contents too, whose lines keep their look', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
+  const shown = ['1', 'Terms', '4'].map(text => words(text)).join('<w:r><w:tab/></w:r>')
+  const line = p(`${code}${shown}${mark('end')}`, '<w:pStyle w:val="TOC1"/><w:ind w:left="99"/>')
+  const file = wordFile(line, p(words('Terms'), '<w:pStyle w:val="Heading1"/>'), TABLE)
+  const toc = [{ level: 1, text: '1 Conditions', page: 4 }]
+  const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], toc)
+  expect(xml).not.toContain('Terms')
+  expect(xml.match(/Conditions/g)).toHaveLength(2)
+  expect(xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:ind w:left="99"\/>.*>1<\/w:t><w:tab\/><w:t/)
+  expect((await changed(file, asItIs)).xml.match(/Terms/g)).toHaveLength(2)
+})
+
+test('a line that is divided before its page break leaves the rest of the file as it was', async () => {
+  const ending = p(`${words('Last line')}<w:r><w:br w:type="page"/></w:r>`)
+  const { xml } = await changed(wordFile(CONTROL, ending, p(words('New page'))), doc => {
+    const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+    doc.content.splice(1, 1, line('Last'), line(' line'))
+  })
+  expect(xml).toContain('w:val="tenant"')
+  expect(xml.match(/w:type="page"/g)).toHaveLength(1)
+})
+
+test('a last line that becomes a heading has no empty one after it, which only the editor needs', async () => {
+  const { xml } = await changed(wordFile(p(words('Rent')), p(words('Signed'))), ({ content }) => {
+    content[1] = { ...content[1], type: 'heading', attrs: { level: 1 } }
+    content.push({ type: 'paragraph' })
+  })
+  expect(xml.match(/<w:p>/g)).toHaveLength(2)
+})
+
+test('items run from the right where they are translated or their list is turned, and English ones as it does', async () => {
+  const item = (text: string, side = '') =>
+    p(words(text), `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr>${side}`)
+  const lists = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>`
+  const file = (...items: string[]) => withPart(wordFile(...items, p(words('End'))), 'numbering', lists)
+  const sides = (xml: string) =>
+    [...xml.matchAll(/<w:p[ >].*?<\/w:p>/g)].slice(0, 2).map(([line]) => line.includes('<w:bidi'))
+  const arabic = await changed(file(item('Press START'), item('Wait')), doc => {
+    replace(doc, 'Press START', 'اضغط على START')
+    replace(doc, 'Wait', 'انتظر')
+  })
+  expect(sides(arabic.xml)).toEqual([true, true])
+  const turned = await changed(file(item('AquaPure P300'), item('UV-55W')), ({ content: [list] }) => {
+    list.attrs = { ...list.attrs, dir: 'rtl' }
+  })
+  expect(sides(turned.xml)).toEqual([true, true])
+  const mixed = await changed(file(item('اضغط', '<w:bidi/>'), item('READY', '<w:bidi/>')), doc =>
+    replace(doc, 'READY', 'READY now'),
+  )
+  expect(sides(mixed.xml)).toEqual([true, true])
+})
+
+test('references to a bookmark that is gone are their words, also in lines that nobody touched', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const reference = (code: string, result: string) =>
+    `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}${words(result)}${mark('end')}`
+  const named = (name: string, id: number, text: string) =>
+    p(`<w:bookmarkStart w:id="${id}" w:name="${name}"/>${words(text)}<w:bookmarkEnd w:id="${id}"/>`)
+  const line = p(
+    words('Under ') +
+      reference('REF _Ref1 \\r \\h', 'clause 2') +
+      words(', as in ') +
+      reference('REF _Ref1 \\h', 'Payment'),
+  )
+  const other = p(words('See ') + reference('REF _Ref2 \\h', 'Scope'))
+  const file = wordFile(line, other, named('_Ref1', 1, 'Payment'), named('_Ref2', 2, 'Scope'))
+  const isBookmark = ({ type }: NodeJson) => type === 'bookmark'
+  const kept = await changed(file, doc => {
+    replace(doc.content[2], 'Payment', 'الدفع')
+    doc.content[0].content!.at(-1)!.attrs!.cached = 'الدفع' // as the page shows it
+  })
+  expect(kept.xml).toMatch(/REF _Ref1 \\r.*clause 2.*, as in .*REF _Ref1 \\h.*الدفع/)
+  expect(kept.xml).toContain(other)
+  const { xml } = await changed(file, ({ content }) => {
+    content[2].content = content[2].content!.filter(node => !isBookmark(node))
+  })
+  expect(xml).toMatch(/Under .*clause 2.*, as in .*Payment/)
+  expect(xml).not.toContain('REF _Ref1')
+  expect(xml).toContain(other)
+})
+
+test('a place to fill in stays a field until it is filled', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const prompt = `${mark('begin')}<w:r><w:instrText>MACROBUTTON NoMacro [Your address]</w:instrText></w:r>${mark('end')}`
+  const file = wordFile(p(`${words('To ')}${prompt}${words(' in May')}`))
+  const textIn = async (bytes: Uint8Array) => textOf((await readDocx(bytes)).content)
+  const later = await changed(file, doc => replace(doc, 'May', 'June'))
+  expect(later.xml).toContain(prompt)
+  expect(await textIn(later.bytes)).toBe('To [Your address] in June')
+  for (const [from, to] of [
+    ['[Your address]', '1 Main Street'],
+    ['Your', 'Our'],
+  ]) {
+    const filled = await changed(file, doc => replace(doc, from, to))
+    expect(filled.xml).not.toContain('fldChar')
+    expect(await textIn(filled.bytes)).toBe('To [Your address] in May'.replace(from, to))
+  }
+})
