@@ -1,6 +1,7 @@
 // The cleaner of slide text: whatever comes in, what goes out is a document that the box editor can hold.
 
 import { isRecord } from '../../../../common/cleaning'
+import { bulletOf, bulletText } from './bullets'
 import { among, type Cleaner, color, flag, fontList, matching, recordWith, within } from './fieldCleaners'
 import type { RichText, TextMark } from './records'
 import { isSlideTextLink } from './richText'
@@ -27,6 +28,7 @@ const paragraphAttrs = recordWith<Attrs>({
   textAlign: among('left', 'center', 'right', 'justify'),
   dir: among('rtl', 'ltr'),
   unseen: flag, // while a slide plays
+  bullet: value => bulletText(bulletOf(value) ?? {}), // in place of the usual one
 })
 const numberingAttrs = recordWith<Attrs>({ start: within(0, 1e6), type: among('1', 'a', 'A', 'i', 'I') })
 

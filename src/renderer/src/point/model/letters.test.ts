@@ -19,6 +19,7 @@ test.each<[string, RichText[]]>([
     'paragraphs with a side and a direction',
     [paragraph('a', { textAlign: 'left', dir: 'rtl' }), paragraph('b')],
   ],
+  ['a bullet of its own', [list('bulletList', [paragraph('a', { bullet: '■#c55a11 60%' })])]],
   [
     'marks and line breaks',
     [

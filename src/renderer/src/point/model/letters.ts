@@ -23,6 +23,8 @@ export interface Run {
 
 /** Changes when the same text would give other letters: two versions must not plant them under one number. */
 const FORM = 1
+/** Earlier versions leave them out. */
+const FORM_WITH_BULLETS = 2
 const BREAK = '\u2028'
 const CELL_END = '\u001f'
 
@@ -50,13 +52,14 @@ export function runsOf(text: RichText): Run[] {
             insert: type === 'hardBreak' ? BREAK : text.replaceAll('\n', BREAK),
             attributes: Object.fromEntries(marks.map(mark => [mark.type, mark.attrs ?? true])),
           })
-        const { textAlign, dir } = block.attrs ?? {}
+        const { textAlign, dir, bullet } = block.attrs ?? {}
         runs.push({
           insert: '\n',
           attributes: {
             lists: outer.join('/'),
             ...(textAlign && { textAlign }),
             ...(dir && { dir }),
+            ...(bullet && { bullet }),
           },
         })
       } else {
@@ -125,7 +128,7 @@ export function textFrom(runs: readonly Run[]): RichText {
   const root: RichText = { type: 'doc', content: [] }
   let open: { kind: string; list: RichText }[] = []
   let line: RichText[] = []
-  const endLine = ({ lists, textAlign, dir }: Attributes) => {
+  const endLine = ({ lists, textAlign, dir, bullet }: Attributes) => {
     let parent = root
     const levels = typeof lists === 'string' && lists ? lists.split('/') : []
     for (const [i, level] of levels.entries()) {
@@ -142,7 +145,7 @@ export function textFrom(runs: readonly Run[]): RichText {
       parent = items.at(-1)!
     }
     open = open.slice(0, levels.length)
-    parent.content!.push({ type: 'paragraph', attrs: { textAlign, dir }, content: line })
+    parent.content!.push({ type: 'paragraph', attrs: { textAlign, dir, bullet }, content: line })
     line = []
   }
   for (const { insert, attributes = {} } of runs) {
@@ -165,6 +168,8 @@ const bodies = new WeakMap<Y.Text, unknown>()
 const watched = new WeakSet<Y.Text>()
 const joined = new WeakMap<object, Stored>()
 
+const formOf = (text: unknown) =>
+  JSON.stringify(text ?? null).includes('"bullet":') ? FORM_WITH_BULLETS : FORM
 const sumOf = (text: unknown) => hashOf(JSON.stringify(text ?? null)).toString(36)
 const holdsText = (stored: unknown): stored is Stored =>
   isRecord(stored) && (textKind(stored as never) || (stored.kind === 'table' && isRecord(stored.table)))
@@ -185,7 +190,8 @@ function nameFor(stored: Stored): string {
     const { letters, sum } = stored
     const text = bodyOf(stored)
     const own = sumOf(text)
-    name = sum === own && typeof letters === 'string' ? letters : sumOf([FORM, text ?? null, sum ?? null])
+    name =
+      sum === own && typeof letters === 'string' ? letters : sumOf([formOf(text), text ?? null, sum ?? null])
     names.set(stored, name)
   }
   return name

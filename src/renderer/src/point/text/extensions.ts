@@ -11,7 +11,7 @@ import StarterKit from '@tiptap/starter-kit'
 import { pasteWords } from '../../lib/pasteWords'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
-import { listMarkStyle } from './listMarks'
+import { listMarkStyle, ownMarkStyle } from './listMarks'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
 function lineLooks(doc: Node): DecorationSet {
@@ -19,7 +19,10 @@ function lineLooks(doc: Node): DecorationSet {
   doc.descendants((node, at) => {
     const isItem = node.type.name === 'listItem'
     const json = (isItem || node.type.name === 'paragraph') && node.toJSON()
-    const looks = json && { dir: lineDirection(json), style: isItem ? listMarkStyle(json) : undefined }
+    const looks = json && {
+      dir: lineDirection(json),
+      style: isItem ? listMarkStyle(json) : ownMarkStyle(json),
+    }
     if (looks) decorations.push(Decoration.node(at, at + node.nodeSize, looks))
     const numbers = node.type.name === 'orderedList' && node.attrs.type
     if (numbers) decorations.push(Decoration.node(at, at + node.nodeSize, { 'data-numbers': numbers }))
@@ -29,8 +32,8 @@ function lineLooks(doc: Node): DecorationSet {
 }
 
 /** Under a name of its own in the clipboard: what comes from other programs goes by its words. */
-const OwnDirection = Extension.create({
-  name: 'ownDirection',
+const ParagraphLooks = Extension.create({
+  name: 'paragraphLooks',
   addGlobalAttributes: () => [
     {
       types: ['paragraph'],
@@ -39,6 +42,11 @@ const OwnDirection = Extension.create({
           default: null,
           parseHTML: element => element.dataset.dir,
           renderHTML: ({ dir }) => (dir ? { 'data-dir': dir } : {}),
+        },
+        bullet: {
+          default: null,
+          parseHTML: element => element.dataset.bullet,
+          renderHTML: ({ bullet }) => (bullet ? { 'data-bullet': bullet } : {}),
         },
       },
     },
@@ -141,7 +149,7 @@ export function textExtensions(): Extensions {
     FontSize,
     Highlight.configure({ multicolor: true }),
     TextAlign.configure({ types: ['paragraph'] }),
-    OwnDirection,
+    ParagraphLooks,
     TablesAsText,
     PlainPaste,
     TabStays,

@@ -3,7 +3,7 @@
 
 import { cleanText, type RichText, type TextMark } from '../../model'
 import { lineDirection } from '../../text/direction'
-import { listMarkStyle } from '../../text/listMarks'
+import { listMarkStyle, ownMarkStyle } from '../../text/listMarks'
 
 type Attrs = Record<string, any>
 type Tag = [name: string, attributes?: Attrs]
@@ -38,7 +38,12 @@ const VISIBILITY = new Map<unknown, string>([
 const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
   paragraph: ({ textAlign, unseen }, node) => [
     'p',
-    { dir: lineDirection(node), style: css({ 'text-align': textAlign, visibility: VISIBILITY.get(unseen) }) },
+    {
+      dir: lineDirection(node),
+      style: [css({ 'text-align': textAlign, visibility: VISIBILITY.get(unseen) }), ownMarkStyle(node)]
+        .filter(Boolean)
+        .join('; '),
+    },
   ],
   bulletList: () => ['ul'],
   // Style sheets cannot tell "a" from "A" in `type`.

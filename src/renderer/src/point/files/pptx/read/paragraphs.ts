@@ -1,7 +1,7 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, type DeckTheme, type Direction } from '../../../model'
+import { BLACK, bulletText, type DeckTheme, type Direction } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -50,6 +50,8 @@ export interface Paragraph {
   align?: Align
   rtl: boolean
   /** Where it is written against the direction of its words. */
+  /** In place of the usual one. */
+  bullet?: string
   dir?: Direction
   lineHeight: number
 }
@@ -76,6 +78,38 @@ function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
   if (bullet?.local !== 'buAutoNum') return { type: 'bulletList' }
   const scheme = attr(bullet, 'type')?.replace(/(ParenBoth|ParenR|Plain)$/, 'Period')
   return { type: 'orderedList', numbering: keyOf(NUMBERINGS, scheme), start: num(bullet, 'startAt') }
+}
+
+/** What the letters of symbol fonts are drawn as. */
+const SYMBOLS: Readonly<Record<string, string>> = {
+  '·': '•',
+  '§': '▪',
+  Ø: '➢',
+  ü: '✓',
+  v: '❖',
+  q: '❑',
+  l: '●',
+  n: '■',
+  u: '◆',
+  à: '→',
+  Ü: '➔',
+}
+const USUAL_SIGNS = ['•', '◦', '▪']
+const LEAST_SCALE = 25_000
+
+/** Nothing for a bullet as it is drawn here anyway. */
+function ownBullet(properties: Node[], level: number, { look }: SlideScope): string | undefined {
+  const written = nearest(properties, node => attr(child(node, 'buChar'), 'char'))
+  const font = nearest(properties, node => attr(child(node, 'buFont'), 'typeface')) ?? ''
+  const sign = /^(wingdings|symbol)/i.test(font) ? lookUp(SYMBOLS, written) : written
+  const isUsual = !sign || sign === USUAL_SIGNS[Math.min(level, 2)] || !/^[^\s\d#\p{Co}]$/u.test(sign)
+  const ownColor = nearest(properties, node =>
+    children(node).find(({ local }) => local === 'buClr' || local === 'buClrTx'),
+  )
+  const color = ownColor?.local === 'buClr' ? colorIn(ownColor, look)?.slice(0, 7) : undefined
+  const scale = nearest(properties, node => num(child(node, 'buSzPct'), 'val')) ?? WHOLE
+  const percent = scale >= LEAST_SCALE && scale !== WHOLE ? Math.round((100 * scale) / WHOLE) : undefined
+  return bulletText({ sign: isUsual ? undefined : sign, color, percent })
 }
 
 /** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */
@@ -162,6 +196,7 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     return text ? [runOf(text, child(each, 'rPr'), defaults, heritage, scope)] : []
   })
   const spacing = nearest(properties, each => child(each, 'lnSpc'))
+  const list = listOf(properties, heritage.bulleted)
   const natural = directionOf(runs.map(({ text }) => text).join(''))
   const ownRtl = flag(own, 'rtl')
   const written = ownRtl === undefined ? natural : ownRtl ? 'rtl' : 'ltr'
@@ -169,7 +204,8 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     runs,
     blank: runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope),
     level,
-    list: listOf(properties, heritage.bulleted),
+    list,
+    bullet: list?.type === 'bulletList' ? ownBullet(properties, level, scope) : undefined,
     align: turnsRight ? 'right' : align,
     rtl: nearest(properties, each => flag(each, 'rtl')) ?? false,
     dir: natural && written !== natural ? written : undefined,

@@ -115,6 +115,20 @@ test('a callout keeps its words on its body, and they move with it', async () =>
   ])
 })
 
+test.each([
+  [
+    'a sign, a colour and a height',
+    `<a:buClr>${'<a:srgbClr val="C55A11"/>'}</a:buClr><a:buSzPct val="60000"/><a:buChar char="■"/>`,
+    '■#c55a11 60%',
+  ],
+  ['a letter of a symbol font', '<a:buFont typeface="Wingdings"/><a:buChar char="ü"/>', '✓'],
+  ['the usual one', '<a:buFont typeface="Arial"/><a:buChar char="•"/>', undefined],
+])('a bullet looks as in its file: %s', async (_name, look, expected) => {
+  const objects = shape(FRAME, body(`<a:pPr>${look}</a:pPr>${run('a')}`), '<p:ph/>')
+  const [{ text }] = (await slideOf({ objects })).els
+  expect(text!.content![0].content![0].content![0].attrs?.bullet).toBe(expected)
+})
+
 test('levels become lists in lists, each with its own size', async () => {
   const paragraphs = [
     run('أ'),

@@ -41,7 +41,7 @@ const ROLES: Record<string, Role> = {
   obj: BODY,
   sldNum: { field: 'slidenum', size: 12, align: 'right' },
   dt: { field: 'date', size: 12, align: 'left' },
-  ftr: { field: 'footer', size: 12, align: 'center' },
+  ftr: { field: 'footer', size: 12, align: 'left' },
 }
 export const roleOf = (type: string): PlaceholderRole | undefined => lookUp(ROLES, type)?.ph
 const TEXT_BOX: Role = { size: 18, align: 'left' }

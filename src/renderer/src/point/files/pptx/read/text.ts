@@ -42,8 +42,12 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
   const blocks: RichText[] = []
   let open: OpenList[] = [] // the outermost first
   let paused: OpenList[] = [] // their numbers go on behind lines that are deeper, or their own without words
-  for (const { runs, level, list, align = fallback, dir } of paragraphs) {
-    const attrs = { ...(align !== box.align && { textAlign: align }), ...(dir && { dir }) }
+  for (const { runs, level, list, align = fallback, dir, bullet } of paragraphs) {
+    const attrs = {
+      ...(align !== box.align && { textAlign: align }),
+      ...(dir && { dir }),
+      ...(bullet && { bullet }),
+    }
     const paragraph: RichText = {
       type: 'paragraph',
       ...(Object.keys(attrs).length > 0 && { attrs }),

@@ -1,7 +1,7 @@
 // The paragraphs of a box, each on the side and in the direction in which it is drawn.
 
 import { escapeXml, tag, tagIfAny } from '../../../../office'
-import { inkOn, PX_PER_POINT, plainText, type RichText, type SlideElement } from '../../../model'
+import { bulletOf, inkOn, PX_PER_POINT, plainText, type RichText, type SlideElement } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -108,9 +108,14 @@ function runProperties(
   return tag(name, attributes, children.join(''))
 }
 
-function bulletXml(list?: RichText): string {
+function bulletXml(list?: RichText, own?: string): string {
   if (!list) return '<a:buNone/>'
-  if (list.type === 'bulletList') return `${BULLET_SIZE}<a:buFont typeface="Arial"/><a:buChar char="•"/>`
+  if (list.type === 'bulletList') {
+    const { sign: char = '•', color, percent } = bulletOf(own) ?? {}
+    const scale = percent ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
+    const look = (color ? tag('a:buClr', {}, colorXml(color)) : '') + scale
+    return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char })}`
+  }
   const { type = 1, start = 1 } = list.attrs ?? {}
   const startAt = start > 1 ? within(start, 1, HIGHEST_START) : undefined
   return BULLET_SIZE + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
@@ -156,7 +161,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
     list &&
       el.kind !== 'table' &&
       tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
-    own?.bullet ?? bulletXml(list),
+    own?.bullet ?? bulletXml(list, node.attrs?.bullet),
   ]
   return tag('a:pPr', attributes, children.join(''))
 }

@@ -1,0 +1,19 @@
+// Bullets of files that look otherwise than those here: kept with their paragraph as one word, such as "■#c55a11 60%".
+
+const FORM = /^([^\s#\d])?(#[0-9a-f]{6})?(?: (\d{2,3})%)?$/iu
+
+export interface Bullet {
+  sign?: string
+  color?: string
+  /** Of the letters beside it. */
+  percent?: number
+}
+
+/** Undefined for what is none. */
+export function bulletOf(text: unknown): Bullet | undefined {
+  const [whole, sign, color, percent] = (typeof text === 'string' && FORM.exec(text)) || []
+  return whole ? { sign, color, percent: percent ? Number(percent) : undefined } : undefined
+}
+
+export const bulletText = ({ sign = '', color = '', percent }: Bullet): string | undefined =>
+  sign + color + (percent ? ` ${percent}%` : '') || undefined
