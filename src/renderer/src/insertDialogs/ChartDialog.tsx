@@ -4,7 +4,7 @@
 import { useMemo, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
-import { tr } from '../i18n'
+import { tr, trWith } from '../i18n'
 import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
 import { readXlsxTables } from '../office/workbookReading'
 import { ChoiceBox, Modal } from '../ui'
@@ -103,7 +103,7 @@ function GridView({ grid, onChange, onPaste }: GridViewProps) {
                 <td key={column}>
                   <input
                     dir="auto"
-                    aria-label={tr(`خلية ${row + 1}-${column + 1}`)}
+                    aria-label={trWith('خلية {0}-{1}', row + 1, column + 1)}
                     readOnly={!row && !column}
                     value={text}
                     onPaste={event => {

@@ -26,7 +26,7 @@ import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { PictureThing } from './PictureThing'
 import { TextEditor } from './TextEditor'
 import { TextThing } from './TextThing'
-import { type Thing, useDragged } from './thing'
+import { placeWords, type Thing, useDragged } from './thing'
 import { useTextEditing } from './useTextEditing'
 import { type Blocks, type Placed, useThings } from './useThings'
 
@@ -127,6 +127,7 @@ export function EditLayer(props: EditLayerProps) {
     event.preventDefault()
     event.stopPropagation()
   }
+  const linesBeside = (key: string) => blocks.texts.flatMap(({ block }) => (block.id === key ? [] : block))
   const onSettle = (event: SyntheticEvent) => {
     const thing = thingAt(event)
     if (thing) settle(thing)
@@ -154,7 +155,9 @@ export function EditLayer(props: EditLayerProps) {
         const { thing } = area
         const { key } = thing
         const isDragged = dragged?.key === key
-        const common = { thing: shown(thing), isChosen: chosen === key, onGrab: grab(thing) }
+        const isChosen = chosen === key
+        const place = isChosen ? placeWords(shown(thing).box, linesBeside(key)) : undefined
+        const common = { thing: shown(thing), isChosen, place, onGrab: grab(thing) }
         if ('line' in area)
           return (
             <TextThing

@@ -4,7 +4,7 @@ import type { PointerEvent } from 'react'
 import { tr } from '../../i18n'
 import { boxStyle } from './boxStyle'
 import { openByKey } from './openByKey'
-import { placeWords, type Thing } from './thing'
+import type { Thing } from './thing'
 
 interface PictureThingProps {
   isAdded: boolean // lies over the page's texts
@@ -12,10 +12,11 @@ interface PictureThingProps {
   label: string
   src?: string | null
   isChosen: boolean
+  place?: string // in words
   onGrab?: (event: PointerEvent<HTMLElement>) => void
 }
 
-export function PictureThing({ isAdded, thing, label, src, isChosen, onGrab }: PictureThingProps) {
+export function PictureThing({ isAdded, thing, label, src, isChosen, place, onGrab }: PictureThingProps) {
   return (
     <button
       type="button"
@@ -25,7 +26,7 @@ export function PictureThing({ isAdded, thing, label, src, isChosen, onGrab }: P
       data-added={isAdded || undefined}
       aria-label={tr(label)}
       aria-pressed={isChosen}
-      aria-description={isChosen ? placeWords(thing.box) : undefined}
+      aria-description={place}
       style={boxStyle(thing.box)}
       onPointerDown={onGrab}
       onClick={event => openByKey(event, thing.open)}

@@ -1,6 +1,6 @@
 // The dialog in which a signature is drawn or typed.
 
-import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
 import { tr, trAs, trWith } from '../../i18n'
 import { Frame, Swatch } from '../../ui'
 import type { StampPicture } from '../model/edits'
@@ -49,7 +49,8 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
     if (keep) keepSignature(picture)
     onDone(picture)
   }
-  const forget = () => {
+  const forget = (event: MouseEvent<HTMLElement>) => {
+    event.currentTarget.closest<HTMLElement>('[role="dialog"]')?.focus() // the button goes
     keepSignature(null)
     setSaved(null)
   }

@@ -8,18 +8,19 @@ import { textRuns } from '../model/families'
 import { fontStack } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { openByKey } from './openByKey'
-import { placeWords, type Thing } from './thing'
+import type { Thing } from './thing'
 
 interface TextThingProps {
   thing: Thing
   line: TextBlock | TextEdit
   isDrawn: boolean
   isChosen: boolean
+  place?: string // in words
   pageWidth: number
   onGrab?: (event: PointerEvent<HTMLElement>) => void
 }
 
-export function TextThing({ thing, line, isDrawn, isChosen, pageWidth, onGrab }: TextThingProps) {
+export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, onGrab }: TextThingProps) {
   const { box, open } = thing
   const look = { ...line, ...box, color: 'cover' in line ? line.color : '#000000' }
   return (
@@ -29,7 +30,7 @@ export function TextThing({ thing, line, isDrawn, isChosen, pageWidth, onGrab }:
       tabIndex={-1}
       data-thing={thing.key}
       aria-pressed={isChosen || undefined}
-      aria-description={isChosen ? placeWords(box) : undefined}
+      aria-description={place}
       aria-label={trWith('تعديل: {0}', line.text)}
       translate="no"
       style={isDrawn ? textStyle(look, pageWidth) : boxStyle(box)}

@@ -75,6 +75,18 @@ export function useDragged(zoom: number) {
 
 const CM = 2.54 / 72
 
-/** Where it stands, for those who do not see it. */
-export const placeWords = ({ x, y }: Box): string =>
-  trWith('على بعد {0} سم من يسار الصفحة و{1} سم من أعلاها', (x * CM).toFixed(1), (y * CM).toFixed(1))
+/** Between two boxes. */
+function distance(a: Box, b: Box): number {
+  const dx = Math.max(0, a.x - b.x - b.w, b.x - a.x - a.w)
+  const dy = Math.max(0, a.y - b.y - b.h, b.y - a.y - a.h)
+  return Math.hypot(dx, dy)
+}
+
+/** Where it stands and beside which of the page's lines, for those who do not see it. */
+export function placeWords(box: Box, lines: readonly (Box & { text: string })[]): string {
+  const place = [(box.x * CM).toFixed(1), (box.y * CM).toFixed(1)]
+  const [near] = lines.toSorted((a, b) => distance(box, a) - distance(box, b))
+  return near
+    ? trWith('عند «{0}»، على بعد {1} سم من يسار الصفحة و{2} سم من أعلاها', near.text, ...place)
+    : trWith('على بعد {0} سم من يسار الصفحة و{1} سم من أعلاها', ...place)
+}

@@ -2,6 +2,7 @@
 import { Extension } from '@tiptap/core'
 import { objectDrag } from './drag'
 import { objectKeys } from './keys'
+import { chosenObjectTold } from './list'
 import { objectPicks } from './picks'
 
 export { isPositioned } from '../model/spots'
@@ -9,7 +10,13 @@ export { type Alignment, alignObjects } from './align'
 export { dropInText, goUnderLine } from './betweenLines'
 export { captionBox } from './captionBox'
 export { groupObjects, ungroupObject } from './group'
-export { listObjects, type ObjectEntry, selectObject, setAllHidden, setObjectAttrs } from './list'
+export {
+  listObjects,
+  type ObjectEntry,
+  selectObject,
+  setAllHidden,
+  setObjectAttrs,
+} from './list'
 export { bringForward, nextZ, sendBackward, stack } from './order'
 export { pickedPositions } from './picks'
 export {
@@ -31,6 +38,6 @@ export const ObjectTools = Extension.create({
   name: 'objectTools',
   priority: 1000, // before those that delete
   addProseMirrorPlugins() {
-    return [objectKeys(), objectPicks(), objectDrag(this.editor)]
+    return [objectKeys(), objectPicks(), objectDrag(this.editor), chosenObjectTold()]
   },
 })

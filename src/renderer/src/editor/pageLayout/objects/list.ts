@@ -1,5 +1,6 @@
 // The list of all pictures and text boxes of a document: named, chosen and hidden there.
 import type { Editor } from '@tiptap/core'
+import { type EditorState, NodeSelection, Plugin } from '@tiptap/pm/state'
 import { tr as translate } from '../../../i18n'
 import { drawingOf } from '../../insert'
 import { placesOf } from '../../positions/places'
@@ -31,10 +32,9 @@ export interface ObjectEntry {
 }
 
 /** Every picture and text box, the one in front first. */
-export function listObjects(editor: Editor): ObjectEntry[] {
+export function listObjects({ doc }: EditorState): ObjectEntry[] {
   const entries: ObjectEntry[] = []
   const counts = new Map<string, number>()
-  const { doc } = editor.state
   for (const { node, pos } of [...placesOf(doc, 'image'), ...placesOf(doc, 'textBox')]) {
     const isPicture = node.type.name === 'image'
     const { attrs } = node
@@ -57,6 +57,25 @@ export function listObjects(editor: Editor): ObjectEntry[] {
   }
   return entries.sort((a, b) => b.z - a.z || a.pos - b.pos)
 }
+
+/** The chosen picture or text box by its name and what it shows, for those who only hear it. */
+function chosenObjectWords(state: EditorState): string | undefined {
+  const { selection } = state
+  if (!(selection instanceof NodeSelection)) return undefined
+  const entry = listObjects(state).find(({ pos }) => pos === selection.from)
+  const { alt } = selection.node.attrs
+  return entry && (alt ? `${entry.name}: ${alt}` : entry.name)
+}
+
+export const chosenObjectTold = () =>
+  new Plugin({
+    props: {
+      attributes(state): Record<string, string> {
+        const words = chosenObjectWords(state)
+        return words ? { 'aria-description': words } : {}
+      },
+    },
+  })
 
 export function setObjectAttrs(editor: Editor, pos: number, attrs: Attrs): void {
   const { doc, tr } = editor.state

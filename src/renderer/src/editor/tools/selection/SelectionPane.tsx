@@ -46,7 +46,7 @@ export function SelectionPane({ editor, actions, onClose }: PaneProps) {
     selected: state.selection.from,
   }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the objects are those of this state of the document
-  const objects = useMemo(() => listObjects(editor), [editor, doc])
+  const objects = useMemo(() => listObjects(editor.state), [editor, doc])
   const locked = !useEditable(editor)
   const hideAll = (label: string, hidden: boolean) => (
     <button

@@ -20,6 +20,7 @@ import type { CellPosition, CellStyle } from '../../model/records'
 import { shownText } from '../../model/shown'
 import type { Sheet } from '../../model/workbook'
 import { onCopyEvent, onPasteEvent } from '../clipboard'
+import { selectionWords } from '../objects'
 import { AssistBox } from './AssistBox'
 import { onPasteIntoEntry } from './commands'
 import { onCaret, onKey, onTyped } from './keyboard'
@@ -64,7 +65,11 @@ const shownEdit = ({ editing: { edit }, sheet }: SheetController) =>
   edit?.source === 'cell' && edit.sheetId === sheet.id ? edit : null
 
 /** What a screen reader says on each move: the grid itself is a picture. During an edit it reads the field. */
-function spokenCell({ editing: { edit }, sel, sheet, calc }: SheetController): string {
+function spokenCell(ctl: SheetController): string {
+  const { sel, sheet, calc } = ctl
+  const { edit } = ctl.editing
+  const objects = edit ? '' : selectionWords(ctl)
+  if (objects) return objects // the arrows move these
   const { r, c } = (edit?.sel ?? sel).active
   const shown = edit ? '' : shownText(sheet, calc, r, c)
   return shown ? cellName(r, c) + COMMA + shown : trWith('الخلية {0}', cellName(r, c))

@@ -1,8 +1,8 @@
 // The selection pane: the sheet's floating objects from the top down, to be selected, named, hidden and stacked.
 
 import { memo } from 'react'
-import { tr, trAs } from '../../../i18n'
-import { IconButton, type IconName, PaneHead, stop } from '../../../ui'
+import { tr } from '../../../i18n'
+import { IconButton, PaneHead, stop } from '../../../ui'
 import {
   type HostedProps,
   type SheetController,
@@ -13,32 +13,8 @@ import {
 import type { SheetObject } from '../../model/records'
 import { changeObjects, stackOf } from '../../objects'
 import { CommitInput } from './CommitInput'
+import { kindOf, objectName } from './names'
 import { selectionIds, selectObjects } from './selection'
-
-interface KindName {
-  label: string
-  en?: string
-  icon: IconName
-}
-
-const KIND_NAMES: Record<SheetObject['kind'], KindName> = {
-  picture: { label: 'صورة', en: 'Picture', icon: 'image' },
-  drawing: { label: 'شكل', en: 'Shape', icon: 'shapes' },
-  chart: { label: 'مخطط', en: 'Chart', icon: 'chart' },
-  map: { label: 'خريطة', icon: 'map' },
-  slicer: { label: 'أداة تقسيم', icon: 'slicer' },
-  timeline: { label: 'مخطط زمني', icon: 'timeline' },
-  ink: { label: 'حبر', icon: 'pen' },
-}
-
-const kindOf = ({ kind }: SheetObject): KindName =>
-  Object.hasOwn(KIND_NAMES, kind) ? KIND_NAMES[kind] : { label: 'كائن', icon: 'square' }
-
-/** `index` is its place in the stack, from 0 at the bottom. */
-export function objectName(object: SheetObject, index: number): string {
-  const { label, en } = kindOf(object)
-  return object.name || `${trAs(label, en)} ${index + 1}`
-}
 
 const write = (ctl: SheetController, changes: Parameters<typeof changeObjects>[2]) =>
   ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, changes))

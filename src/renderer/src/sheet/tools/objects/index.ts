@@ -2,6 +2,7 @@
 
 export { cellArea, wheelGrid } from './cellArea'
 export { OBJECT_KEYS, OBJECTS, SELECTED_OBJECT } from './commands'
+export { selectionWords } from './names'
 export { turnOf } from './ObjectBody'
 export { OBJECT_TAB } from './ObjectTab'
 export { CHART_SIZE, chartFields, chartHere, dataRange, fitSize, place, putChart } from './placing'
