@@ -9,7 +9,7 @@ export type ChartGrid = string[][]
 
 export const WORKBOOK_FILES: FileFilter[] = [{ name: 'مصنف Excel', extensions: ['xlsx'] }]
 
-/** The categories and eight series: there are no more colours. */
+/** The categories and eight series: more would be a workbook's matter. */
 export const MOST_COLUMNS = 9
 const MOST_IMPORTED_ROWS = 41
 const MOST_PASTED_ROWS = 201

@@ -44,6 +44,8 @@ export interface FileChart {
   legend: 'bottom' | 'top' | 'right' | 'none'
   /** What the data labels show. */
   labels?: 'values' | 'percent'
+  /** The data labels name the categories, or parts of a pie. */
+  hasNames: boolean
   xTitle?: string
   yTitle?: string
   /** Of the value axis, where they are fixed. */
@@ -83,6 +85,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     title: titleOf(chart),
     legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
     ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),
+    hasNames: shows('showCatName'),
     ...axisTitles(area, plots),
     ...valueAxis(area, plots),
     ...trendOf(descendants(area, 'trendlineType')[0]),

@@ -102,7 +102,11 @@ export const scatter: Renderer = (data, context) => {
     CLOUD,
   )
   const yScale = pointScale(reach(all, context.def.errorBars), CLOUD)
-  const plot = plotOf({ ...data, categories: [], levels: [] }, withLastLabel(context, xScale), yScale)
+  const plot = plotOf(
+    { ...data, categories: [], levels: [] },
+    withLastLabel(context, xScale, data.xText),
+    yScale,
+  )
   const x = mapping(xScale, plot.left, plot.right)
   let [points, labels, fitted] = ['', '', '']
   all.forEach(({ xs, values }, k) => {

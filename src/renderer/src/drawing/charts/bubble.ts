@@ -82,7 +82,7 @@ export const bubble: Renderer = (data, context) => {
       CLOUD,
     ),
   ]
-  const free = withLastLabel(context, xScale)
+  const free = withLastLabel(context, xScale, data.xText)
   const plain = valuePlot(free, yScale)
   const [most, room] = [
     largest(

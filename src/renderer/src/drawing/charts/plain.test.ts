@@ -63,10 +63,10 @@ test.each([
   expect(cellNumber(text)).toBe(number)
 })
 
-test('chartFromTable names nameless series and skips blank rows', () => {
+test('chartFromTable names nameless series and skips blank rows and columns', () => {
   expect(
     chartFromTable('column', 'عنوان', [
-      ['x', '', 'B'],
+      ['x', '', 'B', 'C'],
       [' ', ''],
       ['a', '1'],
       ['b', '٢', '3'],

@@ -43,8 +43,12 @@ const valueLabel = (v: number, { percent, scale }: Pick<Plot, 'percent' | 'scale
   percent ? `${Math.round(v * 100)}%` : tickText(v, scale)
 
 /** Narrower where half of the last label of a scale that runs to the right would pass the picture's edge. */
-export function withLastLabel(context: ChartContext, scale: Scale): ChartContext {
-  return { ...context, right: context.right - Math.max(0, widthOf(tickText(scale.hi, scale)) / 2 - 8) }
+export function withLastLabel(
+  context: ChartContext,
+  scale: Scale,
+  write = (v: number) => tickText(v, scale),
+): ChartContext {
+  return { ...context, right: context.right - Math.max(0, widthOf(write(scale.hi)) / 2 - 8) }
 }
 
 /** Data labels stand past the ends of bars and over points, also of those at the end of the scale. */

@@ -2,20 +2,23 @@
 import { latinNumerals } from '../../../../common/digits'
 import { tr } from '../../i18n'
 import type { ChartSpec } from '../spec'
+import { nums } from './data'
 
-/** The first row names the series, the first cell of each other row its category. */
+/** The first row names the series, the first cell of each other row its category. An empty column is no series. */
 export function chartFromTable(type: string, title: string, table: string[][]): ChartSpec {
   const [header = [], ...rows] = table
   const filled = rows.filter(row => row.some(cell => cell?.trim()))
+  const columns = header.slice(1).map((name, i) => ({
+    name: name?.trim() ? name : tr(`سلسلة ${i + 1}`),
+    values: filled.map(row => cellNumber(row[i + 1] ?? '')),
+  }))
+  const series = columns.filter(({ values }) => nums(values).length)
   return {
     kind: 'chart',
     type,
     title,
     categories: filled.map(row => row[0] ?? ''),
-    series: header.slice(1).map((name, i) => ({
-      name: name?.trim() ? name : tr(`سلسلة ${i + 1}`),
-      values: filled.map(row => cellNumber(row[i + 1] ?? '')),
-    })),
+    series: series.length ? series : columns,
   }
 }
 

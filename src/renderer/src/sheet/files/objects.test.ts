@@ -175,6 +175,24 @@ describe('a chart', () => {
     },
   )
 
+  test('as a pie whose parts bear their names has these in its legend', async () => {
+    const file = await written([chart({ type: 'pie', legend: 'none' })])
+    const named = edited(file, { [CHART]: xml => xml.replace('showCatName val="0"', 'showCatName val="1"') })
+    const legends = await Promise.all(
+      [file, named].map(async each => (await read(each)).objects[0].chart!.legend),
+    )
+    expect(legends).toEqual(['none', 'bottom'])
+  })
+
+  test('takes its columns first, wherever the file has them', async () => {
+    const file = await written([chart({ type: 'combo', range: 'A1:C4' })])
+    const turned = edited(file, {
+      [CHART]: xml => xml.replace(/(<c:barChart>.*<\/c:barChart>)(<c:lineChart>.*<\/c:lineChart>)/s, '$2$1'),
+    })
+    expect(turned).not.toEqual(file)
+    expect((await read(turned)).objects[0].chart).toEqual((await read(file)).objects[0].chart)
+  })
+
   test('has smoothed lines where its file has them, in which way ever it says that', async () => {
     const file = await written([chart({ type: 'line', smooth: true }), chart({ type: 'line' })])
     const smooth = async (edits: Record<string, Edit>) =>

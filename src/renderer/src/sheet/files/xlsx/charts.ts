@@ -30,7 +30,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const { known, accents, isSmooth } = reading
   const chart = readChartPart(part)
   if (!chart) return null
-  const { plots, title, legend, labels, visibleOnly, gridlines } = chart
+  const { plots, title, legend, labels, hasNames, visibleOnly, gridlines } = chart
   const { xTitle, yTitle, axisMin, axisMax, trendline, errorBars } = chart
   const kind = kindOfPlots(plots)
   if (!kind?.file) return { faults: ['kind'], title }
@@ -50,7 +50,8 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     ...place,
     title,
     ...colorsOf(series, isRound(type), accents),
-    legend,
+    // Names that stand on the parts of a pie there are in its legend here.
+    legend: isRound(type) && legend === 'none' && hasNames ? 'bottom' : legend,
     // Percentages are what a pie shows when its labels are not set.
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,

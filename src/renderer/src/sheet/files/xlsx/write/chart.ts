@@ -41,7 +41,7 @@ export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: strin
     'chart',
     titleXml(title),
     val('autoTitleDeleted', title ? 0 : 1),
-    group('plotArea', group('layout'), plotsXml(chart), !isRound(type) && axesXml(def)),
+    group('plotArea', group('layout'), plotsXml(chart), !isRound(type) && axesXml(chart)),
     legend !== 'none' && group('legend', val('legendPos', LEGEND_PLACES[legend]), val('overlay', 0)),
     val('plotVisOnly', def.visibleOnly ? 1 : 0),
     val('dispBlanksAs', 'gap'),
@@ -230,7 +230,11 @@ const TICKS = val('majorTickMark', 'out') + val('minorTickMark', 'none') + val('
 
 const crossing = (other: number) => val('crossAx', other) + val('crosses', 'autoZero')
 
-function axesXml({ type, xTitle, yTitle, axisMin, axisMax, gridlines }: ChartDef): string {
+/** More names beside bars would lie on each other. Of fewer, other programs would leave some out. */
+const MOST_BESIDE = 16
+
+function axesXml({ def, categories }: Chart): string {
+  const { type, xTitle, yTitle, axisMin, axisMax, gridlines } = def
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
   const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
   const [plot] = chartKind(type).file!.plots
@@ -247,6 +251,7 @@ function axesXml({ type, xTitle, yTitle, axisMin, axisMax, gridlines }: ChartDef
       category.title,
       TICKS,
       crossing(VALUE_AXIS),
+      plot.barDir === 'bar' && categories.length <= MOST_BESIDE && val('tickLblSkip', 1),
     ) +
     group(
       'valAx',
