@@ -6,6 +6,7 @@ import { moveDecorations, sparseSet } from '../positions'
 import { watchColumnText } from './columnText'
 import { turnKeys } from './cutKeys'
 import { watchEmptyPage } from './emptyPage'
+import { watchTyping } from './ownLayout'
 import { type PaginationOptions, type PaginationStorage, Paginator } from './paginator'
 import { type ShownPages, shownPages, waiting } from './shownPages'
 
@@ -64,6 +65,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
       }),
       new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
       new Plugin({ view: watchColumnText }),
+      new Plugin({ view: watchTyping }),
     ]
   },
 })

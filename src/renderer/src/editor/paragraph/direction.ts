@@ -114,15 +114,12 @@ export function emptySideAt(doc: PmNode, pos: number): Side {
   return (before && looksOf(before).last) ?? sideAtStart(doc)
 }
 
-function directionDecorations(doc: PmNode): DecorationSet {
+/** Those of the blocks from one to before another; `offset` is where they begin, and `before` how the text above them runs. */
+function decorationsOf(doc: PmNode, from: number, to: number, offset: number, before: Side): Decoration[] {
   const decorations: Decoration[] = []
-  let before = sideAtStart(doc)
-  doc.forEach((block, offset, i) => {
+  for (let i = from; i < to; i++) {
+    const block = doc.child(i)
     const { looks, last } = looksOf(block)
-    if (i && /List$/.test(block.type.name) && doc.child(i - 1).isTextblock) {
-      const look = { 'data-above-list': looks[0].side ?? before }
-      decorations.push(Decoration.node(offset - doc.child(i - 1).nodeSize, offset, look))
-    }
     for (const { at, size, name, side, holdsArabic } of looks) {
       const look = {
         class: `${name}-${side ?? before}`,
@@ -131,26 +128,48 @@ function directionDecorations(doc: PmNode): DecorationSet {
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
-  })
-  return DecorationSet.create(doc, decorations)
+    const below = doc.maybeChild(i + 1)
+    if (below && /List$/.test(below.type.name) && block.isTextblock) {
+      const look = { 'data-above-list': looksOf(below).looks[0].side ?? before }
+      decorations.push(Decoration.node(offset, offset + block.nodeSize, look))
+    }
+    offset += block.nodeSize
+  }
+  return decorations
 }
 
-/** After a change in one block that keeps its looks: those of all others only move. Null when looks must be made anew. */
-function moveLooks(set: DecorationSet, { before, doc }: Transaction): DecorationSet | null {
-  if (before.childCount !== doc.childCount) return null
-  let first = 0
-  let start = 0
-  while (first < doc.childCount && before.child(first) === doc.child(first)) {
-    start += doc.child(first).nodeSize
-    first++
+const directionDecorations = (doc: PmNode) =>
+  DecorationSet.create(doc, decorationsOf(doc, 0, doc.childCount, 0, sideAtStart(doc)))
+
+const sizeOf = (blocks: readonly PmNode[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+
+/** How the text runs above a block. */
+function sideAbove(doc: PmNode, index: number): Side {
+  for (let i = index - 1; i >= 0; i--) {
+    const { last } = looksOf(doc.child(i))
+    if (last) return last
   }
-  if (first === doc.childCount) return set
-  for (let i = first + 1; i < doc.childCount; i++) if (before.child(i) !== doc.child(i)) return null
-  const [was, is] = [before.child(first), doc.child(first)]
-  const isPlain = (block: PmNode) => block.isTextblock && !looksOf(block).looks.length
-  if (!isPlain(was) || !isPlain(is) || looksOf(was).last !== looksOf(is).last) return null
+  return sideAtStart(doc)
+}
+
+/** Only changed blocks get new looks: those of all others move. */
+function remake(set: DecorationSet, { before, doc }: Transaction): DecorationSet {
+  const [old, now] = [before.children, doc.children]
+  const most = Math.min(old.length, now.length)
+  let start = 0
+  while (start < most && old[start] === now[start]) start++
+  let rest = 0
+  while (rest < most - start && old[old.length - 1 - rest] === now[now.length - 1 - rest]) rest++
+  start = Math.max(0, start - 1) // what stands above a list has a look for it
+  const [oldEnd, end] = [old.length - rest, now.length - rest]
+  // What has no letters follows the text above it.
+  const isFollowed = rest > 0 && sideAbove(before, oldEnd) !== sideAbove(doc, end)
+  if (isFollowed || sideAtStart(before) !== sideAtStart(doc)) return directionDecorations(doc)
+  const offset = sizeOf(now.slice(0, start))
   // Not through the steps: an undo or a new alignment replaces the whole block, and its look would go with it.
-  return set.map(new Mapping([new StepMap([start + 1, was.content.size, is.content.size])]), doc)
+  const change = new StepMap([offset, sizeOf(old.slice(start, oldEnd)), sizeOf(now.slice(start, end))])
+  const own = decorationsOf(doc, start, end, offset, sideAbove(doc, start))
+  return set.map(new Mapping([change]), doc).add(doc, own)
 }
 
 const key = new PluginKey<DecorationSet>('direction')
@@ -162,10 +181,7 @@ export const TextDirection = Extension.create({
       key,
       state: {
         init: (_config, state) => directionDecorations(state.doc),
-        apply: (tr, set) => {
-          if (!tr.docChanged) return set
-          return moveLooks(set, tr) ?? directionDecorations(tr.doc)
-        },
+        apply: (tr, set) => (tr.docChanged ? remake(set, tr) : set),
       },
       props: { decorations: state => key.getState(state) },
     }),

@@ -33,6 +33,22 @@ export const ListNumbers = Extension.create({
 
 const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
 
+/** Of top-level blocks: most stay as they are from one edit to the next. */
+const known = new WeakMap<PmNode, boolean>()
+
+function holdsNumbered(block: PmNode): boolean {
+  let holds = known.get(block)
+  if (holds === undefined) {
+    holds = block.type.name === 'orderedList'
+    block.descendants(({ type, isTextblock }) => {
+      holds ||= type.name === 'orderedList'
+      return !holds && !isTextblock
+    })
+    known.set(block, holds)
+  }
+  return holds
+}
+
 function numberedLists(doc: PmNode): NumberedList[] {
   const lists: NumberedList[] = []
   const last = new Map<PmNode | null, NumberedList>()
@@ -44,7 +60,7 @@ function numberedLists(doc: PmNode): NumberedList[] {
       last.set(parent, list)
       lists.push(list)
     }
-    return !node.isTextblock
+    return !node.isTextblock && (parent !== doc || holdsNumbered(node))
   })
   return lists
 }

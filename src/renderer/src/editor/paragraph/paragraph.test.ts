@@ -54,6 +54,46 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('after every edit all blocks look as in a document opened anew', () => {
+  const list = (text: string): NodeJson => ({
+    type: 'bulletList',
+    content: [{ type: 'listItem', content: [p(text)] }],
+  })
+  const blocks = [
+    p(),
+    p('one'),
+    p('واحد'),
+    p('12'),
+    p('', { dir: 'ltr' }),
+    list('one'),
+    list('واحد'),
+    list(''),
+  ]
+  let state = 7
+  const next = (below: number) => {
+    state = (state * 1103515245 + 12345) % 2 ** 31
+    return (state >> 8) % below
+  }
+  const looks = ({ view }: ReturnType<typeof openEditor>) =>
+    [...view.dom.children].map(({ className, attributes }) => [
+      className,
+      attributes.getNamedItem('data-above-list')?.value,
+    ])
+  const editor = open(p('start'), p('end'))
+  for (let i = 0; i < 30; i++) {
+    const { doc, tr } = editor.state
+    const starts = [0]
+    for (const { nodeSize } of doc.children) starts.push(starts.at(-1)! + nodeSize)
+    const from = next(starts.length)
+    const to = Math.min(starts.length - 1, from + next(3))
+    const added = Array.from({ length: 1 + next(2) }, () =>
+      doc.type.schema.nodeFromJSON(blocks[next(blocks.length)]),
+    )
+    editor.view.dispatch(tr.replaceWith(starts[from], starts[to], added))
+    expect(looks(editor)).toEqual(looks(open(...editor.getJSON().content!.map(node => node as NodeJson))))
+  }
+})
+
 test('a side chosen for an item turns its list, and for a table that is selected whole the table', () => {
   const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
   const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [p(text)] })

@@ -8,9 +8,9 @@ import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap
 import * as Y from 'yjs'
 import { keepCommonItems } from '../../../lib/yjs'
 import { carryOut } from './carry'
+import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { OwnDeletions } from './deleted'
 import { followInHistory, followMoves } from './history'
-import { writeBlock, writtenDocument } from './oneBlock'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { recordSeen } from './seen'
@@ -31,7 +31,7 @@ function watch(view: EditorView): () => void {
       const replacement = replacementIn(view.state)
       const note = replacement && doc !== written && writeTyped(binding, replacement)
       written = doc
-      if (!writeBlock(binding, before, doc)) write(doc)
+      if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)
       giveNewLinesTexts(change, doc.type.schema)
       recordSeen(change)

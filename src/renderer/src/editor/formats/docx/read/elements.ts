@@ -81,7 +81,7 @@ export function allNamed(element: Element, ...names: string[]): XmlElement[] {
     for (const inner of one.children) {
       if (typeof inner === 'string') continue
       if (names.includes(inner.local)) found.push(inner)
-      visit(inner)
+      if (inner.children.length) visit(inner)
     }
   }
   if (element) visit(element)

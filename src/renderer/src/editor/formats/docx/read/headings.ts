@@ -31,7 +31,9 @@ export class Headings {
     for (const p of allNamed(body, 'p')) {
       const properties = child(p, 'pPr')
       const id = valueIn(properties, 'pStyle') || styles.defaultPara
-      const level = this.levelOf(id, layOver({ ...styles.resolve(id).para }, readParaProps(properties)))
+      const { para } = styles.resolve(id)
+      const hasOwn = child(properties, 'outlineLvl') !== undefined
+      const level = this.levelOf(id, hasOwn ? layOver({ ...para }, readParaProps(properties)) : para)
       if (level) counts[level - 1].set(id, (counts[level - 1].get(id) ?? 0) + 1)
     }
     this.areThere = byName || counts.some(({ size }) => size > 0)

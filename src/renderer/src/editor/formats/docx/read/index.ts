@@ -269,8 +269,9 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const theme = readThemeFonts(themePart)
   const styles = readStyles(part('styles'), theme)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
-  const rtl = allNamed(body, 'bidi').filter(isOn).length
-  const mostlyRtl = 2 * rtl > Math.max(1, allNamed(body, 'p').length)
+  const sides = allNamed(body, 'bidi', 'p')
+  const rtl = sides.filter(one => one.local === 'bidi' && isOn(one)).length
+  const mostlyRtl = 2 * rtl > Math.max(1, sides.filter(({ local }) => local === 'p').length)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const dialect = attribute(themePart, 'name') === OWN_THEME ? OWN : WORD
   const { section, hasOthers } = mainPaper(body)

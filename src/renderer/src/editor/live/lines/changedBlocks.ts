@@ -1,0 +1,49 @@
+// Writing only what an edit changed. The binding compares every block of the document with its own; here it is shown
+// the changed ones alone, which are found by identity.
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { type ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
+import type * as Y from 'yjs'
+
+/** So many unchanged blocks on each side tell the binding what has moved, as all of them would. */
+const NEIGHBOURS = 2
+
+/** What the binding has written or read last, as long as nobody else has changed the shared document since. */
+export function writtenDocument({ mapping, type }: ProsemirrorBinding): PmNode | undefined {
+  const written = mapping.get(type)
+  return Array.isArray(written) ? undefined : written
+}
+
+/** What the binding asks of a fragment while it compares, for some of its blocks. */
+function partOf(type: Y.XmlFragment, from: number, to: number) {
+  const blocks = type.slice(from, to)
+  return {
+    toArray: () => blocks,
+    get: (index: number) => type.get(from + index),
+    slice: (start: number, end: number) => type.slice(from + start, from + end),
+    insert: (index: number, content: Y.XmlElement[]) => type.insert(from + index, content),
+    delete: (index: number, length: number) => type.delete(from + index, length),
+  }
+}
+
+/** False where the whole document must be compared. */
+export function writeChangedBlocks(
+  binding: ProsemirrorBinding,
+  before: PmNode | undefined,
+  doc: PmNode,
+): boolean {
+  const { type, mapping, doc: ydoc } = binding
+  if (!before?.childCount || !doc.childCount || type.length !== before.childCount) return false
+  const [old, now] = [before.children, doc.children]
+  const most = Math.min(old.length, now.length)
+  let start = 0
+  while (start < most && old[start] === now[start]) start++
+  let end = 0
+  while (end < most - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++
+  start = Math.max(0, start - NEIGHBOURS)
+  end = Math.max(0, end - NEIGHBOURS)
+  const part = partOf(type, start, old.length - end) as unknown as Y.XmlFragment
+  updateYFragment(ydoc, part, doc.copy(Fragment.from(now.slice(start, now.length - end))), binding)
+  mapping.delete(part)
+  mapping.set(type, doc)
+  return true
+}

@@ -1,0 +1,128 @@
+// The paragraph that is being written in is laid out by itself. A letter would otherwise have the browser lay out and
+// paint anew all that stands beside it, which is the whole text. It holds for as long as no line comes or goes.
+import type { EditorState, PluginView } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { COLUMN_TURN, TURN } from './measure/elements'
+import { shownPages } from './shownPages'
+
+/** Whatever else changes its height, such as a font that comes, finds the paragraph as it was after this time. */
+const RESTS = 2000 // ms without a letter
+
+interface Held {
+  element: HTMLElement
+  looks: string
+  lines: string
+}
+
+/** All but the letters. */
+const looksOf = (element: HTMLElement): string =>
+  [element.getElementsByTagName('*').length, ...Array.from(element.attributes, ({ value }) => value)].join(
+    '\n',
+  )
+
+/** Where its first line begins and its last one ends. */
+function linesOf(element: HTMLElement): string {
+  const range = element.ownerDocument.createRange()
+  range.selectNodeContents(element)
+  const own = element.getBoundingClientRect()
+  const lines = range.getBoundingClientRect()
+  return [own.height, lines.top - own.top, lines.bottom - own.top].map(each => each.toFixed(2)).join()
+}
+
+/** These may stand outside their paragraph. */
+const BEYOND = `.${TURN}, .${COLUMN_TURN}, .pw-narrowing, .pw-floats, .page-widget, [data-node="image"]`
+
+/** The paragraph with the caret, where it stands in the text itself and keeps to its place. */
+function paragraphIn({ state, dom }: EditorView): HTMLElement | null {
+  const { $head, empty } = state.selection
+  if (!empty || $head.depth !== 1 || !$head.parent.isTextblock) return null
+  const element = dom.children.length ? elementAt(dom) : null
+  return element && !element.querySelector(BEYOND) ? element : null
+}
+
+function elementAt(dom: HTMLElement): HTMLElement | null {
+  let node = dom.ownerDocument.getSelection()?.focusNode ?? null
+  while (node && node.parentNode !== dom) node = node.parentNode
+  return node instanceof HTMLElement ? node : null
+}
+
+class OwnLayout implements PluginView {
+  private held: Held | null = null
+  private frame = 0
+  private rest: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly view: EditorView) {}
+
+  update(view: EditorView, before: EditorState): void {
+    const { state } = view
+    const isTyped = isChangedAtCaret(state, before)
+    const holds = isTyped ? this.stillHolds() : state.doc === before.doc && hasSamePages(state, before)
+    if (!holds) this.release()
+    if (!isTyped) return
+    clearTimeout(this.rest)
+    this.rest = setTimeout(() => this.release(), RESTS)
+    if (this.held || this.frame) return
+    // After the frame that shows the letter.
+    this.frame = requestAnimationFrame(() =>
+      setTimeout(() => {
+        this.frame = 0
+        if (!view.isDestroyed) this.hold()
+      }),
+    )
+  }
+
+  destroy(): void {
+    clearTimeout(this.rest)
+    cancelAnimationFrame(this.frame)
+  }
+
+  private stillHolds(): boolean {
+    if (!this.held) return false
+    const { element, looks, lines } = this.held
+    return paragraphIn(this.view) === element && looksOf(element) === looks && linesOf(element) === lines
+  }
+
+  private hold(): void {
+    const element = paragraphIn(this.view)
+    if (!element) return
+    const lines = linesOf(element)
+    // Told with four digits, and cut down to 64ths of a pixel when it comes back.
+    const height = `${Number.parseFloat(getComputedStyle(element).height) + 0.005}px`
+    this.change(() => {
+      element.dataset.ownLayout = ''
+      element.style.setProperty('--own-height', height)
+    })
+    this.held = { element, looks: looksOf(element), lines }
+    // Beside a picture it would stand elsewhere.
+    if (linesOf(element) !== lines) this.release()
+  }
+
+  private release(): void {
+    if (!this.held) return
+    const { element } = this.held
+    this.held = null
+    this.change(() => {
+      delete element.dataset.ownLayout
+      element.style.removeProperty('--own-height')
+      if (!element.getAttribute('style')) element.removeAttribute('style')
+    })
+  }
+
+  /** The editor would take it for a change by the user. */
+  private change(act: () => void): void {
+    const { domObserver } = this.view as unknown as { domObserver: { stopped: (act: () => void) => void } }
+    domObserver.stopped(act)
+  }
+}
+
+/** In the block with the caret, and nowhere else. */
+function isChangedAtCaret({ doc, selection }: EditorState, { doc: old }: EditorState): boolean {
+  if (doc === old || doc.childCount !== old.childCount) return false
+  const own = selection.$head.index(0)
+  return doc.children.every((block, i) => i === own || block === old.child(i))
+}
+
+const hasSamePages = (state: EditorState, before: EditorState) =>
+  shownPages.getState(state)?.set === shownPages.getState(before)?.set
+
+export const watchTyping = (view: EditorView): PluginView => new OwnLayout(view)

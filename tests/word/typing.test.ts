@@ -1,0 +1,85 @@
+// Typing letter by letter: the text stands as if the browser had laid out all of it at each key.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { NodeJson } from '../../src/renderer/src/editor/schema'
+import { DOT, paragraph } from '../../src/renderer/src/editor/testing/pages/samples'
+import { type Book, openBook } from '../pages/book'
+
+let book: Book
+beforeAll(async () => {
+  book = await openBook()
+})
+afterAll(() => book?.close())
+
+const words = (count: number, word: string) =>
+  Array.from({ length: count }, (_, i) => `${word}${i}`).join(' ')
+
+const beside = (attrs: object): NodeJson => ({
+  ...paragraph(words(9, 'قبل')),
+  content: [
+    { type: 'image', attrs: { src: DOT, width: 200, height: 160, ...attrs } },
+    ...paragraph('صورة').content!,
+  ],
+})
+
+/** Whether a paragraph is laid out by itself, and how far the text stands from where it would without. */
+const standing = () =>
+  book.source.page.evaluate(() => {
+    const tops = () =>
+      [...document.querySelectorAll('.doc-content > *')].flatMap(block => {
+        const range = document.createRange()
+        range.selectNodeContents(block)
+        const { top, bottom } = range.getBoundingClientRect()
+        return [block.getBoundingClientRect().bottom, top, bottom]
+      })
+    const now = tops()
+    const whole = document.createElement('style')
+    whole.textContent =
+      '.doc-content > [data-own-layout] { contain: none !important; height: auto !important }'
+    document.head.append(whole)
+    const off = Math.max(...tops().map((top, i) => Math.abs(top - now[i])))
+    whole.remove()
+    return { isOwn: !!document.querySelector('[data-own-layout]'), off }
+  })
+
+test.each<[string, NodeJson[], boolean]>([
+  [
+    'in the middle of a text',
+    [paragraph(words(40, 'قبل')), paragraph(words(30, 'سطر')), paragraph(words(40, 'بعد'))],
+    true,
+  ],
+  [
+    'beside a picture of the paragraph above',
+    [beside({ wrap: 'left' }), paragraph(words(30, 'سطر')), paragraph(words(40, 'بعد'))],
+    false,
+  ],
+  [
+    'where a page ends',
+    [...Array.from({ length: 13 }, () => paragraph(words(38, 'قبل'))), paragraph(words(90, 'سطر'))],
+    true,
+  ],
+])('%s', async (_where, content, mayBeOwn) => {
+  await book.open({ content: { type: 'doc', content } })
+  const { page } = book.source
+  const line = page.locator('.doc-content > p', { hasText: 'سطر0' }).last()
+  await line.click({ position: { x: 200, y: 8 } })
+  const keys = [
+    ...'a letter after the other',
+    'Shift+Enter',
+    ...'in a line of its own, and on to the next one as far as it goes, and then some',
+    'Control+b',
+    ...'bold',
+    ...Array.from({ length: 12 }, () => 'Backspace'),
+    'Enter',
+    ...'more',
+    'Control+z',
+  ]
+  let own = 0
+  for (const [i, key] of keys.entries()) {
+    await page.keyboard.press(key === ' ' ? 'Space' : key)
+    if (i % 3 === 0) await page.waitForTimeout(60)
+    const { isOwn, off } = await standing()
+    expect(off, `after ${keys.slice(0, i + 1).join('')}`).toBeLessThan(0.1)
+    own += Number(isOwn)
+  }
+  if (mayBeOwn) expect(own).toBeGreaterThan(20)
+})
