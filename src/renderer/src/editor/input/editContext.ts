@@ -6,6 +6,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/s
 import type { EditorView } from '@tiptap/pm/view'
 import { bookmarksAt } from '../schema'
 import { deleteAtCaret } from './deletion'
+import { emptiedCells } from './emptiedCells'
 
 declare module '@tiptap/core' {
   interface Storage {
@@ -169,7 +170,7 @@ class Connection {
   private clearBlocks(): void {
     const { state } = this.view
     if (state.selection.empty || isInOneBlock(state)) return
-    this.view.dispatch(state.tr.deleteSelection())
+    this.view.dispatch(emptiedCells(state, true) ?? state.tr.deleteSelection())
     this.start = this.view.state.selection.from
   }
 

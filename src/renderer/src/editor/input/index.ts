@@ -1,6 +1,7 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
 import { TextInput } from './editContext'
+import { EmptiedCells } from './emptiedCells'
 import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
@@ -10,4 +11,11 @@ export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
 export { watchTyping } from './typing'
 
-export const inputExtensions: Extensions = [TextInput, QuietRoot, ParagraphKeys, PageKeys, PlainClipboard]
+export const inputExtensions: Extensions = [
+  TextInput,
+  QuietRoot,
+  ParagraphKeys,
+  PageKeys,
+  EmptiedCells,
+  PlainClipboard,
+]

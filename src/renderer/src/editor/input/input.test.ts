@@ -1,14 +1,15 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
-import { emptyDocument } from '../schema'
+import { type DocumentJson, emptyDocument } from '../schema'
 import { openEditor } from '../testing/clients'
+import { EmptiedCells } from './emptiedCells'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 
 let editor: Editor
 const open = () => {
-  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys])
+  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys, EmptiedCells])
   return editor.view
 }
 afterEach(() => editor.destroy())
@@ -69,4 +70,30 @@ test('Ctrl with the arrows goes from the start of one paragraph to that of the n
     ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown'].map(key => at(key)[1]),
   ).toEqual([6, 1, 1, 6, 11, 16])
   expect(at('ArrowUp', true)).toEqual([16, 11])
+})
+
+test('words typed over selected cells look like those that stood there', () => {
+  const view = open()
+  const cell = (text: string) =>
+    `<td><p style="text-align: center"><strong>${text}</strong></p><p>more</p></td>`
+  editor.commands.setContent(`<table><tr>${cell('a')}${cell('b')}<td><p>c</p></td></tr></table>`)
+  const places: number[] = []
+  editor.state.doc.descendants((node, pos) => void (node.type.name === 'tableCell' && places.push(pos)))
+  editor.commands.setCellSelection({ anchorCell: places[1], headCell: places[0] })
+  for (const letter of 'new') {
+    const insertion = () => view.state.tr.insertText(letter)
+    if (!view.someProp('handleTextInput', take => take(view, 0, 0, letter, insertion)))
+      view.dispatch(insertion())
+  }
+  const [row] = (editor.getJSON() as DocumentJson).content[0].content!
+  const shown = row.content!.map(({ content: [line, ...rest] = [] }) => [
+    line.attrs!.textAlign,
+    line.content?.map(({ text, marks }) => [text, marks?.[0].type]),
+    rest.length,
+  ])
+  expect(shown).toEqual([
+    ['center', [['new', 'bold']], 0],
+    ['center', undefined, 0],
+    [null, [['c', undefined]], 0],
+  ])
 })

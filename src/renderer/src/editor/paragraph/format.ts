@@ -36,6 +36,8 @@ declare module '@tiptap/core' {
 
 const isParagraph = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
 
+const FORMER_SIDES: Record<string, string> = { rtl: 'left', ltr: 'right' }
+
 function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => boolean) {
   const found = new Map<number, PmNode>()
   for (const { $from, $to } of selection.ranges) {
@@ -261,6 +263,10 @@ export const ParagraphFormat = Extension.create({
           }
           if ('dir' in attributes) {
             const { dir } = attributes
+            // Lines that are turned begin at their new side, also where they were told to begin at the old one.
+            for (const [pos, { attrs }] of touched(tr.doc, tr.selection, isParagraph))
+              if (attrs.textAlign && attrs.textAlign === FORMER_SIDES[String(dir)])
+                tr.setNodeAttribute(pos, 'textAlign', null)
             for (const pos of listsOfItems(tr)) tr.setNodeAttribute(pos, 'dir', dir)
             for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
           }

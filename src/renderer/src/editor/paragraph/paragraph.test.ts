@@ -94,6 +94,16 @@ test('after every edit all blocks look as in a document opened anew', () => {
   }
 })
 
+test('a line that is turned begins at its new side, and keeps its place in the middle or at the end', () => {
+  const editor = open(...['left', 'right', 'center'].map(textAlign => p('نص', { textAlign })))
+  editor.commands.selectAll()
+  const aligned = () => editor.state.doc.children.map(({ attrs }) => attrs.textAlign)
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  expect(aligned()).toEqual([null, 'right', 'center'])
+  editor.commands.setBlockAttr({ dir: 'ltr' })
+  expect(aligned()).toEqual([null, null, 'center'])
+})
+
 test('a side chosen for an item turns its list, and for a table that is selected whole the table', () => {
   const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
   const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [p(text)] })
