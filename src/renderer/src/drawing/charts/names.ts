@@ -27,25 +27,31 @@ const LETTERING: Lettering = {
   room: 54,
 }
 const LEVEL_HEIGHT = 20
-/** Pixels that an upright name needs beside it, and may take of the height. */
-const [UPRIGHT_ROOM, MOST_UPRIGHT] = [13, 90]
+/** Pixels that an upright name needs beside it, and those that it is cut to at the least and at the most. */
+const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [13, 40, 90]
+/** What upright names may take of the height. */
+const MOST_OF_HEIGHT = 0.35
 
+/** `height` is that of the plot with its names. */
 export function nameStrip(
   names: readonly string[],
   width: number,
+  height: number,
   { write, cut, widthOf, room }: Lettering = LETTERING,
 ): NameStrip {
   const band = width / names.length
   const stride = labelStride(names.length, width, room)
   const level = names.map((name, i) => (i % stride ? '' : cut(name, band * stride - 6)))
+  const most = Math.min(MOST_UPRIGHT, MOST_OF_HEIGHT * height)
+  const hasRoom = band >= UPRIGHT_ROOM && most >= LEAST_UPRIGHT
   const areApart = () => stride === 1 && new Set(level).size === new Set(names).size
   const draw =
     (shown: readonly string[], put: (name: string, x: number, y: number) => string): NameStrip['draw'] =>
     (middle, y) =>
       shown.map((name, i) => name && put(name, middle(i), y)).join('')
-  if (!names.length || band < UPRIGHT_ROOM || areApart() || areSequence(names))
+  if (!names.length || !hasRoom || areApart() || areSequence(names))
     return { height: LEVEL_HEIGHT, draw: draw(level, (name, x, y) => write(name, x, y + 12, 'middle')) }
-  const upright = names.map(name => cut(name, MOST_UPRIGHT))
+  const upright = names.map(name => cut(name, most))
   const turned = (name: string, x: number, y: number) =>
     group(`transform="rotate(-90 ${fixed(x)} ${fixed(y + 6)})"`, write(name, x, y + 6, 'end'))
   return { height: Math.max(...upright.map(widthOf)) + 10, draw: draw(upright, turned) }

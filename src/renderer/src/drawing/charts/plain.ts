@@ -145,7 +145,10 @@ const onAxes =
     const left = isLying ? Math.min(150, names + 16) : Math.max(46, numbers + 14)
     const top = head + 6
     const width = chart.w - left - RIGHT
-    const strip = nameStrip(isLying ? [] : categories, width, { ...LETTERING, room: width / MOST_NAMES })
+    const strip = nameStrip(isLying ? [] : categories, width, floor - top, {
+      ...LETTERING,
+      room: width / MOST_NAMES,
+    })
     const bottom = floor - (isLying ? 24 : strip.height + 8)
     const band = width / categories.length
     const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo)

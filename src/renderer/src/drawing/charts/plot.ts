@@ -9,6 +9,7 @@ import { compact, labelStride, mapping, niceScale, type Scale, ticks, tickText }
 const ZERO_LINE = '#aeb5bd'
 /** Pixels of a level of categories, and those that a group needs to be named. */
 const [LEVEL, LEAST_GROUP] = [14, 24]
+const LINE = 11 // px, of letters under each other
 /** Pixels that a name beside a bar needs, and may take of the width. */
 const [BESIDE, MOST_BESIDE] = [13, 140]
 const PERCENT: Scale = { lo: 0, hi: 1, step: 0.25 }
@@ -75,7 +76,7 @@ export function plotOf(
     : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale })))) + 10
   const left = context.left + room + (def.yTitle ? 18 : 0)
   const right = Math.max(left + 10, (horizontal ? withLastLabel(context, scale) : context).right)
-  const names = nameStrip(horizontal ? [] : categories, right - left)
+  const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top)
   const under = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
   const bottom = Math.max(top + 10, context.bottom - under - (def.xTitle ? 16 : 0))
   const band = (horizontal ? bottom - top : right - left) / categories.length
@@ -108,12 +109,19 @@ export function valueAxis(plot: Plot, free: Box): string {
     const y = (top + bottom) / 2
     body += group(`transform="rotate(-90 14 ${fixed(y)})"`, text(def.yTitle, 14, y, 'middle', 11, INK, 600))
   }
-  for (const v of ticks(scale)) {
-    const [at, label] = [level(v), valueLabel(v, plot)]
+  const values = ticks(scale)
+  const labels = values.map(v => valueLabel(v, plot))
+  const stride = labelStride(
+    values.length - 1,
+    horizontal ? right - left : bottom - top,
+    horizontal ? Math.max(0, ...labels.map(widthOf)) + 6 : LINE,
+  )
+  for (const [i, v] of values.entries()) {
+    const [at, label] = [level(v), i % stride ? '' : labels[i]]
     const isZero = Math.abs(v) < scale.step * 1e-9
     if (isZero || def.gridlines !== false)
       body += line(point(from, at), point(to, at), isZero ? ZERO_LINE : GRID)
-    body += horizontal ? text(label, at, bottom + 10, 'middle') : text(label, left - 6, at, 'end')
+    if (label) body += horizontal ? text(label, at, bottom + 10, 'middle') : text(label, left - 6, at, 'end')
   }
   return body
 }
@@ -172,10 +180,14 @@ export const numberAxis = (
   x: (v: number) => number,
   bottom: number,
   write = (v: number) => tickText(v, scale),
-): string =>
-  ticks(scale)
-    .map(v => text(write(v), x(v), bottom + 12, 'middle'))
+): string => {
+  const labels = ticks(scale).map(write)
+  const room = Math.max(0, ...labels.map(widthOf)) + 6
+  const stride = labelStride(labels.length - 1, x(scale.hi) - x(scale.lo), room)
+  return ticks(scale)
+    .map((v, i) => (i % stride ? '' : text(labels[i], x(v), bottom + 12, 'middle')))
     .join('')
+}
 
 /** Where bars and areas begin. */
 export const baseOf = ({ scale }: Plot): number => Math.max(scale.lo, 0)

@@ -2,6 +2,7 @@
 
 import { tr } from '../../i18n'
 import { toSvg } from '../svg'
+import { fitText } from '../text'
 import type { ChartSettings } from './context'
 import { type ChartData, firstWithNumbers, nums } from './data'
 import { groupNames } from './hierarchy'
@@ -78,7 +79,7 @@ export function chartSvg(
   H: number,
   accents: readonly string[],
 ): string {
-  const title = def.title && text(def.title, W / 2, 16, 'middle', 15, INK, 600)
+  const title = def.title && text(fitText(def.title, 15, W - 16, 600), W / 2, 16, 'middle', 15, INK, 600)
   const body = chartBody(def, data ?? NOTHING, chartColors(def, accents), W, H, title ? 30 : 8)
   return toSvg(W, H, rect(0, 0, W, H, WHITE) + title + body)
 }

@@ -28,7 +28,7 @@ export function valuePlot(
 ): ValuePlot {
   const left = free.left + Math.max(0, ...ticks(scale).map(v => widthOf(tickText(v, scale)))) + 10
   const right = Math.max(left + 10, free.right)
-  const strip = nameStrip(names, right - left)
+  const strip = nameStrip(names, right - left, free.bottom - free.top)
   const [top, bottom] = [free.top, Math.max(free.top + 10, free.bottom - strip.height)]
   const y = mapping(scale, bottom - below, top + above)
   const band = (right - left) / (names.length || 1)
