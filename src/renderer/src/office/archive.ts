@@ -221,6 +221,17 @@ function inflate(packed: Uint8Array, size: number, limit: number): Uint8Array {
   return output.subarray(0, length)
 }
 
+/** The archive with other texts in some of its parts. */
+export function withTexts(archive: Archive, texts: ReadonlyMap<string, string>): Archive {
+  const bytes = new Map([...texts].map(([name, text]) => [name, strToU8(text)]))
+  return {
+    ...archive,
+    bytes: name => bytes.get(name) ?? archive.bytes(name),
+    text: name => texts.get(name) ?? archive.text(name),
+    sizeOf: name => bytes.get(name)?.length ?? archive.sizeOf(name),
+  }
+}
+
 export interface ArchiveEntry {
   name: string
   content: string | Uint8Array

@@ -20,7 +20,10 @@ import {
 } from './package'
 
 export interface Carried {
-  /** A small package: each part under the name that it had, with its relationships and its type. */
+  /**
+   * A small package: each part under the name that it had, with its relationships and its type. Without any where they are
+   * taken from `original`.
+   */
   parts: Uint8Array
   /**
    * Where the parts belong, and what the document's own settings there were when it was opened: while these are the
@@ -75,6 +78,16 @@ export function gatherParts(
   }
   const parts = writeArchive([typesPart(new Map(), types), ...entries])
   return parts.length > MOST_BYTES ? null : { parts, cut: [...cut] }
+}
+
+/** For what is kept whole. */
+export const noParts = (): Uint8Array => writeArchive([])
+
+/** What leads outside the file from these parts, and will no longer do so. */
+export function linksCut(archive: Archive, roots: readonly string[]): string[] {
+  const cut = new Set<string>()
+  for (const name of partsBelow(archive, roots)) relationshipsOf(archive, name, undefined, undefined, cut)
+  return [...cut]
 }
 
 /** What a whole package is carried without. */
@@ -234,10 +247,10 @@ const inFolder = (name: string) => FOLDER + name
 export const nameBefore = (name: string) => (name.startsWith(FOLDER) ? name.slice(FOLDER.length) : name)
 
 /** What a changed part no longer names stays behind, with all that it leads to. */
-function partsBelow(
+export function partsBelow(
   archive: Archive,
   roots: readonly string[],
-  changed: ReadonlyMap<string, string>,
+  changed: ReadonlyMap<string, string> = new Map(),
 ): string[] {
   const found = new Set(roots.filter(archive.has))
   for (const name of found) {

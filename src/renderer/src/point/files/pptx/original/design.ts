@@ -1,6 +1,6 @@
 // The file that came with the design of today: another theme and another size of its slides are written into the parts that
 // say them, and what was read of the slides follows. Only then are the slides compared.
-import type { Archive } from '../../../../office'
+import { type Archive, withTexts } from '../../../../office'
 import {
   type DeckData,
   holdsDesign,
@@ -11,9 +11,10 @@ import {
   stageWidth,
 } from '../../../model'
 import type { CarriedDeck } from '../carried'
+import { sizeAfter, withSize } from '../resizing'
 import { USUAL_SIZE } from '../slideSize'
+import { MAIN } from './presentation'
 import { type ReadFile, type ReadSlide, settled } from './record'
-import { sizeAfter, withSize } from './size'
 import { type ThemeChange, withTheme } from './theme'
 
 export interface Designed {
@@ -22,16 +23,6 @@ export interface Designed {
   read: ReadFile
   /** Its parts say the deck's theme. */
   hasTheme: boolean
-}
-
-const withParts = (archive: Archive, parts: ReadonlyMap<string, string>): Archive => {
-  const bytes = new Map([...parts].map(([name, text]) => [name, new TextEncoder().encode(text)]))
-  return {
-    ...archive,
-    bytes: name => bytes.get(name) ?? archive.bytes(name),
-    text: name => parts.get(name) ?? archive.text(name),
-    sizeOf: name => bytes.get(name)?.length ?? archive.sizeOf(name),
-  }
 }
 
 const mapped = (read: ReadFile, change: (slide: ReadSlide) => ReadSlide): ReadFile => ({
@@ -77,7 +68,7 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
     const change = { before, now: theme, holdsDesign: holdsDesign(deck), stageW: stageWidth(read.deck.look) }
     const { parts, names, left } = withTheme(archive, change)
     now = {
-      archive: withParts(archive, parts),
+      archive: withTexts(archive, parts),
       anchors: { ...anchors, colors: names },
       read: mapped(read, slide => {
         const places = Object.values(slide.places)
@@ -92,7 +83,7 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
   const change = { before: anchors.size ?? USUAL_SIZE, now: size, how: resized }
   return {
     ...now,
-    archive: withParts(now.archive, withSize(now.archive, change)),
+    archive: withTexts(now.archive, withSize(now.archive, MAIN, change)),
     anchors: { ...now.anchors, size: sizeAfter(change) },
     read: mapped(
       withMaster(now.read, el => ({ ...el, ...resizedEl(el, size, resized) })),

@@ -26,7 +26,7 @@ export async function savedPptx(input: PptxInput): Promise<PptxFile> {
   } catch (error) {
     console.warn('[save presentation] written anew:', error)
   }
-  const anew = packPptx(input)
+  const anew = packPptx(input, file)
   return { ...anew, gone: file && lostSlides(file, anew.bytes) }
 }
 

@@ -1,12 +1,22 @@
 // What the deck takes along of its file.
 
-import { type Carried, gatherParts, gatherWhole, namesBySign, openParts } from '../../../../office'
+import {
+  type Carried,
+  gatherParts,
+  gatherWhole,
+  linksCut,
+  noParts,
+  PACKAGE_ROOT,
+  partsBelow,
+  readRelationships,
+} from '../../../../office'
 import type { DeckData } from '../../../model'
 import type { CarriedDeck, CarriedObject } from '../carried'
 import type { SlideSize } from '../slideSize'
 import { child, children, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
+const MAIN = 'ppt/presentation.xml'
 const FOLDER = 'carried/'
 /** Relationships to what no longer holds or may do harm. */
 const NOT_KEPT = ['origin', 'vbaProject']
@@ -59,20 +69,29 @@ export class Carrying {
 
   finish(source: Source, { slides }: DeckData): Carried | undefined {
     if (!this.#roots.size) return undefined
-    const gathered = gatherParts(source.archive, [...this.#roots])
+    const { archive } = source
+    const roots = [...this.#roots]
+    const original = !this.isOwn && this.#wholeFile(source, slides)
+    const gathered = original
+      ? { parts: noParts(), cut: linksCut(archive, roots) }
+      : gatherParts(archive, roots)
     if (!gathered) return void source.losses.add('design')
     if (gathered.cut.some(kind => kind !== 'hyperlink')) source.losses.add('linked')
+    return { parts: gathered.parts, anchors: this.#deck, ...(original && { original }) }
+  }
+
+  /** Without what the deck holds itself. Masters need their pictures also when the deck has lost them. */
+  #wholeFile(source: Source, slides: DeckData['slides']): Uint8Array | null {
     const { archive } = source
+    const related = [...readRelationships(archive, PACKAGE_ROOT).values()]
+    if (!related.some(({ target }) => target === MAIN)) return null
     const addresses = slides.flatMap(({ els, backdrop }) => [
       backdrop,
       ...els.flatMap(el => [el.src, el.poster]),
     ])
     const inDeck = source.heldBy(new Set(addresses))
-    const beside = namesBySign(openParts(gathered))
-    const held = archive.names.filter(
-      name => archive.sizeOf(name) > LARGE && (inDeck.includes(name) || beside.has(archive.signOf(name))),
-    )
-    const original = !this.isOwn && gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map() })
-    return { parts: gathered.parts, anchors: this.#deck, ...(original && { original }) }
+    const needed = new Set(partsBelow(archive, [...this.#roots]))
+    const held = inDeck.filter(name => archive.sizeOf(name) > LARGE && !needed.has(name))
+    return gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map() })
   }
 }

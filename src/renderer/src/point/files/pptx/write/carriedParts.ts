@@ -6,16 +6,38 @@ import {
   type Carried,
   carriedTarget,
   openParts,
+  openWhole,
   type PackageWriter,
   parseXml,
   putBackParts,
   readRelationships,
+  withTexts,
 } from '../../../../office'
-import { type DeckData, holdsDesign, type PlaceholderRole, type SlideData } from '../../../model'
+import { type DeckData, holdsDesign, type PlaceholderRole, type SlideData, stageWidth } from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
+import { movedBacking, type SizeChange, sizeAfter } from '../resizing'
 import { type Fit, fitOf } from '../slideSize'
+
+/** Earlier documents have the parts beside the file. */
+function openKept(carried: Carried | undefined): Archive | null {
+  const parts = openParts(carried)
+  if (parts?.names.length || !carried?.original) return parts
+  const { original } = carried
+  return openWhole({ parts: carried.parts, original }, () => undefined, new Uint8Array()).archive
+}
+
+/** Masters and layouts follow the size that the slides have now. */
+function withMovedBacking(parts: Archive, change: SizeChange): Archive {
+  const move = movedBacking(change)
+  const isBacking = (xml: string) => /<p:sld(?:Master|Layout)\b/.test(xml.slice(0, 500))
+  const texts = parts.names.flatMap((name): [string, string][] => {
+    const xml = /\.xml$/.test(name) && parts.text(name)
+    return xml && isBacking(xml) ? [[name, move(xml)]] : []
+  })
+  return withTexts(parts, new Map(texts))
+}
 
 export class CarriedParts {
   readonly #needed = new Set<string>()
@@ -28,9 +50,18 @@ export class CarriedParts {
     private readonly isWhole = false,
   ) {}
 
-  static open(carried: Carried | undefined, deck: DeckData): CarriedParts | undefined {
-    const [anchors, parts] = [cleanCarriedDeck(carried), openParts(carried)]
-    return anchors && parts ? new CarriedParts(anchors, parts, holdsDesign(deck)) : undefined
+  /** `file` is the whole one, where that is open already. */
+  static open(carried: Carried | undefined, deck: DeckData, file?: Archive): CarriedParts | undefined {
+    const anchors = cleanCarriedDeck(carried)
+    const parts = file ?? openKept(carried)
+    if (!anchors || !parts) return undefined
+    const { size: now = '16:9' as const, resized: how = 'max' as const } = deck.look ?? {}
+    const { size } = anchors
+    const isOther = size && fitOf(size).stageW !== stageWidth(deck.look)
+    if (!isOther) return new CarriedParts(anchors, parts, holdsDesign(deck))
+    const change = { before: size, now, how }
+    const today = { ...anchors, size: sizeAfter(change) }
+    return new CarriedParts(today, withMovedBacking(parts, change), holdsDesign(deck))
   }
 
   /** The file itself, which goes back as a whole with its design. */

@@ -1,7 +1,7 @@
 // A deck as a PPTX or PPSX package. It needs no page: prepare.ts does beforehand what does.
 
 import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
-import { PackageWriter } from '../../../../office'
+import { type Archive, PackageWriter } from '../../../../office'
 import { resolveTheme, stageWidth } from '../../../model'
 import { CarriedParts } from './carriedParts'
 import type { FileContext, PptxFile, PptxInput } from './context'
@@ -11,9 +11,10 @@ import { addSlide } from './slide'
 
 export type { PptxFile, PptxInput }
 
-export function packPptx(input: PptxInput): PptxFile {
+/** `kept` is the file that the deck came from. */
+export function packPptx(input: PptxInput, kept?: Archive): PptxFile {
   const { deck } = input
-  const carried = CarriedParts.open(input.carried, deck)
+  const carried = CarriedParts.open(input.carried, deck, kept)
   const stageW = stageWidth(deck.look)
   const file: FileContext = {
     ...input,

@@ -1,13 +1,5 @@
-// Slides of another size in the file that came: what lies on them, on their layouts and on their masters follows.
-import {
-  type Archive,
-  type Edit,
-  edited,
-  parseXml,
-  readRelationships,
-  spansOf,
-  tag,
-} from '../../../../office'
+// Slides of another size in a file that came: what lies on them, on their layouts and on their masters follows.
+import { type Archive, type Edit, edited, parseXml, readRelationships, spansOf, tag } from '../../../office'
 import {
   type Resizing,
   resizedArtwork,
@@ -15,11 +7,10 @@ import {
   STAGE_H,
   stageMove,
   stageWidth,
-} from '../../../model'
-import { attr, child, children, num } from '../read/nodes'
-import { phOf } from '../read/template'
-import { fitOf, type SlideSize } from '../slideSize'
-import { MAIN } from './presentation'
+} from '../../model'
+import { attr, child, children, num } from './read/nodes'
+import { phOf } from './read/template'
+import { fitOf, type SlideSize } from './slideSize'
 
 export interface SizeChange {
   /** Of the file's slides. */
@@ -40,7 +31,8 @@ export function sizeAfter({ before, now }: SizeChange): SlideSize {
   return { cx: Math.round(width / sx), cy: Math.round(STAGE_H / sy) }
 }
 
-export function withSize(archive: Archive, change: SizeChange): Map<string, string> {
+/** How the XML of a part changes. */
+function movedBy(change: SizeChange) {
   const { mapping } = fitOf(change.before)
   const move = stageMove(change.now, change.how)
   const start: Record<string, number> = {
@@ -65,21 +57,32 @@ export function withSize(archive: Archive, change: SizeChange): Map<string, stri
       }),
     )
 
+  return { lengths, placed }
+}
+
+/** Of a master or a layout. */
+export function movedBacking(change: SizeChange): (xml: string) => string {
+  const { placed } = movedBy(change)
+  return xml => withBands(xml, placed(xml), change)
+}
+
+/** `main` is the part of the presentation. */
+export function withSize(archive: Archive, main: string, change: SizeChange): Map<string, string> {
+  const { lengths, placed } = movedBy(change)
   const parts = new Map<string, string>()
   const related = (part: string, kind: RegExp) =>
     [...readRelationships(archive, part).values()].flatMap(one =>
       !one.external && kind.test(one.kind) && archive.has(one.target) ? one.target : [],
     )
   const apply = (part: string, next: (xml: string) => string) => parts.set(part, next(archive.text(part)!))
-  for (const slide of related(MAIN, /^slide$/)) {
-    apply(slide, placed)
+  for (const slide of related(main, /^slide$/)) {
+    apply(slide, xml => placed(xml))
     for (const part of related(slide, /^diagramDrawing$/)) apply(part, xml => placed(xml, true))
     for (const part of related(slide, /^chart$/)) apply(part, lengths)
   }
-  for (const master of related(MAIN, /^slideMaster$/))
-    for (const part of [master, ...related(master, /^slideLayout$/)])
-      apply(part, xml => withBands(xml, placed(xml), change))
-  apply(MAIN, xml => lengths(withSlideSize(xml, sizeAfter(change))))
+  for (const master of related(main, /^slideMaster$/))
+    for (const part of [master, ...related(master, /^slideLayout$/)]) apply(part, movedBacking(change))
+  apply(main, xml => lengths(withSlideSize(xml, sizeAfter(change))))
   return parts
 }
 
