@@ -1,6 +1,5 @@
 // Thousands of random texts, laid out without a browser. PAGES_DOCUMENTS says how many of each kind, from PAGES_SEED on.
 import { expect, test } from 'vitest'
-import { layoutSections } from '../model/sections'
 import { KeptPages, layPages } from '../pages'
 import { Story } from '../pages/story'
 import type { Page } from '../pages/values'
@@ -10,27 +9,21 @@ import { type Kind, randomText } from './text'
 const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 200)
 const FIRST = Number(process.env.PAGES_SEED ?? 1)
 
-test.each<[string, Kind, 'as before' | 'fuller']>([
-  ['text', { notes: 0, pictures: 0, columns: 1 }, 'as before'],
-  ['notes', { notes: 0.15, pictures: 0, columns: 1 }, 'as before'],
-  ['placed pictures', { notes: 0, pictures: 5, columns: 1 }, 'as before'],
-  ['placed pictures and notes', { notes: 0.15, pictures: 5, columns: 1 }, 'fuller'],
-  ['columns', { notes: 0, pictures: 0, columns: 2 }, 'fuller'],
-  ['columns and notes', { notes: 0.15, pictures: 0, columns: 2 }, 'fuller'],
-])('pages of random text with %s hold its laws', (_name, kind, ends) => {
+test.each<[string, Kind]>([
+  ['text', { notes: 0, pictures: 0, columns: 1 }],
+  ['notes', { notes: 0.15, pictures: 0, columns: 1 }],
+  ['placed pictures', { notes: 0, pictures: 5, columns: 1 }],
+  ['placed pictures and notes', { notes: 0.15, pictures: 5, columns: 1 }],
+  ['columns', { notes: 0, pictures: 0, columns: 2 }],
+  ['columns and notes', { notes: 0.15, pictures: 0, columns: 2 }],
+  ['columns and placed pictures', { notes: 0, pictures: 5, columns: 2 }],
+  ['columns, placed pictures and notes', { notes: 0.15, pictures: 5, columns: 2 }],
+])('pages of random text with %s hold its laws', (_name, kind) => {
   const failed: Record<number, string[]> = {}
   for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
     const { items, options } = randomText(seed, kind)
     const story = new Story(items, options)
-    const pages = layPages(story)
-    const faults = faultsOf(story, pages)
-    const before = [0, ...layoutSections(items, options).breaks.map(({ pos }) => pos)]
-    const starts = pages.map(({ bands }) => {
-      const { item, start } = bands[0].columns[0].pieces[0]
-      return item.pos + (start.from ?? start.cut?.pos() ?? 0)
-    })
-    if (ends === 'as before' && starts.join() !== before.join() && starts.length >= before.length)
-      faults.push(`pages begin at ${starts}, not at ${before}`)
+    const faults = faultsOf(story, layPages(story))
     if (faults.length) failed[seed] = faults
   }
   expect(failed).toEqual({})

@@ -88,7 +88,10 @@ function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, colu
       boxes,
       lay,
       rest: (item, from) => lay({ item, from, y: 0, gap: 0, room: { stretches: [] } })(item)!,
-      inColumn: item => item,
+      inColumn: (item, column, from) => ({
+        ...lay({ item, from, y: 0, gap: 0, column, room: { stretches: [] } })(item)!,
+        gap: undefined,
+      }),
     },
   }
   const edited = (at: number, letters: number) =>
@@ -149,12 +152,8 @@ function linesOf(
   return lines
 }
 
-function cutsOf(
-  lines: readonly Line[],
-  { notes, isWhole, isHeading }: Words,
-  isTall = false,
-): CutInfo | null {
-  if (lines.length < 2 || ((isWhole || isHeading) && !isTall)) return null
+function cutsOf(lines: readonly Line[], { notes, isHeading }: Words, isTall = false): CutInfo | null {
+  if (lines.length < 2 || (isHeading && !isTall)) return null
   return {
     height: lines.at(-1)!.top + LINE,
     cuts: lines.slice(1).map(({ top, from }, i): Cut => {
@@ -191,7 +190,7 @@ function standing(
   return {
     ...item,
     height: (lines.at(-1)?.top ?? -LINE) + LINE,
-    cuts: () => (words.notes.length ? null : ordinary()),
+    cuts: () => (words.notes.length || words.isWhole ? null : ordinary()),
     columnCuts: ordinary,
     cutsOfTall: once(() => cutsOf(lines, words, true)),
   }

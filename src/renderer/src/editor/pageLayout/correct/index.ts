@@ -7,7 +7,7 @@ import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { type Page, ROUNDING } from '../pages/values'
 import { endOf } from './cells'
-import { roomOf } from './rooms'
+import { endUnderPictures, roomOf } from './rooms'
 import { looksOf, splitIn } from './sides'
 import {
   bottomOf,
@@ -100,10 +100,16 @@ function breakBefore(
     prevMargin: split ? 0 : margin + dropUnder(above),
     nextMargin: split || piece.item.floating ? 0 : piece.item.mt,
     ...(split && { split: splitIn(split, one, options, parts && joined(parts, options).x) }),
-    ...(split && (above.page.room || above.column.turn) && isInColumn(above, options) && { isBeside: true }),
+    ...(split &&
+      (above.page.room || above.column.turn) &&
+      isInColumn(above, options) &&
+      beside(above, options)),
     ...(page.start.isBlankBefore && { blank: true }),
   }
 }
+
+const beside = (above: Standing, options: FlowOptions): Partial<FlowBreak> =>
+  endUnderPictures(above, options) === undefined ? { isBeside: true } : { isUnder: true }
 
 /** The page of every block and of every cut, by position in ascending order: the cells of a cut row go on side by side. */
 function pageByPos(standing: readonly Standing[]): Map<number, number> {
@@ -124,7 +130,8 @@ function unevenEnds(standing: readonly Standing[], options: FlowOptions): Map<nu
   standing.forEach((one, i) => {
     const { page, piece } = one
     if (standing[i + 1]?.page === page) return
-    const uneven = options.contentH - page.fill - page.foot.height - bottomOf(one)
+    const end = endUnderPictures(one, options) ?? bottomOf(one)
+    const uneven = options.contentH - page.fill - page.foot.height - end
     // The end of a page inside a text is drawn under what stands beside that.
     if (uneven > ROUNDING && (!piece.to || isInColumn(one, options))) ends.set(page.start.page, uneven)
   })

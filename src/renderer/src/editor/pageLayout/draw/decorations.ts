@@ -106,9 +106,10 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
         const draw = () => {
           const turn = inlineTurn(pass, split, content)
           if (end.isBeside) turn.classList.add('pw-beside-pictures')
+          if (end.isUnder) turn.classList.add('pw-under-pictures')
           return turn
         }
-        decorations.push(widget(pos, `${key}|${end.isBeside}`, draw, { marks: [] }))
+        decorations.push(widget(pos, `${key}|${end.isBeside}|${end.isUnder}`, draw, { marks: [] }))
       }
     }
     page += blank ? 2 : 1

@@ -2,8 +2,7 @@
 import type { EditorView } from '@tiptap/pm/view'
 import { type NoteEntry, noteRow, openNoteEvent } from '../../references'
 import { cutRow } from '../measure/noteLines'
-import type { NotePart } from '../model/longNotes'
-import { NOTE_RULE } from '../model/split'
+import { NOTE_RULE, type NotePart } from '../model/cut'
 import { band, div } from './bands'
 
 export type NotesKind = 'foot' | 'end'

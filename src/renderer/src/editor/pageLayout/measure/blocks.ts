@@ -188,7 +188,7 @@ export class BlockMeasures {
         Object.assign(measured.block, { pos, element })
         const item = itemOf(measured, options, sources)
         const { block } = measured
-        const allowed = { mayBeCut: mayBeCut(measured, options), mayGoOn: mayGoOn(measured, options) }
+        const allowed = { mayBeCut: mayBeCut(measured, options), mayGoOn: mayGoOn(measured) }
         entries.push({ item, block, measured, ...allowed })
       }
       pos += node.nodeSize

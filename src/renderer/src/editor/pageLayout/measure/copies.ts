@@ -106,8 +106,12 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
   if (element.dataset.placed) element.style.display = ''
   const copy = { element, elementAt, from }
   if (!node.isTextblock) standInOneColumn(element)
-  if (from > 0 && node.isTextblock) cutBeginning(copy, node, getComputedStyle(shown).direction)
-  else if (from > 0) dropItems(elementAt, from)
+  const directionOf = (at: number) => {
+    const original = at ? view.nodeDOM(pos + at) : shown
+    return original instanceof Element ? getComputedStyle(original).direction : ''
+  }
+  if (from > 0 && node.isTextblock) cutBeginning(copy, node, 0, directionOf(0))
+  else if (from > 0) dropUntil(copy, elementAt, node, directionOf)
   return copy
 }
 
@@ -126,12 +130,22 @@ function standInOneColumn(element: HTMLElement): void {
       Object.assign(item.style, { marginLeft: '', marginRight: '' })
 }
 
-function dropItems(elementAt: Map<number, Element>, from: number): void {
-  for (const [at, element] of elementAt) {
-    if (!at || at >= from) continue
-    element.remove()
-    elementAt.delete(at)
-  }
+/** Leaves out whole items, and the beginning of the text in which the page begins. */
+function dropUntil(
+  copy: Copy,
+  elementAt: Map<number, Element>,
+  node: PmNode,
+  directionOf: (at: number) => string,
+): void {
+  const { from } = copy
+  node.descendants((inner, offset) => {
+    const at = 1 + offset
+    if (at >= from || inner.isText) return false
+    if (at + inner.nodeSize <= from) {
+      elementAt.get(at)?.remove()
+      elementAt.delete(at)
+    } else if (inner.isTextblock) cutBeginning(copy, inner, at, directionOf(at))
+  })
 }
 
 /** Its parts stood in columns of several widths. */
@@ -162,10 +176,13 @@ export function standAlone(element: HTMLElement, shown: HTMLElement, node: PmNod
   style.marginBottom = marginBottom
 }
 
-function cutBeginning(copy: Copy, node: PmNode, direction: string): void {
-  const { element, from } = copy
+/** Of a text block that stands `at` in the copy. */
+function cutBeginning(copy: Copy, node: PmNode, at: number, direction: string): void {
+  const from = copy.from - at
+  const element = copy.elementAt.get(at)
+  if (!(element instanceof HTMLElement)) return
   element.dir = direction // it may come from the letters that go
-  const place = piecesOf({ ...copy, from: 1 }, node).findLast(({ start }) => start <= from)
+  const place = piecesOf({ ...copy, element, from: 1 }, node, at).findLast(({ start }) => start <= from)
   if (!place) return
   const range = element.ownerDocument.createRange()
   range.setStart(element, 0)

@@ -24,7 +24,7 @@ export function itemOf(measured: Measured, options: MeasureOptions, sources: Sou
       if (measured.itemCuts === undefined) measured.itemCuts = sources.rowCuts(block, height, notes)
       return measured.itemCuts
     }
-    if (!mayGoOn(measured, options)) return null
+    if (!mayGoOn(measured)) return null
     if (!isList(node)) return withoutGround(ownCuts())
     measured.itemCuts ??= itemCuts(sources.sourceOfCuts(block), notes)
     return withoutGround(measured.itemCuts)

@@ -1,5 +1,5 @@
 // The lines of a note that has to be cut, and the part of its row that one page shows.
-import type { NoteLine, NotePart } from '../model/longNotes'
+import type { NoteLine, NotePart } from '../model/cut'
 
 function textsOf(row: HTMLElement): Text[] {
   const walker = row.ownerDocument.createTreeWalker(row, NodeFilter.SHOW_TEXT)

@@ -1,8 +1,7 @@
 // Heights of footnotes and endnotes, each drawn once in a hidden place beside the text.
 import type { EditorView } from '@tiptap/pm/view'
 import { type NoteEntry, noteRow } from '../../references'
-import type { LongNotes, NoteLine } from '../model/longNotes'
-import { NOTE_RULE } from '../model/split'
+import { type LongNotes, NOTE_RULE, type NoteLine } from '../model/cut'
 import { zoomOf } from './elements'
 import { noteLines } from './noteLines'
 import { standUpright } from './upright'

@@ -85,19 +85,18 @@ export function mayBeCut(
   { block: { node }, notes }: Measured,
   { cutsBlocks, fullPages }: MeasureOptions,
 ): boolean {
-  const { type, attrs } = node
   if (notes.length && !fullPages) return false
-  if (type.name === 'table') return cutsBlocks
+  if (node.type.name === 'table') return cutsBlocks
   if (isList(node)) return cutsBlocks && fullPages
   // A placed picture stands on the page where its paragraph begins, so that one stays whole.
-  const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap || holdsPlaced(node)
-  return type.name === 'paragraph' && cutsBlocks && !isWhole
+  return cutsBlocks && hasFreeLines(node) && !holdsPlaced(node)
 }
+
+const hasFreeLines = ({ type, attrs }: PmNode): boolean =>
+  type.name === 'paragraph' && !(attrs.keepLines || attrs.keepNext || attrs.dropCap)
 
 /**
  * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its
  * items. Facing margins change nothing about that.
  */
-export const mayGoOn = (measured: Measured, options: MeasureOptions): boolean =>
-  measured.block.node.type.name !== 'table' &&
-  mayBeCut(measured, { ...options, cutsBlocks: true, fullPages: true })
+export const mayGoOn = ({ block: { node } }: Measured): boolean => isList(node) || hasFreeLines(node)

@@ -114,3 +114,20 @@ export interface CutInfo {
   /** Before the last lines of a text with pictures, which stand beside those or under them. */
   lastLines?: Cut
 }
+
+/** The line above the notes of a page, with its space. */
+export const NOTE_RULE = 14
+
+export interface NoteLine {
+  top: number // from the note's top
+  offset: number // letters of the note before this line
+}
+
+/** Notes higher than a page, by id: their lines, and one more for where each ends. */
+export type LongNotes = ReadonlyMap<string, readonly NoteLine[]>
+
+/** What one page shows of a note: from a line up to, and without, another. */
+export interface NotePart {
+  from: NoteLine
+  to: NoteLine
+}

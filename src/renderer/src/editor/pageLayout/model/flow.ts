@@ -2,9 +2,8 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PictureBeside } from './beside'
 import type { ColumnBox, ColumnSettings } from './columns'
-import type { CutInfo, NoteAt } from './cut'
+import type { CutInfo, LongNotes, NoteAt, NoteLine } from './cut'
 import type { TableFit } from './fitted'
-import type { LongNotes, NoteLine } from './longNotes'
 import type { TakenLines } from './pageFlow'
 import type { Box, PageRoom } from './rooms'
 

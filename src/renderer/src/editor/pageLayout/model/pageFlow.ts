@@ -1,8 +1,7 @@
 // Where the pages of a document begin and end, and what must be drawn for that.
 import type { ColumnBox } from './columns'
-import type { SplitInfo } from './cut'
+import type { NotePart, SplitInfo } from './cut'
 import type { TableFit } from './fitted'
-import type { NotePart } from './longNotes'
 import type { PageRoom } from './rooms'
 
 /** A page ends just before `pos`. */
@@ -14,6 +13,8 @@ export interface FlowBreak {
   split?: SplitInfo
   /** Placed pictures may stand beside it in the column where its block began. */
   isBeside?: boolean
+  /** They stand under its text there, so the page's end comes under them. */
+  isUnder?: boolean
   blank?: boolean // an empty page follows: the next section starts on an odd or even one
 }
 

@@ -10,10 +10,6 @@ export const isPositioned = ({ posX, posY }: Attrs): boolean =>
 /** Behind the text or in front of it. */
 export const isFree = (wrapType: unknown): boolean => wrapType === 'behind' || wrapType === 'front'
 
-/** Whether the text of the page keeps clear of a picture. */
-export const takesRoom = (attrs: Attrs): boolean =>
-  isPositioned(attrs) && !attrs.hidden && !isFree(attrs.wrapType)
-
 export const isPlaced = ({ type, attrs }: PmNode): boolean => type.name === 'image' && isPositioned(attrs)
 
 /** Only directly in a paragraph of the text itself may a picture leave its line. */

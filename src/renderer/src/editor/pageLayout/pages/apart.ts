@@ -6,7 +6,7 @@ import { type FlowItem, isList } from '../model/flow'
 import type { PageRoom, Stretch } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'
-import { cutsOf, fits, gapAbove, lay, type Space, type Step } from './step'
+import { cutsOf, fits, gapAbove, isFirst, lay, notesOf, type Space, type Step } from './step'
 import { heightFrom, type Place, ROUNDING, restOf } from './values'
 
 const LEAST_ROWS = 2 // above a picture: one may be a header
@@ -22,9 +22,14 @@ interface Free {
 export const isBeside = ({ x, w }: ColumnBox, { left, right }: Stretch, textW: number) =>
   left <= x + ROUNDING && textW - right >= x + w - ROUNDING
 
-/** Whether no placed picture reaches into a column above a height of its page. */
-export const isFreeAbove = (stretches: readonly Stretch[], box: ColumnBox, y: number, textW: number) =>
-  stretches.every(stretch => stretch.top >= y || isBeside(box, stretch, textW))
+/** Whether no placed picture reaches into a column between two heights of its page. */
+export const isFreeBetween = (
+  stretches: readonly Stretch[],
+  box: ColumnBox,
+  from: number,
+  to: number,
+  textW: number,
+) => stretches.every(stretch => stretch.top >= to || stretch.bottom <= from || isBeside(box, stretch, textW))
 
 /** The heights of a column that placed pictures leave free, from `y` on. */
 function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
@@ -45,8 +50,8 @@ export function layApart(space: Space, step: Step): Step | undefined {
   const { story, columns, placed } = space
   const { at, cut, from } = step.place
   const item: FlowItem | undefined = story.blocks[at]
-  if (!placed || !item || from !== undefined) return
-  if (cut && step.above) return
+  if (!placed || !item || (cut && step.above)) return
+  if (from !== undefined) return isFirst(space, step) && columns > 1 ? putRest(space, step, item) : undefined
   if (cut) return columns > 1 || isApart(cut) ? goOn(space, step, item) : undefined
   return columns > 1 ? beginInColumn(space, step, item) : beginAbove(space, step, item)
 }
@@ -65,7 +70,13 @@ function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined 
 /** In one of several columns, what finds no room around the pictures there goes on in the next one. */
 function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefined {
   const { node, mt, notes } = item
-  if (isList(node) || space.hasWidths || fits(space, step, lay(space, step))) return
+  if (
+    isList(node) ||
+    space.hasWidths ||
+    space.whole.includes(step.place.at) ||
+    fits(space, step, lay(space, step))
+  )
+    return
   const cuts = cutsOf(space, item, step)
   if (!cuts) return
   const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
@@ -76,7 +87,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   const [{ from, to }] = freeIn(space, y)
   if (from > y || (space.isLast && (notes.length || to < Number.POSITIVE_INFINITY))) return
   const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), to) - y)
-  return first && put(step, item, y, first)
+  return first && put(space, step, item, y, first)
 }
 
 /** Its first rows, in the first place that holds enough of them. */
@@ -95,12 +106,12 @@ function beginTable(
     const isOpen = to === Number.POSITIVE_INFINITY
     // Under all pictures, their floats may stay where they are.
     const floats = isOpen && !lead ? undefined : { lead, begin: from }
-    if (first && (isOpen || isClear)) return { step: put(step, item, from, first, floats), isOpen }
+    if (first && (isOpen || isClear)) return { step: put(space, step, item, from, first, floats), isOpen }
   }
 }
 
-const heightOf = ({ height, notes, owed }: Space, step: Step) =>
-  height - noteRoom([...notes, ...step.notes]) - owed
+const heightOf = ({ height, notes, foot, owed }: Space, step: Step) =>
+  height - Math.max(foot, noteRoom([...notes, ...step.notes])) - owed
 
 /** Whether placed pictures leave it no room where it would begin. */
 const isPushed = ({ next }: Step, item: FlowItem, gap: number) =>
@@ -117,14 +128,14 @@ const isClearAbove = ({ placed, top }: Space, { room, reach }: Step, y: number) 
 function isClearInColumn({ story, placed, box, top, isClear }: Space, { room, y }: Step): boolean {
   const { textW } = story.options
   const { stretches } = placed!
-  const isUnderNone = isFreeAbove(stretches, { x: 0, w: textW }, top, textW)
+  const isUnderNone = isFreeBetween(stretches, { x: 0, w: textW }, 0, top, textW)
   return (
     isClear &&
     !room?.after &&
     !room?.inset &&
     !room?.begun &&
     isUnderNone &&
-    isFreeAbove(stretches, box, top + y, textW)
+    isFreeBetween(stretches, box, 0, top + y, textW)
   )
 }
 
@@ -146,10 +157,22 @@ function goOn(space: Space, begun: Step, item: FlowItem): Step {
     const room = Math.min(height, to) - from
     const isEnd = restOf(item, cut) <= room + ROUNDING
     const last = isEnd || !cuts ? undefined : lastCut(cuts, cut, room)
-    if (isEnd || last) step = put(step, item, from, last, floats)
+    if (isEnd || last) step = put(space, step, item, from, last, floats)
     if (isEnd) return floats ? { ...step, room: roomAfter(space, step, item, floats) } : step
   }
   return step
+}
+
+/** What is left of a text whose lines are others than above the page's end: whole, in the first free place for it. */
+function putRest(space: Space, step: Step, raw: FlowItem): Step | undefined {
+  const item = space.story.options.pictures!.inColumn(raw, space.box, step.place.from)
+  const free = freeIn(space, 0).find(
+    ({ from, to }) => item.height <= Math.min(heightOf(space, step), to) - from,
+  )
+  if (!free) return
+  const floats = { lead: free.from, begin: 0 }
+  const end = put(space, step, item, free.from)
+  return { ...end, room: roomAfter(space, end, raw, floats) }
 }
 
 /** The floats of the page follow it. */
@@ -177,10 +200,18 @@ function lastCut(
   return cut && { ...cut, split: cut.split ?? split }
 }
 
-function put(above: Step, item: FlowItem, y: number, to?: Cut, floats?: Floats): Step {
+function put(space: Space, above: Step, item: FlowItem, y: number, to?: Cut, floats?: Floats): Step {
   const { place } = above
-  const height = heightFrom(place.cut, to?.before ?? place.cut?.whole ?? item.height)
+  const begun = place.from === undefined ? place.cut : undefined // a rest that was measured anew has its own height
+  const height = heightFrom(begun, to?.before ?? begun?.whole ?? item.height)
   const margin = to ? 0 : item.mb
+  const notes = notesOf(
+    space,
+    item,
+    place,
+    to,
+    item.notes.length ? (item.columnCuts() ?? item.cutsOfTall()) : null,
+  )
   return {
     ...above,
     above,
@@ -189,7 +220,7 @@ function put(above: Step, item: FlowItem, y: number, to?: Cut, floats?: Floats):
     y: y + height,
     margin,
     reach: Math.max(above.reach, y + height),
-    notes: place.cut ? above.notes : [...above.notes, ...item.notes],
+    notes: notes.length ? [...above.notes, ...notes] : above.notes,
     around: undefined,
     next: undefined,
   }

@@ -1,4 +1,9 @@
-import { isBeside, isFreeAbove } from './apart'
+// Text of one run on one page: fills its columns, again where notes of a later one take room from those before it, where a
+// block cannot go on as it came to stand, and to make them even.
+import type { ColumnBox } from '../model/columns'
+import { holdsPlaced } from '../model/spots'
+import { isFreeBetween } from './apart'
+import type { Placed } from './beside'
 import { fillColumn } from './column'
 import { noteRoom } from './notes'
 import type { Space } from './step'
@@ -23,6 +28,7 @@ export interface BandSpace
     | 'firstGap'
     | 'rest'
     | 'placed'
+    | 'whole'
   > {}
 
 export function layBand(story: Story, run: Run, start: Place, given: BandSpace): Band {
@@ -32,7 +38,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   const isSingle = run.boxes.length === 1
 
   const isClear = ({ box, height, room }: Column) =>
-    !room?.begun && isFreeAbove(given.placed?.stretches ?? [], box, top + height, story.options.textW)
+    !room?.begun && isFreeBetween(given.placed?.stretches ?? [], box, 0, top + height, story.options.textW)
   const fill = (height: number, foot: number): Column[] => {
     const columns: Column[] = []
     let place = start
@@ -60,6 +66,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
           firstGap: c ? 0 : given.firstGap,
           rest: given.rest,
           placed: given.placed,
+          whole: given.whole,
         },
         place,
       )
@@ -101,8 +108,13 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     const noted = story.blocks.findIndex(({ notes }, at) => at > start.at && notes.length > 0)
     if (noted > 0 && noted < until) return without(noted)
   }
-  const split = run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)
-  if (split && split.at < until && (split.at > start.at || !given.isOpener)) return without(split.at)
+  const whole = reachingUnder(columns, given, story.options.textW)
+  if (whole !== undefined) return layBand(story, run, start, { ...given, whole: [...given.whole, whole] })
+  const split =
+    (run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)) ??
+    withPicture(story, columns)
+  const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
+  if (split && split.at < until && mayWait) return without(split.at)
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
 
@@ -112,7 +124,8 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
     const middle = (low + high) / 2
     const tried = fill(Math.min(room, middle + under), under)
-    const fits = isWhole(tried) && tried.every(({ isPoor, isOver }) => !isPoor && !isOver)
+    const isPoor = tried.some(({ isPoor, isOver }) => isPoor || isOver)
+    const fits = isWhole(tried) && !isPoor && reachingUnder(tried, given, story.options.textW) === undefined
     if (fits) [columns, high] = [tried, tallestOf(tried)]
     else low = middle
   }
@@ -127,6 +140,34 @@ function splitOverPage(columns: readonly Column[]): Place | undefined {
   return parts.length > 1 || !columns.at(-1)!.pieces.length ? end : undefined
 }
 
+/** A placed picture stands on the page of its paragraph, so that one goes on over the page's end only if no page holds it. */
+function withPicture({ blocks }: Story, columns: readonly Column[]): Place | undefined {
+  const { end } = columns.at(-1)!
+  return end.cut && holdsPlaced(blocks[end.at].node) ? end : undefined
+}
+
+/** A text goes on in the next column only if no placed picture stands beside its beginning down to where it ends there. */
+function reachingUnder(
+  columns: readonly Column[],
+  { placed, top }: BandSpace,
+  textW: number,
+): number | undefined {
+  if (!placed) return
+  const parts = columns.flatMap(({ box, pieces }) => pieces.map(piece => ({ box, piece })))
+  const first = parts.find(({ piece: { at, y, isApart, start, to }, box }) => {
+    if (!isApart || start.cut || to?.split?.kind !== 'text') return false
+    const end = parts.findLast(({ piece }) => piece.at === at)!.piece
+    const own = widthOf(box, placed, textW)
+    const reach = Math.max(y + 1, end.y + end.height)
+    return !isFreeBetween(placed.stretches, own, top + y, top + reach, textW)
+  })
+  return first?.piece.at
+}
+
+/** With facing margins the browser finds a block no place beside pictures that stands in the margin of the page before. */
+const widthOf = (box: ColumnBox, { shift }: Placed, textW: number): ColumnBox =>
+  shift ? { x: 0, w: textW } : box
+
 /**
  * A block goes on over the page's end only where no placed picture stands under its beginning, or where the page does
  * without the floats of those.
@@ -137,14 +178,12 @@ function underPlaced(
   textW: number,
 ): Place | undefined {
   const { end } = columns.at(-1)!
-  if (!placed || !end.isApart || end.floats) return
+  const isList = end.cut?.split?.kind === 'block' && !end.isApart // whose items stand around them one by one
+  if (!placed || !end.cut || isList || end.floats) return
   const column = columns.find(({ pieces }) => pieces.some(({ at }) => at === end.at))
   if (!column) return
   const y = top + column.pieces.find(({ at }) => at === end.at)!.y
-  const isUnder = placed.stretches.some(
-    stretch => stretch.bottom > y && !isBeside(column.box, stretch, textW),
-  )
-  return isUnder ? end : undefined
+  return isFreeBetween(placed.stretches, column.box, y, Number.POSITIVE_INFINITY, textW) ? undefined : end
 }
 
 const tallestOf = (columns: readonly Column[]) => Math.max(...columns.map(({ height }) => height))

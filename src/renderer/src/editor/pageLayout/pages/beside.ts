@@ -11,6 +11,7 @@ import { gapAbove, type Space, type Step } from './step'
 export interface Placed {
   stretches: readonly Stretch[] // from the page's top
   room: PageRoom // as the page begins
+  shift: number // of the page, where margins face each other
 }
 
 /** The same step, once it knows how the next block stands under it. */
@@ -25,7 +26,8 @@ export function meet(space: Space, step: Step): Step {
   if (item) return { ...step, next: item.pos === raw.pos ? item : { ...item, pos: raw.pos } }
   const { pictures } = story.options
   if (space.columns > 1 && placed) return besidePlaced(space, step, raw)
-  if (space.hasWidths) return { ...step, next: pictures?.inColumn(raw, space.box, from) }
+  const isMeasuredAnew = space.hasWidths || (space.columns > 1 && from !== undefined)
+  if (isMeasuredAnew) return { ...step, next: pictures?.inColumn(raw, space.box, from) }
   if (space.columns > 1 || cut) return { ...step, next: raw }
   const lay = pictures?.lay
   if (from !== undefined) {

@@ -86,7 +86,7 @@ function* endings(space: Space, empty: Step, step: Step, next: Step): Iterable<E
 
 /** Inside the next block: at the last cut that leaves enough on both sides. */
 function endInside(space: Space, step: Step): Ending | undefined {
-  const { story, columns, isLast } = space
+  const { story, columns, isLast, isOpener } = space
   const item = step.next ?? story.blocks[story.blockAt(step.place.at)]
   if (!item || item.floating) return
   // Others would have other lines in the next column.
@@ -95,9 +95,11 @@ function endInside(space: Space, step: Step): Ending | undefined {
   const { contentH, pictures } = story.options
   // Placed pictures leave no page more room for it than this one.
   const isUnderOpener = pictures?.boxes.has(item.pos) && opensWithHeadings(space, step)
-  const info = ordinary ?? (isTall(item, contentH) || isUnderOpener ? item.cutsOfTall() : null)
+  const isAlone = isTall(item, contentH) && (isOpener || !cutsOf(space, item))
+  const info = ordinary ?? (isAlone || isUnderOpener ? item.cutsOfTall() : null)
   if (!info) return
-  if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, item)) return
+  if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, story.blockAt(step.place.at)))
+    return
   const turn = ordinary ? undefined : 'page' // no other column takes what is left
   const begun = step.place.from === undefined ? step.place.cut : undefined
   const done = begun?.index ?? 0

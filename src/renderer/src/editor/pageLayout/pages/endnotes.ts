@@ -1,8 +1,8 @@
 // After the text: what is left of long footnotes, then the endnotes, on its last page as far as they fit.
 
-import type { NotePart } from '../model/longNotes'
+import { NOTE_RULE, type NotePart } from '../model/cut'
 import type { EndPage, PageFlow } from '../model/pageFlow'
-import { footOf, NOTE_RULE } from './notes'
+import { footOf } from './notes'
 import type { Story } from './story'
 import type { Debt, Page } from './values'
 

@@ -11,15 +11,12 @@
 import { correctionsOf } from '../correct'
 import type { FlowItem, FlowOptions } from '../model/flow'
 import type { PageFlow } from '../model/pageFlow'
-import { layoutSections } from '../model/sections'
 import { KeptPages } from './kept'
-import { knows } from './knows'
 import { layPage } from './page'
 import { Story } from './story'
 import type { Page, PageStart } from './values'
 
 export function layOutPages(items: readonly FlowItem[], options: FlowOptions, kept?: KeptPages): PageFlow {
-  if (!knows(items, options)) return layoutSections(items, options)
   const story = new Story(items, options)
   return correctionsOf(story, layPages(story, kept))
 }

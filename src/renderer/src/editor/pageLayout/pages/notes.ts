@@ -1,10 +1,8 @@
 // The notes of a page. One that finds no room is cut between its lines, and goes on wherever later pages have room.
-import type { FlowOptions, MeasuredNote } from '../model/flow'
-import type { NoteLine, NotePart } from '../model/longNotes'
-import { type Debt, type Foot, ROUNDING } from './values'
 
-/** The line above the notes of a page, with its space. */
-export const NOTE_RULE = 14
+import { NOTE_RULE, type NoteLine, type NotePart } from '../model/cut'
+import type { FlowOptions, MeasuredNote } from '../model/flow'
+import { type Debt, type Foot, ROUNDING } from './values'
 
 type Heights = readonly { height: number }[]
 

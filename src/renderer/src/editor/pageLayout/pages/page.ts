@@ -52,7 +52,9 @@ function standingAlone(story: Story, place: Place): Place {
   const { at, cut, isAround } = place
   if (!cut || !isAround || blocks[at].node.type.name === 'paragraph') return place
   const pos = cut.pos()
-  const isInColumns = story.runAt(at).boxes.length > 1
+  const { hasWidths, boxes } = story.runAt(at)
+  if (hasWidths) return { at, cut, from: pos } // to be measured in its column
+  const isInColumns = boxes.length > 1
   for (const info of isInColumns ? [blocks[at].columnCuts()] : [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
     const alone = info?.cuts.find(other => other.pos() === pos)
     if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split } }
@@ -102,7 +104,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   const isFirst = start.page === 1
   const mostNotes = contentH - lowestEnd(story, wish)
   const bands: Band[] = []
-  let { place } = setting
+  let { place, room: standing } = setting
   let notes: readonly MeasuredNote[] = []
   let y = isFirst ? (options.firstTop ?? 0) : 0
   let margin: number | undefined // none at the top
@@ -131,11 +133,17 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
       owed: owedBy(start.debts),
       firstGap: isFirst && isOpener ? gapAtStart(first, contentH) : 0,
       rest: setting.rest,
-      placed: setting.room && { stretches: setting.stretches, room: setting.room },
+      whole: [],
+      placed: standing && {
+        stretches: setting.stretches,
+        room: standing,
+        shift: options.shift(start.page),
+      },
     })
     const last = band.columns.findLast(({ pieces }) => pieces.length)
     if (!last) break
     bands.push(band)
+    standing = (band.columns.find(({ room }) => room?.begun) ?? band.columns[0]).room ?? standing
     notes = [...notes, ...band.columns.flatMap(column => column.notes)]
     reach = Math.max(reach, ...band.columns.map(column => top + column.reach))
     const end = band.columns.at(-1)!
@@ -157,7 +165,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   if (held < place.at && held > start.place.at && held < wish.until)
     return tryPage(story, start, { ...wish, until: held })
 
-  const taken = roomAfter(story, bands) ?? setting.room
+  const taken = roomAfter(story, bands) ?? standing
   const end = Math.max(y, reach)
   const own = footOf(notes, [], Math.min(mostNotes, contentH - end), options)
   const room = contentH - Math.max(end, taken ? endOf(taken, contentH - own.height + own.late) : 0)
@@ -178,7 +186,13 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   }
 }
 
-function startAfter({ page }: PageStart, place: Place, debts: PageStart['debts'], turn?: Turn): PageStart {
+function startAfter(
+  { page }: PageStart,
+  { at, cut, from, isAround, item }: Place,
+  debts: PageStart['debts'],
+  turn?: Turn,
+): PageStart {
+  const place: Place = { at, cut, from, isAround, item } // the next page has floats of its own
   const next = page + 1
   const isBlankBefore = (turn === 'even' && next % 2 === 1) || (turn === 'odd' && next % 2 === 0)
   return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }
@@ -186,15 +200,12 @@ function startAfter({ page }: PageStart, place: Place, debts: PageStart['debts']
 
 /** Where the floats of placed pictures stand; nowhere if the page ends with a block that stands above and under them. */
 function roomAfter({ blocks }: Story, bands: readonly Band[]): PageRoom | undefined {
-  const columns = bands.at(-1)?.columns ?? []
-  const end = columns.at(-1)?.end
-  if (end?.isApart && end.floats) {
-    const { pos, node } = blocks[end.at]
-    const { lead } = end.floats
-    const begun = { lead, pos: pos + node.nodeSize, y: 0, margin: 0 }
-    return { stretches: [], ...(lead && { begun }) }
-  }
-  return (columns.findLast(({ room }) => room?.begun) ?? columns[0])?.room
+  const end = bands.at(-1)?.columns.at(-1)?.end
+  if (!end?.isApart || !end.floats) return
+  const { pos, node } = blocks[end.at]
+  const { lead } = end.floats
+  const begun = { lead, pos: pos + node.nodeSize, y: 0, margin: 0 }
+  return { stretches: [], ...(lead && { begun }) }
 }
 
 /** How far down placed pictures reach above the notes: the page's end is drawn under them. */

@@ -125,3 +125,13 @@ describe('pages', () => {
     expect(300 + 29 * 20 + fill + 104).toBe(PAGE)
   })
 })
+
+test.each<[string, number, number, number | undefined]>([
+  ['three lines move whole', 3, 60, undefined],
+  ['four are cut in the middle', 4, 60, 2],
+  ['four with room for one move whole', 4, 25, undefined],
+  ['five with room for four leave two', 5, 80, 3],
+])('of a paragraph, %s', (_name, lines, room, cut) => {
+  const { breaks } = flow([{ h: PAGE - room }, { h: lines * 20, lines }])
+  expect(breaks.map(({ pos }) => pos)).toEqual(lines * 20 > room || cut ? [100 + (cut ?? 0)] : [])
+})

@@ -1,3 +1,4 @@
+// The room that placed pictures take of a page, known before any text stands on it.
 import type { Cut } from '../model/cut'
 import type { FlowItem } from '../model/flow'
 import {

@@ -5,6 +5,7 @@ import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import { type FlowItem, isList, type MeasuredNote, type PageStart } from '../model/flow'
 import { type PageRoom, stretchesEnd } from '../model/rooms'
+import { holdsPlaced } from '../model/spots'
 import { type Placed, passed } from './beside'
 import { highestPiece, isApart, isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom, owedAfter } from './notes'
@@ -43,6 +44,7 @@ export interface Space {
   rest?: FlowItem
   top: number // of the column, from the page's
   placed?: Placed
+  whole: readonly number[] // blocks that go on in no other column
 }
 
 export interface Step {
@@ -152,7 +154,7 @@ function goingOn({ story, columns, placed, hasWidths }: Space, at: number, cut: 
   const isAround = item !== story.blocks[at]
   if (item.node.type.name === 'table') return { at, cut, item }
   if (columns > 1 && placed) return { at, cut, from: cut.pos(), isAround }
-  if (hasWidths) return { at, cut, from: cut.pos() }
+  if (hasWidths || (columns > 1 && item.from !== undefined)) return { at, cut, from: cut.pos() }
   return { at, cut, isAround }
 }
 
@@ -163,7 +165,13 @@ function layBox(space: Space, step: Step, at: number, block?: FlowItem): Step {
   const end = shown?.end ?? y + item.mt + item.height + item.mb
   // What floats takes no height from the text.
   const piece = { at, item: shown ?? item, start: { at }, y: step.y, height: 0, margin: step.margin ?? 0 }
-  return { ...step, above: step, piece, place: { at: at + 1 }, reach: item.hidden ? step.reach : end }
+  return {
+    ...step,
+    above: step,
+    piece,
+    place: { at: at + 1 },
+    reach: item.hidden ? step.reach : Math.max(step.reach, end),
+  }
 }
 
 /** Between a block and what stands above it. */
@@ -174,16 +182,16 @@ export function gapAbove({ firstGap = 0 }: Space, { margin, piece }: Step, item:
 }
 
 /** The footnotes of a block that stand on the page of its piece. */
-function notesOf(
+export function notesOf(
   space: Space,
   item: FlowItem,
-  { cut, from }: Place,
+  { at, cut, from }: Place,
   to?: Cut,
   info?: CutInfo | null,
 ): readonly MeasuredNote[] {
   const { notes } = item
   if (!notes.length) return notes
-  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, item))
+  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, at))
   if (isTogether) return cut ? [] : notes // all where the block begins
   if (to?.partsLine) {
     // Its words are not those that were measured above the cut.
@@ -208,8 +216,10 @@ function notesFrom({ node }: FlowItem, from: number): string[] {
 }
 
 /** In columns, a block with notes stands on one page unless none holds it. */
-export const goesOnWithNotes = ({ columns, story }: Space, { height, notes }: FlowItem): boolean =>
-  height > columns * (story.options.contentH - noteRoom(notes))
+export function goesOnWithNotes({ columns, story }: Space, at: number): boolean {
+  const { height, notes } = story.blocks[at]
+  return height > columns * (story.options.contentH - noteRoom(notes))
+}
 
 /** Where a block may go on: in the next column, or only on the next page. */
 export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | null {
@@ -232,7 +242,7 @@ function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null
   const { contentH, pictures } = story.options
   const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
   const name = item.node.type.name
-  if (name === 'table' || (isLast && item.notes.length)) return null
+  if (name === 'table' || (isLast && item.notes.length) || holdsPlaced(item.node)) return null
   const info = item.columnCuts()
   if (!info || name !== 'paragraph') return info
   if (hasTurned) return null

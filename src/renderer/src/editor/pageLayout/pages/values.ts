@@ -1,8 +1,7 @@
 // What pages are made of. All of it are values: nothing here changes once it is made.
 import type { ColumnBox } from '../model/columns'
-import type { Cut } from '../model/cut'
+import type { Cut, NoteLine, NotePart } from '../model/cut'
 import type { FlowItem, MeasuredNote } from '../model/flow'
-import type { NoteLine, NotePart } from '../model/longNotes'
 import type { PageRoom } from '../model/rooms'
 
 export const ROUNDING = 0.05 // px: heights read at another zoom differ by less

@@ -223,7 +223,8 @@ function raisedFloats(pass: Pass): Decoration[] {
       return root
     }
     const key = JSON.stringify(['raised', stretches, left, right, y, margin])
-    return Decoration.widget(pos, draw, { side: -1.1, key, ignoreSelection: true, stopEvent: () => true })
+    // Right after the block, above what stands between it and the next one.
+    return Decoration.widget(pos, draw, { side: -1.3, key, ignoreSelection: true, stopEvent: () => true })
   })
 }
 

@@ -73,7 +73,7 @@ export function lineCuts(
       const shown = textElement(source, node, at)
       if (!shown) return -1
       if (source.copy) {
-        const { copy } = source
+        const copy = { ...source.copy, from: Math.max(0, source.copy.from - at) }
         const inside = copy.place.whileShown(() => {
           const edge = shown.getBoundingClientRect().top + underTop * zoomOf(view)
           return placeBelow({ ...copy, element: shown }, node, at, edge, around.length > 0)
