@@ -3,7 +3,7 @@
 import { mix } from '../../themes/colors'
 import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
 import type { ChartSettings, Renderer } from './context'
-import { type ChartSeries, nums, type Values } from './data'
+import { type ChartSeries, gapsInPiles, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, stroked, text, WHITE } from './marks'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
@@ -67,8 +67,13 @@ export const onAxes =
     const { series } = data
     const plot = plotOf(data, context, naturalScale(series, kind, context.def), kind.horizontal)
     const barSeries = series.slice(0, kind.bars === 'columns' ? (context.def.columns ?? 1) : kind.bars)
-    const bars = barSeries.length ? (kind.stack ? stackedBars : clusteredBars)(plot, barSeries) : ''
-    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)
+    const gaps = kind.stack ? gapsInPiles(data) : []
+    const bars = barSeries.length
+      ? kind.stack
+        ? stackedBars(plot, barSeries, gaps)
+        : clusteredBars(plot, barSeries)
+      : ''
+    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length, gaps)
     const fitted = kind.horizontal || kind.stack ? '' : analysis(plot, series, barSeries.length)
     return valueAxis(plot, context) + categoryAxis(data, plot) + bars + inPlot(plot, inside + fitted) + over
   }

@@ -93,11 +93,17 @@ function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: st
   return labels.join('')
 }
 
-export function stackedBars(plot: Plot, series: readonly ChartSeries[]): string {
+/** Nobody knows the shares of a whole that lacks a part: there, a pile of percents is left out. */
+export function stackedBars(
+  plot: Plot,
+  series: readonly ChartSeries[],
+  gaps: readonly (readonly boolean[])[],
+): string {
   const wholes = totals(series, Math.max)
   const [above, below] = [wholes.map(() => 0), wholes.map(() => 0)]
   const piled = series.map(({ values }, k) => {
-    const spans = values.map((value, i): Span => {
+    const spans = values.map((given, i): Span => {
+      const value = plot.percent && gaps.some(gap => gap[i]) ? null : given
       const v = plot.percent ? Math.max(0, value ?? 0) / (wholes[i] || 1) : (value ?? 0)
       const pile = v < 0 ? below : above
       const ends = [pile[i], pile[i] + v]

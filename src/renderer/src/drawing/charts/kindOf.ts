@@ -38,9 +38,9 @@ export const plainKind = (id: string) => PLAIN.find(kind => kind.id === id) ?? P
 
 /** What a chart of a file becomes there, and whether that looks the same. */
 export function plainOf(plots: readonly FilePlot[]): StandIn {
-  const { id, plain } = kindOfPlots(plots) ?? {}
-  if (id && isDrawn(plain ?? null)) return { as: id, isAlike: true }
-  return (plain as StandIn | null | undefined) ?? { as: PLAIN[0].id, isAlike: false }
+  const kind = kindOfPlots(plots)
+  if (!kind?.plain) return { as: PLAIN[0].id, isAlike: false }
+  return isDrawn(kind.plain) ? { as: kind.id, isAlike: true } : kind.plain
 }
 
 // Files

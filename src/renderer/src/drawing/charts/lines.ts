@@ -33,23 +33,18 @@ export function stretches(isShown: readonly boolean[]): number[][] {
   return runs
 }
 
-/** Whether a value is missing between others. Before the first and after the last there is none to miss. */
-function gapsIn(values: Values): boolean[] {
-  const [first, last] = [values.findIndex(v => v !== null), values.findLastIndex(v => v !== null)]
-  return values.map((v, i) => v === null && i > first && i < last)
-}
-
 export function seriesLines(
   plot: Plot,
   series: readonly ChartSeries[],
   style: LineStyle,
   firstColor: number,
+  gaps: readonly (readonly boolean[])[] = [],
 ): Layers {
   const isStacked = style.area === 'stacked'
   let [areas, strokes, over] = ['', '', '']
   let piled: number[] = []
   /** Where a series below has a gap, nobody knows how high the next one stands. */
-  let unknown: boolean[] = []
+  let unknown: readonly boolean[] = []
   series.forEach(({ values }, k) => {
     const color = plot.color(firstColor + k)
     const floor = values.map((_, i) => (isStacked ? (piled[i] ?? 0) : baseOf(plot)))
@@ -58,7 +53,7 @@ export function seriesLines(
     const on =
       (heights: number[]) =>
       (i: number): Point => [plot.middle(i), plot.level(heights[i])]
-    if (isStacked) unknown = gapsIn(values).map((isGap, i) => isGap || !!unknown[i])
+    if (isStacked && gaps[k]) unknown = gaps[k].map((isGap, i) => isGap || !!unknown[i])
     const runs = stretches(values.map((v, i) => v !== null && !unknown[i]))
     if (style.area) {
       const shapes = runs.map(

@@ -282,6 +282,15 @@ test('above a gap in a pile nobody knows the height, but a series that begins la
   expect(runs([null, null, 1, 3, 4])).toEqual([1, 1])
 })
 
+test('nobody knows the shares of a year that lacks a part', () => {
+  const drawn = (name: (i: number) => string) => {
+    const rows = [1, 2, null, 4, 5].map((v, i) => [name(i), v, 5])
+    return draw('stacked100', rows, { legend: 'none' }).match(/<rect [^>]*fill="#(?!f)/g)
+  }
+  expect(drawn(i => String(2001 + i))).toHaveLength(8)
+  expect(drawn(i => 'ABCDE'[i])).toHaveLength(9)
+})
+
 test('error bars stand on the points of a scatter chart', () => {
   const rows = [
     [1, 10],
