@@ -202,7 +202,9 @@ export class BlockPatch {
       const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(
         ({ local }) => local !== 'pPr',
       )
-      return { ...line, children: [without(settings, 'sectPr'), ...content] }
+      const side = child(child(line, 'pPr'), 'bidi') ? '<w:bidi/>' : ''
+      const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
+      return { ...line, children: [turned, ...content] }
     })
   }
 

@@ -1,6 +1,6 @@
 // Another program's file, in which its pages or its looks is changed: all else is to be as it was.
 import { expect, test } from 'vitest'
-import { openArchive } from '../../../../office'
+import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson } from '../../../schema'
 import {
@@ -8,6 +8,7 @@ import {
   asItIs,
   CLAUSE,
   changed,
+  NAMES,
   PICTURE,
   p,
   replace,
@@ -63,6 +64,27 @@ test('other margins and another header are written into the file, beside all els
   const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), asItIs, layout)
   expect(xml).toContain('w:pos="6400"')
   expect((await readDocx(bytes)).layout).toMatchObject(layout)
+})
+
+test('a translated header keeps the letters and the tab stops of the one in the file', async () => {
+  const small = (content: string) => `<w:r><w:rPr><w:sz w:val="18"/></w:rPr>${content}</w:r>`
+  const settings = '<w:pStyle w:val="Clause"/><w:tabs><w:tab w:val="right" w:pos="4444"/></w:tabs>'
+  const texts = ['Harwell', '', 'Policy'].map(text => small(`<w:t>${text}</w:t>`))
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const archive = openArchive(wordFile(p(words('Rent'), section), p(words('Signed'))))
+  const header = `<w:hdr ${NAMES}>${p(texts.join(small('<w:tab/>')), settings)}</w:hdr>`
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
+    })),
+  )
+  const { bytes } = await changed(file, asItIs, { headerRight: 'السياسة' })
+  const now = openArchive(bytes)
+  const added = now.text(now.names.find(name => /added.*header/.test(name))!)!
+  expect(added).toContain(settings.replace('</w:tabs>', '</w:tabs><w:bidi/>'))
+  expect(added.match(/<w:sz w:val="18"\/>/g)!.length).toBe(added.match(/<w:r>/g)!.length)
+  expect((await readDocx(bytes)).layout).toMatchObject({ headerLeft: 'Harwell', headerRight: 'السياسة' })
 })
 
 test('a watermark, a page colour and a new section are written into the file, and go again', async () => {

@@ -19,7 +19,7 @@ import {
 } from '../write/props'
 
 /** In the order that Word's schema demands. */
-const RUN_ORDER =
+export const RUN_ORDER =
   `rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish
   webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang
   eastAsianLayout specVanish oMath rPrChange`.split(/\s+/)

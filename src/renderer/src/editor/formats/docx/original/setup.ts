@@ -23,6 +23,7 @@ import { noteSettingsXml } from '../write/notes'
 import { addCoreProperties, coreXml } from '../write/properties'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
+import { dressedBand } from './bandLook'
 import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
 import { elementsFrom, withElements, without } from './looks'
@@ -220,7 +221,8 @@ export class SetupPatch {
     kinds: readonly string[] = PAGE_KINDS,
     context = this.context,
   ): string {
-    const bands = ownBands(context, kind)
+    const dressBand: DocxWriteContext['dressBand'] = (kind, xml) => dressedBand(this.file, kind, xml)
+    const bands = ownBands({ ...context, dressBand }, kind)
     if (isOn(child(this.file.part('settings'), 'evenAndOddHeaders'))) bands.even = bands.default
     return PAGE_KINDS.flatMap(pages => {
       const target = bands[pages]

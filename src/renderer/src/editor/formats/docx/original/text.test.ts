@@ -258,6 +258,9 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   expect(xml.match(/Conditions/g)).toHaveLength(2)
   expect(xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:ind w:left="99"\/>.*>1<\/w:t><w:tab\/><w:t/)
   expect((await changed(file, asItIs)).xml.match(/Terms/g)).toHaveLength(2)
+  const arabic = [{ level: 1, text: '1 الشروط', page: 4 }]
+  const translated = await changed(file, doc => replace(doc, 'Terms', 'الشروط'), {}, [], arabic)
+  expect(translated.xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:bidi\/><w:ind w:left="99"\/>/)
 })
 
 test('a line that is divided before its page break leaves the rest of the file as it was', async () => {

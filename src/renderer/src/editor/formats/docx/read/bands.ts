@@ -30,7 +30,9 @@ const JOINT = /\s*—\s*$/
 const PAGE_OF = /(?<!\p{L})((ال)?صفحة\s*من(\s*أصل)?|page\s*of)(?!\p{L})/iu
 const PAGE_OF_ENGLISH = /page\s*of/i
 
-const SIDE_MARKS = /[\u200e\u200f]/g // this program's, where a slot runs otherwise than its line
+/** This program's, where a slot runs otherwise than its line: in a file of another one only around whole texts. */
+const SIDE_MARKS = /[\u200e\u200f]/g
+const OUTER_MARKS = /^[\u200e\u200f]+|[\u200e\u200f]+$/g
 
 /** What this program writes as fields of a band, and keeps by these names. */
 const OWN_FIELDS = [
@@ -90,7 +92,7 @@ export function readHeaderFooter(root: Element, keepsFields = false): HeaderFoot
     for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
   }
   visitAll(root)
-  if (keepsFields) band.slots = band.slots.map(text => text.replace(SIDE_MARKS, ''))
+  band.slots = band.slots.map(text => text.replace(keepsFields ? SIDE_MARKS : OUTER_MARKS, ''))
   const words = band.slots.join(' ')
   const isForeign = !keepsFields && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
   band.inEnglish = isForeign || PAGE_OF_ENGLISH.test(words)

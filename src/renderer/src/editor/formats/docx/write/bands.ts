@@ -71,7 +71,8 @@ export function ownBands(context: DocxWriteContext, kind: BandKind): SectionBand
   const runs = hasCarriedBand(context, kind) ? null : bandRuns(context, kind)
   const mark = (part: TextPart, index: number) => (isHeader ? watermarkRun(context, part, index) : '')
   if (!runs && !(isHeader && cleanDesign(layout).watermark)) return bands
-  add('default', (part, index) => bandXml(layout, kind, runs, mark(part, index)))
+  const { dressBand = (_kind, paragraph) => paragraph } = context
+  add('default', (part, index) => dressBand(kind, bandXml(layout, kind, runs, mark(part, index))))
   if (layout.firstPageDifferent) add('first', (part, index) => `<w:p>${mark(part, index)}</w:p>`)
   if (hasEvenBands(context)) bands.even = bands.default
   return bands

@@ -1,5 +1,6 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
 import type { Archive, PackageWriter } from '../../../../office'
+import type { BandKind } from '../../../pageLayout/model'
 import type { CarriedPages } from '../../../pageLayout/model/carried'
 import { type DecodedPictures, type LoadedImage, type PageHeights, pageHeights } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
@@ -95,6 +96,8 @@ export interface DocxWriteContext {
   decoded: DecodedPictures
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
+  /** Gives a new header or footer the look of the one in the opened file. */
+  dressBand?: (kind: BandKind, paragraph: string) => string
 }
 
 /** What the pages of a section leave for its text. */
