@@ -14,6 +14,7 @@ import { ask, poll, ready, shown } from './workbooks'
 vi.stubGlobal('WebSocket', WebSocket)
 
 let program: Program
+let other: Program | undefined
 let server: ServerProcess
 let account: Session
 
@@ -24,6 +25,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await program?.stop()
+  await other?.stop()
   await server?.remove()
 })
 
@@ -41,7 +43,7 @@ async function elsewhere<T>(docId: string, work: (book: Workbook) => T): Promise
   return result
 }
 
-async function signIn() {
+async function signIn(program: Program) {
   const page = await program.window('sheet')
   await page.getByText('مصنف فارغ').waitFor() // it has entered the account of this computer
   await page.evaluate(next => globalThis.quorvel!.session.save(next), account)
@@ -53,7 +55,7 @@ const firstColumn = (book: Workbook) =>
   Array.from({ length: 6 }, (_, r) => book.sheets()[0].cell(r, 0)?.v).join()
 
 test('both devices keep their rows, although they are never connected together', async () => {
-  const page = await signIn()
+  const page = await signIn(program)
   await page.getByText('مصنف فارغ').click()
   await ready(page, 'مصنف')
   await page.keyboard.type('a\nb\nc\nd\n')
@@ -78,12 +80,12 @@ test('both devices keep their rows, although they are never connected together',
     book.setCell(sheet, 3, 0, { v: 'theirs' })
   })
   await program.run(['--app=sheet'])
-  await signIn()
+  await signIn(program)
   await poll(() => elsewhere(id, firstColumn)).toBe('a,mine,b,c,theirs,d')
 })
 
 test('both devices keep the records that they began in the same free row', async () => {
-  const page = await signIn()
+  const page = await signIn(program)
   await page.getByText('مصنف فارغ').click()
   await ready(page, 'مصنف')
   await page.keyboard.type('a\nb\n')
@@ -116,4 +118,48 @@ test('both devices keep the records that they began in the same free row', async
   await poll(() => elsewhere(id, book => [7, 8].map(r => book.sheets()[0].cell(r, 0)?.v).join())).toBe(
     'early,later',
   )
+})
+
+test('two who work in one list keep their steps of undo, and what each writes in a cell at the same time', async () => {
+  await program.kill()
+  await program.run(['--app=sheet'])
+  const here = await signIn(program)
+  await here.getByText('مصنف فارغ').click()
+  await ready(here, 'مصنف')
+  await here.keyboard.type('fig\nkiwi\nplum\ndate\nlime\n')
+  other = await startProgram({ args: ['--app=sheet'] })
+  const there = await signIn(other)
+  await there.getByRole('listitem').first().getByRole('button').first().click()
+  await ready(there, 'مصنف')
+  const rows = (page: typeof here) => shown(page, 'A1', 'A2', 'A3', 'A4', 'A5', 'A6')
+  await poll(() => rows(there)).toEqual(['fig', 'kiwi', 'plum', 'date', 'lime', ''])
+
+  // A record that one deletes comes back, whatever the other did to the list since.
+  await ask(here, 'select', '3:3')
+  await ask(here, 'cmd', 'remove', 'rows')
+  await poll(() => rows(there)).toEqual(['fig', 'kiwi', 'date', 'lime', '', ''])
+  await ask(there, 'select', 'A1')
+  await ask(there, 'cmd', 'sort', true)
+  await poll(() => rows(here)).toEqual(['fig', 'lime', 'kiwi', 'date', '', ''])
+  await here.keyboard.press('Control+z')
+  for (const page of [here, there])
+    await poll(() => rows(page)).toEqual(['fig', 'lime', 'plum', 'kiwi', 'date', ''])
+
+  await server.stop('SIGTERM')
+  for (const [page, text] of [
+    [here, 'mine'],
+    [there, 'his'],
+  ] as const) {
+    await ask(page, 'select', 'A2')
+    await page.keyboard.type(`${text}\n`)
+  }
+  await server.start()
+  const cards = [here, there].map(page => page.getByRole('alertdialog'))
+  await poll(async () => (await Promise.all(cards.map(card => card.count()))).join()).toMatch(/^(0,1|1,0)$/)
+  const [card] = (await cards[0].count()) ? cards : [cards[1]]
+  const lost = await card.getByRole('textbox').inputValue()
+  const left = lost === 'mine' ? 'his' : 'mine'
+  for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([left])
+  await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([lost])
 })

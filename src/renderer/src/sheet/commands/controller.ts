@@ -58,6 +58,8 @@ export interface ScreenState {
   slots: Readonly<Record<string, { hosted: Hosted<any>; args: unknown; turn: number } | undefined>>
   /** How many pieces of long work are under way. */
   busy: number
+  /** How much is done of one that can be given up, in whole per cent. */
+  progress: { percent: number; cancel: () => void } | null
 }
 
 /** Where the user was on a sheet: each has its own. */
@@ -133,6 +135,7 @@ export class SheetController {
       menu: null,
       slots: {},
       busy: 0,
+      progress: null,
     }
     this.cmd = buildCommands(this, lists.commands)
     book.guard = this.protection.guard
@@ -399,14 +402,31 @@ export class SheetController {
   afterReading<T>(steps: Steps<T>, then: (result: T) => unknown): unknown {
     const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps)
     if (done) return then(done.value)
-    const changed = new AbortController()
-    const drop = () => changed.abort()
+    const dropped = new AbortController()
+    const drop = () => dropped.abort()
+    let isCancelled = false
+    const cancel = () => {
+      isCancelled = true
+      drop()
+    }
+    const tell = (done: number) => {
+      const percent = Math.floor(100 * done)
+      if (percent !== this.state.progress?.percent) this.set({ progress: { percent, cancel } })
+    }
     this.book.ydoc.on('update', drop)
     const read = async () => {
-      await painted()
-      const result = await inSlices(steps, changed.signal).finally(() => this.book.ydoc.off('update', drop))
-      if (result !== null) then(result)
-      else this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
+      try {
+        await painted()
+        const result = await inSlices(steps, dropped.signal, tell)
+        // What follows is written in one go, and can no longer be given up.
+        const wasTold = !!this.state.progress
+        this.set({ progress: null })
+        if (result !== null && wasTold) await painted()
+        if (result !== null && !dropped.signal.aborted) return then(result)
+        if (!isCancelled) this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
+      } finally {
+        this.book.ydoc.off('update', drop)
+      }
     }
     return this.whileBusy(read())
   }

@@ -6,6 +6,7 @@ import type * as Y from 'yjs'
 import { deliveryOf, serverHad, unsentTest } from '../../../../common/sync/delivery'
 import { unkey } from './address'
 import type { Arrival } from './arrival'
+import { replacedBy } from './contested'
 import { type Move, movesOf, movingOthers } from './moves'
 import { sameValue } from './plain'
 import type { CellKey, CellRecord } from './records'
@@ -37,9 +38,10 @@ export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void 
 }
 
 /** The rows in which all that stood here was unknown to the server, and the other device wrote something else. */
-function begunTwice({ ydoc }: Workbook, sheet: Sheet, chain: Arrival): Map<number, Begun> {
+function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, Begun> {
+  const { ydoc } = book
   const rows = new Map<number, Begun>()
-  const contested = contestedCells(sheet, chain)
+  const contested = contestedCells(book, sheet, chain)
   if (!contested.size) return rows
   const delivery = deliveryOf(chain.change)
   // A device's writes reach the server in their order.
@@ -63,7 +65,7 @@ function begunTwice({ ydoc }: Workbook, sheet: Sheet, chain: Arrival): Map<numbe
 }
 
 /** Cells that both filled, each without knowing of the other, where the server had the other's first. */
-function contestedCells(sheet: Sheet, chain: Arrival): Map<CellKey, Y.Item> {
+function contestedCells(book: Workbook, sheet: Sheet, chain: Arrival): Map<CellKey, Y.Item> {
   const cells = new Map<CellKey, Y.Item>()
   const delivery = deliveryOf(chain.change)
   if (!delivery) return cells
@@ -74,6 +76,8 @@ function contestedCells(sheet: Sheet, chain: Arrival): Map<CellKey, Y.Item> {
     if (!here || !theirs || chain.knew(here, theirs) || belongsTo(moves, here)) continue
     const [mine, other] = [chain.content(here), chain.content(theirs)]
     if (!mine || !other || !isFilled(mine) || !isFilled(other) || sameValue(mine, other)) continue
+    // Where something stood before, both changed that.
+    if (isFilled(replacedBy(book, sheet, k!, here) ?? undefined)) continue
     // Had it known both, it would have dropped one of them.
     if (!serverHad(delivery, here) && !serverHad(delivery, theirs)) cells.set(k!, here)
   }

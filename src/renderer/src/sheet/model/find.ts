@@ -97,17 +97,30 @@ function textOf(cell: CellRecord): string {
  * Replaces in the cells given and types the results there; those that were texts are read as whole columns. Gives the
  * number of cells that changed.
  */
-export function replaceIn(
+export const replaceIn = (book: Workbook, ...what: Replacing): number =>
+  typeReplaced(book, finish(replaceSteps(book, ...what)))
+
+type Replacing = [hits: readonly FindHit[], find: string, replace: string, matchCase: boolean]
+
+/** A cell, and what is typed there. */
+interface Replaced {
+  sheet: Sheet
+  r: number
+  c: number
+  was: CellRecord
+  record: CellRecord
+}
+
+/** The reading half of that. */
+export function* replaceSteps(
   book: Workbook,
-  hits: readonly FindHit[],
-  find: string,
-  replace: string,
-  matchCase: boolean,
-): number {
-  if (!find) return 0
+  ...[hits, find, replace, matchCase]: Replacing
+): Steps<Replaced[]> {
+  if (!find) return []
   const literal = new RegExp(find.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), matchCase ? 'gu' : 'giu')
   const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
-  for (const { sheetId, r, c } of hits) {
+  for (const [i, { sheetId, r, c }] of hits.entries()) {
+    if (i % STEP === 0) yield i / hits.length / 2
     const sheet = book.sheet(sheetId)
     const cell = sheet?.cell(r, c)
     if (!sheet || !cell) continue
@@ -118,16 +131,27 @@ export function replaceIn(
     if (!columns.has(name)) columns.set(name, [])
     columns.get(name)!.push({ cell, sheet, r, c, text })
   }
+  const replaced: Replaced[] = []
+  for (const changes of columns.values()) {
+    const isText = ({ cell }: { cell: CellRecord }) => !cell.f && typeof cell.v === 'string'
+    const cellOf = fieldReader(mannersOf(changes.filter(isText).map(({ text }) => [text])))
+    for (const change of changes) {
+      const { cell: was, sheet, r, c, text } = change
+      const record = isText(change) ? cellOf(text, 0, was) : entryToCell(text, was)
+      if (replaced.push({ sheet, r, c, was, record }) % STEP === 0)
+        yield 0.5 + replaced.length / hits.length / 2
+    }
+  }
+  return replaced
+}
+
+/** Gives the number of cells that changed: a protected one does not. */
+export function typeReplaced(book: Workbook, replaced: readonly Replaced[]): number {
   return book.transact(() => {
     let count = 0
-    for (const changes of columns.values()) {
-      const isText = ({ cell }: { cell: CellRecord }) => !cell.f && typeof cell.v === 'string'
-      const cellOf = fieldReader(mannersOf(changes.filter(isText).map(({ text }) => [text])))
-      for (const change of changes) {
-        const { cell, sheet, r, c, text } = change
-        book.setCell(sheet, r, c, isText(change) ? cellOf(text, 0, cell) : entryToCell(text, cell))
-        if (sheet.cell(r, c) !== cell) count++
-      }
+    for (const { sheet, r, c, was, record } of replaced) {
+      book.setCell(sheet, r, c, record)
+      if (sheet.cell(r, c) !== was) count++
     }
     return count
   })

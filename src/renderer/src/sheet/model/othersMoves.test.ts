@@ -180,3 +180,21 @@ test('a row in which someone wrote while it was deleted is filled again by the u
   for (const book of [one, other])
     expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,new,,,,'])
 })
+
+test('of one cell that two change at once, a value and a colour both stay, and of two values the lost one is told', () => {
+  const [one, other] = openTwo()
+  const told: unknown[] = []
+  for (const book of [one, other])
+    book.onOverruled = cells => told.push(...cells.map(({ k, record }) => [book === one, k, record.v]))
+  step(one, sheet => one.setCell(sheet, 1, 0, { v: 'new' }))
+  step(other, sheet => other.styleCells(sheet, { top: 0, left: 0, bottom: 4, right: 0 }, { b: true }))
+  step(one, sheet => one.setCell(sheet, 3, 0, { v: 'mine' }))
+  step(other, sheet => other.setCell(sheet, 3, 0, { v: 'his' }))
+  exchange(one, other)
+  for (const book of [one, other]) {
+    expect(book.sheets()[0].cell(1, 0)).toEqual({ v: 'new', s: { b: true } })
+    expect(column(book, 0)).toBe(column(one, 0))
+  }
+  const isMine = column(one, 0).includes('mine')
+  expect(told).toEqual([[!isMine, '3,0', isMine ? 'his' : 'mine']])
+})

@@ -1,7 +1,19 @@
 // Slices: long reading written once, and run either at once or in short turns between which the page goes on.
 
-/** Work that yields wherever it may be interrupted, best every millisecond or so. */
-export type Steps<T> = Generator<void, T, void>
+/**
+ * Work that yields wherever it may be interrupted, best every millisecond or so. A number tells how much of it is done, from
+ * 0 to 1.
+ */
+export type Steps<T> = Generator<number | undefined, T, void>
+
+/** A part of some work, which tells its share of the whole. */
+export function* part<T>(steps: Steps<T>, from: number, to: number): Steps<T> {
+  for (;;) {
+    const next = steps.next()
+    if (next.done) return next.value
+    yield next.value === undefined ? undefined : from + (to - from) * next.value
+  }
+}
 
 /** How many cells or rows are read between two yields. */
 export const STEP = 512
@@ -16,11 +28,12 @@ export function finish<T>(steps: Steps<T>): T {
 }
 
 /** Goes on for one slice; null while the work is not done. */
-export function runSlice<T>(steps: Steps<T>): { value: T } | null {
+export function runSlice<T>(steps: Steps<T>, tell?: (done: number) => void): { value: T } | null {
   const end = performance.now() + SLICE
   do {
     const next = steps.next()
     if (next.done) return next
+    if (next.value !== undefined) tell?.(next.value)
   } while (performance.now() < end)
   return null
 }
@@ -38,9 +51,13 @@ export function nextTurn(): Promise<void> {
 }
 
 /** The first slice runs before this returns. Null when the signal ended the work. */
-export async function inSlices<T>(steps: Steps<T>, signal?: AbortSignal): Promise<T | null> {
+export async function inSlices<T>(
+  steps: Steps<T>,
+  signal?: AbortSignal,
+  tell?: (done: number) => void,
+): Promise<T | null> {
   while (!signal?.aborted) {
-    const done = runSlice(steps)
+    const done = runSlice(steps, tell)
     if (done) return done.value
     await nextTurn()
   }
@@ -50,11 +67,13 @@ export async function inSlices<T>(steps: Steps<T>, signal?: AbortSignal): Promis
 /** A stable merge sort. */
 export function* sortSteps<T>(list: readonly T[], compare: (a: T, b: T) => number): Steps<T[]> {
   let runs: T[][] = []
+  const passes = 1 + Math.max(0, Math.ceil(Math.log2(list.length / STEP)))
   for (let i = 0; i < list.length; i += STEP) {
     runs.push(list.slice(i, i + STEP).sort(compare))
-    yield
+    yield i / list.length / passes
   }
-  while (runs.length > 1) {
+  for (let pass = 1; runs.length > 1; pass++) {
+    yield pass / passes
     const longer: T[][] = []
     for (let i = 0; i < runs.length; i += 2) longer.push(yield* merged(runs[i], runs[i + 1] ?? [], compare))
     runs = longer

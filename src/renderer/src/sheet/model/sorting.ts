@@ -5,7 +5,7 @@ import { cellLooks } from './looks'
 import { followOrder, type OrderMove } from './recordOrder'
 import type { CellKey, CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
 import { orderFormula } from './references'
-import { finish, STEP, type Steps, sortSteps } from './slices'
+import { finish, part, STEP, type Steps, sortSteps } from './slices'
 import { compare, toText } from './values'
 import type { CellWrites, Sheet, Workbook } from './workbook'
 
@@ -28,20 +28,18 @@ interface Block {
   cells: (CellRecord | undefined)[]
 }
 
-/** A block and its new order: at place i goes the row that stands at place `order[i]`. */
-export interface SortPlan {
-  block: Block
-  order: readonly number[]
-}
+/** What a sort writes; null where all is in order. */
+export type SortPlan = { move: OrderMove; writes: Required<CellWrites> } | null
 
 function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   const keys: CellKey[] = []
   const cells: (CellRecord | undefined)[] = []
+  const rows = range.bottom - range.top + 1
   for (let r = range.top; r <= range.bottom; r++) {
     for (let c = range.left; c <= range.right; c++) {
       const k = key(r, c)
       keys.push(k)
-      if (cells.push(sheet.cells.get(k)) % STEP === 0) yield
+      if (cells.push(sheet.cells.get(k)) % STEP === 0) yield (r - range.top) / rows
     }
   }
   return { sheet, range, width: range.right - range.left + 1, keys, cells }
@@ -70,7 +68,7 @@ export function sortRange(
   return placeRows(book, finish(planSort(sheet, calc, range, keys, header)))
 }
 
-/** The reading half of a sort. */
+/** The reading half of a sort: it takes the longest, and can be given up. */
 export function* planSort(
   sheet: Sheet,
   calc: Evaluator,
@@ -79,17 +77,18 @@ export function* planSort(
   header: boolean,
 ): Steps<SortPlan> {
   const rows = { ...range, top: header ? range.top + 1 : range.top }
-  const block = yield* readBlock(sheet, rows)
+  const block = yield* part(readBlock(sheet, rows), 0, 0.4)
   const ranks: Float64Array[] = []
   for (const sortKey of keys) {
-    ranks.push(yield* ranksOf(yield* sortValues(block, calc, sortKey), sortKey.desc ?? false))
+    const values = yield* part(sortValues(block, calc, sortKey), 0.4, 0.4)
+    ranks.push(yield* part(ranksOf(values, sortKey.desc ?? false), 0.4, 0.5))
   }
   const places = Array.from({ length: Math.max(0, rows.bottom - rows.top + 1) }, (_, i) => i)
-  const order = yield* sortSteps(places, (a, b) => {
+  const inOrder = sortSteps(places, (a, b) => {
     for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
     return a - b
   })
-  return { block, order }
+  return yield* part(writesOf(block, yield* part(inOrder, 0.5, 0.7)), 0.7, 1)
 }
 
 export function reorderRows(
@@ -98,7 +97,7 @@ export function reorderRows(
   range: CellRange,
   order: readonly number[],
 ): boolean {
-  return placeRows(book, { block: finish(readBlock(sheet, range)), order })
+  return placeRows(book, finish(writesOf(finish(readBlock(sheet, range)), order)))
 }
 
 function* sortValues(
@@ -148,12 +147,12 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
   return ranks
 }
 
-/** Puts the rows of the block in a new order; formulas move with their row. False when the guard refuses a cell. */
-export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
+/** At place i of the block goes the row that stands at place `order[i]`; formulas move with their row. */
+function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
   const first = order.findIndex((from, to) => from !== to)
-  if (first < 0) return true
+  if (first < 0) return null
   const last = order.findLastIndex((from, to) => from !== to)
   const { sheet, range, width, keys, cells } = block
   const move: OrderMove = {
@@ -163,6 +162,7 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
   }
   const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
   for (let to = first; to <= last; to++) {
+    if (to % 64 === 0) yield (to - first) / (last - first)
     const from = order[to]
     for (let c = 0; c < width; c++) {
       const cell = cells[from * width + c]
@@ -172,8 +172,12 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
       writes.from.push(keys[from * width + c])
     }
   }
-  return reorder(book, sheet, move, writes)
+  return { move, writes }
 }
+
+/** Puts the rows in their new order. False when the guard refuses a cell. */
+export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
+  !plan || reorder(book, plan.writes.sheet, plan.move, plan.writes)
 
 /** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
 function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: CellWrites): boolean {

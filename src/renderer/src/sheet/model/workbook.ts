@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
+import { type Overruled, watchContested } from './contested'
 import { History } from './history'
 import { newId } from './ids'
 import { isChanging } from './indexes'
@@ -234,6 +235,8 @@ export class Workbook {
   readonly props: Y.Map<any>
   readonly undo: History
   guard: WriteGuard | null = null
+  /** Told of cells whose values of this window gave way to those of another device. */
+  onOverruled: ((cells: readonly Overruled[]) => void) | null = null
   /** The bytes that the workbook may take. */
   memory = memoryLimit()
   /** How many replaced entries a sheet may keep before a step that moves cells renews its map. */
@@ -247,6 +250,7 @@ export class Workbook {
     this.sheetsMap = ydoc.getMap('sheets')
     this.props = ydoc.getMap('book')
     this.undo = new History(this)
+    watchContested(this)
     watchMoves(this)
     watchThreads(this)
   }

@@ -21,11 +21,21 @@ function Slot({ hosted }: { hosted: Hosted<any> }) {
 }
 
 export function WaitingSign() {
-  if (!useWatch(({ state }) => state.busy > 0)) return null
+  const isBusy = useWatch(({ state }) => state.busy > 0)
+  const progress = useWatch(({ state }) => state.progress)
+  if (!isBusy) return null
   return (
-    <p className="sheet-waiting" role="status">
+    <div className="sheet-waiting">
       <span aria-hidden="true" />
-      {tr('جارٍ العمل…')}
-    </p>
+      <p role="status">{tr('جارٍ العمل…')}</p>
+      {progress && (
+        <>
+          <progress max={100} value={progress.percent} aria-label={tr('جارٍ العمل…')} />
+          <button type="button" className="btn" onClick={progress.cancel}>
+            {tr('إلغاء')}
+          </button>
+        </>
+      )}
+    </div>
   )
 }

@@ -49,6 +49,7 @@ import {
   keepKeyboardHome,
   NoteBubble,
   referenceHighlights,
+  tellOverruled,
 } from '../tools/entry'
 import { FILE_TAB } from '../tools/file'
 import {
@@ -467,6 +468,7 @@ export const LISTS: SheetLists = {
     followMoves,
     followRecords,
     followSheets,
+    tellOverruled,
     tellRestores,
     tellReturned,
     followPins,

@@ -3,7 +3,14 @@
 import { tr } from '../../../i18n'
 import { isOneCell, rangesOf, type SheetController, sightOf } from '../../commands'
 import { inRange } from '../../model/address'
-import { type FindHit, type FindOptions, findSteps, replaceIn } from '../../model/find'
+import {
+  type FindHit,
+  type FindOptions,
+  findSteps,
+  replaceIn,
+  replaceSteps,
+  typeReplaced,
+} from '../../model/find'
 import type { CellRange } from '../../model/records'
 import { inSlices } from '../../model/slices'
 
@@ -62,10 +69,14 @@ export class Search {
   async replaceAll(query: Query, replacement: string): Promise<string | null> {
     const hits = await this.hitsOf(query)
     if (!hits) return null
-    const { book } = this.ctl
-    const count = await this.ctl.applyLarge('cells', hits.length, () => {
-      book.needRoom(hits.length)
-      return this.replaceIn(hits, query, replacement)
+    const { ctl } = this
+    const { book } = ctl
+    let count: number | undefined
+    await ctl.afterReading(replaceSteps(book, hits, query.text, replacement, query.matchCase), replaced => {
+      count = ctl.apply('cells', () => {
+        book.needRoom(replaced.length)
+        return typeReplaced(book, replaced)
+      })
     })
     if (count === undefined) return null
     return this.areas(query) ? tr(`تم استبدال ${count} في التحديد.`) : tr(`تم استبدال ${count}.`)

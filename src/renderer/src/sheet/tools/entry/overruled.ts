@@ -1,0 +1,56 @@
+// Cells in which another device wrote at the same time: whoever wrote what gave way is told, and may have it back.
+
+import { isolate, trWith } from '../../../i18n'
+import { offerOrphan } from '../../../lib/orphans'
+import type { OpenListener } from '../../commands'
+import { typeInto } from '../../commands'
+import { cellName, unkey } from '../../model/address'
+import type { Overruled } from '../../model/contested'
+import { cellToEntry } from '../../model/entry'
+import { forward, onMove } from '../../model/moves'
+
+const MOST_NAMED = 3
+
+export const tellOverruled: OpenListener = ctl => {
+  const { book } = ctl
+  const stops = new Set<() => void>()
+
+  const tell = (cells: readonly Overruled[]) => {
+    let lost = [...cells]
+    const stop = onMove(book.ydoc, (sheetId, move) => {
+      lost = lost.flatMap(cell => {
+        const k = cell.sheetId === sheetId ? forward(move, cell.k) : cell.k
+        return k === null ? [] : [{ ...cell, k }]
+      })
+    })
+    stops.add(stop)
+    const letGo = () => {
+      stop()
+      stops.delete(stop)
+    }
+    const names = cells.slice(0, MOST_NAMED).map(({ k }) => cellName(...unkey(k)))
+    const message = trWith(
+      cells.length === 1
+        ? 'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ ما كتبه محل هذا:'
+        : 'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، فحلّ ما كتبه محل ما كتبته: {0}',
+      isolate(names.join(' · ') + (cells.length > MOST_NAMED ? ' …' : '')),
+    )
+    const putBack = (text: string) => {
+      ctl.apply('cells', () => {
+        for (const { sheetId, k, record } of lost) {
+          const sheet = book.sheet(sheetId)
+          if (sheet) typeInto(ctl, sheet, ...unkey(k), cells.length === 1 ? text : cellToEntry(record))
+        }
+      })
+      letGo()
+    }
+    const text = cells.length === 1 ? cellToEntry(cells[0].record) : undefined
+    offerOrphan(book.ydoc, { message, text, putBack, letGo })
+  }
+
+  book.onOverruled = tell
+  return () => {
+    book.onOverruled = null
+    for (const stop of stops) stop()
+  }
+}
