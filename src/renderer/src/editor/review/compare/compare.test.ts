@@ -50,6 +50,8 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
   ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],
   ['a look', [p('one two')], [p('one ', text('two', BOLD))], ['format two']],
+  ['the look of a blank', [p('one two')], [p('one', text(' ', BOLD), 'two')], []],
+  ['a line under a blank', [p('one two')], [p('one', text(' ', { type: 'underline' }), 'two')], ['format  ']],
   [
     'a word in other runs',
     [p('at (DXB-1) now')],

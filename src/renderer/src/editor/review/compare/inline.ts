@@ -117,9 +117,14 @@ function withCommentsOf(node: NodeJson, old: NodeJson, next: NodeJson): NodeJson
   return { ...node, marks: [...others, ...comments.values()] }
 }
 
+/** Of blanks nobody sees more. */
+const ON_BLANKS = ['underline', 'strike', 'highlight']
+const seenLook = (node: NodeJson): string =>
+  JSON.stringify(looksOf(node).filter(({ type }) => node.text?.trim() !== '' || ON_BLANKS.includes(type)))
+
 function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
+  if (seenLook(old) === seenLook(next)) return old
   const before = JSON.stringify(looksOf(old))
-  if (before === JSON.stringify(looksOf(next))) return old
   const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
   return withMark({ ...next, marks: [...looksOf(next), ...insertion] }, 'formatChange', { ...who, before })
 }
