@@ -1,7 +1,7 @@
 // Typing letter by letter: the text stands as if the browser had laid out all of it at each key.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
-import { DOT, paragraph } from '../../src/renderer/src/editor/testing/pages/samples'
+import { DOT, paragraph, table } from '../../src/renderer/src/editor/testing/pages/samples'
 import { type Book, openBook } from '../pages/book'
 
 let book: Book
@@ -12,6 +12,11 @@ afterAll(() => book?.close())
 
 const words = (count: number, word: string) =>
   Array.from({ length: count }, (_, i) => `${word}${i}`).join(' ')
+
+const list = (...items: string[]): NodeJson => ({
+  type: 'bulletList',
+  content: items.map(item => ({ type: 'listItem', content: [paragraph(item)] })),
+})
 
 const beside = (attrs: object): NodeJson => ({
   ...paragraph(words(9, 'قبل')),
@@ -48,6 +53,16 @@ test.each<[string, NodeJson[], boolean]>([
     true,
   ],
   [
+    'in a list',
+    [paragraph(words(40, 'قبل')), list(words(5, 'بند'), words(30, 'سطر'), words(9, 'بند')), paragraph('بعد')],
+    true,
+  ],
+  [
+    'in a table',
+    [paragraph('قبل'), table(3, 2, (r, c) => words(9, r + c === 2 ? 'سطر' : 'خلية')), paragraph('بعد')],
+    false,
+  ],
+  [
     'beside a picture of the paragraph above',
     [beside({ wrap: 'left' }), paragraph(words(30, 'سطر')), paragraph(words(40, 'بعد'))],
     false,
@@ -60,7 +75,7 @@ test.each<[string, NodeJson[], boolean]>([
 ])('%s', async (_where, content, mayBeOwn) => {
   await book.open({ content: { type: 'doc', content } })
   const { page } = book.source
-  const line = page.locator('.doc-content > p', { hasText: 'سطر0' }).last()
+  const line = page.locator('.doc-content p', { hasText: 'سطر0' }).last()
   await line.click({ position: { x: 200, y: 8 } })
   const keys = [
     ...'a letter after the other',

@@ -1,11 +1,11 @@
-// The paragraph that is being written in is laid out by itself. A letter would otherwise have the browser lay out and
-// paint anew all that stands beside it, which is the whole text. It holds for as long as no line comes or goes.
+// The paragraph or list that is being written in is laid out by itself. A letter would otherwise have the browser lay out
+// and paint anew all that stands beside it, which is the whole text. It holds for as long as no line comes or goes.
 import type { EditorState, PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { COLUMN_TURN, TURN } from './measure/elements'
 import { shownPages } from './shownPages'
 
-/** Whatever else changes its height, such as a font that comes, finds the paragraph as it was after this time. */
+/** Whatever else changes its height, such as a font that comes, finds the block as it was after this time. */
 const RESTS = 2000 // ms without a letter
 
 interface Held {
@@ -29,15 +29,19 @@ function linesOf(element: HTMLElement): string {
   return [own.height, lines.top - own.top, lines.bottom - own.top].map(each => each.toFixed(2)).join()
 }
 
-/** These may stand outside their paragraph. */
+/** These may stand outside their block. */
 const BEYOND = `.${TURN}, .${COLUMN_TURN}, .pw-narrowing, .pw-floats, .page-widget, [data-node="image"]`
 
-/** The paragraph with the caret, where it stands in the text itself and keeps to its place. */
-function paragraphIn({ state, dom }: EditorView): HTMLElement | null {
+/** To look through more elements at each key would take longer than it saves. */
+const MOST_PARTS = 1000
+
+/** The top-level block with the caret, where it keeps to its place. */
+function blockAtCaret({ state, dom }: EditorView): HTMLElement | null {
   const { $head, empty } = state.selection
-  if (!empty || $head.depth !== 1 || !$head.parent.isTextblock) return null
-  const element = dom.children.length ? elementAt(dom) : null
-  return element && !element.querySelector(BEYOND) ? element : null
+  if (!empty || !$head.parent.isTextblock) return null
+  const element = elementAt(dom)
+  if (!element || element.getElementsByTagName('*').length > MOST_PARTS) return null
+  return element.querySelector(BEYOND) ? null : element
 }
 
 function elementAt(dom: HTMLElement): HTMLElement | null {
@@ -48,6 +52,8 @@ function elementAt(dom: HTMLElement): HTMLElement | null {
 
 class OwnLayout implements PluginView {
   private held: Held | null = null
+  /** It would stand elsewhere by itself, as text beside a picture does, or a table, whose margins reach through its frame. */
+  private refused: HTMLElement | null = null
   private frame = 0
   private rest: ReturnType<typeof setTimeout> | undefined
 
@@ -79,12 +85,12 @@ class OwnLayout implements PluginView {
   private stillHolds(): boolean {
     if (!this.held) return false
     const { element, looks, lines } = this.held
-    return paragraphIn(this.view) === element && looksOf(element) === looks && linesOf(element) === lines
+    return blockAtCaret(this.view) === element && looksOf(element) === looks && linesOf(element) === lines
   }
 
   private hold(): void {
-    const element = paragraphIn(this.view)
-    if (!element) return
+    const element = blockAtCaret(this.view)
+    if (!element || element === this.refused) return
     const lines = linesOf(element)
     // Told with four digits, and cut down to 64ths of a pixel when it comes back.
     const height = `${Number.parseFloat(getComputedStyle(element).height) + 0.005}px`
@@ -93,8 +99,9 @@ class OwnLayout implements PluginView {
       element.style.setProperty('--own-height', height)
     })
     this.held = { element, looks: looksOf(element), lines }
-    // Beside a picture it would stand elsewhere.
-    if (linesOf(element) !== lines) this.release()
+    if (linesOf(element) === lines) return
+    this.refused = element
+    this.release()
   }
 
   private release(): void {
