@@ -160,6 +160,12 @@ test('keys alone go to a line and change it, write a text, and put a signature w
   expect(await focus()).toBe('توقيع')
   await press('Delete', 'Control+z', 'Escape')
   expect(await page.getByRole('group', { name: 'الصفحة 1' }).getByRole('button').count()).toBe(3)
+
+  await press('F6', 'F6', 'F6', 'ArrowDown', 'Delete')
+  await page.getByText('تم حذف الصفحة 2').waitFor()
+  await page.locator('.pdf-thumb[data-thumb="2"]:focus').waitFor()
+  await press('Control+z')
+  await page.locator('[data-page="3"]').waitFor()
   const saved = join(program.folder, 'saved.pdf')
   program.answer({ kind: 'save', answer: saved })
   await press('Control+s')

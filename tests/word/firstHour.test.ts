@@ -37,6 +37,23 @@ test('the lam-alef key writes two letters, and bold outlasts a Backspace', async
   await expect.poll(() => paragraphs().locator('strong').allTextContents()).toEqual(['السلام'])
 })
 
+test('while somebody writes, with pauses, the words of the title bar stay as they are', async () => {
+  await expect.poll(() => page.locator('.save-state').getAttribute('data-state')).toBe('saved')
+  await page.locator('.title-bar').evaluate(bar => {
+    new MutationObserver(() => bar.toggleAttribute('data-moved', true)).observe(bar, {
+      childList: true,
+      characterData: true,
+      subtree: true,
+    })
+  })
+  for (const pause of [50, 700, 50]) {
+    await page.keyboard.type('aaa', { delay: 60 })
+    await page.waitForTimeout(pause)
+  }
+  expect(await page.locator('.title-bar').getAttribute('data-moved')).toBe(null)
+  for (let i = 0; i < 9; i++) await page.keyboard.press('Backspace')
+})
+
 test('a click below the text ends the selection, and the view follows to a new page', async () => {
   await page.keyboard.press('Shift+Home')
   await page.locator('.pw-fill').click({ position: { x: 100, y: 100 } })

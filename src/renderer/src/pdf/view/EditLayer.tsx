@@ -169,7 +169,7 @@ export function EditLayer(props: EditLayerProps) {
             />
           )
         const src = area.src ?? (isDragged ? dragged.copy : null)
-        return <PictureThing key={key} {...common} label={area.label} isAdded={area.isAdded} src={src} />
+        return <PictureThing key={key} {...common} label={area.label} src={src} />
       })}
       {editing && (
         <TextEditor

@@ -7,7 +7,6 @@ import { openByKey } from './openByKey'
 import type { Thing } from './thing'
 
 interface PictureThingProps {
-  isAdded: boolean // lies over the page's texts
   thing: Thing
   label: string
   src?: string | null
@@ -16,18 +15,17 @@ interface PictureThingProps {
   onGrab?: (event: PointerEvent<HTMLElement>) => void
 }
 
-export function PictureThing({ isAdded, thing, label, src, isChosen, place, onGrab }: PictureThingProps) {
+export function PictureThing({ thing, label, src, isChosen, place, onGrab }: PictureThingProps) {
   return (
     <button
       type="button"
       className="pdf-hit pdf-image"
       tabIndex={-1}
       data-thing={thing.key}
-      data-added={isAdded || undefined}
       aria-label={tr(label)}
       aria-pressed={isChosen}
       aria-description={place}
-      style={boxStyle(thing.box)}
+      style={{ ...boxStyle(thing.box), zIndex: thing.z }}
       onPointerDown={onGrab}
       onClick={event => openByKey(event, thing.open)}
     >

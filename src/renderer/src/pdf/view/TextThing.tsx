@@ -33,7 +33,7 @@ export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, on
       aria-description={place}
       aria-label={trWith('تعديل: {0}', line.text)}
       translate="no"
-      style={isDrawn ? textStyle(look, pageWidth) : boxStyle(box)}
+      style={{ ...(isDrawn ? textStyle(look, pageWidth) : boxStyle(box)), zIndex: thing.z }}
       onPointerDown={onGrab}
       onClick={event => openByKey(event, open)}
     >

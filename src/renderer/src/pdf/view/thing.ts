@@ -7,6 +7,8 @@ import { type Corner, resizedBox } from '../model/placing'
 import { trackDrag } from './drag'
 
 export interface Thing {
+  /** Its place in the stack, from 0 at the bottom: things stand in the order in which they are read. */
+  z?: number
   key: string // the same for a line or picture of the file before and after it is edited
   box: Box
   /** What a click on it does. */

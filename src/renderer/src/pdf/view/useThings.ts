@@ -33,7 +33,6 @@ interface PictureArea {
   thing: Thing
   label: string
   src: string | null
-  isAdded: boolean
 }
 
 interface ThingsOptions {
@@ -129,12 +128,12 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
   const images = blocks.images.flatMap((placed): PictureArea[] => {
     const edit = editOf(edits, 'image', index, placed.rect)
     const src = edit && !edit.deleted ? (edit.src ?? edit.preview) : null
-    return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src, isAdded: false }] : []
+    return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src }] : []
   })
   const stamps = edits.flatMap((edit): PictureArea[] => {
     if (edit.kind !== 'stamp') return []
     const label = edit.what === 'signature' ? 'توقيع' : 'صورة مضافة'
-    return [{ thing: stampThing(edit), label, src: edit.src, isAdded: true }]
+    return [{ thing: stampThing(edit), label, src: edit.src }]
   })
   const order = useMemo(() => {
     const late = { drawn: Number.POSITIVE_INFINITY, rtl: false }
@@ -146,7 +145,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     ]
     return new Map(inReadingOrder(all).map(({ id }, place) => [id, place]))
   }, [blocks, edits])
-  return [...images, ...texts, ...newTexts, ...stamps].sort(
-    (a, b) => (order.get(a.thing.key) ?? 0) - (order.get(b.thing.key) ?? 0),
-  )
+  const stack: (TextArea | PictureArea)[] = [...images, ...texts, ...newTexts, ...stamps]
+  for (const [z, { thing }] of stack.entries()) thing.z = z
+  return stack.sort((a, b) => (order.get(a.thing.key) ?? 0) - (order.get(b.thing.key) ?? 0))
 }

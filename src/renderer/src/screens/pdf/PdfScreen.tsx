@@ -115,7 +115,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
-  usePageFocus(workspace, mode, cur)
+  usePageFocus(workspace, mode, cur, version)
 
   const baked = (snap: PdfSnap): Promise<Baked> => bake(snap, shown!)
   const tools = usePageTools({

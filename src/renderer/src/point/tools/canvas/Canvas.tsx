@@ -38,7 +38,7 @@ export function Canvas({ controller, cmd }: PointProps) {
       className="slide-canvas"
       data-region="document"
       role="application"
-      aria-label={chosen.join(COMMA) || tr('الشريحة')}
+      aria-label={chosen.join(COMMA) || tr(`الشريحة ${controller.index + 1}`)}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that edit the slide
       tabIndex={0}
       data-zoomed={state.zoom !== null || undefined}
