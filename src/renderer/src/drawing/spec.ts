@@ -50,6 +50,8 @@ export interface ChartLook {
   hasLegend?: boolean
   isRing?: boolean
   isSmooth?: boolean
+  /** Of a mixture, the places of the series that are lines among columns. */
+  lines?: number[]
   /** In which its words have their usual size. */
   w: number
   h: number

@@ -26,7 +26,7 @@ const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$
 
 export function readChartLook(value: unknown): ChartLook | undefined {
   if (typeof value !== 'object' || value === null) return undefined
-  const { colors, labels, format, hasLegend, isRing, isSmooth, w, h } = value as Partial<ChartLook>
+  const { colors, labels, format, hasLegend, isRing, isSmooth, lines, w, h } = value as Partial<ChartLook>
   return {
     colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
     labels: labels === 'values' || labels === 'percent' ? labels : undefined,
@@ -34,6 +34,7 @@ export function readChartLook(value: unknown): ChartLook | undefined {
     hasLegend: hasLegend === true,
     isRing: isRing === true,
     ...(isSmooth === true && { isSmooth }),
+    ...(lines && { lines: listOf(lines).map(place => numberOf(place)) }),
     w: Math.min(2000, sideOf(w, SIZE.w, 160)),
     h: Math.min(2000, sideOf(h, SIZE.h, 120)),
   }

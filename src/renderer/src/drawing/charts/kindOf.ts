@@ -31,7 +31,9 @@ const isDrawn = (plain: ChartKind['plain']): plain is PlainKind => !!plain && 'd
 const PLAIN = CHART_KINDS.flatMap(({ plain, ...kind }) => (isDrawn(plain) ? [{ ...kind, plain }] : []))
 
 /** Those that the dialog of documents and slides offers, in its order. */
-export const CHART_TYPES = PLAIN.map(({ id, plain }) => ({ id, ...plain })).sort((a, b) => a.place - b.place)
+export const CHART_TYPES = PLAIN.flatMap(({ id, plain: { dialog } }) =>
+  dialog ? [{ id, ...dialog }] : [],
+).sort((a, b) => a.place - b.place)
 
 /** Columns for what is not drawn there. */
 export const plainKind = (id: string) => PLAIN.find(kind => kind.id === id) ?? PLAIN[0]

@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import type { FilePlot } from '../../office'
-import { CHART_KINDS, CHART_TYPES, kindOfPlots, plainOf } from '.'
+import { CHART_KINDS, kindOfPlots, plainKind, plainOf } from '.'
 
 const IN_FILES = CHART_KINDS.flatMap(({ id, file }) => (file ? [{ id, plots: file.plots }] : []))
 
@@ -10,7 +10,8 @@ test.each(IN_FILES)(
   '$id is known again by its plots, and stands for something on slides',
   ({ id, plots }) => {
     expect(kindOfPlots(plots)?.id).toBe(id)
-    expect(CHART_TYPES.map(type => type.id)).toContain(plainOf(plots).as)
+    const { as } = plainOf(plots)
+    expect(plainKind(as).id).toBe(as)
   },
 )
 

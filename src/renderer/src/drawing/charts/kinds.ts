@@ -87,11 +87,9 @@ export interface ChartKind {
 }
 
 export interface PlainKind {
-  label: string
-  en?: string
-  /** In the dialog. */
-  place: number
   draw: plain.PlainRenderer
+  /** Its row in the dialog; null where it only comes with files. */
+  dialog: { place: number; label: string; en?: string } | null
 }
 
 /** Another kind that stands for this one. */
@@ -118,7 +116,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({}), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered')),
-    plain: { place: 1, label: 'أعمدة', draw: plain.columns },
+    plain: { draw: plain.columns, dialog: { place: 1, label: 'أعمدة' } },
   },
   {
     id: 'stacked',
@@ -129,7 +127,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ stack: 'values' }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'stacked')),
-    plain: { place: 3, label: 'أعمدة مكدسة', draw: plain.stacks },
+    plain: { draw: plain.stacks, dialog: { place: 3, label: 'أعمدة مكدسة' } },
   },
   {
     id: 'stacked100',
@@ -139,7 +137,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ stack: 'percent' }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'percentStacked')),
-    plain: { as: 'stacked', isAlike: false },
+    plain: { draw: plain.shares, dialog: null },
   },
   {
     id: 'bar',
@@ -149,7 +147,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ horizontal: true }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('bar', 'clustered')),
-    plain: { place: 2, label: 'أشرطة أفقية', draw: plain.lyingBars },
+    plain: { draw: plain.lyingBars, dialog: { place: 2, label: 'أشرطة أفقية' } },
   },
   {
     id: 'stackedBar',
@@ -164,7 +162,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('bar', 'stacked')),
-    plain: { as: 'bar', isAlike: false },
+    plain: { draw: plain.lyingStacks, dialog: null },
   },
   {
     id: 'line',
@@ -175,7 +173,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ bars: 0, marker: 2.5 }), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('none')),
-    plain: { place: 4, label: 'خطوط', en: 'Lines', draw: plain.lines },
+    plain: { draw: plain.lines, dialog: { place: 4, label: 'خطوط', en: 'Lines' } },
   },
   {
     id: 'lineMarkers',
@@ -195,7 +193,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'standard' }),
-    plain: { place: 5, label: 'مساحة', draw: plain.areas },
+    plain: { draw: plain.areas, dialog: { place: 5, label: 'مساحة' } },
   },
   {
     id: 'stackedArea',
@@ -210,7 +208,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'stacked' }),
-    plain: { as: 'area', isAlike: false },
+    plain: { draw: plain.piledAreas, dialog: null },
   },
   {
     id: 'pie',
@@ -221,7 +219,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: pie(0), legend: 'categories', isLabelled: true, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: written({ element: 'pieChart' }),
-    plain: { place: 6, label: 'دائري', en: 'Pie', draw: plain.slices },
+    plain: { draw: plain.slices, dialog: { place: 6, label: 'دائري', en: 'Pie' } },
   },
   {
     id: 'doughnut',
@@ -260,7 +258,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered'), lines()),
-    plain: { as: 'column', isAlike: false },
+    plain: { draw: plain.columnsAndLines, dialog: null },
   },
   {
     id: 'waterfall',

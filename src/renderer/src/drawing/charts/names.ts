@@ -28,7 +28,7 @@ const LETTERING: Lettering = {
 }
 const LEVEL_HEIGHT = 20
 /** Pixels that an upright name needs beside it, and those that it is cut to at the least and at the most. */
-const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [13, 40, 90]
+const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [10, 40, 90]
 /** What upright names may take of the height. */
 const MOST_OF_HEIGHT = 0.35
 

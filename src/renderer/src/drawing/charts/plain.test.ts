@@ -118,3 +118,25 @@ test('the sectors of a pie differ, and one of a file keeps its own order and col
   const look = { colors: ['#111111', '#222222'], w: 300, h: 300 }
   expect(sectors({ look })).toEqual(look.colors)
 })
+
+test('a mixture of a file has its lines among its columns, and shares reach up to the whole', () => {
+  const series = [
+    { name: 'a', values: [1, 2] },
+    { name: 'b', values: [3, 2] },
+  ]
+  const svg = (type: string, look: object) =>
+    decodeURIComponent(
+      renderDrawing({
+        kind: 'chart',
+        type,
+        title: '',
+        categories: ['x', 'y'],
+        series,
+        look: { colors: ['#111111', '#222222'], w: 300, h: 300, ...look },
+      }).src,
+    )
+  const mixture = svg('combo', { lines: [0] })
+  expect(mixture.match(/<circle[^>]*fill="#111111"/g)).toHaveLength(2)
+  expect(mixture.match(/Z" fill="#222222"/g)).toHaveLength(2)
+  expect(svg('stacked100', {})).toContain('>100%<')
+})

@@ -78,6 +78,12 @@ function colorsOf(root: Node, type: string, count: number, { look }: SlideScope)
   })
 }
 
+/** Places of series. */
+const linesIn = ({ plots }: FileChart): number[] =>
+  plots
+    .flatMap(({ element, series }) => series.map(() => element.startsWith('line')))
+    .flatMap((isLine, place) => (isLine ? place : []))
+
 function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, scope: SlideScope): ChartLook {
   const words = [root, first(root, 'legend'), first(root, 'catAx')].map(each =>
     first(child(each, 'txPr'), 'defRPr'),
@@ -95,6 +101,7 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     hasLegend: chart.legend !== 'none',
     isRing: chart.plots[0].element === 'doughnutChart' || undefined,
     isSmooth: isSmoothed(chart, smoothsLines(scope.source.archive)) || undefined,
+    lines: chart.plots.length > 1 ? linesIn(chart) : undefined,
     w: Math.round(frame.w * scale),
     h: Math.round(frame.h * scale),
   }

@@ -3,7 +3,7 @@
 import { seriesColors } from '../../../../drawing'
 import { isRound, plainKind } from '../../../../drawing/charts'
 import type { ChartSpec } from '../../../../drawing/spec'
-import { escapeXml, isStacked, RELATIONSHIP_TYPES, tag } from '../../../../office'
+import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingThemeOf } from '../../../insert/drawings'
 import { backingsOf, type DeckTheme, isDark, mix, type SlideElement, slideGround } from '../../../model'
 import { directionOf } from '../../../text/direction'
@@ -51,7 +51,13 @@ function reference(kind: 'str' | 'num', cells: string, values: (string | number 
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
 
-const plotOf = (type: string) => plainKind(type).file!.plots[0]
+const plotsOf = (type: string) => plainKind(type).file!.plots
+
+/** Of a mixture, the look says which series are lines. */
+function plotAt({ type, look }: ChartSpec, index: number): FilePlot {
+  const [plot, lines] = plotsOf(type)
+  return lines && look?.lines?.includes(index) ? lines : plot
+}
 
 /** Its values beside its columns or points, where its file had them there. */
 const valuesShown = ({ look }: ChartSpec): string =>
@@ -73,9 +79,9 @@ const valuesShown = ({ look }: ChartSpec): string =>
 
 function seriesLook(chart: ChartSpec, index: number, { colors }: ChartLook): string {
   const { type, categories } = chart
+  const { element } = plotAt(chart, index)
   const color = (i: number) => chart.look?.colors[i] || colors[i % colors.length]
   const filled = (i: number) => shapeProperties(solidFill(color(i)))
-  const { element } = plotOf(type)
   if (element === 'areaChart') return shapeProperties(solidFill(`${color(index)}66`)) + valuesShown(chart) // those behind show through
   if (element === 'lineChart') {
     const marker = tag('c:marker', {}, settings({ symbol: 'circle', size: 6 }) + filled(index))
@@ -121,13 +127,15 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
     seriesLook(chart, index, look),
     tag('c:cat', {}, reference('str', below('A'), chart.categories)),
     tag('c:val', {}, reference('num', below(letter), values)),
-    plotOf(chart.type).element === 'lineChart' ? settings({ smooth: Number(!!chart.look?.isSmooth) }) : '',
+    plotAt(chart, index).element === 'lineChart' ? settings({ smooth: Number(!!chart.look?.isSmooth) }) : '',
   ]
   return tag('c:ser', {}, children.join(''))
 }
 
 function axesXml(type: string, { grid }: ChartLook): string {
-  const isLying = plotOf(type).barDir === 'bar' // and its first category is at the top
+  const [{ barDir, grouping }] = plotsOf(type)
+  const isLying = barDir === 'bar' // and its first category is at the top
+  const isPercent = grouping === 'percentStacked'
   const head = (axId: number, orientation: string, axPos: string) =>
     settings({ axId }) + tag('c:scaling', {}, settings({ orientation })) + settings({ delete: 0, axPos })
   const ticks = (tickLblPos: string) => settings({ majorTickMark: 'none', minorTickMark: 'none', tickLblPos })
@@ -141,7 +149,7 @@ function axesXml(type: string, { grid }: ChartLook): string {
   const value = [
     head(VALUE_AXIS, 'minMax', isLying ? 'b' : 'l'),
     tag('c:majorGridlines', {}, gridLine),
-    tag('c:numFmt', { formatCode: 'General', sourceLinked: 0 }),
+    tag('c:numFmt', { formatCode: isPercent ? '0%' : 'General', sourceLinked: 0 }),
     ticks('nextTo'),
     shapeProperties(NO_LINE),
     settings({ crossAx: CATEGORY_AXIS, crosses: isLying ? 'max' : 'autoZero', crossBetween: 'between' }),
@@ -151,25 +159,27 @@ function axesXml(type: string, { grid }: ChartLook): string {
 
 function plotXml(chart: ChartSpec, look: ChartLook): string {
   const { type } = chart
-  const series = chart.series.map((_series, index) => seriesXml(chart, index, look)).join('')
+  const series = chart.series.map((_series, index) => seriesXml(chart, index, look))
   if (isRound(type)) {
     const [name, more] = chart.look?.isRing ? ['c:doughnutChart', { holeSize: 55 }] : ['c:pieChart', {}]
-    return tag(name, {}, settings({ varyColors: 1 }) + series + settings({ firstSliceAng: 0, ...more }))
+    return tag(
+      name,
+      {},
+      settings({ varyColors: 1 }) + series.join('') + settings({ firstSliceAng: 0, ...more }),
+    )
   }
-  const withAxes = (name: string, before: string, after = '') => {
-    const axes = settings({ axId: CATEGORY_AXIS }) + settings({ axId: VALUE_AXIS })
-    return tag(name, {}, before + settings({ varyColors: 0 }) + series + after + axes) + axesXml(type, look)
-  }
-  const { element, barDir, grouping = 'standard' } = plotOf(type)
-  const after: Record<string, Record<string, number>> = {
-    lineChart: { marker: 1 },
-    barChart: { gapWidth: 80, overlap: isStacked(grouping) ? 100 : 0 },
-  }
-  return withAxes(
-    `c:${element}`,
-    settings({ ...(barDir && { barDir }), grouping }),
-    settings(after[element] ?? {}),
-  )
+  const axes = settings({ axId: CATEGORY_AXIS }) + settings({ axId: VALUE_AXIS })
+  const plots = plotsOf(type).map(plot => {
+    const { element, barDir, grouping = 'standard' } = plot
+    const own = series.filter((_xml, index) => plotAt(chart, index) === plot).join('')
+    const after: Record<string, Record<string, number>> = {
+      lineChart: { marker: 1 },
+      barChart: { gapWidth: 80, overlap: isStacked(grouping) ? 100 : 0 },
+    }
+    const before = settings({ ...(barDir && { barDir }), grouping, varyColors: 0 })
+    return own && tag(`c:${element}`, {}, before + own + settings(after[element] ?? {}) + axes)
+  })
+  return plots.join('') + axesXml(type, look)
 }
 
 function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): string {

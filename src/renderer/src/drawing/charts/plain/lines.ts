@@ -1,0 +1,70 @@
+// Lines and areas of documents and slides.
+
+import { gapsInPiles } from '../data'
+import { stretches } from '../lines'
+import { curved, type Point, through } from '../marks'
+import { type Plot, valueAt } from './plot'
+
+export function drawLines(plot: Plot, isFilled = false): string {
+  const { categories, series, left, width, yOf, colorOf } = plot
+  const band = width / categories.length
+  const zero = yOf(0)
+  return series
+    .map(({ values }, s) => {
+      const fill = colorOf(s)
+      const at = (i: number): Point => [left + band * (i + 0.5), yOf(values[i]!)]
+      const runs = stretches(categories.map((_, i) => typeof values[i] === 'number'))
+      const lines = runs.map(run => (plot.look?.isSmooth ? curved : through)(run.map(at)))
+      const areas = runs.map(
+        (run, r) => `${lines[r]}L${at(run.at(-1)!)[0]} ${zero}L${at(run[0])[0]} ${zero}Z`,
+      )
+      const area =
+        isFilled &&
+        `<path d="${areas.join('')}" fill="${fill}" fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
+      const dots = runs.flat().map(i => {
+        const [x, y] = at(i)
+        return `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`
+      })
+      return (
+        (area || '') +
+        `<path d="${lines.join('')}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
+        dots.join('') +
+        runs
+          .flat()
+          .map(i => valueAt(plot, values[i]!, at(i)[0], at(i)[1] - 12))
+          .join('')
+      )
+    })
+    .join('')
+}
+
+/** Areas on each other. Above a gap nobody knows the height. */
+export function drawPiles(plot: Plot): string {
+  const { categories, series, left, width, yOf, colorOf } = plot
+  const band = width / categories.length
+  const gaps = gapsInPiles({ categories, series })
+  let floor = categories.map(() => 0)
+  return series
+    .map(({ values }, s) => {
+      const tops = floor.map((height, i) => height + (values[i] ?? 0))
+      const at =
+        (heights: readonly number[]) =>
+        (i: number): Point => [left + band * (i + 0.5), yOf(heights[i])]
+      const isKnown = (i: number) =>
+        typeof values[i] === 'number' && !gaps.slice(0, s + 1).some(gap => gap[i])
+      const runs = stretches(categories.map((_, i) => isKnown(i)))
+      const areas = runs.map(run => `${through([...run.map(at(tops)), ...run.map(at(floor)).reverse()])}Z`)
+      const edges = runs.map(run => through(run.map(at(tops))))
+      const labels = runs.flat().map(i => {
+        const [x, y] = at(tops)(i)
+        return valueAt(plot, values[i]!, x, y + 10)
+      })
+      floor = tops
+      return (
+        `<path d="${areas.join('')}" fill="${colorOf(s)}" fill-opacity="0.75"/>` +
+        `<path d="${edges.join('')}" fill="none" stroke="${colorOf(s)}" stroke-width="2"/>` +
+        labels.join('')
+      )
+    })
+    .join('')
+}
