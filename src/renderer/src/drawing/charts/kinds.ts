@@ -1,5 +1,6 @@
 // The kinds of chart, a record for each. A new kind is a record here and its drawing function: menus, dialogs,
-// recommendations, pictures and files take all that they know of it from there. In the order of the dialogs.
+// recommendations, pictures and files take all that they know of it from there. The check of words asks for its English.
+// In the order of the dialogs.
 
 import type { FilePlot } from '../../office'
 import { onAxes, scatter, waterfall } from './axisKinds'
