@@ -11,10 +11,9 @@ import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
 const ROWS = 50_000
 const COLS = 12
 const SORTS = 500
-/** After every so many sorts the workbook is closed and opened again. */
+/** After every so many sorts the workbook is closed and opened again, and the bench says how far it is. */
 const SESSION = 25
-/** After every so many sorts it says how far it is. */
-const TOLD = 100
+
 /** After every so many sorts a row is inserted and deleted. */
 const EVERY = 5
 
@@ -72,8 +71,10 @@ export async function run(): Promise<{ name: string; value: number; unit: string
   const before = measure(book)
   for (let i = 0; i < SORTS; i++) {
     if (i % SESSION === SESSION - 1) {
-      book = open(stateOf(book))
-      if (i % TOLD === TOLD - 1) console.log(`  ${i + 1} of ${SORTS} sorts`)
+      const state = stateOf(book)
+      book = open(state)
+      const size = state.length / 2 ** 20 / before.size
+      console.log(`  ${i + 1} of ${SORTS} sorts: ${size.toFixed(2)} times the size of before`)
     }
     const [sheet] = book.sheets()
     step(() => sortRange(book, sheet, TYPED_VALUES, range, [{ col: i % COLS, desc: i % 2 === 0 }], false))

@@ -31,8 +31,14 @@ const BYTES = {
   write: 100,
 }
 
-/** How many cells a workbook takes in: what opens can then be sorted and saved as well. */
-export const MOST_CELLS = 2_500_000
+/** In GB, as the browser tells it. */
+const { deviceMemory = 16 } = (globalThis.navigator ?? {}) as { deviceMemory?: number }
+
+/**
+ * How many cells a workbook takes in: what opens can then be sorted and saved as well. Page and host together take 1.4 GB for
+ * a million, so a small computer takes fewer.
+ */
+export const MOST_CELLS = deviceMemory < 16 ? 1_600_000 : 2_500_000
 
 /** Steps up to this many cells are always taken: typing goes on whatever the size. */
 export const SMALL_STEP = 20_000
