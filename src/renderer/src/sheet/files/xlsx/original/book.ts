@@ -108,7 +108,7 @@ export class BookPatch {
         context,
         sheets.some(sheet => sheet.hasOtherAreas),
       )
-      this.renewCharts(planned)
+      this.renewCharts(planned, context.dayShift)
       this.finishLists(context, sheets)
     }
     if (pack.names.some(name => pack.bytes(name) === MISSING)) throw new Unpatchable('a deleted picture')
@@ -147,10 +147,12 @@ export class BookPatch {
     }
   }
 
-  private renewCharts(planned: readonly PlannedSheet[]): void {
+  private renewCharts(planned: readonly PlannedSheet[], dayShift: number): void {
     const { pack, sheets, now } = this
     const cells = new Map(
-      planned.map((each, i) => [each.name.toLowerCase(), sheets[i].drawnCells(pack, each)] as const),
+      planned.map(
+        (each, i) => [each.name.toLowerCase(), sheets[i].drawnCells(pack, each, dayShift)] as const,
+      ),
     )
     const names = Object.entries(now.props.names ?? {}).map(
       ([name, { ref }]) => [name.split('@', 1)[0].toLowerCase(), ref.replace(/^=/, '')] as const,

@@ -96,6 +96,12 @@ export function isStored(value: CellValue, { type, text }: StoredResult): boolea
 export const isSameNumber = (a: number, b: number): boolean =>
   Math.abs(a - b) <= 1e-12 * Math.max(Math.abs(a), Math.abs(b))
 
+/** `dayShift` lies between the file's first day and the one used here. */
+export const inDaysOfFile = <Cell extends WrittenCell>(cell: Cell, dayShift: number): Cell =>
+  dayShift && typeof cell.value === 'number' && holdsDate(cell.s?.fmt ?? '')
+    ? { ...cell, value: cell.value - dayShift }
+    : cell
+
 export class SheetCells {
   readonly rows = new Map<number, RowChange>()
   /** Formulas came, went or moved. */
@@ -171,8 +177,7 @@ export class SheetCells {
   private contentXml(given: WrittenCell, r: number, c: number): string {
     const { context, planned } = this
     const { dayShift, hasStrings } = context
-    const isDay = dayShift && typeof given.value === 'number' && holdsDate(given.s?.fmt ?? '')
-    const cell = { ...given, s: undefined, ...(isDay && { value: Number(given.value) - dayShift }) }
+    const cell = { ...inDaysOfFile(given, dayShift), s: undefined }
     if (!hasStrings && typeof cell.value === 'string' && !cell.f)
       return `<c r="${cellName(r, c)}" t="inlineStr"><is>${textXml(cell.value.slice(0, LONGEST_TEXT))}</is></c>`
     let xml = cellXml(cell, r, c, planned.tables, context)

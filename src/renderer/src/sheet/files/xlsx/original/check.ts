@@ -89,7 +89,9 @@ function differences(
     const read = again[k] ?? NONE
     if (again[k]) there++
     const was = before[k] ?? NONE
-    const isTouched = (hasMoved && !!record.f) || was.f !== record.f || (!record.f && was.v !== record.v)
+    const isBroken = typeof result === 'object' && !!result // what it names may be gone from the file
+    const isTouched =
+      (hasMoved && !!record.f) || isBroken || was.f !== record.f || (!record.f && was.v !== record.v)
     const isLike = isTouched
       ? saysSame(read, record, result)
       : read.f === record.f && (!!read.f || read.v === record.v)

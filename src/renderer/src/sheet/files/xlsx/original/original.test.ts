@@ -91,6 +91,19 @@ describe('a changed cell', () => {
       row('<c r="A1" s="2"><v>101</v></c>'),
     ],
     [
+      'counts them so in a copied sheet as well',
+      { rows: row('<c r="A1" s="2"><v>100</v></c>'), book: '<workbookPr date1904="1"/>' },
+      (book, sheet) => book.addSheet('Copy', 0, sheet),
+      [
+        '[Content_Types].xml',
+        'xl/_rels/workbook.xml.rels',
+        'xl/calcChain.xml',
+        'xl/workbook.xml',
+        'xl/worksheets/sheet3.xml',
+      ],
+      row('<c r="A1" s="2"><v>100</v></c>'),
+    ],
+    [
       'leaves the formula that others took from it to them',
       {
         rows: row(

@@ -16,6 +16,7 @@ import {
 import { LOSSES } from '../../losses'
 import type { SheetSnapshot, StoredMaps } from '../../snapshot'
 import { canWriteNative } from '../chartKinds'
+import { holdsDate } from '../styles'
 import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
 import { areaName } from '../write/context'
@@ -25,7 +26,15 @@ import { placeThreads } from '../write/notes'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
 import type { Anew } from './book'
-import { type CellChanges, changesIn, isStored, messageOf, type PatchContext, SheetCells } from './cells'
+import {
+  type CellChanges,
+  changesIn,
+  inDaysOfFile,
+  isStored,
+  messageOf,
+  type PatchContext,
+  SheetCells,
+} from './cells'
 import type { ChangedPackage } from './changedPackage'
 import type { DrawnCells } from './chartCopies'
 import { changedColumns } from './columns'
@@ -164,6 +173,11 @@ export class SheetPatch {
     const objects = Object.values(this.sheet.stored?.objects ?? {})
     if (objects.some(({ kind, chart }) => chart && (kind === 'map' || !canWriteNative(chart))))
       context.lost.add(LOSSES.pictured)
+    if (context.dayShift)
+      for (const row of planned.cells.rows)
+        row?.forEach((cell, c) => {
+          row[c] = inDaysOfFile(cell, context.dayShift)
+        })
     addSheet(planned, { number, name }, false, context)
     return name
   }
@@ -247,17 +261,24 @@ export class SheetPatch {
   }
 
   /** As charts draw them: what the file has otherwise than this program stays so in their copies, too. */
-  drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet): DrawnCells {
+  drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet, dayShift: number): DrawnCells {
     const { part, then, from, isAnew } = this
     const isOther = !part || isAnew || then.moves.some(each => each.sheet === from)
     const filtered = new Set(sheet.filtered)
     let results: Map<number, StoredResult> | undefined
     const value = (r: number, c: number): CellValue => {
       const cell = cells.rows[r]?.[c]
-      if (!cell?.f || !part || isAnew || this.written?.get(r)?.cells.has(c)) return cell?.value ?? null
+      // What was written anew has the file's days already.
+      if (!part || isAnew) return cell?.value ?? null
+      if (!cell?.f || this.written?.get(r)?.cells.has(c))
+        return cell ? inDaysOfFile(cell, dayShift).value : null
       results ??= new Map(this.storedResults(utf8Part(pack, part)).map(each => [each.place, each]))
       const own = results.get(r * MAX_COLS + c)
       return own && !isStored(cell.value, own) ? storedValue(own) : cell.value
+    }
+    const shownValue = (r: number, c: number): CellValue => {
+      const [number, fmt] = [value(r, c), cells.rows[r]?.[c]?.s?.fmt]
+      return typeof number === 'number' && holdsDate(fmt ?? '') ? number + dayShift : number
     }
     return {
       hasChanged: range =>
@@ -267,7 +288,7 @@ export class SheetPatch {
             r >= range.top && r <= range.bottom && [...row.cells.keys()].some(c => inRange(range, r, c)),
         ),
       value,
-      text: (r, c) => formattedText(value(r, c), cells.rows[r]?.[c]?.s?.fmt),
+      text: (r, c) => formattedText(shownValue(r, c), cells.rows[r]?.[c]?.s?.fmt),
       isHidden: (r, c) => !!sheet.rows[r]?.hidden || filtered.has(r) || !!sheet.cols[c]?.hidden,
     }
   }
