@@ -107,6 +107,10 @@ test('a table out of a file follows it with its own look: its words once the doc
   written.view.dispatch(written.state.tr.insertText('A ', written.state.doc.content.size - 6))
   expect([followTables(written), rowsOf(written)]).toEqual([1, ['Lake\t3 20', 'A River\t4 20']])
 
+  const longer = open(row('Lake', '9'), row('A caption in a drawing', '9'), row('River', '9'))
+  longer.view.dispatch(longer.state.tr.insertText('A ', longer.state.doc.content.size - 6))
+  expect(followTables(longer)).toBe(0)
+
   const numbered = open(row('Lake', '9'), row('River', '9'))
   expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
 })

@@ -11,11 +11,14 @@ import { type GeneratedTableSpec, type TableInput, tableSpecOf } from './tables'
 
 const wordsOf = ({ text = '', content = [] }: NodeJson): string => text || content.map(wordsOf).join('')
 
+const rowsOf = (input: Omit<TableInput, 'pageOf'>, spec: GeneratedTableSpec): string[] =>
+  tableRows({ ...input, pageOf: () => 0 }, spec).map(wordsOf)
+
 /** A short sign for the words of a table. */
-export function madeOf(input: Omit<TableInput, 'pageOf'>, spec: GeneratedTableSpec): string {
-  const text = tableRows({ ...input, pageOf: () => 0 }, spec)
-    .map(wordsOf)
-    .join('\n')
+export const madeOf = (input: Omit<TableInput, 'pageOf'>, spec: GeneratedTableSpec): string =>
+  signOf(rowsOf(input, spec).join('\n'))
+
+function signOf(text: string): string {
   let hash = 0
   for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 31) + text.charCodeAt(i)) | 0
   return (hash >>> 0).toString(36)
@@ -32,7 +35,10 @@ interface FileSettings {
   citationStyle?: unknown
 }
 
-/** A document out of a file, whose tables follow it from here on, but for those that their owner has locked. */
+/**
+ * A document out of a file, whose tables follow it from here on: but for those that their owner has locked, and those that
+ * list more than can be found here, such as captions in drawings. These would lose it.
+ */
 export function withMadeTables(
   doc: DocumentJson,
   { importedSources, citationStyle }: FileSettings,
@@ -46,11 +52,19 @@ export function withMadeTables(
     sources: importedSources ?? [],
     cited: citedTags(node),
   }
+  const listed = (id: string) =>
+    doc.content.filter(({ attrs, ...block }) => {
+      const isRow = attrs?.gen && tableSpecOf(attrs)?.id === id
+      return isRow && wordsOf(block).trim()
+    })
   const signs = new Map<string, string>()
   const content = doc.content.map(block => {
     const spec = isOpen(block) && tableSpecOf(block.attrs!)
     if (!spec) return block
-    if (!signs.has(spec.id)) signs.set(spec.id, madeOf(input, spec))
+    if (!signs.has(spec.id)) {
+      const rows = rowsOf(input, spec)
+      signs.set(spec.id, rows.length < listed(spec.id).length ? '' : signOf(rows.join('\n')))
+    }
     return { ...block, attrs: { ...block.attrs, gen: JSON.stringify({ ...spec, made: signs.get(spec.id) }) } }
   })
   return { ...doc, content }
