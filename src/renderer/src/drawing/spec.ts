@@ -28,6 +28,7 @@ export interface SmartArtSpec {
 export interface ChartSeries {
   name: string
   values: (number | null)[] // one per category; null where there is none
+  x?: (number | null)[] // of points that came with a file
 }
 
 export interface ChartSpec {
@@ -50,6 +51,8 @@ export interface ChartLook {
   hasLegend?: boolean
   isRing?: boolean
   isSmooth?: boolean
+  /** A line joins the points of a cloud. */
+  isJoined?: boolean
   /** Of a mixture, the places of the series that are lines among columns. */
   lines?: number[]
   /** In which its words have their usual size. */

@@ -32,7 +32,10 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
   const chart = useMemo(() => {
     const own = chartFromTable(type, title, grid)
-    return type === spec.type && spec.look ? { ...own, look: spec.look } : own
+    if (type !== spec.type || !spec.look) return own
+    // What the table does not show stays as the file had it.
+    const series = own.series.map((each, i) => ({ ...spec.series[i], ...each }))
+    return { ...own, series, look: spec.look }
   }, [type, title, grid, spec])
   const types = CHART_TYPES.map(({ id, label, en }) => ({ value: id, label, en }))
   // A file may bring a kind that is not offered.

@@ -22,7 +22,9 @@ export interface FileSeries {
   sizes?: ChartSource
   /** "#rrggbb", or a colour of the theme such as "accent1". */
   color?: string
-  /** Of its line, where the file says it. */
+  /** Whether a line joins its points. */
+  isJoined: boolean
+  /** Of that line, where the file says it. */
   isSmooth?: boolean
   /** Points with a colour of their own. */
   points: { index: number; color?: string }[]
@@ -117,6 +119,7 @@ function seriesOf(series: XmlElement): FileSeries {
     values: source('val', 'yVal') ?? { points: [] },
     sizes: source('bubbleSize'),
     color: colorOf(series),
+    isJoined: !childAt(series, 'spPr', 'ln', 'noFill'),
     isSmooth: childAt(series, 'smooth') && isSet(childAt(series, 'smooth')),
     points: childrenNamed(series, 'dPt').map(point => ({
       index: Number(setting(point, 'idx')) || 0,

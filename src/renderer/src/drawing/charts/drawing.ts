@@ -26,7 +26,8 @@ const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$
 
 export function readChartLook(value: unknown): ChartLook | undefined {
   if (typeof value !== 'object' || value === null) return undefined
-  const { colors, labels, format, hasLegend, isRing, isSmooth, lines, w, h } = value as Partial<ChartLook>
+  const { colors, labels, format, hasLegend, isRing, isSmooth, isJoined, lines, w, h } =
+    value as Partial<ChartLook>
   return {
     colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
     labels: labels === 'values' || labels === 'percent' ? labels : undefined,
@@ -34,6 +35,7 @@ export function readChartLook(value: unknown): ChartLook | undefined {
     hasLegend: hasLegend === true,
     isRing: isRing === true,
     ...(isSmooth === true && { isSmooth }),
+    ...(isJoined === true && { isJoined }),
     ...(lines && { lines: listOf(lines).map(place => numberOf(place)) }),
     w: Math.min(2000, sideOf(w, SIZE.w, 160)),
     h: Math.min(2000, sideOf(h, SIZE.h, 120)),
@@ -69,8 +71,12 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
 }
 
 function readSeries(value: unknown): ChartSeries {
-  const { name, values } = (value ?? {}) as Partial<ChartSeries>
-  return { name: textOf(name), values: listOf(values).map(readValue) }
+  const { name, values, x } = (value ?? {}) as Partial<ChartSeries>
+  return {
+    name: textOf(name),
+    values: listOf(values).map(readValue),
+    ...(x && { x: listOf(x).map(readValue) }),
+  }
 }
 
 // Beyond these bounds sums and steps of the scale overflow or vanish.

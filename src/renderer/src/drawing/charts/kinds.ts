@@ -244,7 +244,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: scatter, legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'x', series: 'all' },
     file: written({ element: 'scatterChart' }),
-    plain: { as: 'line', isAlike: false },
+    plain: { draw: plain.points, dialog: null },
   },
   {
     id: 'combo',

@@ -119,10 +119,10 @@ test('the sectors of a pie differ, and one of a file keeps its own order and col
   expect(sectors({ look })).toEqual(look.colors)
 })
 
-test('a mixture of a file has its lines among its columns, and shares reach up to the whole', () => {
+test('a mixture of a file has its lines among its columns, shares reach up to the whole, and points have an x of their own', () => {
   const series = [
-    { name: 'a', values: [1, 2] },
-    { name: 'b', values: [3, 2] },
+    { name: 'a', values: [1, 2], x: [1, 9] },
+    { name: 'b', values: [3, 2], x: [2, 3] },
   ]
   const svg = (type: string, look: object) =>
     decodeURIComponent(
@@ -139,4 +139,6 @@ test('a mixture of a file has its lines among its columns, and shares reach up t
   expect(mixture.match(/<circle[^>]*fill="#111111"/g)).toHaveLength(2)
   expect(mixture.match(/Z" fill="#222222"/g)).toHaveLength(2)
   expect(svg('stacked100', {})).toContain('>100%<')
+  const apart = svg('scatter', { isJoined: true }).match(/cx="[^"]*"/g)!
+  expect(new Set(apart).size).toBe(4)
 })

@@ -224,6 +224,7 @@ const series = (name: string, categories: string, values: string, sizes = ''): F
     categories: source(categories),
     values: source(values)!,
     sizes: source(sizes),
+    isJoined: true,
     points: [],
   }
 }

@@ -1,7 +1,7 @@
 // Charts of documents and slides: small tables of numbers in the colours and the font of their theme.
 
 import { drawBars, drawColumns, drawStacks } from './bars'
-import { drawLines, drawPiles } from './lines'
+import { drawLines, drawPiles, drawPoints } from './lines'
 import { onAxes, type Plot } from './plot'
 
 export { slices } from './pie'
@@ -25,4 +25,5 @@ export const areas = onAxes(plot => drawLines(plot, true))
 export const lyingStacks = onAxes(drawStacks, { isLying: true, isStacked: true })
 export const shares = onAxes(drawStacks, { areShares: true })
 export const piledAreas = onAxes(drawPiles, { isStacked: true })
+export const points = onAxes(drawPoints, { arePoints: true, hasX: true })
 export const columnsAndLines = onAxes(drawMixture)

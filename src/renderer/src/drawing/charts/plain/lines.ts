@@ -68,3 +68,28 @@ export function drawPiles(plot: Plot): string {
     })
     .join('')
 }
+
+export function drawPoints(plot: Plot): string {
+  const { series, look, yOf, across, colorOf } = plot
+  return series
+    .map(({ values }, s) => {
+      const points = values.map((value, i): Point | null => {
+        const x = across?.(s, i) ?? null
+        return x === null || value === null ? null : [x, yOf(value)]
+      })
+      const runs = stretches(points.map(point => !!point)).map(run => run.map(i => points[i]!))
+      const runsOn = (run: readonly Point[]) => run.every(([x], i) => !i || x > run[i - 1][0])
+      const lines = runs.map(run => (look?.isSmooth && runsOn(run) ? curved : through)(run))
+      const marks = points.map((point, i) => {
+        if (!point) return ''
+        const [x, y] = point
+        return (
+          `<circle cx="${x}" cy="${y}" r="4" fill="${colorOf(s)}" stroke="#ffffff" stroke-width="2"/>` +
+          valueAt(plot, values[i]!, x, y - 12)
+        )
+      })
+      const joined = `<path d="${lines.join('')}" fill="none" stroke="${colorOf(s)}" stroke-width="2" stroke-linejoin="round"/>`
+      return (look?.isJoined ? joined : '') + marks.join('')
+    })
+    .join('')
+}

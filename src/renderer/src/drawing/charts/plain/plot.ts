@@ -5,7 +5,7 @@ import { fitText, label, textWidth } from '../../text'
 import { ON_PAGE } from '../../theme'
 import { gapsInPiles, nums, sum } from '../data'
 import { nameStrip } from '../names'
-import { pointScale, type Scale, scaleOver, ticks, tickText } from '../scale'
+import { CLOUD, mapping, pointScale, type Scale, scaleOver, ticks, tickText } from '../scale'
 import { valueLabel } from '../valueLabels'
 
 export interface PlainChart {
@@ -35,6 +35,8 @@ export interface Plot extends PlainChart {
   isLying: boolean
   /** Of each category, where parts are drawn as shares of it; 0 where one of them is missing. */
   wholes?: readonly number[]
+  /** The pixel of a point's x, where it has one. */
+  across?: (series: number, point: number) => number | null
   xOf: (value: number) => number
   yOf: (value: number) => number
 }
@@ -61,7 +63,7 @@ function wholesOf({ categories, series }: PlainChart): number[] {
 export const onAxes =
   (
     draw: (plot: Plot) => string,
-    how: { isLying?: true; isStacked?: true; areShares?: true; arePoints?: true } = {},
+    how: { isLying?: true; isStacked?: true; areShares?: true; arePoints?: true; hasX?: true } = {},
   ): PlainRenderer =>
   (chart, head, floor) => {
     const { categories, series } = chart
@@ -73,12 +75,14 @@ export const onAxes =
     const values = (how.arePoints ? pointScale : scaleOver)(how.isStacked ? piles : all)
     const scale = how.areShares ? SHARES : values
 
-    const names = largest(categories.map(name => textWidth(name, 12)))
+    const widest = largest(categories.map(name => textWidth(name, 12)))
     const numbers = largest(ticks(scale).map(value => textWidth(tickText(value, scale), 11)))
-    const left = isLying ? Math.min(150, names + 16) : Math.max(46, numbers + 14)
+    const left = isLying ? Math.min(150, widest + 16) : Math.max(46, numbers + 14)
     const top = head + 6
     const width = chart.w - left - RIGHT
-    const strip = nameStrip(isLying ? [] : categories, width, floor - top, {
+    const xAxis = how.hasX && axisUnder(chart, left, width)
+    const names = xAxis ? [] : categories
+    const strip = nameStrip(isLying ? [] : names, width, floor - top, {
       ...LETTERING,
       room: width / MOST_NAMES,
     })
@@ -92,12 +96,29 @@ export const onAxes =
       bottom,
       width,
       isLying,
+      across: xAxis ? xAxis.across : undefined,
       wholes: how.areShares && wholesOf(chart),
       xOf: value => left + share(value) * width,
       yOf: value => bottom - share(value) * (bottom - top),
     }
-    return drawGrid(plot, scale) + strip.draw(i => left + band * (i + 0.5), bottom + 2) + draw(plot)
+    const under = xAxis ? xAxis.labels(bottom + 14) : strip.draw(i => left + band * (i + 0.5), bottom + 2)
+    return drawGrid(plot, scale) + under + draw(plot)
   }
+
+/** Points without an x of their own take their category for it. */
+function axisUnder({ categories, series }: PlainChart, left: number, width: number) {
+  const shared = categories.map(name => (name.trim() && Number.isFinite(Number(name)) ? Number(name) : null))
+  const xs = series.map(({ x }) => x ?? shared)
+  const scale = pointScale(xs.flatMap(nums), CLOUD)
+  const at = mapping(scale, left, left + width)
+  return {
+    across: (s: number, i: number) => (typeof xs[s][i] === 'number' ? at(xs[s][i]) : null),
+    labels: (y: number) =>
+      ticks(scale)
+        .map(v => label(tickText(v, scale), at(v), y, 'middle', 11, ON_PAGE.muted))
+        .join(''),
+  }
+}
 
 /** What the file's labels show beside a column or a point. */
 export const valueAt = (

@@ -1,7 +1,7 @@
 // Charts: their values are the deck's own, and the part that came stays beside them until somebody changes these.
 
 import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
-import { isRound, plainOf } from '../../../../drawing/charts'
+import { chartKind, isRound, plainOf } from '../../../../drawing/charts'
 import {
   type ChartSource,
   type FileChart,
@@ -23,9 +23,14 @@ const LEAST_WIDTH = 420 // px; in less, its names are cut short
 const DAY = 86_400_000
 const FIRST_DAY = Date.UTC(1899, 11, 30)
 
+const hasX = (type: string) => chartKind(type).needs.leading === 'x'
+
+const areDates = ({ format = '' }: ChartSource) => /[dmy]/i.test(format.replace(/"[^"]*"|\[[^\]]*\]/g, ''))
+
 /** Dates are stored as days. */
-function namesOf({ points, format = '' }: ChartSource): string[] {
-  const isDate = /[dmy]/i.test(format.replace(/"[^"]*"|\[[^\]]*\]/g, ''))
+function namesOf(source: ChartSource): string[] {
+  const { points, format = '' } = source
+  const isDate = areDates(source)
   return Array.from(points, (point = '') => {
     if (!isDate || !Number(point)) return point
     const date = new Date(FIRST_DAY + Number(point) * DAY)
@@ -40,6 +45,9 @@ function numberIn(point = ''): number | null {
   return Number.isFinite(number) ? number : null
 }
 
+const numbersOf = ({ points }: ChartSource, length: number) =>
+  Array.from({ length }, (_, i) => numberIn(points[i]))
+
 function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefined {
   const series = plots.flatMap(plot => plot.series)
   const longest = series.reduce((most, { values }) => Math.max(most, values.points.length), 0)
@@ -51,9 +59,11 @@ function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefine
     type,
     title,
     categories: Array.from({ length: longest }, (_, i) => names[i] ?? String(i + 1)),
-    series: series.map(({ name, values }) => ({
+    series: series.map(({ name, categories, values }) => ({
       name: name?.points[0] ?? '',
-      values: Array.from({ length: longest }, (_, i) => numberIn(values.points[i])),
+      values: numbersOf(values, longest),
+      // The first one's are the categories.
+      ...(hasX(type) && categories && categories !== named && { x: numbersOf(categories, longest) }),
     })),
   }
 }
@@ -63,7 +73,7 @@ function colorsOf(root: Node, type: string, count: number, { look }: SlideScope)
   const own = (owner: Node) => {
     const properties = child(owner, 'spPr')
     const places = [properties, child(properties, 'ln')]
-    const color = (type === 'line' ? places.reverse() : places)
+    const color = [...(type === 'line' ? places.reverse() : places), child(owner, 'marker', 'spPr')]
       .map(each => fillIn(each, look)?.color)
       .find(each => each && each !== 'none')
     return color?.slice(0, 7)
@@ -100,6 +110,7 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     format: format ?? chart.plots[0].series[0]?.values.format,
     hasLegend: chart.legend !== 'none',
     isRing: chart.plots[0].element === 'doughnutChart' || undefined,
+    isJoined: (hasX(spec.type) && chart.plots[0].series.some(each => each.isJoined)) || undefined,
     isSmooth: isSmoothed(chart, smoothsLines(scope.source.archive)) || undefined,
     lines: chart.plots.length > 1 ? linesIn(chart) : undefined,
     w: Math.round(frame.w * scale),
@@ -107,12 +118,21 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
   }
 }
 
+/** Points over dates are shown as lines, whose names say them. */
+function kindFor(plots: FileChart['plots']) {
+  const found = plainOf(plots)
+  const isDated = plots.some(({ series }) =>
+    series.some(({ categories }) => categories && areDates(categories)),
+  )
+  return hasX(found.as) && isDated ? { as: 'line', isAlike: false } : found
+}
+
 export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   const { part, source, carrying } = scope
   const name = part.related.get(prefixed(link, 'id') ?? '')?.target
   const { root } = source.part(name)
   const chart = readChartPart(root)
-  const { as: type, isAlike } = plainOf(chart?.plots ?? [])
+  const { as: type, isAlike } = kindFor(chart?.plots ?? [])
   const spec = chart && specOf(chart, type)
   if (!name || !chart || !spec) return undefined
   if (!carrying.isMade(name)) spec.look = lookOf(root, chart, spec, frame, scope)
