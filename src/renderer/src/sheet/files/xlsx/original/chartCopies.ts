@@ -83,13 +83,14 @@ function renewed(source: string, around: ChartSurroundings): string {
   const spans = spansOf(source, root)
   const edits: Edit[] = []
   const onlyVisible = !/plotVisOnly\s+val="(?:0|false)"/.test(source)
-  const visit = (element: XmlElement): void => {
+  /** Names stay also where their series are hidden. */
+  const visit = (element: XmlElement, isName = false): void => {
     const [formula] = childrenNamed(element, 'f')
     const copy = elementsIn(element).find(({ local }) => local.endsWith('Cache'))
-    if (formula && copy) renew(textIn(formula), copy)
-    else for (const child of elementsIn(element)) visit(child)
+    if (formula && copy) renew(textIn(formula), copy, onlyVisible && !isName)
+    else for (const child of elementsIn(element)) visit(child, element.local === 'tx')
   }
-  const renew = (text: string, copy: XmlElement) => {
+  const renew = (text: string, copy: XmlElement, onlyVisible: boolean) => {
     const areas = isGone(text) ? [] : areasOf(text, around)
     if (!areas || (areas.length && !areas.some(({ cells, range }) => cells.hasChanged(range)))) return
     const levels = childrenNamed(copy, 'lvl')

@@ -469,6 +469,13 @@ describe('rows and columns that came or went', () => {
       ['1', '3'],
     ],
     ['a number was typed', set('B3', { v: 9 }), '$A$1:$A$3', ['b', 'old', '3'], ['1', '2', '9']],
+    [
+      'a row was hidden',
+      (book, sheet) => book.setHidden(sheet, 'rows', [1], true),
+      '$A$1:$A$3',
+      ['b', '3'],
+      ['1', '3'],
+    ],
     ['none of them changed', set('D9', { v: 9 }), '$A$1:$A$3', ['b', 'old', '3'], ['1', '2', '2']],
   ])('are drawn from new copies in charts: %s', async (_name, change, names, texts, numbers) => {
     const points = (values: readonly string[]) =>

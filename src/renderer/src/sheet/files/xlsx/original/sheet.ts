@@ -57,6 +57,7 @@ const PLAIN_FIELDS = new Set(
   `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
   validations`.split(/\s+/),
 )
+const HIDING_FIELDS = new Set(['rows', 'cols', 'filter', 'tables'])
 const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables', 'comments', 'objects'])
 
 export class SheetPatch {
@@ -263,7 +264,9 @@ export class SheetPatch {
   /** As charts draw them: what the file has otherwise than this program stays so in their copies, too. */
   drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet, dayShift: number): DrawnCells {
     const { part, then, from, isAnew } = this
-    const isOther = !part || isAnew || then.moves.some(each => each.sheet === from)
+    // Charts leave out what is hidden.
+    const hasOtherLines = this.fields.some(field => HIDING_FIELDS.has(field))
+    const isOther = !part || isAnew || hasOtherLines || then.moves.some(each => each.sheet === from)
     const filtered = new Set(sheet.filtered)
     let results: Map<number, StoredResult> | undefined
     const value = (r: number, c: number): CellValue => {
