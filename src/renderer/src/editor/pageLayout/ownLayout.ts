@@ -57,7 +57,14 @@ class OwnLayout implements PluginView {
   private frame = 0
   private rest: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly view: EditorView) {}
+  /** A new block moves all others anyway: better in the same layout than in one more. */
+  private readonly onKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Enter') this.release()
+  }
+
+  constructor(private readonly view: EditorView) {
+    view.dom.addEventListener('keydown', this.onKey, true)
+  }
 
   update(view: EditorView, before: EditorState): void {
     const { state } = view
@@ -78,6 +85,7 @@ class OwnLayout implements PluginView {
   }
 
   destroy(): void {
+    this.view.dom.removeEventListener('keydown', this.onKey, true)
     clearTimeout(this.rest)
     cancelAnimationFrame(this.frame)
   }
