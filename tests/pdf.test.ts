@@ -2,7 +2,7 @@
 
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type PDFArray, PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
+import { type PDFArray, PDFDocument, PDFName, PDFString, rgb, StandardFonts } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
 import { runSync } from './outside'
@@ -54,6 +54,29 @@ test('an Arabic line with lam-alef is edited, saved and edited again', async () 
   expect(await bench.call('editWord', 'السلام', 'الآمال')).toBeTruthy()
   const again = await bench.save('arabic-again.pdf')
   expect(readingOrder(again.path)).toContain('هذه السلام والأحلام الأولى لا غير')
+})
+
+test('white words that grow stay on the dark box that they stand on', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  page.drawSvgPath('M 10 0 H 110 Q 120 0 120 10 V 30 H 0 V 10 Q 0 0 10 0', {
+    x: 150,
+    y: 200,
+    color: rgb(0.7, 0.1, 0.1),
+  })
+  page.drawText('Foundation', { x: 181, y: 181, size: 12, font, color: rgb(1, 1, 1) })
+  const path = join(bench.folder, 'box.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  await bench.call('editWord', 'Foundation for all of them', 'Foundation')
+  const words = runSync('pdftotext', ['-bbox', (await bench.save('box-saved.pdf')).path, '-'])
+  const edges = [...words.matchAll(/xMin="([\d.]+)".*xMax="([\d.]+)"/g)].flatMap(([, from, to]) => [
+    +from!,
+    +to!,
+  ])
+  expect(edges).toHaveLength(10)
+  expect([Math.min(...edges) > 150, Math.max(...edges) < 270]).toEqual([true, true])
 })
 
 test('replaced text is nowhere in the file, wherever it stood', async () => {

@@ -7,6 +7,7 @@ import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/documen
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
 import { saveHelp } from '../../src/renderer/src/pdf/view/help'
 import { keptInColumn } from '../../src/renderer/src/pdf/view/keptOnPage'
+import { readableRoom } from '../../src/renderer/src/pdf/view/readableRoom'
 import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
 
@@ -75,7 +76,8 @@ export async function editLine(index: number, id: string, text: string): Promise
   const box = shownBox(page)
   const edit = textEditOf(block, toPdfRect(box, block), { index, width: box.width, canvas })
   const others = texts.filter(other => other !== block)
-  const typed = keptInColumn({ ...edit, text }, edit, others, box.width, block.cell)
+  const cell = block.cell ?? readableRoom(canvas, block, edit.color, box.width)
+  const typed = keptInColumn({ ...edit, text }, edit, others, box.width, cell)
   edits = [typed]
   return boxOnly(typed)
 }

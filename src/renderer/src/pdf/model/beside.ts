@@ -65,6 +65,7 @@ export function growthToLeft(
   if (cell && holdsMiddle(cell, line)) {
     const [left, right] = [line.x - cell.x, cell.x + cell.w - line.x - line.w]
     if (Math.abs(left - right) > line.h / 2) return left < right ? 0 : 1
+    if (Math.min(left, right) > line.h) return 0.5
   }
   // Amounts of one length do not tell, but amounts are set flush right. Single digits number the rows.
   const isAmount = !/\p{L}/u.test(line.text) && /\d.*\d/.test(line.text)

@@ -69,6 +69,7 @@ export function EditLayer(props: EditLayerProps) {
   const text = useTextEditing({
     ...props,
     ...blocks,
+    drawnPage,
     onLeft: (key, isNew) => {
       wanted.current = key
       if (isNew) choose(key) // the arrows go on moving it

@@ -6,9 +6,11 @@ import { editOf, isNewText, type TextEdit } from '../model/edits'
 import type { PdfRect } from '../model/geometry'
 import { fieldOf, newTextIn } from '../model/newText'
 import { clampBox } from '../model/placing'
+import type { DrawnPage } from './blockEdits'
 import { keptInColumn, keptOnPage } from './keptOnPage'
 import { hasMissingLetters } from './missingLetters'
 import type { PdfPageProps } from './PdfPage'
+import { readableRoom } from './readableRoom'
 import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
@@ -17,12 +19,14 @@ type EditingProps = Pick<
 > & {
   texts: readonly { block: TextBlock; rect: PdfRect }[]
   fields: readonly FormField[]
+  drawnPage: () => DrawnPage
   /** A line was ended by a key: the focus goes to it. */
   onLeft: (key: string, isNew: boolean) => void
 }
 
 export function useTextEditing(props: EditingProps) {
-  const { index, width, height, edits, apply, onTyping, notifyNoFont, texts, fields, onLeft } = props
+  const { index, width, height, edits, apply, onTyping, notifyNoFont, texts, fields, drawnPage, onLeft } =
+    props
   const [editing, open] = useState<TextEdit | null>(null)
 
   /** A line is written anew as a whole: one with letters that no font has stays as it is. */
@@ -54,7 +58,9 @@ export function useTextEditing(props: EditingProps) {
     // Refused typing comes back to be put right. Left as it is once more, it is given up.
     const isTyped = final.text !== editing?.text
     const others = texts.flatMap(({ block: other }) => (other === block ? [] : other))
-    put(editing ? keptInColumn(final, editing, others, width, block?.cell) : final, () => {
+    const canvas = drawnPage().canvas
+    const cell = block?.cell ?? (block && canvas && readableRoom(canvas, block, final.color, width))
+    put(editing ? keptInColumn(final, editing, others, width, cell || undefined) : final, () => {
       if (isTyped) open(known => known ?? final)
     })
   }
