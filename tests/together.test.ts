@@ -93,4 +93,20 @@ test('in a text document', async () => {
   expect(await there.locator('.ProseMirror').innerText()).not.toContain('sentence')
   await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there]) await expect.poll(() => words(page, 1)).toBe(sentence)
+
+  // One takes back a heading in which the other has written since.
+  await line(here, 0).click()
+  await here.keyboard.press('Control+Alt+1')
+  const heading = (page: Page) => page.locator('.ProseMirror > h1')
+  await heading(there).click()
+  await there.keyboard.press('End')
+  await there.keyboard.type(' of them all', { delay: 30 })
+  await expect.poll(() => words(here, 0)).toBe('first line of them all')
+  await here.keyboard.press('Control+z')
+  for (const page of [here, there]) {
+    await expect.poll(() => heading(page).count()).toBe(0)
+    await expect.poll(() => words(page, 0)).toBe('first line of them all')
+  }
+  await there.keyboard.type('!')
+  for (const page of [here, there]) await expect.poll(() => words(page, 0)).toBe('first line of them all!')
 })

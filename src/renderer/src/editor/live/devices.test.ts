@@ -18,8 +18,11 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const STEPS = 30
 
-/** Every word is written once, and ends as it begins: halves of two make none. */
-const wordOf = (name: string) => `<${name}-${name}>`
+/** Every word is written once, and begins and ends with a sign of its own: halves of two make none. */
+function wordOf(name: string): string {
+  const sign = String.fromCharCode(0x4e00 + 100 * (name.charCodeAt(0) - 64) + Number(name.slice(1)))
+  return sign + name + sign
+}
 const p = (names: string): NodeJson => ({
   type: 'paragraph',
   content: [{ type: 'text', text: names.split(' ').map(wordOf).join(' ') }],
@@ -43,7 +46,9 @@ const START = wrap('doc', [
 ])
 
 const wordsOf = ({ editor }: Client): string[] =>
-  editor.getText({ blockSeparator: '\n' }).match(/<(\w+)-\1>/g) ?? []
+  (editor.getText({ blockSeparator: '\n' }).match(/([\u4e00-\u9fff])[a-zA-Z]\d+\1/g) ?? []).filter(
+    word => word === wordOf(word.slice(1, -1)),
+  )
 
 /** Within a line. */
 function selectWords({ editor }: Client, from: number, length: number): void {
@@ -65,9 +70,12 @@ const TEXT: Acts = {
   undo: ({ editor }) => editor.commands.undo(),
   redo: ({ editor }) => editor.commands.redo(),
 }
-const BLOCKS: Acts = {
+const LINES: Acts = {
   heading: ({ editor }) => editor.commands.toggleHeading({ level: 2 }),
   list: ({ editor }) => editor.commands.toggleBulletList(),
+  quote: ({ editor }) => editor.commands.toggleBlockquote(),
+}
+const TABLES: Acts = {
   row: ({ editor }) => editor.commands.addRowAfter(),
   'delete row': ({ editor }) => editor.commands.deleteRow(),
   'sort table': ({ editor }) => sortTable(editor, [{ col: 0, desc: true }], false),
@@ -92,6 +100,7 @@ function play(seed: number, acts: Acts) {
   const line = new Line(clients, () => below(5))
   const written = new Set(wordsOf(clients[0]))
   const deleted = new Set<string>()
+  const taken: string[] = []
   const log: string[] = []
   let absent: Client | null = null
   const names = Object.keys(acts)
@@ -109,8 +118,14 @@ function play(seed: number, acts: Acts) {
     acts[name](client, word)
     const after = new Set(wordsOf(client))
     if (after.has(word)) written.add(word)
-    for (const each of before) if (!after.has(each)) deleted.add(each)
-    log.push(`${client.name} ${name}`)
+    // Undo takes back what its user did, and no word of anyone else's.
+    const isReplay = name === 'undo' || name === 'redo'
+    for (const each of before) {
+      if (after.has(each) || deleted.has(each)) continue
+      if (isReplay && each[1] !== client.name) taken.push(`${each} by ${name} at ${step}`)
+      else deleted.add(each)
+    }
+    log.push(`${step} ${client.name} ${name}`)
     if (random() < 0.08) {
       if (absent) line.reconnect(absent)
       else line.disconnect(client)
@@ -123,19 +138,30 @@ function play(seed: number, acts: Acts) {
   line.settle()
   const late = openClient('late', line.state())
   const [first, ...others] = [...clients, late].map(contentOf)
-  const left = new Set(wordsOf(late))
+  const words = wordsOf(late)
+  const left = new Set(words)
   const lost = [...written].filter(word => !left.has(word) && !deleted.has(word))
+  const doubled = words.filter((word, at) => words.indexOf(word) < at)
   for (const { close } of [...clients, late]) close()
-  return { isEqual: others.every(other => other === first), lost, log: `${seed}: ${log.join('; ')}` }
+  const isEqual = others.every(other => other === first)
+  return { isEqual, lost, doubled, taken, log: `${seed}: ${log.join('; ')}` }
 }
 
-const runs = (acts: Acts) => Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts))
+/** What went wrong, seed by seed. */
+const faultsIn = (acts: Acts) =>
+  Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts)).filter(
+    ({ isEqual, lost, doubled, taken }) => !isEqual || lost.length || doubled.length || taken.length,
+  )
 
-test('three devices that write, delete, restyle and undo end with the same document, and lose no word that nobody deleted', () => {
-  expect(runs(TEXT).filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
+test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', () => {
+  expect(faultsIn(TEXT)).toEqual([])
 }, 3_600_000)
 
-// A word that is typed into a row while others delete and sort rows can still be lost.
-test('three devices that also sort, insert and change blocks end with the same document', () => {
-  expect(runs({ ...TEXT, ...BLOCKS }).filter(({ isEqual }) => !isEqual)).toEqual([])
+test('so they do when they also make headings, lists and quotes', () => {
+  expect(faultsIn({ ...TEXT, ...LINES })).toEqual([])
+}, 3_600_000)
+
+// Sorting writes the cells of a table anew: a word typed there meanwhile can still be lost, or stand there twice.
+test('three devices that also sort and change tables end with the same document', () => {
+  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }).filter(({ isEqual }) => !isEqual)).toEqual([])
 }, 3_600_000)

@@ -50,7 +50,8 @@ export class DocumentSync {
   #joined = false
   #synced = false
   #sent = 0 // ack requests made
-  #edits = 0 // local updates so far
+  #step: Uint8Array[] = [] // what has changed here in this turn
+  #edits = 0 // local steps so far
   #askedAt = 0 // the value of `#edits` at the last ack request
   #failure: Failure | null = null
   #unsent = false // noted in the account's database
@@ -93,6 +94,7 @@ export class DocumentSync {
   /** Sends what waits, and takes leave of the others. */
   end(): void {
     const { docId, ydoc, awareness } = this.opened
+    this.#endStep()
     ydoc.off('update', this.#onEdit)
     awareness?.off('update', this.#onAwareness)
     this.#stopWaiting()
@@ -188,8 +190,18 @@ export class DocumentSync {
     handlers.onSynced?.()
   }
 
+  /** All that one key or command changes goes as one update: others never see half of it. */
   #onEdit = (update: Uint8Array, origin: unknown): void => {
     if (origin === this.#origin) return
+    if (this.#step.push(update) === 1) queueMicrotask(this.#endStep)
+  }
+
+  #endStep = (): void => {
+    const updates = this.#step.splice(0)
+    if (updates.length) this.#send(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0])
+  }
+
+  #send(update: Uint8Array): void {
     this.#edits++
     this.#markUnsent()
     if (!this.#joined) {

@@ -20,6 +20,7 @@ export class Line {
   readonly #last = new Map<unknown, number>()
   readonly #offline = new Set<Client>()
   readonly #delay: () => number
+  #edits: [Client, Uint8Array][] = []
   #now = 0
 
   /** `delay` gives the ticks that each way takes. */
@@ -30,8 +31,17 @@ export class Line {
     this.#server = new Replica(() => first)
     for (const from of clients)
       from.ydoc.on('update', (update: Uint8Array, origin: unknown) => {
-        if (origin !== this && !this.#offline.has(from)) this.#send(from, update)
+        if (origin !== this && !this.#offline.has(from)) this.#edits.push([from, update])
       })
+  }
+
+  /** All that a device changes at once goes as one update. */
+  #sendEdits(): void {
+    for (const from of this.#clients) {
+      const updates = this.#edits.flatMap(([client, update]) => (client === from ? [update] : []))
+      if (updates.length) this.#send(from, updates.length > 1 ? Y.mergeUpdates(updates) : updates[0])
+    }
+    this.#edits = []
   }
 
   #send(from: Client, update: Uint8Array): void {
@@ -63,11 +73,13 @@ export class Line {
   /** Time goes on by one tick: what is due arrives. */
   tick(): void {
     this.#now++
+    this.#sendEdits()
     this.#deliver(({ due }) => due < this.#now)
   }
 
   /** Waits until nothing is on its way, answers to what arrives included. */
   settle(): void {
+    this.#sendEdits()
     for (let rounds = 0; this.#post.length; rounds++) {
       if (rounds > 100) throw new Error('the editors answer each other without end')
       this.#deliver(() => true)
@@ -78,6 +90,7 @@ export class Line {
     for (const post of this.#post.filter(isDue)) {
       this.#post.splice(this.#post.indexOf(post), 1)
       post.deliver()
+      this.#sendEdits()
     }
   }
 

@@ -12,6 +12,7 @@ import {
   asideOf,
   Deck,
   type DeckTheme,
+  lostWork,
   type NewElement,
   type SlideData,
   type SlideElement,
@@ -22,7 +23,7 @@ import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
-import { type DeletedSlide, offerSlide } from './orphanedSlide'
+import { type DeletedSlide, offerLostWork, offerSlide } from './orphanedSlide'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
 /** What the screen around the editor does for it. */
@@ -56,7 +57,7 @@ export class Controller {
   #version = 0
   #slides: readonly SlideData[] | null = null
   /** The slide as it was, while another device changes the deck. */
-  #before: DeletedSlide | null = null
+  #before: (DeletedSlide & { slides: readonly SlideData[] }) | null = null
   readonly #marksKey: string
   readonly #slices = new Map<Slice, SliceEvents>()
   readonly #listeners = new Set<() => void>()
@@ -72,6 +73,7 @@ export class Controller {
     this.#state = firstState(this.deck.ids()[0] ?? '', windowDir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)
     ydoc.on('beforeTransaction', this.#forgetSlides)
+    ydoc.on('afterTransaction', this.#offerLostWork)
     ydoc.on('afterTransaction', this.#markRemoteChanges)
     this.cmd = lists.commands(this)
     for (const slice of lists.slices) this.slice(slice)
@@ -88,6 +90,7 @@ export class Controller {
     for (const slice of this.#slices.values()) slice.onClose?.()
     this.#unobserve()
     this.deck.ydoc.off('beforeTransaction', this.#forgetSlides)
+    this.deck.ydoc.off('afterTransaction', this.#offerLostWork)
     this.deck.ydoc.off('afterTransaction', this.#markRemoteChanges)
     this.deck.destroy()
   }
@@ -319,8 +322,8 @@ export class Controller {
   }
 
   #forgetSlides = ({ local }: Y.Transaction): void => {
-    const { slide, index } = this
-    this.#before = local || !slide ? null : { slide, index }
+    const { slide, index, slides } = this
+    this.#before = local || !slide ? null : { slide, index, slides }
     this.#slides = null
   }
 
@@ -338,6 +341,13 @@ export class Controller {
     }
     if (editingId && !this.slide?.els.some(({ id }) => id === editingId)) this.edit(null)
     this.redraw()
+  }
+
+  #offerLostWork = (change: Y.Transaction): void => {
+    if (change.local || !this.#before) return
+    const { slide, slides } = this.#before
+    for (const lost of lostWork(change, this.deck.slides))
+      if (lost.elementId || lost.slideId !== slide.id) offerLostWork(this, lost, slides)
   }
 
   #markRemoteChanges = (transaction: Y.Transaction): void => {

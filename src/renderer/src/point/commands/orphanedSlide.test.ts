@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { orphansOf } from '../../lib/orphans'
-import { Deck, plainText, textOf } from '../model'
+import { Deck, plainText, TYPING, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { textExtensions } from '../text'
 import { LISTS } from '../workspace/lists'
@@ -78,3 +78,31 @@ test('a slide that the user deletes himself, or that others move, is no news', (
   meet()
   expect(orphans.get()).toEqual([])
 })
+
+test.each(['slide', 'box'])(
+  'a %s in which the user wrote is offered to him wherever he is, unless he who deleted it had seen that',
+  what => {
+    for (const isSeen of [false, true]) {
+      const { here, there, meet, orphans } = openTwo()
+      here.goTo('two')
+      here.deck.updateEl('two', 'box', { text: textOf(['A point, and more']) }, TYPING)
+      here.goTo('one')
+      if (isSeen) meet()
+      if (what === 'slide') there.remove(['two'])
+      else there.removeEls('two', ['box'])
+      meet()
+      if (isSeen) {
+        expect(orphans.get()).toEqual([])
+        continue
+      }
+      const [{ message, caret, putBack }] = orphans.get()
+      expect([message.includes('A point, and more'), caret]).toEqual([true, undefined])
+      putBack!('')
+      meet()
+      for (const deck of [here.deck, there]) {
+        expect(deck.ids()).toEqual(['one', 'two', 'three'])
+        expect(plainText(deck.element('two', 'box')?.text)).toBe('A point, and more')
+      }
+    }
+  },
+)

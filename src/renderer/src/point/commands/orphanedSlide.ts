@@ -1,7 +1,8 @@
 // The slide that this user is on, when another device deletes it: it can be put back, with what he was typing in it.
 
+import { tr } from '../../i18n'
 import { offerOrphan } from '../../lib/orphans'
-import { retyped, type SlideData, type SlideElement, TYPING } from '../model'
+import { type LostWork, plainText, retyped, type SlideData, type SlideElement, TYPING } from '../model'
 import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
 import { lettersBefore } from '../text'
@@ -54,15 +55,14 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   return { text, caret: selectionEnd ?? text.length, write }
 }
 
-/** Call it while the slide is still drawn. */
+/** The slide that this user is on. Call it while it is still drawn. */
 export function offerSlide(controller: Controller, { slide, index }: DeletedSlide): void {
   const { deck, state } = controller
   const { editingId } = state
   const place = placeIn(controller, slide)
   const putBack = (text: string) => {
     deck.transact(() => {
-      // He who deleted it may have undone that.
-      const id = deck.ids().includes(slide.id) ? slide.id : deck.put(slide, index)
+      const id = returned(controller, slide, index)
       place?.write(id, text)
       controller.goTo(id)
     })
@@ -70,4 +70,36 @@ export function offerSlide(controller: Controller, { slide, index }: DeletedSlid
   }
   const message = 'حُذفت هذه الشريحة على جهاز آخر.'
   offerOrphan(deck.ydoc, { message, text: place?.text, caret: place?.caret ?? 0, putBack })
+}
+
+/** He who deleted it may have undone that. */
+function returned({ deck }: Controller, slide: SlideData, index: number): string {
+  return deck.ids().includes(slide.id) ? slide.id : deck.put(slide, index)
+}
+
+/** What this user had written in before it was deleted, on whatever slide he is now. `slides` are those of before. */
+export function offerLostWork(
+  controller: Controller,
+  { slideId, elementId }: LostWork,
+  slides: readonly SlideData[],
+): void {
+  const { deck } = controller
+  const index = slides.findIndex(({ id }) => id === slideId)
+  const slide = slides[index]
+  if (!slide) return
+  const el = slide.els.find(({ id }) => id === elementId)
+  if (elementId && !el) return
+  const words = (el ? [el] : slide.els).map(({ text }) => plainText(text).trim()).find(Boolean) ?? ''
+  const title = words.split('\n')[0]
+  const message = el
+    ? tr(`حُذف على جهاز آخر مربع كتبت فيه: «${title}».`)
+    : tr(`حُذفت على جهاز آخر شريحة كتبت فيها: «${title}».`)
+  const putBack = () => {
+    deck.transact(() => {
+      returned(controller, slide, index)
+      if (el && !deck.element(slideId, el.id)) deck.addEl(slideId, el, el.z)
+    })
+    controller.goTo(slideId, el ? [el.id] : [])
+  }
+  offerOrphan(deck.ydoc, { message, putBack })
 }

@@ -48,6 +48,7 @@ import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
 import { keepOthersWork, keepStepsOfTyped } from './undoOthers'
+import { tellSeen } from './unseenWork'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
 export const TYPING = 'typing'
@@ -412,6 +413,7 @@ export class Deck {
   remove(ids: readonly string[]): void {
     this.transact(() => {
       for (const id of ids) {
+        tellSeen(this.ydoc, this.#map(id), { slideId: id })
         this.#unlist(id)
         this.slides.delete(id)
       }
@@ -530,6 +532,7 @@ export class Deck {
     if (!els) return
     this.transact(() => {
       for (const id of ids) {
+        tellSeen(this.ydoc, this.#map(slideId), { slideId, elementId: id })
         els.delete(id)
         this.#map(slideId)!.delete(placementKey(id))
         dropLetters(this.#map(slideId)!, id)

@@ -16,3 +16,4 @@ export { type Resizing, resizedArtwork, resizedEl, SHIFT, stageMove } from './sl
 export * from './stage'
 export * from './themes'
 export { EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'
+export { type LostWork, lostWork } from './unseenWork'

@@ -66,6 +66,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     document,
     session,
     settings.latest,
+    toast,
   )
 
   useRestoreNotice(editor, document.ydoc, toast)

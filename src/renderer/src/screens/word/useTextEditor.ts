@@ -9,7 +9,7 @@ import { openUndo } from '../../editor/live/extensions'
 import { type EditorRequest, openEditor, pickCursorColor } from '../../editor/live/openEditor'
 import { type DocLayout, setCarriedBands } from '../../editor/pageLayout'
 import { carriedIn } from '../../office'
-import { useDialogs } from '../../ui'
+import { type ShowToast, useDialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
 
 export interface TextEditor {
@@ -26,6 +26,7 @@ export function useTextEditor(
   { ydoc, awareness, atStart }: Pick<OpenedDocument, 'ydoc' | 'awareness' | 'atStart'>,
   session: Session,
   layout: RefObject<DocLayout>,
+  toast: ShowToast,
 ): TextEditor {
   const { info } = useDialogs()
   const [undo] = useState(() => {
@@ -87,6 +88,9 @@ export function useTextEditor(
     },
     [openOn, ydoc, editor],
   )
+  useEffect(() => {
+    undo.onSkipped = () => toast('كتب جهاز آخر في ما أضفته، فبقي كما هو.')
+  }, [undo, toast])
   useEffect(() => () => undo.close(), [undo])
 
   const undoDepth = useCallback(() => undo.manager.undoStack.length, [undo])

@@ -11,6 +11,9 @@ import { writtenHere } from './typed'
 /** The letters with their looks, as they stood. */
 function contentOf({ letters }: Move, doc: PmNode): Fragment {
   let content = Fragment.empty
+  // What never stood here comes without its looks.
+  if (letters[0].before < 0)
+    return Fragment.from(doc.type.schema.text(letters.map(({ char }) => char).join('')))
   for (let i = 0; i < letters.length; ) {
     let end = i + 1
     while (end < letters.length && letters[end].before === letters[end - 1].before + 1) end++
@@ -33,12 +36,16 @@ function stretches(letters: readonly Letter[]): { from: number; to: number }[] {
 
 /**
  * Each step is a transaction of its own: the binding takes all that lies between two changes of a line for changed, and
- * would write it anew.
+ * would write it anew. What an undo leads to belongs to its step.
  */
-export function carryOut({ before, moves, anchor, head, returned }: Plan, view: EditorView): void {
+export function carryOut(
+  { before, moves, lineMoves, anchor, head, returned }: Plan,
+  view: EditorView,
+  isUndo: boolean,
+): void {
   const dispatch = (tr: Transaction) =>
     view.dispatch(
-      writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', false),
+      writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo),
     )
   const mapping = new Mapping()
   const starts = new Map<Move, { start: number; steps: number }>()
@@ -47,6 +54,13 @@ export function carryOut({ before, moves, anchor, head, returned }: Plan, view: 
     steps.push({ at: move.at, change: tr => tr.insert(move.at, contentOf(move, before.doc)), move })
   for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
     steps.push({ at: from, change: tr => tr.delete(from, to) })
+  for (const { at: beside, isBehind, line, isItem } of lineMoves) {
+    const $beside = view.state.doc.resolve(beside)
+    const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
+    const depth = $beside.depth - Number(!!item)
+    const at = isBehind ? $beside.after(depth) : $beside.before(depth)
+    steps.push({ at, change: tr => tr.insert(at, item ? item.create(null, line) : line) })
+  }
   // From the end of the document on, so that no step moves what the next one means; at one place, what goes goes first.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
     b.at - a.at || Number(!!a.move) - Number(!!b.move)

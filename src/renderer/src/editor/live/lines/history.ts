@@ -1,6 +1,6 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
-import type { Move } from './plan'
+import type { Letter } from './letters'
 
 /** Pairs of a letter and what it has become. */
 export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
@@ -35,21 +35,16 @@ function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] }
   return { text, ids }
 }
 
-/** The moves were carried out since this device had written `start` letters. */
-export function followMoves(
-  manager: Y.UndoManager | undefined,
+/** What the letters of the moves have become, which were carried out since this device had written `start` letters. */
+export function copiesMade(
   ydoc: Y.Doc,
-  moves: readonly Move[],
+  moves: readonly { letters: readonly Letter[] }[],
   start: number,
-): void {
-  if (!moves.length) return
+): [Y.ID, Y.ID][] {
+  if (!moves.length) return []
   const { text, ids } = writtenSince(ydoc, start)
-  for (const { letters } of moves) {
+  return moves.flatMap(({ letters }) => {
     const at = text.indexOf(letters.map(({ char }) => char).join(''))
-    if (at >= 0)
-      followInHistory(
-        manager,
-        letters.map(({ id }, i) => [id, ids[at + i]]),
-      )
-  }
+    return at < 0 ? [] : letters.map(({ id }, i): [Y.ID, Y.ID] => [id, ids[at + i]])
+  })
 }

@@ -11,8 +11,10 @@ export interface Letter {
   /** Its place in the editor's document before and after the delivery; -1 where it is in neither. */
   before: number
   after: number
-  /** The sender of the delivery did not know it. */
+  /** Whoever made the change did not know it, or left it alone. */
   isUnseen: boolean
+  /** A copy of it counts, and it goes. */
+  givesWay?: boolean
 }
 
 export const LINE = '\n'
@@ -21,7 +23,7 @@ const OBJECT = '\ufffc'
 const MOST = 100_000
 
 /** The top-level block that holds an item. */
-function blockOf(item: Y.Item, fragment: Y.XmlFragment): Y.Item | null {
+export function blockOf(item: Y.Item, fragment: Y.XmlFragment): Y.Item | null {
   let block: Y.Item | null = item
   while (block && (block.parent as unknown) !== fragment) block = (block.parent as Y.AbstractType<any>)._item
   return block
@@ -50,18 +52,23 @@ function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.It
   return blocks
 }
 
-/** From the first to the last changed block, in the order of the shared document. `start` is where the first one begins. */
+/**
+ * From the first to the last changed block, in the order of the shared document. `also` names other blocks to be read.
+ * Places are counted in `editorDoc`.
+ */
 export function readLetters(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
   editorDoc: PmNode,
   isUnseen: Unseen['isUnseen'],
+  also: Iterable<Y.Item | null> = [],
 ): Letter[] {
   const { nodes } = editorDoc.type.schema
   const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
   const stoodHere = (item: Y.Item) =>
     !isNew(item) && (!item.deleted || Y.isDeleted(change.deleteSet, item.id))
   const blocks = changedBlocks(change, fragment)
+  for (const block of also) if (block) blocks.add(block)
   const letters: Letter[] = []
   let before = 0
   let after = 0
@@ -113,4 +120,17 @@ export function readLetters(
     if (letters.length > MOST) return []
   }
   return letters
+}
+
+/** The editor may hold what is not shared yet, such as cells that fill up a row of another device. */
+export function fits(letters: readonly Letter[], doc: PmNode, when: 'before' | 'after' = 'before'): boolean {
+  let left = 0 // letters that the line still has to have
+  for (const letter of letters) {
+    const place = letter[when]
+    if (place < 0) continue
+    const line = letter.char === LINE && place < doc.content.size ? doc.nodeAt(place) : null
+    if (letter.char === LINE ? left || !line?.isTextblock : !left) return false
+    left = line ? line.content.size : left - 1
+  }
+  return !left
 }

@@ -50,7 +50,8 @@ export function orphanedLines(
       const rest = letters.slice(place).findIndex(isKept)
       const last = rest < 0 ? letters.length : place + rest
       const taken = letters.slice(first, last)
-      const isAll = first === 0 && isGone(start)
+      // A line that this user had begun himself goes with what it stood in.
+      const isAll = first === 0 && (isGone(start) || (start.isUnseen && start.after < 0))
       const reachesOn = last === letters.length && !!next && isGone(next) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length && taken.some(each => isGone(each) && each.id.client !== by)

@@ -2,9 +2,12 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
+import { logReturned } from '../../undo/copies'
+import { copiesMade } from './history'
+import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
 
@@ -105,13 +108,36 @@ export function keepLines(ydoc: Y.Doc, view: EditorView, { before }: Plan, orpha
       const end = at + missing.reduce((sum, { nodeSize }) => sum + nodeSize, 0) - 1
       tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1))
     }
+    const start = Y.getState(ydoc.store, ydoc.clientID)
     view.dispatch(tr.scrollIntoView())
-    view.focus()
+    logReturned(
+      ydoc,
+      lines.flatMap(line => returnedOf(ydoc, line, start)),
+    )
+    if (!orphans.isOthers) view.focus()
   }
   const text = blocks.map(wordsOf).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
-  return () => void (offerOrphan(ydoc, { message, text, caret: at, putBack }) || putBack(text))
+  return () =>
+    void ((!orphans.isOthers && offerOrphan(ydoc, { message, text, caret: at, putBack })) || putBack(text))
+}
+
+/** What was typed in a line while it was deleted, each stretch by itself. */
+function typedIn({ letters }: OrphanedLine): { letters: Letter[] }[] {
+  const found: { letters: Letter[] }[] = []
+  letters.forEach((letter, i) => {
+    if (!letter.isUnseen) return
+    if (letters[i - 1]?.isUnseen) found.at(-1)!.letters.push(letter)
+    else found.push({ letters: [letter] })
+  })
+  return found
+}
+
+/** What the letters of a line have become, of which several may have put back the same. The user may have changed it first. */
+function returnedOf(ydoc: Y.Doc, line: OrphanedLine, start: number): [Y.ID, Y.ID][] {
+  const made = copiesMade(ydoc, [line], start)
+  return made.length ? made : copiesMade(ydoc, typedIn(line), start)
 }
 
 /** Counted in letters and line ends. */

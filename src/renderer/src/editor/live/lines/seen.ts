@@ -7,15 +7,12 @@ import { takeAnnounced } from '../../../lib/restoring'
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
 const MOST_RECORDS = 20
-const MOST_SPANS = 100
+const MOST_CLIENTS = 100
 
-interface SeenRecord {
+export interface SeenRecord {
   /** How much of each person's writing in the changed lines had arrived: the clock by client. */
   seen: Record<string, number>
-  /**
-   * What was deleted: clocks and lengths in turn, by client. The server passes on what an update has deleted in its own
-   * copy, which is more where others typed, and less where they deleted.
-   */
+  /** Earlier versions read nothing without it: once what was deleted. */
   gone: Record<string, number[]>
   /** The document went back to a version. */
   isRestore?: true
@@ -32,20 +29,33 @@ export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
 const emptiesLine = ({ changed, deleteSet }: Y.Transaction) =>
   deleteSet.clients.size > 0 && [...changed.keys()].some(type => type instanceof Y.XmlText && !type.length)
 
-/** At the end of an edit. */
-export function recordSeen(change: Y.Transaction): void {
+/** Whose letters stood in the lines that were edited here, those of the latest edits last. */
+const metIn = new WeakMap<Y.Doc, Set<number>>()
+
+/**
+ * What there is to tell of an edit at its end; null when it moved and emptied no lines. Others hear of several edits at
+ * once, and of the last record alone: it covers those before it.
+ */
+export function seenIn(change: Y.Transaction): SeenRecord | null {
   const { doc, changed, deleteSet } = change
-  const isRestore = takeAnnounced(doc)
-  if (!movesLines(change) && !emptiesLine(change) && !isRestore) return
-  const clients = new Set(deleteSet.clients.keys())
+  const met = metIn.get(doc) ?? new Set()
+  metIn.set(doc, met)
+  const meet = (client: number) => {
+    met.delete(client)
+    if (client !== doc.clientID) met.add(client)
+  }
+  for (const client of deleteSet.clients.keys()) meet(client)
   for (const type of changed.keys())
-    if (type instanceof Y.XmlText)
-      for (let item = type._start; item; item = item.right) clients.add(item.id.client)
-  clients.delete(doc.clientID)
+    if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
+  const isRestore = takeAnnounced(doc)
+  if (!movesLines(change) && !emptiesLine(change) && !isRestore) return null
   const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
-  for (const client of clients) record.seen[client] = Y.getState(doc.store, client)
-  for (const [client, spans] of deleteSet.clients)
-    if (spans.length <= MOST_SPANS) record.gone[client] = spans.flatMap(({ clock, len }) => [clock, len])
+  for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
+  return record
+}
+
+export function tellSeen(doc: Y.Doc, record: SeenRecord | null): void {
+  if (!record) return
   const records = doc.getMap(RECORDS)
   const own = String(doc.clientID)
   if (records.size > MOST_RECORDS) for (const key of records.keys()) if (key !== own) records.delete(key)
@@ -55,10 +65,12 @@ export function recordSeen(change: Y.Transaction): void {
 export interface Unseen {
   /** Whether the sender of a delivery did not know a letter that stood here. */
   isUnseen: (id: Y.ID, item: Y.Item) => boolean
+  /** Whether he can have known a letter at all, wherever it stood. */
+  isNew: (id: Y.ID) => boolean
   /** Whether it is for this device to put such letters right: only one may do it. */
   isOwn: (id: Y.ID) => boolean
-  /** Who wrote copies, and of what. Not known after a time without connection, or of an earlier version. */
-  copying?: { by: number; isCopied: (id: Y.ID) => boolean }
+  /** The sender. Not known after a time without connection, or of an earlier version. */
+  by?: number
   isRestore?: true
 }
 
@@ -70,20 +82,15 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   if (!record && !movesLines(change)) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
-    return { isUnseen: isUnsent, isOwn: () => true }
+    return { isUnseen: isUnsent, isNew: isUnsent, isOwn: () => true }
   }
   const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
-  if (!record) return { isUnseen: untoldTest(change, delivery), isOwn }
-  const { seen, gone, by, isRestore } = record
-  const isCopied = ({ client, clock }: Y.ID) => {
-    const spans = gone[client] ?? []
-    return spans.some((start, i) => i % 2 === 0 && clock >= start && clock < start + spans[i + 1])
-  }
+  if (!record) return { isUnseen: untoldTest(change, delivery), isNew: () => true, isOwn }
+  const { seen, by, isRestore } = record
+  const isNew = ({ client, clock }: Y.ID) => client !== by && clock >= (seen[client] ?? 0)
   const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
-    id.client !== by &&
-    id.clock >= (seen[id.client] ?? 0) &&
-    (deleted || change.changed.has(parent as Y.AbstractType<any>))
-  return { isUnseen, isOwn, copying: { by, isCopied }, isRestore }
+    isNew(id) && (deleted || change.changed.has(parent as Y.AbstractType<any>))
+  return { isUnseen, isNew, isOwn, by, isRestore }
 }
 
 function readRecord({ doc, beforeState, afterState }: Y.Transaction): (SeenRecord & { by: number }) | null {

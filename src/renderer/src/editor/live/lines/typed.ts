@@ -2,7 +2,7 @@
 // would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
 import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { ReplaceStep } from '@tiptap/pm/transform'
+import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync } from '../../positions'
@@ -15,9 +15,16 @@ export interface Replacement {
   slice: Slice
 }
 
-const key = new PluginKey<Replacement | null>('replacement')
+/** What the last edit did, with all that plugins added to it. */
+export interface Edit {
+  before: PmNode
+  mapping: Mapping
+  replacement: Replacement | null
+}
 
-export const replacementIn = (state: Parameters<typeof key.getState>[0]) => key.getState(state)
+const key = new PluginKey<Edit | null>('lastEdit')
+
+export const lastEditIn = (state: Parameters<typeof key.getState>[0]) => key.getState(state)
 
 /** For an edit of this device that counts as one from elsewhere in all else. */
 export const writtenHere = (tr: Transaction): Transaction => tr.setMeta(key, true)
@@ -31,13 +38,17 @@ function replacementOf(tr: Transaction): Replacement | null {
   return { before, from, to, slice }
 }
 
-/** Notes what the last edit replaced, whatever other plugins added to it. */
-export const noteReplacements = () =>
-  new Plugin<Replacement | null>({
+export const noteEdits = () =>
+  new Plugin<Edit | null>({
     key,
     state: {
       init: () => null,
-      apply: (tr, last) => (!tr.docChanged || tr.getMeta('appendedTransaction') ? last : replacementOf(tr)),
+      apply(tr, last) {
+        if (!tr.docChanged) return last
+        if (last && tr.getMeta('appendedTransaction'))
+          return { ...last, mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]) }
+        return { before: tr.before, mapping: tr.mapping, replacement: replacementOf(tr) }
+      },
     },
   })
 

@@ -1,0 +1,65 @@
+// What an edit has copied, told to all others.
+import type * as Y from 'yjs'
+import { logSpans, RANKS, type Span } from '../../undo/copies'
+import { fits, type Letter, LINE } from './letters'
+import type { Edit } from './typed'
+
+interface Line {
+  start: Letter
+  words: string
+  letters: Letter[]
+}
+
+function linesOf(letters: readonly Letter[], when: 'before' | 'after'): Line[] {
+  const lines: Line[] = []
+  for (const letter of letters) {
+    if (letter[when] < 0) continue
+    if (letter.char === LINE) lines.push({ start: letter, words: '', letters: [] })
+    const line = lines.at(-1)
+    if (!line) continue
+    line.letters.push(letter)
+    line.words += letter.char
+  }
+  return lines
+}
+
+/** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
+export function logCopies(ydoc: Y.Doc, letters: readonly Letter[], { before, mapping }: Edit): void {
+  const isOld = ({ before, after }: Letter) => before >= 0 && after < 0
+  const isNew = ({ before, after }: Letter) => before < 0 && after >= 0
+  const copies = new Map<Letter, Letter>()
+  const made = new Map(letters.filter(isNew).map(letter => [letter.after, letter]))
+  if (!made.size) return
+  const pair = (old: Letter, copy: Letter | undefined) => {
+    if (!copy || copy.char !== old.char || !made.delete(copy.after)) return
+    copies.set(old, copy)
+  }
+  if (fits(letters, before))
+    for (const letter of letters.filter(isOld)) {
+      const { pos, deletedAfter } = mapping.mapResult(letter.before)
+      if (!deletedAfter) pair(letter, made.get(pos))
+    }
+  const olds = linesOf(letters, 'before').filter(line =>
+    line.letters.every(each => isOld(each) && !copies.has(each)),
+  )
+  for (const line of linesOf(letters, 'after')) {
+    if (line.letters.length < 2 || !line.letters.every(({ after }) => made.has(after))) continue
+    const at = olds.findIndex(({ words }) => words === line.words)
+    if (at >= 0) for (const [i, old] of olds.splice(at, 1)[0].letters.entries()) pair(old, line.letters[i])
+  }
+  const spans: Span[] = []
+  const starts = new Map(
+    linesOf(letters, 'after').flatMap(({ start, letters }) => letters.map(each => [each, start])),
+  )
+  let start: Letter | undefined
+  for (const letter of letters) {
+    if (letter.before < 0) continue
+    if (letter.char === LINE) start = letter
+    const copy = copies.get(letter)
+    if (!copy) continue
+    const isSameLine = !!start && copies.get(start) === starts.get(copy)
+    const rank = isSameLine ? RANKS.remade : RANKS.moved
+    spans.push({ from: letter.id, length: 1, to: copy.id, rank })
+  }
+  logSpans(ydoc, spans)
+}

@@ -1,0 +1,41 @@
+// Lines whose letters stand elsewhere now, and what held nothing but such lines.
+import type { ContentMatch, Schema } from '@tiptap/pm/model'
+import * as Y from 'yjs'
+import { holdsWords } from '../../undo/othersWords'
+
+const elementOf = (item: Y.Item | null): Y.XmlElement | null =>
+  item?.content instanceof Y.ContentType && item.content.type instanceof Y.XmlElement
+    ? item.content.type
+    : null
+
+const childrenOf = (parent: Y.XmlFragment) =>
+  parent.toArray().filter((child): child is Y.XmlElement => child instanceof Y.XmlElement)
+
+/** Takes away those of the lines, and of what is around them, that hold no words any more. */
+export function dropEmptied(ydoc: Y.Doc, ids: readonly Y.ID[], { nodes }: Schema): void {
+  const emptied = new Set<unknown>()
+  for (const id of ids) {
+    const item = Y.getItem(ydoc.store, id) as Y.Item
+    const line = item.deleted ? null : elementOf(item)
+    if (line && !holdsWords(line as Y.AbstractType<any>)) emptied.add(line)
+  }
+  const isEmptied = (element: Y.XmlElement): boolean =>
+    emptied.has(element) ||
+    (!nodes[element.nodeName]?.isTextblock && !!element.length && childrenOf(element).every(isEmptied))
+  /** Whether its parent is still what it has to be without it. */
+  const isFree = (element: Y.XmlElement, parent: Y.XmlFragment) => {
+    if (nodes[element.nodeName]?.spec.tableRole?.includes('cell')) return false
+    let match: ContentMatch | null =
+      (parent instanceof Y.XmlElement ? nodes[parent.nodeName] : nodes.doc)?.contentMatch ?? null
+    for (const child of childrenOf(parent))
+      if (child !== element) match = match?.matchType(nodes[child.nodeName]) ?? null
+    return !!match?.validEnd
+  }
+  for (const line of emptied as Set<Y.XmlElement>) {
+    let target = line
+    while (target.parent instanceof Y.XmlElement && isEmptied(target.parent)) target = target.parent
+    const { parent } = target
+    if (target._item?.deleted || !(parent instanceof Y.XmlFragment) || !isFree(target, parent)) continue
+    parent.delete(parent.toArray().indexOf(target), 1)
+  }
+}

@@ -1,0 +1,56 @@
+// Words that came too late: while this device was without connection it split, joined or remade a line, and somebody else
+// wrote in it. They arrive in a line that is gone, and go where its letters have gone.
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync'
+import { keyOf, type Lineage, logOf } from '../../undo/copies'
+
+export interface LateWords {
+  text: string
+  ids: Y.ID[]
+  /** The letter that they belong beside. */
+  beside: Y.ID
+  isBehind: boolean
+}
+
+/** Ask in `afterTransaction`. */
+export function lateWords(change: Y.Transaction, lineage: Lineage): LateWords[] {
+  const { doc } = change
+  const delivery = deliveryOf(change)
+  if (!delivery?.stateVector || !copiedAlone(doc, unsentTest(delivery))) return []
+  const updates = delivery.updates.map(update => Y.decodeUpdate(update))
+  const isDeletedThere = (id: Y.ID) => updates.some(({ ds }) => Y.isDeleted(ds, id))
+  const late: LateWords[] = []
+  /** Those that end with a letter: the next one may follow it. */
+  const ends = new Map<string, LateWords>()
+  for (const item of updates.flatMap(({ structs }) => structs)) {
+    if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentString)) continue
+    let left = item.origin
+    for (const [i, char] of item.content.str.split('').entries()) {
+      const id = Y.createID(item.id.client, item.id.clock + i)
+      const before = left
+      left = id
+      if (!Y.getItem(doc.store, id).deleted || isDeletedThere(id) || lineage.heirOf(id)) continue
+      const run = before && ends.get(keyOf(before))
+      if (run && Y.compareIDs(run.ids.at(-1)!, before)) {
+        run.text += char
+        run.ids.push(id)
+        ends.set(keyOf(id), run)
+        continue
+      }
+      const behind = run ? run.beside : before && lineage.heirOf(before)
+      const beside = behind || (item.rightOrigin && lineage.heirOf(item.rightOrigin))
+      if (!beside) continue
+      const words = { text: char, ids: [id], beside, isBehind: run ? run.isBehind : !!behind }
+      late.push(words)
+      ends.set(keyOf(id), words)
+    }
+  }
+  return late
+}
+
+/** Whether this device has copied anything that the server has not heard of. */
+function copiedAlone(ydoc: Y.Doc, isUnsent: (id: Y.ID) => boolean): boolean {
+  for (let item = logOf(ydoc)._start; item; item = item.right)
+    if (!item.deleted && isUnsent(item.lastId)) return true
+  return false
+}

@@ -1,0 +1,272 @@
+// Which letters are copies of which. No letter of a shared document can move: whoever splits, joins or remakes a line
+// deletes its letters and writes copies elsewhere, and undo brings letters back as copies. Where two do so at once, each
+// letter stands there twice, and one of them gives way: the same on every device.
+import * as Y from 'yjs'
+
+/** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
+const LOG = 'copies'
+const SPAN = 5
+/** The oldest entries go beyond that: who was away for longer may leave a line twice. */
+const MOST_NUMBERS = 12_000
+
+/** Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. */
+export const RANKS = { restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
+
+/** Letters that follow each other, and their copies. */
+export interface Span {
+  from: Y.ID
+  length: number
+  to: Y.ID
+  rank: number
+}
+
+const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
+export const keyOf = ({ client, clock }: Y.ID): string => `${client}.${clock}`
+
+/** To be asked before anything arrives: of a list that nobody has asked for, Yjs makes another object when somebody does. */
+export const logOf = (ydoc: Y.Doc): Y.Array<number[]> => ydoc.getArray(LOG)
+
+function spansOf(entry: unknown): Span[] {
+  if (!Array.isArray(entry) || !entry.every(Number.isSafeInteger)) return []
+  const [by, ...numbers] = entry as number[]
+  const spans: Span[] = []
+  for (let i = 0; i + SPAN <= numbers.length; i += SPAN) {
+    const [client, clock, length, to, rank] = numbers.slice(i, i + SPAN)
+    spans.push({ from: Y.createID(client, clock), length, to: Y.createID(by, to), rank })
+  }
+  return spans
+}
+
+/** Spans by client, so that those which hold a letter are found at once. */
+class Index {
+  readonly #spans = new Map<number, { start: number; span: Span }[]>()
+  readonly #longest = new Map<number, number>()
+
+  constructor(spans: readonly Span[], end: 'from' | 'to') {
+    for (const span of spans) {
+      const { client, clock } = span[end]
+      if (!this.#spans.has(client)) this.#spans.set(client, [])
+      this.#spans.get(client)!.push({ start: clock, span })
+      this.#longest.set(client, Math.max(this.#longest.get(client) ?? 0, span.length))
+    }
+    for (const list of this.#spans.values()) list.sort((a, b) => a.start - b.start)
+  }
+
+  /** Each with the place of the letter in it. */
+  at({ client, clock }: Y.ID): { span: Span; offset: number }[] {
+    const list = this.#spans.get(client) ?? []
+    let low = 0
+    let high = list.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (list[middle].start <= clock) low = middle + 1
+      else high = middle
+    }
+    const found: { span: Span; offset: number }[] = []
+    for (let i = low - 1; i >= 0 && list[i].start + this.#longest.get(client)! > clock; i--) {
+      const { start, span } = list[i]
+      if (clock < start + span.length) found.push({ span, offset: clock - start })
+    }
+    return found
+  }
+}
+
+function joined(spans: readonly Span[]): Span[] {
+  const all: Span[] = []
+  for (const span of spans) {
+    const last = all.at(-1)
+    const follows = (a: Y.ID, b: Y.ID) => Y.compareIDs(shifted(a, last!.length), b)
+    if (last?.rank === span.rank && follows(last.from, span.from) && follows(last.to, span.to))
+      last.length += span.length
+    else all.push({ ...span })
+  }
+  return all
+}
+
+/** All copies are by one client. */
+export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
+  if (!spans.length) return
+  const numbers = joined(spans).flatMap(({ from, length, to, rank }) => [
+    from.client,
+    from.clock,
+    length,
+    to.clock,
+    rank,
+  ])
+  const log = logOf(ydoc)
+  log.push([[spans[0].to.client, ...numbers]])
+  const sizes = log.toArray().map(entry => entry.length)
+  let size = sizes.reduce((sum, length) => sum + length, 0)
+  let old = 0
+  while (size > MOST_NUMBERS && old < sizes.length - 1) size -= sizes[old++]
+  if (old) log.delete(0, old)
+}
+
+/**
+ * The letters, inline objects and lines that an undo or redo has brought back, read in `afterTransaction`. What it has taken
+ * away for them lives on in them.
+ */
+export function restoredIn(change: Y.Transaction, isLetter: (item: Y.Item) => boolean): Span[] {
+  const step = change.origin instanceof Y.UndoManager ? change.origin.currStackItem : null
+  if (!step) return []
+  const start = change.beforeState.get(change.doc.clientID) ?? 0
+  const copies = new Index(logOf(change.doc).toArray().flatMap(spansOf), 'from')
+  const replaced = (id: Y.ID): Y.ID | undefined => {
+    for (const { span, offset } of copies.at(id)) {
+      const copy = shifted(span.to, offset)
+      const last = replaced(copy) ?? (Y.isDeleted(change.deleteSet, copy) ? copy : undefined)
+      if (last) return last
+    }
+  }
+  const spans: Span[] = []
+  Y.iterateDeletedStructs(change, step.deletions, item => {
+    if (!(item instanceof Y.Item) || !item.redone || item.redone.clock < start || !isLetter(item)) return
+    for (let i = 0; i < item.length; i++) {
+      const from = replaced(shifted(item.id, i)) ?? shifted(item.id, i)
+      spans.push({ from, length: 1, to: shifted(item.redone, i), rank: RANKS.restored })
+    }
+  })
+  return spans
+}
+
+/** Takes pairs of a letter and what this device has written for it. */
+const logPairs = (rank: number) => (ydoc: Y.Doc, pairs: readonly [Y.ID, Y.ID][]) => {
+  const spans = pairs.map(([from, to]) => ({ from, length: 1, to, rank }))
+  ydoc.transact(() => logSpans(ydoc, spans), LOG)
+}
+
+/** Letters that followed their line. */
+export const logMoves = logPairs(RANKS.followed)
+
+/** Letters of a deleted line that its user has put back. Whoever deleted it lets them stay. */
+export const logReturned = logPairs(RANKS.returned)
+
+/** A copy that does not count, and the one that does; none where the letter was deleted. */
+export interface GivingWay {
+  id: Y.ID
+  heir?: Y.ID
+}
+
+export const bringsCopies = ({ changed, doc }: Y.Transaction): boolean =>
+  changed.has(logOf(doc) as Y.AbstractType<any>)
+
+/** The log as it stands in `afterTransaction`. */
+export class Lineage {
+  readonly #store: Y.Doc['store']
+  readonly #own: number
+  readonly #since: Y.Transaction['beforeState']
+  readonly #arrived: Span[] = []
+  readonly #copies: Index
+  readonly #sources: Index
+
+  /** `restored` is not in the log yet. */
+  constructor(
+    { doc, beforeState }: Pick<Y.Transaction, 'doc' | 'beforeState'>,
+    restored: readonly Span[] = [],
+  ) {
+    this.#store = doc.store
+    this.#own = doc.clientID
+    this.#since = beforeState
+    const spans = [...restored]
+    this.#arrived.push(...restored)
+    for (let item = logOf(doc)._start; item; item = item.right) {
+      if (item.deleted) continue
+      const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
+      const own = item.content.getContent().flatMap(spansOf)
+      spans.push(...own)
+      if (isNew) this.#arrived.push(...own)
+    }
+    this.#copies = new Index(spans, 'from')
+    this.#sources = new Index(spans, 'to')
+  }
+
+  #isLive(id: Y.ID): boolean {
+    return id.clock < Y.getState(this.#store, id.client) && !Y.getItem(this.#store, id).deleted
+  }
+
+  /** The letter that somebody wrote, of which this may be a copy of a copy. */
+  rootOf(id: Y.ID): Y.ID {
+    let root = id
+    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root))
+      root = shifted(source.span.from, source.offset)
+    return root
+  }
+
+  /** What stands there now of a letter and its copies, the one that stays first. */
+  #standing(id: Y.ID): Y.ID[] {
+    if (this.#isLive(id)) return [id]
+    return this.#copies
+      .at(id)
+      .map(({ span, offset }) => ({ id: shifted(span.to, offset), rank: span.rank }))
+      .sort((a, b) => b.rank - a.rank || b.id.client - a.id.client || b.id.clock - a.id.clock)
+      .flatMap(copy => this.#standing(copy.id))
+  }
+
+  isCopy = (id: Y.ID): boolean => !!this.#sources.at(id).length
+
+  /**
+   * Whether a letter is the only one left of those that go back to the same one. That one must be older than the step whose
+   * letters `isOwn` knows. Ask while the step is taken back: what comes back with it is not in the log yet.
+   */
+  isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
+    let root = id
+    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
+      root = shifted(source.span.from, source.offset)
+      if (this.#isBack(root)) return false
+    }
+    return root !== id && !isOwn(root) && this.#standing(root).length < 2
+  }
+
+  #isBack(id: Y.ID): boolean {
+    if (id.clock >= Y.getState(this.#store, id.client)) return false
+    const item = Y.getItem(this.#store, id)
+    if (!(item instanceof Y.Item) || !item.redone) return !item.deleted
+    return this.#isBack(shifted(item.redone, id.clock - item.id.clock))
+  }
+
+  /** Whether what became of a letter has just come into a line that is no longer there: whoever wrote it had not heard. */
+  isCutOff = (id: Y.ID): boolean =>
+    this.#copies.at(id).some(({ span, offset }) => {
+      const copy = shifted(span.to, offset)
+      if (
+        copy.clock < (this.#since.get(copy.client) ?? 0) ||
+        copy.clock >= Y.getState(this.#store, copy.client)
+      )
+        return false
+      const item = Y.getItem(this.#store, copy)
+      if (!(item instanceof Y.Item)) return true // nothing is kept of what comes into a line long gone
+      return item.deleted && !!(item.parent as Y.AbstractType<unknown>)._item?.deleted
+    })
+
+  /** Where a letter lives on that was copied. */
+  heirOf(id: Y.ID): Y.ID | undefined {
+    return this.#standing(this.rootOf(id))[0]
+  }
+
+  /**
+   * What gives way of the copies that a change has brought, and of those that stood here. `isDeleted` tells of the letters
+   * that this user has deleted himself: their copies go as well.
+   */
+  givingWay(isDeleted: (id: Y.ID) => boolean): GivingWay[] {
+    const isGone = (id: Y.ID): boolean =>
+      isDeleted(id) &&
+      this.#copies
+        .at(id)
+        .every(({ span, offset }) => span.to.client !== this.#own || isGone(shifted(span.to, offset)))
+    const found: GivingWay[] = []
+    const roots = new Set<string>()
+    for (const { from, length, to, rank } of this.#arrived) {
+      const mayStay = to.client === this.#own || rank === RANKS.returned
+      for (let i = 0; i < length; i++) {
+        const root = this.rootOf(shifted(to, i))
+        if (roots.has(keyOf(root))) continue
+        roots.add(keyOf(root))
+        const [heir, ...others] = this.#standing(root)
+        if (others.length) found.push(...others.map(id => ({ id, heir })))
+        else if (heir && !mayStay && isGone(shifted(from, i)) && this.#standing(shifted(to, i)).length)
+          found.push({ id: heir })
+      }
+    }
+    return found
+  }
+}

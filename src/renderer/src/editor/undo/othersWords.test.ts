@@ -1,0 +1,133 @@
+// @vitest-environment happy-dom
+// One undoes what the other has written in since: the words stay, in their sentence where it is still there.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../schema'
+import { type Client, openClient } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+import { endStep } from './history'
+
+const line = (text?: string): NodeJson => ({
+  type: 'paragraph',
+  ...(text && { content: [{ type: 'text', text }] }),
+})
+
+/** Each block by its type, with its lines. */
+const blocksOf = ({ editor }: Client): string[] =>
+  editor.state.doc.children.map(block => {
+    const text = block.isTextblock ? block.textContent : block.textBetween(0, block.content.size, '|')
+    return `${block.type.name}: ${text}`
+  })
+
+function behind({ editor }: Client, word: string): number {
+  let place = -1
+  editor.state.doc.descendants((node, pos) => {
+    const at = node.isText ? node.text!.indexOf(word) : -1
+    if (at >= 0) place = pos + at + word.length
+  })
+  return place
+}
+
+function openTwo(content: readonly NodeJson[]) {
+  const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content } as never, 'default')
+  const [here, there] = ['A', 'B'].map(name => openClient(name, Y.encodeStateAsUpdate(doc)))
+  for (const { undoManager } of [here, there]) undoManager.captureTimeout = 0
+  onTestFinished(() => {
+    for (const { close } of [here, there]) close()
+  })
+  const wire = new Line([here, there], () => 1)
+  const both = () => {
+    wire.settle()
+    expect(blocksOf(there)).toEqual(blocksOf(here))
+    return blocksOf(here)
+  }
+  return { here, there, wire, both }
+}
+
+const WHOLE = 'one two three'
+test.each<[string, (client: Client) => unknown, string]>([
+  [
+    'a heading',
+    ({ editor }) => editor.commands.toggleHeading({ level: 1 }),
+    'heading: one two and more three',
+  ],
+  ['a list', ({ editor }) => editor.commands.toggleBulletList(), 'bulletList: one two and more three'],
+  ['a quote', ({ editor }) => editor.commands.toggleBlockquote(), 'blockquote: one two and more three'],
+  ['a new line', ({ editor }) => press(editor, 'Enter'), 'paragraph: one| two and more three'],
+])('undoing %s keeps what the other wrote in it, in its place', (_name, act, made) => {
+  for (const isAway of [false, true]) {
+    const { here, there, wire, both } = openTwo([line('first'), line(WHOLE), line('last')])
+    select(here.editor, behind(here, 'one'))
+    act(here)
+    wire.settle()
+    if (isAway) wire.disconnect(here)
+    select(there.editor, behind(there, 'two'))
+    type(there.editor, ' and more')
+    if (!isAway) wire.settle()
+    here.editor.commands.undo()
+    if (isAway) wire.reconnect(here)
+    expect(both()).toEqual(['paragraph: first', 'paragraph: one two and more three', 'paragraph: last'])
+    here.editor.commands.redo()
+    const [kind, ...lines] = made.split(/: |\|/)
+    expect(both()).toEqual([
+      'paragraph: first',
+      ...(kind === 'paragraph' ? lines.map(text => `${kind}: ${text}`) : [made]),
+      'paragraph: last',
+    ])
+    there.editor.commands.undo()
+    expect(both().join(' ')).not.toContain('more')
+  }
+})
+
+test('a table in which the other wrote stays whole, and the next undo takes the step before it', () => {
+  const { here, there, wire, both } = openTwo([line('first'), line(), line('last')])
+  select(here.editor, behind(here, 'first'))
+  type(here.editor, ' words')
+  endStep(here.undoManager)
+  select(here.editor, here.editor.state.doc.child(0).nodeSize + 1)
+  here.editor.commands.insertTable({ rows: 2, cols: 2, withHeaderRow: false })
+  wire.settle()
+  const before = blocksOf(here)
+  const table = there.editor.state.doc.children.findIndex(({ type }) => type.name === 'table')
+  const start = there.editor.state.doc.children
+    .slice(0, table)
+    .reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+  select(there.editor, start + 8)
+  type(there.editor, 'mine')
+  wire.settle()
+  const withWords = blocksOf(here)
+  expect(withWords).not.toEqual(before)
+  here.editor.commands.undo()
+  expect(both()).toEqual(withWords)
+  here.editor.commands.undo()
+  expect(both()).toEqual(withWords.map(text => text.replace(' words', '')))
+})
+
+test('one splits a line, the other makes it a list without connection: every word stands there once', () => {
+  for (const isFirst of [true, false]) {
+    const { here, there, wire, both } = openTwo([line('first'), line(WHOLE), line('last')])
+    const [away, other] = isFirst ? [here, there] : [there, here]
+    wire.disconnect(away)
+    select(here.editor, behind(here, 'one'))
+    press(here.editor, 'Enter')
+    select(there.editor, behind(there, 'one'))
+    there.editor.commands.toggleBulletList()
+    wire.settle()
+    wire.reconnect(away)
+    expect(other.editor.getText({ blockSeparator: ' ' }).match(/\w+/g)).toEqual([
+      'first',
+      'one',
+      'two',
+      'three',
+      'last',
+    ])
+    expect(both()).toEqual([
+      'paragraph: first',
+      'bulletList: one',
+      'paragraph:  two three',
+      'paragraph: last',
+    ])
+  }
+})

@@ -1,0 +1,83 @@
+// What somebody wrote in a slide or a box while another device, which had not seen it, deleted that: he is told, wherever
+// he is by now. Whoever deletes says how much of each person's writing he knew.
+
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../common/sync'
+import { elementMap, type SlideMap } from './slideReader'
+
+const RECORDS = 'seen'
+const MOST_RECORDS = 40
+
+/** How far each person's writing in it had arrived: the clock by client. */
+type Seen = Record<string, number>
+
+export interface LostWork {
+  slideId: string
+  /** Missing when all of the slide was deleted. */
+  elementId?: string
+}
+
+const nameOf = ({ slideId, elementId }: LostWork) => (elementId ? `${slideId}/${elementId}` : slideId)
+
+function* itemsIn(type: Y.AbstractType<unknown>): Generator<Y.Item> {
+  for (let item = type._start; item; item = item.right) yield* withContent(item)
+  for (const item of type._map.values()) yield* withContent(item)
+}
+
+function* withContent(item: Y.Item): Generator<Y.Item> {
+  yield item
+  if (item.content instanceof Y.ContentType) yield* itemsIn(item.content.type)
+}
+
+/** The element's record and its letters. */
+function* itemsOfElement(map: SlideMap, id: string): Generator<Y.Item> {
+  const els = map._map.get('els')?.content
+  const record = els instanceof Y.ContentType ? els.type._map.get(id) : undefined
+  if (record) yield record
+  for (const [key, item] of map._map) if (key.startsWith(`letters:${id}:`)) yield* withContent(item)
+}
+
+const itemsOf = (map: SlideMap, elementId?: string) =>
+  elementId ? itemsOfElement(map, elementId) : itemsIn(map as Y.AbstractType<any>)
+
+/** Called in the deletion's transaction, before it. */
+export function tellSeen(ydoc: Y.Doc, map: SlideMap | null, lost: LostWork): void {
+  if (!map) return
+  const seen: Seen = {}
+  for (const { id } of itemsOf(map, lost.elementId)) seen[id.client] ??= Y.getState(ydoc.store, id.client)
+  const records = ydoc.getMap<Seen>(RECORDS)
+  const old = [...records.keys()].slice(0, Math.max(0, records.size - MOST_RECORDS))
+  for (const name of old) records.delete(name)
+  records.set(nameOf(lost), seen)
+}
+
+/** What another device has deleted although this user wrote in it, and it did not know. Ask in `afterTransaction`. */
+export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWork[] {
+  const delivery = deliveryOf(change)
+  if (!delivery || !change.deleteSet.clients.size) return []
+  const { doc, changed, deleteSet } = change
+  const records = doc.getMap<Seen>(RECORDS)
+  const isUnsent = delivery.stateVector && unsentTest(delivery)
+  const isLost = (map: SlideMap, lost: LostWork) => {
+    const seen = records.get(nameOf(lost))
+    const isUnseen = ({ id }: Y.Item) =>
+      isUnsent?.(id) || (!!seen && id.client === doc.clientID && id.clock >= (seen[id.client] ?? 0))
+    for (const item of itemsOf(map, lost.elementId)) if (isUnseen(item)) return true
+    return false
+  }
+  const found: LostWork[] = []
+  for (const slideId of changed.get(slides as Y.AbstractType<any>) ?? []) {
+    const item = slideId === null ? undefined : slides._map.get(slideId)
+    if (!item?.deleted || !Y.isDeleted(deleteSet, item.id) || !(item.content instanceof Y.ContentType))
+      continue
+    if (isLost(item.content.type as SlideMap, { slideId: slideId! })) found.push({ slideId: slideId! })
+  }
+  for (const [slideId, map] of slides) {
+    const els = elementMap(map instanceof Y.Map ? map : null)
+    for (const elementId of (els && changed.get(els as Y.AbstractType<any>)) ?? []) {
+      if (elementId === null || els!.has(elementId)) continue
+      if (isLost(map, { slideId, elementId })) found.push({ slideId, elementId })
+    }
+  }
+  return found
+}
