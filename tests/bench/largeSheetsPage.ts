@@ -3,12 +3,12 @@
 import * as Y from 'yjs'
 import { Calc } from '../../src/renderer/src/sheet/calc/calc'
 import { key } from '../../src/renderer/src/sheet/model/address'
-import { filteredRows } from '../../src/renderer/src/sheet/model/filteredRows'
 import { findAll } from '../../src/renderer/src/sheet/model/find'
-import { OutOfMemory } from '../../src/renderer/src/sheet/model/memory'
+import { filteredRows } from '../../src/renderer/src/sheet/model/lists/filteredRows'
+import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
-import { sortRange } from '../../src/renderer/src/sheet/model/sorting'
+import { OutOfMemory } from '../../src/renderer/src/sheet/model/undo/memory'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 
 const WORDS = ['قلم', 'دفتر', 'كتاب', 'ورق', 'pen', 'book', 'ink']

@@ -2,9 +2,9 @@
 
 import * as Y from 'yjs'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
+import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
-import { sortRange } from '../../src/renderer/src/sheet/model/sorting'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
 

@@ -2,9 +2,9 @@
 
 import * as Y from 'yjs'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
-import { commitEntry } from '../../src/renderer/src/sheet/model/entry'
+import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
-import { sortRange } from '../../src/renderer/src/sheet/model/sorting'
+import { commitEntry } from '../../src/renderer/src/sheet/model/text/entry'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
 

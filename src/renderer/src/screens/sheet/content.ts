@@ -3,7 +3,7 @@
 import type * as Y from 'yjs'
 import { english, tr } from '../../i18n'
 import { loadBookData } from '../../sheet/model/bookData'
-import { WorkbookChanges } from '../../sheet/model/ownChanges'
+import { WorkbookChanges } from '../../sheet/model/undo/ownChanges'
 import { Workbook } from '../../sheet/model/workbook'
 import type { SheetSeed } from '../../sheet/tools/files'
 import type { DocumentContent } from '../document'

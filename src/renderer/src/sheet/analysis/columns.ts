@@ -2,7 +2,8 @@
 
 import { tr } from '../../i18n'
 import { type Calc, Ref, toText } from '../calc'
-import type { CellRange, CellValue, Sheet } from '../model/records'
+import type { CellRange, CellValue } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 /** One variable's cells in the order of the range, values of every kind. */
 export type Values = readonly CellValue[]

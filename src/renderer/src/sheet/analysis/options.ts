@@ -1,6 +1,6 @@
 // The options of the analysis tools: as they are typed, and as they count.
 
-import { plainNumber } from '../model/entry'
+import { plainNumber } from '../model/text/entry'
 
 export const FIRST_VALUES = {
   input: '',

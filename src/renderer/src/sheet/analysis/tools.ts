@@ -2,7 +2,7 @@
 
 import type { Calc } from '../calc'
 import { cellCount, parseRange } from '../model/address'
-import type { Sheet } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import { type ColumnData, readColumns } from './columns'
 import { descriptive, histogramTable, rankPercentile } from './describing'
 import { anovaSingle, fTest, type TTestKind, tTest, zTest } from './hypotheses'

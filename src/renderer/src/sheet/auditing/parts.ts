@@ -1,8 +1,8 @@
 // A formula that is being worked out: a tree of parts, some of which have their values, and its text.
 
 import { type FormulaNode, isError, type Rows, type Value } from '../calc'
-import { formattedText } from '../model/formats'
 import type { CellValue } from '../model/records'
+import { formattedText } from '../model/text/formats'
 
 /** The parser's trees are shared, so what is worked out stands beside their nodes. */
 export interface Part {

@@ -1,7 +1,8 @@
 // Assumptions: answers with other values in some cells. What they change is put back afterwards.
 
 import { key, unkey } from '../model/address'
-import type { CellValue, Sheet } from '../model/records'
+import type { CellValue } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import { type Entry, FormulaCell, type SheetCells } from './cells'
 import type { Engine } from './engine'
 

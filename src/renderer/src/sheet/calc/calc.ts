@@ -1,8 +1,9 @@
 // Calc: the formula evaluator of a workbook, which every part of the spreadsheet asks for a cell's value.
 
 import type { ChangeLog } from '../model/changeLog'
-import { type CellPosition, type CellRange, type CellValue, type Evaluator, MAX_ROWS } from '../model/records'
-import { transactInStages } from '../model/stages'
+import type { Evaluator } from '../model/evaluator'
+import { type CellPosition, type CellRange, type CellValue, MAX_ROWS } from '../model/records'
+import { transactInStages } from '../model/undo/stages'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
 import { FormulaCell } from './cells'

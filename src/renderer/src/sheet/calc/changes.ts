@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { unkey } from '../model/address'
-import { replacedCells } from '../model/renewal'
+import { replacedCells } from '../model/together/renewal'
 import { entryOf, FormulaCell, type SheetCells } from './cells'
 import type { Engine } from './engine'
 

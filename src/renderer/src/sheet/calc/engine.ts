@@ -2,8 +2,9 @@
 
 import type * as Y from 'yjs'
 import { inRange, key, overlaps, sameRange } from '../model/address'
-import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
-import { storedOrder } from '../model/storedOrder'
+import type { Evaluator } from '../model/evaluator'
+import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../model/records'
+import { storedOrder } from '../model/text/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Assumptions, type Overrides } from './assumptions'
 import { type Entry, FormulaCell, isLarge, type Read, SheetCells, TOPICS, type Topic } from './cells'

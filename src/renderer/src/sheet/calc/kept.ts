@@ -1,6 +1,6 @@
 // Kept lists: what was found out about ranges, and holds as long as their columns stand still.
 
-import { filterSteps } from '../model/filtering'
+import { filterSteps } from '../model/lists/filtering'
 import type { CellRange, CellValue } from '../model/records'
 import { finish } from '../model/slices'
 import type { Sheet } from '../model/workbook'

@@ -2,9 +2,9 @@
 
 import * as Y from 'yjs'
 import { loadBookData } from '../model/bookData'
+import { dataRows, structuredRange } from '../model/lists/tables'
 import { findName, namesOf } from '../model/names'
 import type { BookSheetData, CellRange, NameDef, TableDef } from '../model/records'
-import { dataRows, structuredRange } from '../model/tables'
 import { type Sheet, Workbook } from '../model/workbook'
 import type { Ref } from './values'
 

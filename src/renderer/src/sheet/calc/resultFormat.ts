@@ -1,9 +1,9 @@
 // Dates through formulas: a result that comes from dates is shown as they are.
 
 import { isDateFormat } from 'numfmt'
-import { showsDate } from '../model/formatCodes'
-import type { Sheet } from '../model/records'
-import { autoFormatOf, formatOf } from '../model/shown'
+import { showsDate } from '../model/text/formatCodes'
+import { autoFormatOf, formatOf } from '../model/text/shown'
+import type { Sheet } from '../model/workbook'
 import type { Calc } from './calc'
 import { type FormulaNode, parseFormula } from './formula'
 import { isError, Ref } from './values'

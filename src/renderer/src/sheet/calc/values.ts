@@ -1,9 +1,9 @@
 // Formula values: what cells hold and formulas give, how one kind becomes another, and what the operators do.
 
-import { readTyped } from '../model/entry'
 import { textPattern } from '../model/pattern'
 import type { CellError, CellRange, CellValue } from '../model/records'
-import type { DateOrder } from '../model/typedDates'
+import { readTyped } from '../model/text/entry'
+import type { DateOrder } from '../model/text/typedDates'
 import { compareNear, FormulaError, nearlyEqual, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import type { Expr } from './formula'

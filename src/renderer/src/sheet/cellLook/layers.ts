@@ -2,8 +2,9 @@
 
 import type { CondView } from '../conditional'
 import { inRange } from '../model/address'
-import type { CellStyle, Sheet } from '../model/records'
-import { tableLook } from '../model/tables'
+import { tableLook } from '../model/lists/tables'
+import type { CellStyle } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 /** Made once for a drawing. The answer is the cell's own style object where nothing lies under or over it. */
 export function sheetLooks(

@@ -1,6 +1,7 @@
 // The room that a text finds beside its cell, on the grid as on paper.
 
-import { type Evaluator, MAX_COLS } from '../model/records'
+import type { Evaluator } from '../model/evaluator'
+import { MAX_COLS } from '../model/records'
 import { isFilled } from '../model/regions'
 import type { Sheet } from '../model/workbook'
 

@@ -1,7 +1,7 @@
 // The text of cells: fonts, alignments, decorations and lines.
 
-import type { FilledText } from '../model/formats'
 import type { CellStyle } from '../model/records'
+import type { FilledText } from '../model/text/formats'
 import { activeTheme } from '../model/theme'
 
 export const FONT_STACK = '"Segoe UI", Tahoma, Arial, sans-serif'

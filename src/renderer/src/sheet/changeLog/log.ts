@@ -1,8 +1,9 @@
 // The log of cell edits: a list beside the sheets, which all devices share, undo leaves alone and files leave behind.
 
 import type * as Y from 'yjs'
-import { LOGGING } from '../model/history'
-import { MAX_COLS, MAX_ROWS, type Workbook } from '../model/records'
+import { MAX_COLS, MAX_ROWS } from '../model/records'
+import { LOGGING } from '../model/undo/history'
+import type { Workbook } from '../model/workbook'
 
 export const CHANGE_LIMIT = 3000
 

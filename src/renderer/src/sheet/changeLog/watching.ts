@@ -2,13 +2,14 @@
 
 import type * as Y from 'yjs'
 import { cellName, unkey } from '../model/address'
-import { changedIn, valueBefore } from '../model/edits'
-import { cellToEntry } from '../model/entry'
-import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/moves'
-import { isReverting } from '../model/ownChanges'
-import type { CellKey, CellRecord, Sheet, Workbook } from '../model/records'
-import { replacedCells } from '../model/renewal'
-import { MERGE } from '../model/settling'
+import type { CellKey, CellRecord } from '../model/records'
+import { cellToEntry } from '../model/text/entry'
+import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/together/moves'
+import { replacedCells } from '../model/together/renewal'
+import { MERGE } from '../model/together/settling'
+import { changedIn, valueBefore } from '../model/undo/edits'
+import { isReverting } from '../model/undo/ownChanges'
+import type { Sheet, Workbook } from '../model/workbook'
 import { appendChanges, type ChangeEntry } from './log'
 
 /** Of one transaction, the last ones are logged. */

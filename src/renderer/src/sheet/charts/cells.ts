@@ -2,8 +2,9 @@
 
 import { chartKind } from '../../drawing/charts'
 import { parseRange, quoted, rangeName, splitAreas, splitReference } from '../model/address'
-import type { CellRange, ChartDef, ChartParts, Evaluator, Sheet } from '../model/records'
-import type { Workbook } from '../model/workbook'
+import type { Evaluator } from '../model/evaluator'
+import type { CellRange, ChartDef, ChartParts } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
 import { impliedSplit } from './implied'
 
 export interface Area {

@@ -2,12 +2,13 @@
 
 import type * as Drawn from '../../drawing/charts'
 import { tr } from '../../i18n'
-import { showsDate } from '../model/formatCodes'
-import { formattedText } from '../model/formats'
+import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
-import type { CellRange, ChartDef, Evaluator, Sheet } from '../model/records'
-import { shownFormat, shownText } from '../model/shown'
-import type { Workbook } from '../model/workbook'
+import type { CellRange, ChartDef } from '../model/records'
+import { showsDate } from '../model/text/formatCodes'
+import { formattedText } from '../model/text/formats'
+import { shownFormat, shownText } from '../model/text/shown'
+import type { Sheet, Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
 

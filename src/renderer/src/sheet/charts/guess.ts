@@ -1,10 +1,11 @@
 // What the rows and columns of a new chart's range are: guessed once from the cells, and then the user's to change.
 
 import { areTimes } from '../../drawing/charts'
-import { showsDate } from '../model/formatCodes'
-import type { ChartDef, Evaluator, Sheet } from '../model/records'
-import { shownFormat, shownText } from '../model/shown'
-import type { Workbook } from '../model/workbook'
+import type { Evaluator } from '../model/evaluator'
+import type { ChartDef } from '../model/records'
+import { showsDate } from '../model/text/formatCodes'
+import { shownFormat, shownText } from '../model/text/shown'
+import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
 
 type Kind = 'empty' | 'text' | 'date' | 'number'

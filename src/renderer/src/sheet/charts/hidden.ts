@@ -1,8 +1,10 @@
 // The rows and columns of a sheet that nobody sees: hidden by hand, by a group or by a filter.
 
-import { filteredRows } from '../model/filteredRows'
+import type { Evaluator } from '../model/evaluator'
 import { type Axis, type Layout, layoutOf } from '../model/layout'
-import type { CellRange, Evaluator, Sheet } from '../model/records'
+import { filteredRows } from '../model/lists/filteredRows'
+import type { CellRange } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 /** The same until a row or column is hidden, shown or resized. */
 export const linesOf = (sheet: Sheet, calc: Evaluator): Layout => layoutOf(sheet, filteredRows(sheet, calc))

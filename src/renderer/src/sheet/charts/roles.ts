@@ -1,9 +1,10 @@
 // Roles: what each row and column of a chart's range is, as its dialog shows and changes them.
 
 import { colName } from '../model/address'
-import type { ChartDef, Evaluator, Sheet } from '../model/records'
-import { shownText } from '../model/shown'
-import type { Workbook } from '../model/workbook'
+import type { Evaluator } from '../model/evaluator'
+import type { ChartDef } from '../model/records'
+import { shownText } from '../model/text/shown'
+import type { Sheet, Workbook } from '../model/workbook'
 import { type Lines, partsOf, rangeOf } from './cells'
 import { guessChart } from './guess'
 

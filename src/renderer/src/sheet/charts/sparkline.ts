@@ -3,7 +3,8 @@
 import type { Calc } from '../calc'
 import { overlaps, parseRange, splitReference } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
-import type { CellRange, Sheet, SparklineDef } from '../model/records'
+import type { CellRange, SparklineDef } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 const COLORS = { line: '#2a78d6', high: '#1baf7a', low: '#e34948' }
 

@@ -3,8 +3,9 @@
 import { isolate, tr } from '../../i18n'
 import { contrast } from '../../themes'
 import { cellName, rangeName, unkey } from '../model/address'
-import type { CellPosition, CellRange, Sheet, SheetObject, Workbook } from '../model/records'
+import type { CellPosition, CellRange, SheetObject } from '../model/records'
 import { STEP, type Steps } from '../model/slices'
+import type { Sheet, Workbook } from '../model/workbook'
 import { stackOf } from '../objects'
 
 export interface AccessibilityIssue {

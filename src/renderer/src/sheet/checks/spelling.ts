@@ -2,7 +2,8 @@
 
 import { type Word, withWord, wordsOf } from '../../lib/words'
 import { unkey } from '../model/address'
-import type { CellPosition, CellRecord, Sheet, Workbook } from '../model/records'
+import type { CellPosition, CellRecord } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
 
 export interface TextCell extends CellPosition {
   text: string

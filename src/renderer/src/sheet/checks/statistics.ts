@@ -1,7 +1,8 @@
 // How much a sheet, or a workbook, holds.
 
 import { cellName, unkey } from '../model/address'
-import type { CellRecord, Sheet, Workbook } from '../model/records'
+import type { CellRecord } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
 import { stackOf } from '../objects'
 
 const COUNTS = ['cells', 'formulas', 'tables', 'pivots', 'charts', 'objects', 'comments', 'notes'] as const

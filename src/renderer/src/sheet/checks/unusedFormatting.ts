@@ -1,8 +1,10 @@
 // Empty cells that carry formatting past a sheet's data.
 
 import { cellName, unkey } from '../model/address'
-import type { CellKey, Evaluator, Sheet, Workbook } from '../model/records'
+import type { Evaluator } from '../model/evaluator'
+import type { CellKey } from '../model/records'
 import { finish, STEP, type Steps } from '../model/slices'
+import type { Sheet, Workbook } from '../model/workbook'
 import { holdsData } from './statistics'
 
 export interface UnusedFormatting {

@@ -11,9 +11,9 @@ import type { SensitivityValue } from '../../lib/sensitivity'
 import type { Calc } from '../calc'
 import type { SheetSelection } from '../grid/props'
 import type { PasteMode } from '../model/clipboard'
+import type { SortKey } from '../model/lists/sorting'
 import type { CellRange, CellStyle, CellValue, SheetFields, TableDef } from '../model/records'
 import type { Axis } from '../model/shift'
-import type { SortKey } from '../model/sorting'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** Fields given as nothing, false or an empty text are removed. */

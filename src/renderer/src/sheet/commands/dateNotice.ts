@@ -1,10 +1,10 @@
 // The notice about dates that are read in the other order of day and month than the rest of their column.
 
 import { trWith } from '../../i18n'
-import { latinNumber } from '../model/entry'
-import { formattedText, ownDates } from '../model/formats'
-import { storedOrder } from '../model/storedOrder'
-import { isInOtherOrder, orderOf, readDate } from '../model/typedDates'
+import { latinNumber } from '../model/text/entry'
+import { formattedText, ownDates } from '../model/text/formats'
+import { storedOrder } from '../model/text/storedOrder'
+import { isInOtherOrder, orderOf, readDate } from '../model/text/typedDates'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { toolState } from './toolState'

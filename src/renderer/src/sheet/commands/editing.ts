@@ -2,11 +2,11 @@
 
 import type { SheetSelection } from '../grid/props'
 import { rangeName, union } from '../model/address'
-import { cellToEntry } from '../model/entry'
 import { findName } from '../model/names'
 import type { CellPosition, CellRange } from '../model/records'
 import { sheetPrefix } from '../model/references'
 import type { Axis } from '../model/shift'
+import { cellToEntry } from '../model/text/entry'
 import { isInText, signedFormula } from '../model/typing'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'

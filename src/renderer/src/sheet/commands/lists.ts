@@ -1,7 +1,7 @@
 // Lists: which cells a command on records acts on.
 
 import { cellCount, inRange } from '../model/address'
-import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists'
+import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists/lists'
 import { type CellRange, MAX_ROWS } from '../model/records'
 import { currentRegion, hasHeader, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'

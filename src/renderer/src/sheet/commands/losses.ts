@@ -4,8 +4,9 @@ import type * as Y from 'yjs'
 import { trWith } from '../../i18n'
 import { inRange, rangeName, unkey } from '../model/address'
 import { sameValue } from '../model/plain'
-import type { CellRange, CellRecord, Sheet } from '../model/records'
+import type { CellRange, CellRecord } from '../model/records'
 import { blocksOf, isFilled } from '../model/regions'
+import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 
 const MOST_NAMED = 3

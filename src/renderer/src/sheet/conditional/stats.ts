@@ -2,7 +2,8 @@
 
 import { cellCount, inRange, rangeName, unkey } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
-import type { CellRange, CellValue, Evaluator } from '../model/records'
+import type { Evaluator } from '../model/evaluator'
+import type { CellRange, CellValue } from '../model/records'
 import { toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 

@@ -1,9 +1,9 @@
 // The advanced filter's copy: the rows of a list that meet a criteria range, written elsewhere as values.
 
 import { type Calc, isError, Ref, toText } from '../calc'
-import { type Block, criteriaTest } from '../model/criteria'
+import { type Block, criteriaTest } from '../model/lists/criteria'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
-import { autoFormatOf } from '../model/shown'
+import { autoFormatOf } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** A date that a formula gave stays one without the formula. */

@@ -1,10 +1,11 @@
 // Flash Fill: the empty cells of a column made from the other columns, in the way of the examples typed in it.
 
 import { key } from '../model/address'
-import { entryToCell } from '../model/entry'
-import type { CellRange, Evaluator } from '../model/records'
+import type { Evaluator } from '../model/evaluator'
+import type { CellRange } from '../model/records'
 import { isFilled } from '../model/regions'
-import { shownText } from '../model/shown'
+import { entryToCell } from '../model/text/entry'
+import { shownText } from '../model/text/shown'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../model/workbook'
 import { type Program, programs, type RowTexts, runProgram } from './programs'
 

@@ -35,7 +35,7 @@ import {
   SHEET_FIELDS,
   type ValidationRule,
 } from '../model/records'
-import { cleanThread } from '../model/threads'
+import { cleanThread } from '../model/together/threads'
 import { cleanObject } from '../objects'
 import { cleanPivot } from '../pivot'
 import { cleanQueries } from '../queries'

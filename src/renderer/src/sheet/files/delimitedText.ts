@@ -4,9 +4,6 @@ import { isDateFormat } from 'numfmt'
 import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
-import { parseDelimited, separatorOf } from '../model/delimited'
-import { formattedText } from '../model/formats'
-import { MOST_CELLS } from '../model/memory'
 import {
   type BookData,
   type CellRecord,
@@ -15,7 +12,10 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from '../model/records'
-import { fieldReader, mannersOf } from '../model/typedFields'
+import { parseDelimited, separatorOf } from '../model/text/delimited'
+import { formattedText } from '../model/text/formats'
+import { fieldReader, mannersOf } from '../model/text/typedFields'
+import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
 import { FileError } from './records'
 import { delimited } from './shown'

@@ -1,8 +1,8 @@
 // What the readers of the simpler formats share: a count of their cells, and a clean workbook at their end.
 
 import { key } from '../model/address'
-import { MOST_CELLS } from '../model/memory'
 import { type BookData, type BookSheetData, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { MOST_CELLS } from '../model/undo/memory'
 import { cleanBook } from './cleanBook'
 import { FileError } from './records'
 

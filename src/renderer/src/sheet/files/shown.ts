@@ -3,9 +3,9 @@
 import { parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
-import { formattedText, SYSTEM_ORDER } from '../model/formats'
-import { shownFormat, shownText } from '../model/shown'
 import { usedEndWithSpills } from '../model/spilled'
+import { formattedText, SYSTEM_ORDER } from '../model/text/formats'
+import { shownFormat, shownText } from '../model/text/shown'
 import { toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 

@@ -5,8 +5,8 @@ import type { Calc, SpillBlock } from '../calc'
 import type { ChartData } from '../charts'
 import { unkey } from '../model/address'
 import { cellIndex } from '../model/cellIndex'
-import { filteredRows } from '../model/filteredRows'
 import { layoutOf } from '../model/layout'
+import { filteredRows } from '../model/lists/filteredRows'
 import type {
   BookProps,
   BookSheetData,
@@ -23,9 +23,9 @@ import type {
   SheetObject,
   TableDef,
 } from '../model/records'
-import { autoFormatOf } from '../model/shown'
 import { STEP, type Steps } from '../model/slices'
-import { storedOrderOf } from '../model/storedOrder'
+import { autoFormatOf } from '../model/text/shown'
+import { storedOrderOf } from '../model/text/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
 

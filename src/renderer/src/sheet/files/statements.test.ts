@@ -86,7 +86,7 @@ async function startOn(locale: string, language: string) {
   })
   const { bookOf, CALC, typedIn } = await import('../testing/books')
   const { pasteText, textToColumns } = await import('../model/clipboard')
-  const { commitEntry } = await import('../model/entry')
+  const { commitEntry } = await import('../model/text/entry')
   const { loadBookData } = await import('../model/bookData')
   const { readCsv } = await import('./delimitedText')
   const { loadQuery } = await import('../queries')

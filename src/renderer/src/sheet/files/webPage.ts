@@ -4,9 +4,7 @@ import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
 import { cellName, key } from '../model/address'
-import { cellToEntry } from '../model/entry'
-import { filteredRows } from '../model/filteredRows'
-import { showsDate } from '../model/formatCodes'
+import { filteredRows } from '../model/lists/filteredRows'
 import {
   type BookData,
   type CellRecord,
@@ -15,8 +13,10 @@ import {
   MAX_COLS,
   type RowProps,
 } from '../model/records'
-import { shownFormat } from '../model/shown'
-import { fieldReader, mannersOf } from '../model/typedFields'
+import { cellToEntry } from '../model/text/entry'
+import { showsDate } from '../model/text/formatCodes'
+import { shownFormat } from '../model/text/shown'
+import { fieldReader, mannersOf } from '../model/text/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'

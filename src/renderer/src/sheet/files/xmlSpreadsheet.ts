@@ -6,7 +6,6 @@ import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
 import { fromFileFormula, toFileFormula } from '../calc/fileFormula'
 import { cellName, key, parseRange } from '../model/address'
 import { isCellLink } from '../model/checks'
-import { DATE_TIME, SHORT_DATE } from '../model/formats'
 import {
   type BookData,
   type CellRecord,
@@ -16,6 +15,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from '../model/records'
+import { DATE_TIME, SHORT_DATE } from '../model/text/formats'
 import { utf8 } from './delimitedText'
 import { formOf, isPlainFormula } from './formulaForms'
 import { formulasLost, type WrittenFile } from './losses'

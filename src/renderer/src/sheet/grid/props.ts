@@ -2,7 +2,8 @@
 
 import type { ReactNode, Ref } from 'react'
 import type { Calc } from '../calc'
-import type { CellPosition, CellRange, Color, Sheet } from '../model/records'
+import type { CellPosition, CellRange, Color } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import type { Pane } from '../objects/anchors'
 
 export interface SheetSelection {

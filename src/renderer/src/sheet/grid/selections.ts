@@ -1,7 +1,8 @@
 // Selections that respect merged areas.
 
 import { normalize, sameRange, union } from '../model/address'
-import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS, type Sheet } from '../model/records'
+import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import type { SheetSelection } from './props'
 
 export const isWholeRows = ({ left, right }: CellRange) => left === 0 && right === MAX_COLS - 1

@@ -1,6 +1,8 @@
 // The change log of a sheet: cells that may show something else now, for whoever keeps what was read from them.
 
-import type { CellRange, Evaluator, Sheet } from './records'
+import type { Evaluator } from './evaluator'
+import type { CellRange } from './records'
+import type { Sheet } from './workbook'
 
 /** Who has missed more than this reads everything anew. */
 const LENGTH = 10_000

@@ -10,11 +10,11 @@ import {
   pasteText,
   textToColumns,
 } from './clipboard'
-import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
-import { formattedText } from './formats'
 import { goSpecial } from './goSpecial'
 import { provideCondLooks } from './looks'
+import { parseDelimited } from './text/delimited'
+import { formattedText } from './text/formats'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 import type { Sheet } from './workbook'
 

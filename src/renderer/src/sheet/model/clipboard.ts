@@ -3,9 +3,8 @@
 import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
-import { parseDelimited } from './delimited'
-import { filteredRows } from './filteredRows'
-import { formattedText } from './formats'
+import type { Evaluator } from './evaluator'
+import { filteredRows } from './lists/filteredRows'
 import { cellLooks } from './looks'
 import { sameValue } from './plain'
 import { followBlock } from './positions'
@@ -16,14 +15,15 @@ import {
   type CellRecord,
   type CellStyle,
   type CellValue,
-  type Evaluator,
   MAX_COLS,
   MAX_ROWS,
 } from './records'
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
-import { shownFormat } from './shown'
-import { MAY_BE_MORE, typeFields } from './typedFields'
+import { parseDelimited } from './text/delimited'
+import { formattedText } from './text/formats'
+import { shownFormat } from './text/shown'
+import { MAY_BE_MORE, typeFields } from './text/typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 

@@ -5,7 +5,8 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { listOfTable, setRecords } from './lists'
+import { listOfTable, setRecords } from './lists/lists'
+import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
   type CellRange,
@@ -19,7 +20,6 @@ import {
 import { moveFormula } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { dataRows } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
 /** Records on each side of a new one that tell what it gets. */

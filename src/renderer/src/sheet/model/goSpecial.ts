@@ -1,7 +1,8 @@
 // Go To Special: the cells of an area that are of one kind.
 
 import { inRange, key, overlaps, unkey } from './address'
-import type { CellPosition, CellRange, CellRecord, CellValue, Evaluator } from './records'
+import type { Evaluator } from './evaluator'
+import type { CellPosition, CellRange, CellRecord, CellValue } from './records'
 import { blocksOf, isFilled, storedIn } from './regions'
 import { toText } from './values'
 import type { Sheet } from './workbook'

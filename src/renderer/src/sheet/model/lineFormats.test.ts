@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { parseRange } from '../model/address'
 import { bookOf } from '../testing/books'
-import { commitEntry } from './entry'
 import { shiftCells } from './positions'
+import { commitEntry } from './text/entry'
 
 const range = (text: string) => parseRange(text)!
 

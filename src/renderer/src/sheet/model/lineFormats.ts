@@ -2,7 +2,8 @@
 
 import type * as Y from 'yjs'
 import { key } from './address'
-import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS, type Sheet, type Workbook } from './records'
+import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
+import type { Sheet, Workbook } from './workbook'
 
 /** Writes one field of a row's or column's record; nothing removes it. */
 export function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown): void {

@@ -1,7 +1,8 @@
 // Looks: the style of a cell as it shows, with what conditional formats lay over it.
 
 import { inRange } from './address'
-import type { CellStyle, CondRule, Evaluator } from './records'
+import type { Evaluator } from './evaluator'
+import type { CellStyle, CondRule } from './records'
 import type { Sheet } from './workbook'
 
 /** What the conditional formats of one sheet give its cells; they use this model, so they are handed in. */

@@ -1,7 +1,7 @@
 // Defined names: what they are called, where they are kept and which one a formula means.
 
-import { setPropStep } from './propSteps'
 import type { NameDef } from './records'
+import { setPropStep } from './undo/propSteps'
 import type { Workbook } from './workbook'
 
 // Without the Arabic comma and semicolon, which separate arguments.

@@ -2,19 +2,13 @@
 // Paper, Page Break Preview and the Page Layout view all go by this one division.
 
 import { unkey } from './address'
-import { filteredRows } from './filteredRows'
+import type { Evaluator } from './evaluator'
 import { type Axis, type Layout, layoutOf } from './layout'
+import { filteredRows } from './lists/filteredRows'
 import { printableSize } from './paper'
-import {
-  type CellRange,
-  type Evaluator,
-  MAX_COLS,
-  MAX_ROWS,
-  type Sheet,
-  type SheetObject,
-  type SheetPageSetup,
-} from './records'
+import { type CellRange, MAX_COLS, MAX_ROWS, type SheetObject, type SheetPageSetup } from './records'
 import { usedEndWithSpills } from './spilled'
+import type { Sheet } from './workbook'
 
 type Values = Evaluator & Parameters<typeof usedEndWithSpills>[1]
 

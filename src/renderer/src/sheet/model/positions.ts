@@ -6,10 +6,9 @@ import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
-import { carried, forward, type Move } from './moves'
+import { followOrder } from './lists/recordOrder'
+import { refreshTotals } from './lists/tables'
 import { sameValue } from './plain'
-import { changeProp } from './propSteps'
-import { followOrder } from './recordOrder'
 import type {
   AdvancedFilter,
   BookProps,
@@ -51,7 +50,8 @@ import {
   shiftMerge,
   shiftRange,
 } from './shift'
-import { refreshTotals } from './tables'
+import { carried, forward, type Move } from './together/moves'
+import { changeProp } from './undo/propSteps'
 import type { FixFormula, Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */

@@ -1,12 +1,7 @@
 // Records: everything a workbook stores, as plain values that can be written as JSON.
 // Rows and columns are counted from 0, sizes are pixels at 100 % zoom, times are milliseconds since the epoch.
 
-export type { Sheet, Workbook } from './workbook'
-
 import type { ChartSettings } from '../../drawing/charts'
-import type { ChangeLog } from './changeLog'
-import type { Sheet } from './workbook'
-
 export const MAX_ROWS = 1_048_576
 export const MAX_COLS = 16_384
 /** Characters of a cell's text, in files of other programs too. */
@@ -112,20 +107,6 @@ export interface CellError {
   readonly message: string
 }
 export type CellValue = number | string | boolean | null | CellError
-
-/** What the model asks of the formula evaluator; `Calc` is one. */
-export interface Evaluator {
-  value(sheet: Sheet, r: number, c: number): CellValue
-  /** A formula worked out as if it stood in that cell. */
-  evalAt(formula: string, sheet: Sheet, r: number, c: number): CellValue
-  /** A reference text read against a sheet. */
-  resolve(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | CellError
-  /** The same for a defined name too; null when it names no cells. */
-  block?(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | null
-  isSpilled(sheet: Sheet, r: number, c: number): boolean
-  /** The cells that may show something else than before. Without it, whoever keeps values reads them all again. */
-  changes?(sheet: Sheet): ChangeLog | null
-}
 
 // Rows, columns and merged areas
 

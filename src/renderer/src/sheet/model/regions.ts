@@ -2,14 +2,8 @@
 
 import { isDateFormat } from 'numfmt'
 import { cellCount, inRange, unkey } from './address'
-import {
-  type CellRange,
-  type CellRecord,
-  type CellValue,
-  type Evaluator,
-  MAX_COLS,
-  MAX_ROWS,
-} from './records'
+import type { Evaluator } from './evaluator'
+import { type CellRange, type CellRecord, type CellValue, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
 
 /** A value or a formula; a style, a note or a link alone does not fill a cell. */

@@ -1,10 +1,10 @@
 // Sheet copies: a second sheet with the same cells and tables, whose formulas and names mean its own.
 
 import { newId } from './ids'
+import { nextTableName } from './lists/tables'
 import { nameKey, nameOfKey, namesOf, setNames } from './names'
 import { chartOnSheet, rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
-import { nextTableName } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
 /** Gives the copy's id. */

@@ -5,7 +5,7 @@ import { key, unkey } from './address'
 import { fileSheetAfter } from './fileLines'
 import { sameValue } from './plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type MergeSpan } from './records'
-import { putMoved } from './renewal'
+import { putMoved } from './together/renewal'
 import type { CellWrites, FixFormula, Sheet, Workbook } from './workbook'
 
 export type Axis = 'rows' | 'cols'

@@ -1,6 +1,7 @@
 // How far a sheet is used when the cells that formulas spill into count too.
 
-import type { CellRange, Sheet } from './records'
+import type { CellRange } from './records'
+import type { Sheet } from './workbook'
 
 interface Spills {
   spillsOf(sheet: Sheet): readonly { range: CellRange }[]

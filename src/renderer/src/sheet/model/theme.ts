@@ -2,8 +2,8 @@
 
 import { setDrawingTheme } from '../../drawing/theme'
 import { COLOR_SCHEMES, type ColorScheme, FONT_SCHEMES, type FontScheme } from '../../themes'
-import { setPropStep } from './propSteps'
 import type { BookTheme, Color } from './records'
+import { setPropStep } from './undo/propSteps'
 import type { Workbook } from './workbook'
 
 export interface ActiveTheme {

@@ -3,23 +3,10 @@
 import * as Y from 'yjs'
 import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
-import { type Overruled, watchContested } from './contested'
-import { History } from './history'
 import { newId } from './ids'
 import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
-import {
-  bytesNeeded,
-  entriesOf,
-  MOST_CELLS,
-  MOST_ENTRIES,
-  memoryLimit,
-  OutOfMemory,
-  SMALL_STEP,
-} from './memory'
 import { mergeIndex, mergeRange } from './mergeIndex'
-import { watchMoves } from './merging'
-import { forgetMoves, logMove, type Move, ownClock } from './moves'
 import { copyValue } from './plain'
 import {
   type BookProps,
@@ -40,9 +27,22 @@ import {
   type TableDef,
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
-import { mostReplaced, putMoved } from './renewal'
 import { type Axis, type Shift, shiftSheet } from './shift'
-import { watchThreads } from './threadMerging'
+import { type Overruled, watchContested } from './together/contested'
+import { watchMoves } from './together/merging'
+import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
+import { mostReplaced, putMoved } from './together/renewal'
+import { watchThreads } from './together/threadMerging'
+import { History } from './undo/history'
+import {
+  bytesNeeded,
+  entriesOf,
+  MOST_CELLS,
+  MOST_ENTRIES,
+  memoryLimit,
+  OutOfMemory,
+  SMALL_STEP,
+} from './undo/memory'
 
 /** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
 export type WriteGuard = (

@@ -5,7 +5,8 @@ import { chartKind, loadWorld } from '../../drawing/charts'
 import { cleanInk, inkSvg } from '../../ink'
 import type { Calc } from '../calc'
 import { chartPicture, cleanChart } from '../charts'
-import type { Sheet, SheetObject } from '../model/records'
+import type { SheetObject } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 type Draw = (object: SheetObject, sheet: Sheet, calc: Calc) => string | null
 

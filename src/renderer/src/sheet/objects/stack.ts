@@ -1,7 +1,8 @@
 // The stack: a sheet's floating objects from the lowest to the highest, and how they are written.
 
 import { newId } from '../model/ids'
-import type { Sheet, SheetObject, Workbook } from '../model/records'
+import type { SheetObject } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
 import { cleanObject } from './clean'
 
 export type StackEntry = readonly [id: string, object: SheetObject]

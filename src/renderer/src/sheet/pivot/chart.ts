@@ -2,7 +2,8 @@
 
 import { rangeName } from '../model/address'
 import { sameValue } from '../model/plain'
-import type { CellRange, ChartDef, PivotDef, Sheet, Workbook } from '../model/records'
+import type { CellRange, ChartDef, PivotDef } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
 import { changeObjects, stackOf } from '../objects'
 
 /** The output without its grand totals, which would dwarf the rest and double a stack; but of two rows at least. */

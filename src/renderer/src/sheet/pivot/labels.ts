@@ -2,8 +2,8 @@
 
 import { tr, uiLocale } from '../../i18n'
 import { ARABIC_MONTHS, calendarDate, dateSerial } from '../model/dates'
-import { round15 } from '../model/entry'
 import type { CellValue, PivotGroup } from '../model/records'
+import { round15 } from '../model/text/entry'
 
 const MONTHS = ARABIC_MONTHS.map(month => tr(month))
 

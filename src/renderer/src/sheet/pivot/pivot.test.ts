@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { parseRange } from '../model/address'
 import { serialOf } from '../model/dates'
+import { createTable, setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import type { PivotDef, PivotGroup } from '../model/records'
-import { createTable, setTotals } from '../model/tableEdits'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
 import { cleanPivot, computePivot, FN_LABELS, pivotOf, recommendPivots, refreshPivot } from '.'
 

@@ -1,8 +1,10 @@
 // Suggestions: summaries that suit the columns of a range.
 
 import { isDateFormat } from 'numfmt'
-import type { CellValue, Evaluator, PivotDef, Sheet, Workbook } from '../model/records'
-import { formatOf } from '../model/shown'
+import type { Evaluator } from '../model/evaluator'
+import type { CellValue, PivotDef } from '../model/records'
+import { formatOf } from '../model/text/shown'
+import type { Sheet, Workbook } from '../model/workbook'
 import { type PivotSource, pivotSource } from './source'
 
 /** What the dialogs choose of a definition. */

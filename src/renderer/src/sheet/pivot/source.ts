@@ -2,9 +2,11 @@
 
 import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
-import { formattedText } from '../model/formats'
-import type { CellRange, CellValue, Evaluator, PivotGroup, Sheet, Workbook } from '../model/records'
-import { constantText, formatOf } from '../model/shown'
+import type { Evaluator } from '../model/evaluator'
+import type { CellRange, CellValue, PivotGroup } from '../model/records'
+import { formattedText } from '../model/text/formats'
+import { constantText, formatOf } from '../model/text/shown'
+import type { Sheet, Workbook } from '../model/workbook'
 import { groupLabel, type Item, itemOrder, spansYears } from './labels'
 
 /** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */

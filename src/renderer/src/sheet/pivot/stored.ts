@@ -1,7 +1,8 @@
 // The PivotTables that a sheet stores.
 
 import { inRange } from '../model/address'
-import type { CellPosition, PivotDef, Sheet } from '../model/records'
+import type { CellPosition, PivotDef } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import { cleanPivot } from './clean'
 
 export interface StoredPivot {

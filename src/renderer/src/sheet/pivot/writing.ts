@@ -1,19 +1,12 @@
 // Writing: a PivotTable's output goes into its cells whole, or not at all.
 
 import { cellCount } from '../model/address'
-import { formattedText } from '../model/formats'
+import type { Evaluator } from '../model/evaluator'
 import { differingCells, OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
-import {
-  type CellRange,
-  type CellStyle,
-  type Evaluator,
-  MAX_COLS,
-  MAX_ROWS,
-  type PivotDef,
-  type Sheet,
-  type Workbook,
-} from '../model/records'
+import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS, type PivotDef } from '../model/records'
+import { formattedText } from '../model/text/formats'
+import type { Sheet, Workbook } from '../model/workbook'
 import { moveCharts } from './chart'
 import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout'
 import { SHOW_LABELS } from './shows'

@@ -15,9 +15,9 @@ import {
   SCRIPT_SIZE,
   textCss,
 } from '../cellLook'
-import { display, fitNumber, type ShownValue } from '../model/formats'
 import type { CellRange, CellStyle, CellValue } from '../model/records'
-import { autoFormatOf } from '../model/shown'
+import { display, fitNumber, type ShownValue } from '../model/text/formats'
+import { autoFormatOf } from '../model/text/shown'
 import { boxAt, type Css, inside, picture } from './boxes'
 import type { PrintJob } from './job'
 import type { Block, Box } from './plan'

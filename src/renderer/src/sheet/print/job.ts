@@ -6,7 +6,8 @@ import { fontOf, sheetLooks } from '../cellLook'
 import { CondView } from '../conditional'
 import type { HeaderFooterContext } from '../model/headerFooter'
 import { type PageSplit, pageCount, printedObjects } from '../model/pages'
-import type { Sheet, SheetObject, SheetPageSetup } from '../model/records'
+import type { SheetObject, SheetPageSetup } from '../model/records'
+import type { Sheet } from '../model/workbook'
 import { objectPicture } from '../objects'
 
 export interface PrintJob {

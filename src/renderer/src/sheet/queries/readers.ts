@@ -4,10 +4,10 @@ import { format, isDateFormat } from 'numfmt'
 import { isRecord } from '../../../../common/cleaning'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
-import { parseDelimited, separatorOf } from '../model/delimited'
-import { MOST_CELLS, ROWS_THAT_FIT } from '../model/memory'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
-import { withDecimalPoints } from '../model/typedFields'
+import { parseDelimited, separatorOf } from '../model/text/delimited'
+import { withDecimalPoints } from '../model/text/typedFields'
+import { MOST_CELLS, ROWS_THAT_FIT } from '../model/undo/memory'
 
 /** Rows need not be of one length. */
 export type TextRows = string[][]

@@ -4,8 +4,9 @@ import type { FetchedText } from '../../../../bridge'
 import { tr } from '../../i18n/words'
 import { decodeText } from '../../office'
 import { parseRange, splitReference } from '../model/address'
-import type { BookData, CellRange, Evaluator, QueryDef } from '../model/records'
-import { shownFormat, shownText } from '../model/shown'
+import type { Evaluator } from '../model/evaluator'
+import type { BookData, CellRange, QueryDef } from '../model/records'
+import { shownFormat, shownText } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 import {
   bookSheetRows,

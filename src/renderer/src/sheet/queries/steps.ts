@@ -1,9 +1,9 @@
 // Steps: rows are filtered, sorted, freed of duplicates and cut to the chosen columns, in that order.
 
 import { tr } from '../../i18n/words'
-import { latinNumber } from '../model/entry'
 import type { QuerySteps } from '../model/records'
-import { readNumber } from '../model/typedNumbers'
+import { latinNumber } from '../model/text/entry'
+import { readNumber } from '../model/text/typedNumbers'
 import type { TextRows } from './readers'
 
 export type QueryFilter = NonNullable<QuerySteps['filters']>[number]

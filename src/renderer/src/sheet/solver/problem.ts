@@ -2,8 +2,8 @@
 
 import { type Calc, isError, overrideKey } from '../calc'
 import { cellCount, inRange, parseRange, splitReference } from '../model/address'
-import { plainNumber } from '../model/entry'
 import type { CellPosition, CellRange, CellValue } from '../model/records'
+import { plainNumber } from '../model/text/entry'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type Relation = '<=' | '>=' | '='

@@ -1,8 +1,9 @@
 // Solving a job: by its linear model where the workbook follows one, otherwise by the penalty search.
 
 import type { Calc } from '../calc'
-import type { CellPosition, Sheet } from '../model/records'
+import type { CellPosition } from '../model/records'
 import type { Steps } from '../model/slices'
+import type { Sheet } from '../model/workbook'
 import { branchAndBound } from './branching'
 import { holdsAt, holdsFarOut, linearModel } from './linearModel'
 import { type Problem, problemOf, type SolverJob } from './problem'

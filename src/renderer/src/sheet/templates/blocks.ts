@@ -3,7 +3,6 @@
 import { english } from '../../i18n'
 import { key, parseRange } from '../model/address'
 import { serialOf } from '../model/dates'
-import { SHORT_DATE } from '../model/formats'
 import type {
   BookSheetData,
   CellRange,
@@ -13,6 +12,7 @@ import type {
   CondRule,
   ValidationRule,
 } from '../model/records'
+import { SHORT_DATE } from '../model/text/formats'
 
 /** The text of the interface's language. */
 export const T = (arabic: string, inEnglish: string): string => (english ? inEnglish : arabic)

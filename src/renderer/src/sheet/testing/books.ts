@@ -3,7 +3,8 @@
 import * as Y from 'yjs'
 import { Calc } from '../calc/calc'
 import { key } from '../model/address'
-import type { CellRecord, Evaluator } from '../model/records'
+import type { Evaluator } from '../model/evaluator'
+import type { CellRecord } from '../model/records'
 import { type Sheet, Workbook } from '../model/workbook'
 
 export type Typed = CellRecord['v'] | CellRecord | null

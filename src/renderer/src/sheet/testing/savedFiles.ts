@@ -7,8 +7,7 @@ import { chartData } from '../charts'
 import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
 import { unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
-import type { Sheet } from '../model/records'
-import { Workbook } from '../model/workbook'
+import { type Sheet, Workbook } from '../model/workbook'
 
 export interface SavedFile {
   before: Archive

@@ -3,10 +3,10 @@
 import { tr } from '../../i18n'
 import { inRange, overlaps } from '../model/address'
 import { validationOn } from '../model/anchoredRules'
-import { cellToEntry, readTyped } from '../model/entry'
-import { formattedText, SHORT_DATE } from '../model/formats'
 import type { CellRange, ValidationRule } from '../model/records'
-import type { DateOrder } from '../model/typedDates'
+import { cellToEntry, readTyped } from '../model/text/entry'
+import { formattedText, SHORT_DATE } from '../model/text/formats'
+import type { DateOrder } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type RuleSettings = Omit<ValidationRule, 'range'>

@@ -2,11 +2,11 @@
 
 import { tr, trWith } from '../../i18n'
 import { type Calc, paceOf, series } from '../calc'
-import { round15 } from '../model/entry'
+import { createTable } from '../model/lists/tableEdits'
 import type { CellRange, CellRecord } from '../model/records'
 import { addResultSheet } from '../model/resultSheets'
-import { formatOf, shownText } from '../model/shown'
-import { createTable } from '../model/tableEdits'
+import { round15 } from '../model/text/entry'
+import { formatOf, shownText } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 import { addObject } from '../objects'
 

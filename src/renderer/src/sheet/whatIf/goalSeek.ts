@@ -1,7 +1,8 @@
 // Goal seek: the value of one input cell that brings a formula to a target. Nothing is written.
 
 import { type Calc, overrideKey, toNumber } from '../calc'
-import type { CellPosition, CellValue, Sheet } from '../model/records'
+import type { CellPosition, CellValue } from '../model/records'
+import type { Sheet } from '../model/workbook'
 
 export interface SheetCell extends CellPosition {
   sheet: Sheet

@@ -3,11 +3,11 @@
 import { tr } from '../../i18n'
 import { type Calc, isError, overrideKey } from '../calc'
 import { cellName, key } from '../model/address'
-import { entryToCell } from '../model/entry'
 import { scenarioCells } from '../model/positions'
 import type { CellRecord, CellStyle, CellValue, SheetScenario } from '../model/records'
 import { addResultSheet, sheetNameOf } from '../model/resultSheets'
-import { formatOf } from '../model/shown'
+import { entryToCell } from '../model/text/entry'
+import { formatOf } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 const HEADING: CellStyle = { b: true, fill: '#d9e1f2' }

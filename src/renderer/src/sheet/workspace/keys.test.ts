@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
-import { setPropStep } from '../model/propSteps'
 import type { CellRecord } from '../model/records'
+import { setPropStep } from '../model/undo/propSteps'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'

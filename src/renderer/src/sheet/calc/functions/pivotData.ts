@@ -2,9 +2,10 @@
 // The output may have been written in either language, so its totals are known by their place, not by their words.
 
 import { inRange, parseRange, splitReference } from '../../model/address'
-import { formattedText } from '../../model/formats'
-import type { CellRange, CellValue, PivotDef, Sheet } from '../../model/records'
-import { constantText, formatOf } from '../../model/shown'
+import type { CellRange, CellValue, PivotDef } from '../../model/records'
+import { formattedText } from '../../model/text/formats'
+import { constantText, formatOf } from '../../model/text/shown'
+import type { Sheet } from '../../model/workbook'
 import type { Call } from '../call'
 import { ERR, Ref, readText, toText } from '../values'
 

@@ -1,9 +1,9 @@
 // Texts: cutting, joining, searching and writing them.
 
-import { latinNumber } from '../../model/entry'
-import { isValidCode, writeValue } from '../../model/formats'
 import { textPattern } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
+import { latinNumber } from '../../model/text/entry'
+import { isValidCode, writeValue } from '../../model/text/formats'
 import { type FunctionTable, fail, sound } from '../define'
 import { FormulaError, hasWildcard, type Rows, toNumber, toNumberOrSelf, toText } from '../values'
 import { near, roundTo } from './numbers'

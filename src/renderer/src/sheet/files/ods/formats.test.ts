@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { attribute, elementsIn, parseXml } from '../../../office'
-import { formattedText } from '../../model/formats'
+import { formattedText } from '../../model/text/formats'
 import { formatCode, formatXml } from './formats'
 
 function throughStyles(code: string): string {

@@ -3,7 +3,6 @@
 import { escapeXml, writeArchive, XML_HEAD } from '../../../office'
 import { cellName } from '../../model/address'
 import { isCellLink } from '../../model/checks'
-import { formattedText } from '../../model/formats'
 import {
   type CellRange,
   type CellStyle,
@@ -11,6 +10,7 @@ import {
   DEFAULT_COL_WIDTH,
   MAX_COLS,
 } from '../../model/records'
+import { formattedText } from '../../model/text/formats'
 import { formOf } from '../formulaForms'
 import { formulasLost, type WrittenFile } from '../losses'
 import { type Attributes, Numbered, onceForAlike, tag } from '../markup'

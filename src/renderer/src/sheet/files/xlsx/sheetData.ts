@@ -2,8 +2,8 @@
 
 import type { XmlElement } from '../../../office'
 import { CLOSE, END, OPEN, readRuns, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
-import { MOST_CELLS } from '../../model/memory'
 import { type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { MOST_CELLS } from '../../model/undo/memory'
 import { FileError } from '../records'
 import { readTree } from './trees'
 

@@ -12,10 +12,10 @@ import {
   SCRIPT_SIZE,
 } from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
-import { display, fitNumber, type ShownValue } from '../../model/formats'
 import { hidesFormula } from '../../model/protection'
 import type { CellStyle } from '../../model/records'
-import { autoFormatOf } from '../../model/shown'
+import { display, fitNumber, type ShownValue } from '../../model/text/formats'
+import { autoFormatOf } from '../../model/text/shown'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
 import { FILTER_BUTTON, FILTER_MARGIN } from '../targets'

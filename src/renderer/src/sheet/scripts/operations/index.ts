@@ -1,7 +1,7 @@
 // The one door between a script and the page: every call arrives here as text, and is answered as text.
 
 import { tr } from '../../../i18n/words'
-import { OUT_OF_MEMORY, OutOfMemory } from '../../model/memory'
+import { OUT_OF_MEMORY, OutOfMemory } from '../../model/undo/memory'
 import type { HostFunction } from '../interpreter'
 import { FAILURES } from '../limits'
 import type { Run } from '../run'

@@ -2,12 +2,12 @@
 
 import { english, trWith } from '../../../i18n/words'
 import { cellCount, overlaps } from '../../model/address'
+import { createTable } from '../../model/lists/tableEdits'
+import { dataRows } from '../../model/lists/tables'
 import { renameSheet } from '../../model/positions'
 import { type CellRange, MAX_ROWS } from '../../model/records'
 import { sheetNameOf } from '../../model/resultSheets'
 import { limitOf } from '../../model/shift'
-import { createTable } from '../../model/tableEdits'
-import { dataRows } from '../../model/tables'
 import type { Sheet } from '../../model/workbook'
 import type { Run } from '../run'
 import {

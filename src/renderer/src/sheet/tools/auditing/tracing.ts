@@ -6,7 +6,7 @@ import { isError } from '../../calc'
 import { cellRange, type OpenListener, type SheetController, toolState } from '../../commands'
 import type { TraceArrow } from '../../grid/props'
 import { cellCount } from '../../model/address'
-import { onMove } from '../../model/moves'
+import { onMove } from '../../model/together/moves'
 import { cellLabel } from './labels'
 
 export type TraceKind = 'prec' | 'dep' | 'err'

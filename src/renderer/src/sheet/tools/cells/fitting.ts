@@ -5,8 +5,8 @@ import { wrapText } from '../../cellLook'
 import { measure, span } from '../../commands'
 import { FILTER_BUTTON_ROOM, fontOf } from '../../grid'
 import type { CellStyle } from '../../model/records'
-import { shownText } from '../../model/shown'
 import { STEP, type Steps } from '../../model/slices'
+import { shownText } from '../../model/text/shown'
 import type { Sheet } from '../../model/workbook'
 
 const WIDEST = 600

@@ -3,11 +3,11 @@
 import { isolate, trWith } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { OpenListener } from '../../commands'
-import { onMove } from '../../model/moves'
 import { shiftLines } from '../../model/positions'
-import { filledIn, followLines, returnedBefore, watchReturned } from '../../model/returned'
 import { type Axis, scattered } from '../../model/shift'
-import { constantText } from '../../model/shown'
+import { constantText } from '../../model/text/shown'
+import { onMove } from '../../model/together/moves'
+import { filledIn, followLines, returnedBefore, watchReturned } from '../../model/together/returned'
 import type { Sheet } from '../../model/workbook'
 
 const MOST_NAMES = 3

@@ -3,7 +3,7 @@
 import { type InsertKind, type RemoveKind, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
 import { continueLines } from '../../model/continuing'
-import { listAt } from '../../model/lists'
+import { listAt } from '../../model/lists/lists'
 import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'

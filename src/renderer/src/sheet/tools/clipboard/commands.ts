@@ -21,7 +21,7 @@ import {
   pasteText,
   rowsReached,
 } from '../../model/clipboard'
-import { filledBefore, joinLists } from '../../model/newRecords'
+import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
 import { htmlTableToText, withBorders } from './webTable'

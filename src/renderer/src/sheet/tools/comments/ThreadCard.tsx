@@ -8,8 +8,8 @@ import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import type { CellKey, SheetCommentThread } from '../../model/records'
-import { shownText } from '../../model/shown'
-import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/threads'
+import { shownText } from '../../model/text/shown'
+import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/together/threads'
 import { activeKey } from './state'
 
 const times = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'short', timeStyle: 'short' })

@@ -5,10 +5,10 @@ import type { Choice } from '../../../ui'
 import { BAR_COLORS, COLOR_SCALES, DATE_OPS, ICON_SETS } from '../../conditional'
 import { parseRange, rangeName } from '../../model/address'
 import { calendarDate } from '../../model/dates'
-import { readTyped } from '../../model/entry'
-import { showsDate } from '../../model/formatCodes'
 import { sameValue } from '../../model/plain'
 import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/records'
+import { readTyped } from '../../model/text/entry'
+import { showsDate } from '../../model/text/formatCodes'
 import { typedCount } from '../parts/TextBox'
 
 export const KINDS: readonly Choice<CondKind>[] = [

@@ -4,7 +4,7 @@ import { trWith } from '../../../i18n'
 import { commandGroup, type KeyBinding, listRange, type SheetController, span } from '../../commands'
 import { flashFill } from '../../dataTools'
 import { rangeName } from '../../model/address'
-import { listAt, wholeList } from '../../model/lists'
+import { listAt, wholeList } from '../../model/lists/lists'
 import { ADVANCED_FILTER_DIALOG } from './AdvancedFilterDialog'
 import { CONSOLIDATE_DIALOG } from './ConsolidateDialog'
 

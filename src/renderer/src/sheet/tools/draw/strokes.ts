@@ -10,7 +10,8 @@ import {
   type Point,
   type ReplayTiming,
 } from '../../../ink'
-import type { Sheet, SheetObject } from '../../model/records'
+import type { SheetObject } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
 import { anchorOf, objectClip, objectRect, shownObjects, stackOf } from '../../objects'
 import type { Pane, ScreenBox } from '../../objects/anchors'
 

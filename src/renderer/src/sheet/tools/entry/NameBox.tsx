@@ -4,8 +4,8 @@ import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { clippedRange, isOneCell, type SheetController, useController, useWatch } from '../../commands'
 import { absRef, cellName, parseRange, rangeName } from '../../model/address'
+import { findTable } from '../../model/lists/tables'
 import { findName, namesOf, setNames, validName } from '../../model/names'
-import { findTable } from '../../model/tables'
 import { definedNames } from './assist'
 
 function selectionName({ sheet, sel: { active, range } }: SheetController): string {

@@ -5,13 +5,13 @@ import { type CellEdit, cellSelection, type OpenListener, type SheetController }
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
 import { shiftClip } from '../../model/clipboard'
-import { changedIn, valueBefore } from '../../model/edits'
-import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/moves'
 import { type CellKey, type CellPosition, MAX_COLS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled } from '../../model/regions'
 import { placeAfter, shiftRange } from '../../model/shift'
-import { settleStoredOrder } from '../../model/storedOrder'
+import { settleStoredOrder } from '../../model/text/storedOrder'
+import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
+import { changedIn, valueBefore } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 
 function follow(move: Move, { r, c }: CellPosition): CellPosition | null {

@@ -4,8 +4,8 @@ import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener, SheetController } from '../../commands'
-import { editOf } from '../../model/edits'
-import { takeBack } from '../../model/takingBack'
+import { editOf } from '../../model/undo/edits'
+import { takeBack } from '../../model/undo/takingBack'
 
 type SheetMap = Y.Map<unknown>
 

@@ -5,9 +5,9 @@ import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
 import { cellName, unkey } from '../../model/address'
-import type { Overruled } from '../../model/contested'
-import { cellToEntry } from '../../model/entry'
-import { forward, onMove } from '../../model/moves'
+import { cellToEntry } from '../../model/text/entry'
+import type { Overruled } from '../../model/together/contested'
+import { forward, onMove } from '../../model/together/moves'
 
 const MOST_NAMED = 3
 

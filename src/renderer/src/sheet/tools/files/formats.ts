@@ -18,7 +18,7 @@ import {
   writeUnicodeText,
 } from '../../files'
 import { cellName } from '../../model/address'
-import type { Sheet } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
 import type { ReadAnswer, ReadMessage } from './readingWorker'
 import { cellsWriter, excelWriter } from './writing'
 

@@ -10,8 +10,8 @@ import { openFileOnce } from '../../../lib/openedFile'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
-import { SYSTEM_ORDER } from '../../model/formats'
 import type { BookData } from '../../model/records'
+import { SYSTEM_ORDER } from '../../model/text/formats'
 import { NATIVE_READER } from './formats'
 
 export interface SheetSeed extends DocumentSeed {

@@ -10,9 +10,9 @@ import {
   type MenuEntry,
   type SheetController,
 } from '../../commands'
-import { listAt, wholeList } from '../../model/lists'
+import { listAt, wholeList } from '../../model/lists/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
-import { shownText } from '../../model/shown'
+import { shownText } from '../../model/text/shown'
 import { typedCount } from '../parts'
 import { type Condition, withCondition } from './conditions'
 import { FILTER_MENU } from './FilterMenu'

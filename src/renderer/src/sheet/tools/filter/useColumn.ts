@@ -2,7 +2,7 @@
 
 import { useLayoutEffect, useState } from 'react'
 import { useController } from '../../commands'
-import { type ColumnColors, columnColors, columnValueSteps } from '../../model/filtering'
+import { type ColumnColors, columnColors, columnValueSteps } from '../../model/lists/filtering'
 import type { CellRange } from '../../model/records'
 import { finish, inSlices } from '../../model/slices'
 

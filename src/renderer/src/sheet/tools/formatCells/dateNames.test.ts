@@ -15,7 +15,7 @@ test.each([
       vi.resetModules()
       vi.stubGlobal('name', language)
       const { codeOf, settingsOf } = await import('./numberFormats')
-      const { formattedText } = await import('../../model/formats')
+      const { formattedText } = await import('../../model/text/formats')
       shown.push(formattedText(46_325, codeOf({ ...settingsOf(stored), cat: 'مخصص', custom })))
     }
     expect(shown).toEqual([ar, en])

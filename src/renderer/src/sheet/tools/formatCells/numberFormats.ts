@@ -1,6 +1,6 @@
 // Number formats as categories with settings: read from a code, and built into one.
 
-import { accounting, OWN_CURRENCY, ownDates, signBefore, withoutLanguage } from '../../model/formats'
+import { accounting, OWN_CURRENCY, ownDates, signBefore, withoutLanguage } from '../../model/text/formats'
 
 export const DATE_CODES = [
   'd/m/yyyy',

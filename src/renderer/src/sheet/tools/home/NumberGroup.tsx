@@ -2,7 +2,7 @@
 
 import { Btn, type Choice, ChoiceInput, Group, Icon } from '../../../ui'
 import { useCommands, useWatch } from '../../commands'
-import { MONEY, NUMBER_FORMATS, stepDecimals, withoutLanguage } from '../../model/formats'
+import { MONEY, NUMBER_FORMATS, stepDecimals, withoutLanguage } from '../../model/text/formats'
 
 const MORE = 'custom-new'
 

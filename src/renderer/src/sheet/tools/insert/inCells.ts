@@ -9,8 +9,8 @@ import {
   span,
 } from '../../commands'
 import { cellName, inRange, key, parseRange, rangeName, unkey } from '../../model/address'
-import { entryToCell } from '../../model/entry'
 import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS, type SparklineDef } from '../../model/records'
+import { entryToCell } from '../../model/text/entry'
 import { pickCells } from '../picking'
 
 interface InCellCommands {

@@ -4,8 +4,8 @@ import { tr } from '../../../i18n'
 import { Frame } from '../../../ui'
 import type { Hosted, HostedProps } from '../../commands'
 import { FIELD_FORMATS, fieldsOf } from '../../linkedData'
-import { formattedText } from '../../model/formats'
 import type { LinkedRecord } from '../../model/records'
+import { formattedText } from '../../model/text/formats'
 
 function DataCard({ args: record, onClose }: HostedProps<LinkedRecord>) {
   const lines = fieldsOf(record).map(({ key, label }) => {

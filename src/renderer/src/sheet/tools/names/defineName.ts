@@ -2,9 +2,9 @@
 
 import { clippedRange, type SheetController } from '../../commands'
 import { absRef } from '../../model/address'
+import { findTable } from '../../model/lists/tables'
 import { nameKey, namesOf, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
-import { findTable } from '../../model/tables'
 import { pickCells } from '../picking'
 
 export type NameEntry = NameDef & { key: string; name: string }

@@ -4,9 +4,9 @@ import { trWith } from '../../../i18n'
 import { isError, toText } from '../../calc'
 import { clippedRange, type SheetController, span } from '../../commands'
 import { absRef } from '../../model/address'
+import { findTable } from '../../model/lists/tables'
 import { namesOf, setNames, validName } from '../../model/names'
 import type { CellPosition, CellRange, CellValue, NameDef } from '../../model/records'
-import { findTable } from '../../model/tables'
 
 interface Edge {
   label: string

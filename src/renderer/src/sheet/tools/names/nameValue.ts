@@ -2,7 +2,7 @@
 
 import { type Calc, Ref } from '../../calc'
 import { cellCount } from '../../model/address'
-import { formattedText } from '../../model/formats'
+import { formattedText } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 import type { NameEntry } from './defineName'
 

@@ -7,7 +7,7 @@ import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { type PasteOptions, pasteSpecial, rowsReached } from '../../model/clipboard'
-import { filledBefore, joinLists } from '../../model/newRecords'
+import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }

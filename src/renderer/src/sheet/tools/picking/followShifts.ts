@@ -2,9 +2,10 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { useController } from '../../commands'
-import { onMove } from '../../model/moves'
-import type { CellRange, Sheet } from '../../model/records'
+import type { CellRange } from '../../model/records'
 import { type Shift, shiftRange } from '../../model/shift'
+import { onMove } from '../../model/together/moves'
+import type { Sheet } from '../../model/workbook'
 
 /** `isOwn` tells whether it is the sheet on which the dialog was opened. */
 export function useShifts(follow: (sheet: Sheet, isOwn: boolean, shift: Shift) => void): void {

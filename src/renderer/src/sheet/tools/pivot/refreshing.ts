@@ -5,7 +5,8 @@ import { measure, type SheetController } from '../../commands'
 import { fontOf } from '../../grid'
 import { cellCount } from '../../model/address'
 import { actionAllowed } from '../../model/protection'
-import type { PivotDef, Sheet } from '../../model/records'
+import type { PivotDef } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
 import {
   PIVOT_FAILURES,
   type PivotFailure,

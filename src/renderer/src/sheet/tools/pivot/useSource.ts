@@ -2,7 +2,7 @@
 
 import { useMemo } from 'react'
 import { useController, useWatch } from '../../commands'
-import type { Sheet } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
 import { pivotSource, SourceReader } from '../../pivot'
 
 /** Null while the text names no cells. What was read of it is kept until the text or the workbook changes. */

@@ -4,7 +4,7 @@ import { bridge, type FileFilter } from '../../../../../bridge'
 import { TOO_LARGE } from '../../../lib/fileWords'
 import { listHere, type SheetController } from '../../commands'
 import { quoted, rangeName } from '../../model/address'
-import { wholeList } from '../../model/lists'
+import { wholeList } from '../../model/lists/lists'
 import {
   type QueryDraft,
   type RecentSource,

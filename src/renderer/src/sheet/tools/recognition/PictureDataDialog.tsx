@@ -5,8 +5,8 @@ import { isolate, tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { type Hosted, type HostedProps, type SheetController, span, useController } from '../../commands'
 import { cellName } from '../../model/address'
-import { typedAt } from '../../model/entry'
 import { MAX_COLS, MAX_ROWS } from '../../model/records'
+import { typedAt } from '../../model/text/entry'
 import { Waiting } from '../parts'
 
 type Rows = string[][]

@@ -13,9 +13,9 @@ import {
 } from '../../commands'
 import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
-import { cellToEntry, plainNumber, readTyped } from '../../model/entry'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
-import { SHORT_DATE } from '../../model/formats'
+import { cellToEntry, plainNumber, readTyped } from '../../model/text/entry'
+import { SHORT_DATE } from '../../model/text/formats'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }

@@ -1,10 +1,10 @@
 // The sheet view in use, with the look that its sheet gets back at the exit. Only this screen knows of it.
 
 import { type OpenListener, type SheetController, toolState } from '../../commands'
-import { inverse, type Move, onMove } from '../../model/moves'
 import { sameValue } from '../../model/plain'
 import { renameInLook, shiftLook } from '../../model/positions'
 import type { ViewLook } from '../../model/records'
+import { inverse, type Move, onMove } from '../../model/together/moves'
 import { sheetLook, sheetViewsOf } from '../../model/views'
 
 interface ViewInUse {

@@ -16,10 +16,11 @@ import {
 } from '../../commands'
 import { cellCount, colName, overlaps } from '../../model/address'
 import { textToColumns } from '../../model/clipboard'
-import { wholeList } from '../../model/lists'
-import type { CellRange, Sheet } from '../../model/records'
-import { shownText } from '../../model/shown'
-import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
+import { wholeList } from '../../model/lists/lists'
+import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/lists/sorting'
+import type { CellRange } from '../../model/records'
+import { shownText } from '../../model/text/shown'
+import type { Sheet } from '../../model/workbook'
 
 const ORDERS = [
   { value: 'asc', label: 'من الأصغر إلى الأكبر' },

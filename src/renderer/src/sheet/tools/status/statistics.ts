@@ -2,9 +2,10 @@
 
 import { isOneCell } from '../../commands'
 import { cellCount } from '../../model/address'
-import { display } from '../../model/formats'
-import type { CellRange, Evaluator } from '../../model/records'
+import type { Evaluator } from '../../model/evaluator'
+import type { CellRange } from '../../model/records'
 import { STEP, type Steps } from '../../model/slices'
+import { display } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 
 const MOST_CELLS = 200_000

@@ -1,7 +1,7 @@
 // Cell styles: the built-in ones, and what applying one makes of a cell's style.
 
-import { MONEY } from '../../model/formats'
 import type { CellStyle, Color } from '../../model/records'
+import { MONEY } from '../../model/text/formats'
 
 export interface BuiltInStyle {
   id: string

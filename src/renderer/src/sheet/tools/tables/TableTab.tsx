@@ -3,7 +3,7 @@
 import { tr } from '../../../i18n'
 import { Btn, CheckBox, Group, Icon, stop } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
-import { TABLE_STYLES } from '../../model/tables'
+import { TABLE_STYLES } from '../../model/lists/tables'
 import { selectedObject } from '../objects'
 
 function PropertiesGroup() {

@@ -1,11 +1,13 @@
 // Slicing: what a slicer or a timeline reads of a table's column, and what a pick writes into the sheet's filter.
 
 import { dateFromSerial } from 'numfmt'
-import type { CellRange, Evaluator, Sheet, SheetObject, TableDef, Workbook } from '../../model/records'
-import { shownText } from '../../model/shown'
+import type { Evaluator } from '../../model/evaluator'
+import { dataRows, ownsFilter } from '../../model/lists/tables'
+import type { CellRange, SheetObject, TableDef } from '../../model/records'
 import { STEP, type Steps, sortSteps } from '../../model/slices'
-import { dataRows, ownsFilter } from '../../model/tables'
+import { shownText } from '../../model/text/shown'
 import { toText } from '../../model/values'
+import type { Sheet, Workbook } from '../../model/workbook'
 import { withCondition } from '../filter'
 
 export const tableOf = (sheet: Sheet, { filter }: SheetObject): TableDef | null =>

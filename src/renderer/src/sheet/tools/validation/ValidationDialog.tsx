@@ -6,8 +6,9 @@ import { CheckBox, type Choice, ChoiceBox, DialogTabs, FieldRow } from '../../..
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
-import type { CellRange, Sheet, ValidationRule } from '../../model/records'
-import { storedOrderOf } from '../../model/storedOrder'
+import type { CellRange, ValidationRule } from '../../model/records'
+import { storedOrderOf } from '../../model/text/storedOrder'
+import type { Sheet } from '../../model/workbook'
 import {
   hasTwoLimits,
   listItems,

@@ -2,8 +2,8 @@
 
 import { tr } from '../../../i18n'
 import type { CommitCheck } from '../../commands'
-import { entryToCell, mannerAt } from '../../model/entry'
-import { storedOrderOf } from '../../model/storedOrder'
+import { entryToCell, mannerAt } from '../../model/text/entry'
+import { storedOrderOf } from '../../model/text/storedOrder'
 import { allowed, ruleText, validationAt } from '../../validation'
 
 const ALERTS = {

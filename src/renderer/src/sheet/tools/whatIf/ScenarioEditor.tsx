@@ -4,9 +4,9 @@ import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { useController } from '../../commands'
 import { cellName } from '../../model/address'
-import { cellToEntry } from '../../model/entry'
 import { scenarioCells } from '../../model/positions'
 import type { SheetScenario } from '../../model/records'
+import { cellToEntry } from '../../model/text/entry'
 import { OkDialog, TextBox } from '../parts'
 
 interface ScenarioEditorProps {

@@ -4,7 +4,7 @@ import { svgDataUrl } from '../../../drawing/svg'
 import { tr } from '../../../i18n'
 import { type ForecastFit, interval, predict } from '../../calc'
 import { chartSvg } from '../../charts'
-import { formattedText } from '../../model/formats'
+import { formattedText } from '../../model/text/formats'
 import { FORECAST_LINES, type ForecastSettings, forecastTimes, type History } from '../../whatIf'
 
 export const PREVIEW = { width: 560, height: 260 }

@@ -2,7 +2,8 @@
 
 import type { SheetController } from '../../commands'
 import { key } from '../../model/address'
-import type { CellPosition, CellRecord, Sheet } from '../../model/records'
+import type { CellPosition, CellRecord } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
 
 /** Writes all the values, or none and gives null. What it gives otherwise puts the whole cells back, formulas too. */
 export function tryValues(

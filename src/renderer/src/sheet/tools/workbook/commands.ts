@@ -8,8 +8,8 @@ import {
   type QuickTool,
   type WorkbookCommands,
 } from '../../commands'
-import type { Step } from '../../model/history'
 import type { CellStyle, SheetFields } from '../../model/records'
+import type { Step } from '../../model/undo/history'
 import { replay } from './history'
 
 const PLAIN: CellStyle = Object.freeze({})

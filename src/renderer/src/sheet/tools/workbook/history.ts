@@ -3,8 +3,8 @@
 import type * as Y from 'yjs'
 import type { SheetController } from '../../commands'
 import { cellCount, inRange, unkey } from '../../model/address'
-import { type Move, onMove } from '../../model/moves'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { type Move, onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 
 const FILLED = 'كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.'

@@ -3,7 +3,6 @@
 import { isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, key, parseRange, unkey } from '../../../model/address'
-import { formattedText } from '../../../model/formats'
 import {
   type CellRange,
   type CellRecord,
@@ -13,6 +12,7 @@ import {
   MAX_COLS,
   type RowProps,
 } from '../../../model/records'
+import { formattedText } from '../../../model/text/formats'
 import { LOSSES } from '../../losses'
 import type { SheetSnapshot, StoredMaps } from '../../snapshot'
 import { canWriteNative } from '../chartKinds'

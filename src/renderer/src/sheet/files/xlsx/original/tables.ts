@@ -10,8 +10,8 @@ import {
   readRelationships,
   type XmlElement,
 } from '../../../../office'
+import { dataRows } from '../../../model/lists/tables'
 import type { TableDef } from '../../../model/records'
-import { dataRows } from '../../../model/tables'
 import { tag } from '../../markup'
 import { unescaped } from '../strings'
 import { partType } from '../write/context'

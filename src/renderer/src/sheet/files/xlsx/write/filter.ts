@@ -2,8 +2,8 @@
 
 import { ARGB } from '../../../conditional/fileRules'
 import { calendarDate } from '../../../model/dates'
-import { formattedText } from '../../../model/formats'
 import type { CellRange, FilterCondition, FilterRule, SheetFilter } from '../../../model/records'
+import { formattedText } from '../../../model/text/formats'
 import { tag } from '../../markup'
 import type { CellRows } from '../../snapshot'
 import { OPERATORS } from '../filters'

@@ -3,7 +3,7 @@
 import { type Carried, escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cellRef, quoted } from '../../../model/address'
-import { isEnglish } from '../../../model/formats'
+import { isEnglish } from '../../../model/text/formats'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'

@@ -1,9 +1,9 @@
 // The styles part: each look once, with the numbers by which cells, rules and filters point to it.
 
 import { ARGB, type FileLook } from '../../../conditional/fileRules'
-import { builtIn } from '../../../model/formats'
+import { TABLE_STYLES } from '../../../model/lists/tables'
 import type { BorderLine, CellStyle, Color } from '../../../model/records'
-import { TABLE_STYLES } from '../../../model/tables'
+import { builtIn } from '../../../model/text/formats'
 import { Numbered, onceForAlike, tag, tagIfAny } from '../../markup'
 import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS } from '../styles'
 import { OWN_STYLE } from '../tables'

@@ -2,8 +2,8 @@
 
 import { expressionOf } from '../../../calc/formula'
 import { cellName, overlaps } from '../../../model/address'
+import { dataRows, tableLook } from '../../../model/lists/tables'
 import type { TableDef } from '../../../model/records'
-import { dataRows, tableLook } from '../../../model/tables'
 import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
 import { tag, textTag } from '../../markup'

@@ -1,7 +1,7 @@
 // A sheet's data validation.
 
-import { readTyped } from '../../../model/entry'
 import type { ValidationRule } from '../../../model/records'
+import { readTyped } from '../../../model/text/entry'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny, textTag } from '../../markup'
 import { OPERATORS, TYPES } from '../rules'

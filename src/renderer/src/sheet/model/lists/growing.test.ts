@@ -1,0 +1,259 @@
+import { expect, test } from 'vitest'
+import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
+import { parseRange, rangeName } from '../address'
+import { copyRange, pasteClip, pasteText } from '../clipboard'
+import { shiftCells } from '../positions'
+import { listAt, wholeList } from './lists'
+import { filledBefore, joinLists } from './newRecords'
+import { createTable } from './tableEdits'
+
+const range = (name: string) => parseRange(name)!
+
+function priceList() {
+  const { book, sheet } = bookOf([
+    ['item', 'price', 'share', 'so far', null, 'rank'],
+    ['pen', 2, '=B2/SUM(B$2:B$3)', '=SUM(B$2:B2)', null, 1],
+    ['ink', 6, '=B3/SUM(B$2:B$3)', '=SUM(B$2:B3)', null, 2],
+  ])
+  const id = createTable(book, sheet, range('A1:D3'), true)!
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [
+    ['=SUM(Sheet1!B2:B3)', '=SUM(Sheet1!B2:B2)', '=SUMPRODUCT(Sheet1!B2:B3,Sheet1!F2:F3)', '=SUM(B2:B3)'],
+  ])
+  sheet.objects.set('c', {
+    kind: 'chart',
+    anchor: { r: 0, c: 8 },
+    w: 9,
+    h: 9,
+    chart: { type: 'column', range: 'A1:B3' },
+  } as never)
+  book.undo.stopCapturing()
+  return { book, sheet, other, end: () => rangeName(sheet.tables.get(id)!.range) }
+}
+const BEFORE = [
+  '=SUM(Sheet1!B2:B3)',
+  '=SUM(Sheet1!B2:B2)',
+  '=SUMPRODUCT(Sheet1!B2:B3,Sheet1!F2:F3)',
+  '=SUM(B2:B3)',
+]
+
+test('what reads all records of a column reads those that are added at its end, until they are taken back', () => {
+  const { book, sheet, other } = priceList()
+  book.transact(() => {
+    put(book, sheet, [['cap', 8]], 3)
+    joinLists(book, sheet, CALC, range('A4:B4'))
+  })
+  expect(typedIn(other)[0]).toEqual([
+    '=SUM(Sheet1!B2:B4)',
+    BEFORE[1],
+    '=SUMPRODUCT(Sheet1!B2:B4,Sheet1!F2:F4)',
+    BEFORE[3],
+  ])
+  expect(typedIn(sheet).map(row => row.slice(2, 4))).toEqual([
+    ['share', 'so far'],
+    ['=B2/SUM(B$2:B$4)', '=SUM(B$2:B2)'],
+    ['=B3/SUM(B$2:B$4)', '=SUM(B$2:B3)'],
+    ['=B4/SUM(B$2:B$4)', '=SUM(B$2:B4)'],
+  ])
+  expect(sheet.objects.get('c')?.chart?.range).toBe('A1:B4')
+  book.undo.undo()
+  expect(typedIn(other)[0]).toEqual(BEFORE)
+  expect(typedIn(sheet)).toHaveLength(3)
+})
+
+test('a table takes in the records that are pasted under it, but not their total', () => {
+  const { book, sheet, other, end } = priceList()
+  joinLists(book, sheet, CALC, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))
+  expect([end(), typedIn(other)[0][0], typedIn(sheet)[4][3]]).toEqual([
+    'A1:D5',
+    '=SUM(Sheet1!B2:B5)',
+    '=SUM(B$2:B5)',
+  ])
+  const copied = copyRange(sheet, CALC, range('A2:D2'), false)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('F9'))!)
+  expect(end()).toBe('A1:D5')
+})
+
+test('records pasted under a list join its filter, the total below and the charts, but no other total does', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'price'],
+    ['pen', 2],
+    ['ink', 6],
+    [null],
+    [null],
+    [null],
+    [null, '=SUM(B2:B3)'],
+  ])
+  const chart = { type: 'column', range: 'A1:B3', parts: { headings: 'A1:B1', labels: 'A1:A3', leftOut: '' } }
+  const other = book.sheet(book.addSheet('Other'))!
+  for (const [on, prefix] of [
+    [sheet, ''],
+    [other, 'Sheet1!'],
+  ] as const) {
+    const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
+    on.objects.set('c', { ...object, chart: { ...chart, range: `${prefix}A1:B3` } } as never)
+  }
+  const paste = (text: string, r: number) =>
+    joinLists(book, sheet, CALC, pasteText(book, sheet, text, { r, c: 0 }))
+  const charts = () => [sheet, other].map(on => on.objects.get('c')?.chart?.range)
+  paste('cap\t8\nbag\t4', 3)
+  expect([typedIn(sheet)[6][1], ...charts()]).toEqual(['=SUM(B2:B5)', 'A1:B5', 'Sheet1!A1:B5'])
+  expect(sheet.objects.get('c')?.chart?.parts?.labels).toBe('A1:A5')
+
+  book.setCell(sheet, 6, 1, {})
+  book.setSheet(sheet.id, { filter: { range: range('A1:B5'), criteria: {} } })
+  paste('pad\t1\nall\t=SUM(B2:B6)', 5)
+  expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])
+})
+
+test('what was filled before joins nothing by itself', () => {
+  const { book, sheet } = bookOf([
+    ['day', 'sum'],
+    [1, 100],
+    [2, 20],
+    [3, 30],
+    [],
+    ['Total', '=SUM(B2:B4)'],
+    ['Mean', '=SUM(Table1[sum])/3'],
+  ])
+  const id = createTable(book, sheet, range('A1:B4'), true)!
+  const all = range('A1:B6')
+  const wasFilled = filledBefore(sheet, { r: 0, c: 0 }, 6)
+  const copied = copyRange(sheet, CALC, all, false)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, all, 'values')!, wasFilled)
+  expect([rangeName(sheet.tables.get(id)!.range), typedIn(sheet)[5][1], CALC.value(sheet, 6, 1)]).toEqual([
+    'A1:B4',
+    150,
+    50,
+  ])
+})
+
+const ROTA: Typed[][] = [
+  ['name', 'Jan', 'Feb', 'Mar', 'all'],
+  ['Huda', 100, 50, 70, '=SUM(B2:D2)'],
+  ['Reem', 80, 60, 90, '=SUM(B3:D3)'],
+  ['Sana', 40, null, 30, '=SUM(B4:D4)'],
+]
+
+test('a record joins every total, whatever the one above leaves empty, and takes its formulas', () => {
+  const { book, sheet } = bookOf([
+    ...ROTA,
+    [],
+    [null, '=SUM(B2:B4)', '=COUNT(C2:C4)', '=SUM(D3:D4)', '=MAX(E2:E4)'],
+  ])
+  const type = (text: string, at: string) => {
+    const { top, left } = range(at)
+    put(book, sheet, [[Number(text) || text]], top, left)
+    joinLists(book, sheet, CALC, range(at))
+  }
+  type('Muna', 'A5')
+  expect(typedIn(sheet)[4]).toEqual(['Muna', null, null, null, null])
+  type('10', 'B5')
+  type('20', 'C5')
+  expect(typedIn(sheet).slice(4)).toEqual([
+    ['Muna', 10, 20, null, '=SUM(B5:D5)'],
+    [null, '=SUM(B2:B5)', '=COUNT(C2:C5)', '=SUM(D3:D5)', '=MAX(E2:E5)'],
+  ])
+})
+
+test.each([
+  ['between two records', 2],
+  ['under the titles', 1],
+])('a record typed into a row that was inserted %s takes the formulas around it', (_where, at) => {
+  const { book, sheet } = bookOf(ROTA)
+  shiftCells(book, sheet, 'rows', at, 1)
+  put(book, sheet, [['Muna', 5]], at)
+  joinLists(book, sheet, CALC, { top: at, left: 0, bottom: at, right: 1 })
+  expect(typedIn(sheet)[at]).toEqual(['Muna', 5, null, null, `=SUM(B${at + 1}:D${at + 1})`])
+  put(book, sheet, [['Nour', 6]], 5)
+  joinLists(book, sheet, CALC, range('A6:B6'))
+  expect(typedIn(sheet)[5][4]).toBe('=SUM(B6:D6)')
+})
+
+test('an empty row does not end a filtered list', () => {
+  const { book, sheet } = bookOf([['k', 'n'], ['b', 2], [], ['a', 1], ['all', '=SUM(B2:B4)']])
+  book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: {} } })
+  expect(rangeName(wholeList(listAt(book, sheet, CALC, 3, 0)))).toBe('A1:B4')
+})
+
+test.each<[string, Typed[][], number, string]>([
+  ['under a title', [['Ward 3'], ['name', 'days'], ['Huda', 5], ['Amal', 3]], 0, 'A2:B4'],
+  ['under a bold title', [[{ v: 'Ward 3', s: { b: true } }], ['name', 'days'], ['Huda', 5]], 0, 'A2:B3'],
+  ['of numbers under one title', [['Numbers'], [3, 4], [1, 2]], 0, 'A1:B3'],
+  [
+    'of dates and days, which are frozen',
+    [
+      ['Rota', null, null],
+      ['Month', 46_023, null],
+      ['name', '=B2', '=B3+1'],
+      [null, '=TEXT(B3,"ddd")', '=TEXT(C3,"ddd")'],
+      ['Huda', 'M', 'N'],
+      ['Amal', 'N', 'M'],
+    ],
+    4,
+    'A4:C6',
+  ],
+  [
+    'of dates and days, which are not',
+    [
+      ['Rota', null, null],
+      ['name', { v: 46_023, s: { fmt: 'd' } }, { f: '=B2+1', s: { fmt: 'd' } }],
+      [null, '=TEXT(B2,"ddd")', '=TEXT(C2,"ddd")'],
+      ['Huda', 'M', 'N'],
+      ['Amal', 'N', 'M'],
+    ],
+    0,
+    'A3:C5',
+  ],
+  [
+    'with records that are frozen too',
+    [
+      ['name', 'days'],
+      ['Huda', 5],
+      ['Amal', 3],
+      ['Reem', 1],
+    ],
+    3,
+    'A1:B4',
+  ],
+  ['above its totals', [...ROTA, ['all', '=SUM(B3:B4)'], ['tax', '=B5*0.15']], 0, 'A1:E4'],
+])('the headings and records of a list %s', (_what, rows, freezeRows, expected) => {
+  const { book, sheet } = bookOf(rows)
+  if (freezeRows) book.setSheet(sheet.id, { freezeRows })
+  const list = listAt(book, sheet, CALC, rows.length - 1, 0)
+  expect([rangeName(wholeList(list)), list.hasHeadings]).toEqual([expected, true])
+})
+
+test('the first records under titles take nothing from them', () => {
+  const head = { s: { b: true, fill: '#ffff00', fmt: 'd' } }
+  const { book, sheet } = bookOf([
+    [{ v: 'Rota', ...head }],
+    [
+      { v: 'name', ...head },
+      { f: '=DATE(2027,1,1)', ...head },
+      { f: '=B2+1', ...head },
+    ],
+    [null, { f: '=TEXT(B2,"ddd")', ...head }, { f: '=TEXT(C2,"ddd")', ...head }],
+  ])
+  for (const freezeRows of [undefined, 3]) {
+    if (freezeRows) book.setSheet(sheet.id, { freezeRows })
+    for (const [at, text] of [
+      ['A4', 'Huda'],
+      ['B4', 'M'],
+      ['A5', 'Amal'],
+      ['B5', 'N'],
+    ]) {
+      put(book, sheet, [[text]], range(at).top, range(at).left)
+      joinLists(book, sheet, CALC, range(at))
+    }
+    expect([typedIn(sheet).slice(3), sheet.cell(3, 0), sheet.cell(4, 2)]).toEqual([
+      [
+        ['Huda', 'M', null],
+        ['Amal', 'N', null],
+      ],
+      { v: 'Huda' },
+      undefined,
+    ])
+    for (const r of [3, 4]) for (const c of [0, 1, 2]) book.setCell(sheet, r, c, null)
+  }
+})

@@ -1,0 +1,318 @@
+// Sorting, regions, filling and filtering: what treats cells as lists.
+
+import { describe, expect, test } from 'vitest'
+import { bookOf, CALC as calc, type Typed, typedIn } from '../../testing/books'
+import { parseRange, rangeName } from '../address'
+import { serialOf, stepDate } from '../dates'
+import { autoSum, fill, fillSeries, type SeriesOptions } from '../filling'
+import type { CellValue, FilterRule } from '../records'
+import { blocksOf, currentRegion, hasHeader } from '../regions'
+import { matchesCriterion } from './criteria'
+import { filteredRows } from './filteredRows'
+import { columnKind, columnValues, condPasses } from './filtering'
+import { removeDuplicates, sortRange } from './sorting'
+
+const range = (text: string) => parseRange(text)!
+const column = (values: Typed[]) => values.map(value => [value])
+
+describe('sorting', () => {
+  test.each([
+    [false, [1, 3, 'A', 'b', true, null]],
+    [true, [true, 'b', 'A', 3, 1, null]],
+  ])('descending %s: kinds in their order, blanks last', (desc, expected) => {
+    const { book, sheet } = bookOf(column([3, { s: { b: true } }, 'b', 1, true, 'A']))
+    sortRange(book, sheet, calc, range('A1:A6'), [{ col: 0, desc }], false)
+    expect(typedIn(sheet).flat()).toEqual(expected)
+  })
+
+  test('equal rows keep their order, and formulas move with their row', () => {
+    const { book, sheet } = bookOf([
+      ['title', null],
+      [2, '=A2*2'],
+      [1, 'first'],
+      [1, 'second'],
+    ])
+    sortRange(book, sheet, calc, range('A1:B4'), [{ col: 0 }], true)
+    expect(typedIn(sheet)).toEqual([
+      ['title', null],
+      [1, 'first'],
+      [1, 'second'],
+      [2, '=A4*2'],
+    ])
+  })
+
+  test('by colour, the chosen one first', () => {
+    const { book, sheet } = bookOf(column([1, { v: 2, s: { fill: '#ffff00' } }, 3]))
+    sortRange(book, sheet, calc, range('A1:A3'), [{ col: 0, color: '#ffff00' }], false)
+    expect(typedIn(sheet).flat()).toEqual([2, 1, 3])
+  })
+
+  test('a protected cell refuses the whole, and what is in order is not written', () => {
+    const { book, sheet } = bookOf(column([2, 1]))
+    book.guard = (_sheet, r) => r === 0
+    expect(sortRange(book, sheet, calc, range('A1:A2'), [{ col: 0 }], false)).toBe(false)
+    expect(typedIn(sheet).flat()).toEqual([2, 1])
+    expect(sortRange(book, sheet, calc, range('A1:A2'), [{ col: 0, desc: true }], false)).toBe(true)
+    expect(book.undo.canUndo()).toBe(false)
+  })
+})
+
+test('rows that repeat go, and formulas move up with their row', () => {
+  const { book, sheet } = bookOf([['Cairo'], ['cairo'], ['Giza', '=A3']])
+  expect(removeDuplicates(book, sheet, calc, range('A1:A3'), false)).toBe(1)
+  expect(typedIn(sheet)).toEqual([
+    ['Cairo', null],
+    ['Giza', null],
+    [null, '=A3'],
+  ])
+  const both = bookOf([
+    ['x', 1],
+    ['x', 1],
+    ['y', '=A3'],
+  ])
+  removeDuplicates(both.book, both.sheet, calc, range('A1:B3'), false)
+  expect(typedIn(both.sheet)[1]).toEqual(['y', '=A2'])
+})
+
+describe('regions', () => {
+  test('a region reaches the end of the list and over its corners', () => {
+    const { sheet } = bookOf([['a'], [null, 'b'], [null, 'c'], [], ['far']])
+    expect(rangeName(currentRegion(sheet, 0, 0))).toBe('A1:B3')
+    expect(rangeName(currentRegion(sheet, 9, 9))).toBe('J10')
+    const long = bookOf(column(Array.from({ length: 3000 }, (_, i) => i)))
+    expect(currentRegion(long.sheet, 5, 0).bottom).toBe(2999)
+  })
+
+  test.each<[Typed[][], boolean]>([
+    [[['Item', 'Price']], false],
+    [
+      [
+        ['Item', 'Price'],
+        ['Pen', 30],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Name', 'City'],
+        ['Ali', 'Cairo'],
+      ],
+      false,
+    ],
+    [
+      [
+        ['Name', { v: 'City', s: { b: true } }],
+        ['Ali', 'Cairo'],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Name', 'Telephone'],
+        ['Ali', { v: '0791111111' }],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Omar', { v: '0792222222' }],
+        ['Ali', { v: '0791111111' }],
+      ],
+      false,
+    ],
+    [
+      [
+        ['Item', 2025, 2026],
+        ['Pen', 30, 40],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Pen', 2000, 1500],
+        ['Ink', 30, 40],
+      ],
+      false,
+    ],
+    [
+      [
+        ['Name', { v: 46_023, s: { fmt: 'd/m' } }],
+        ['Ali', 'M'],
+      ],
+      true,
+    ],
+  ])('titles of %j: %s', (rows, expected) => {
+    const { sheet } = bookOf(rows)
+    const right = rows[0].length - 1
+    expect(hasHeader(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right })).toBe(expected)
+  })
+
+  test.each([
+    ['A1 B1 A2 B2', 'A1:B2'],
+    ['A1 B1 A2', 'A1:B1 A2'],
+    ['A1 A3', 'A1 A3'],
+  ])('the cells %s make the blocks %s', (cells, blocks) => {
+    const places = cells.split(' ').map(name => [range(name).top, range(name).left] as const)
+    expect(blocksOf(places).map(rangeName).join(' ')).toBe(blocks)
+  })
+})
+
+describe('filling', () => {
+  const day = (month: number, date: number, fmt = 'd/m/yyyy') => ({
+    v: serialOf(2026, month - 1, date),
+    s: { fmt },
+  })
+  test.each<[Typed[], string, string, Typed[]]>([
+    [[1, 3], 'A1:A2', 'A1:A5', [1, 3, 5, 7, 9]],
+    [[null, null, 1, 3], 'A3:A4', 'A1:A4', [-3, -1, 1, 3]],
+    [[5], 'A1', 'A1:A3', [5, 5, 5]],
+    [[{ v: 5, s: { fmt: 'd/m/yyyy' } }], 'A1', 'A1:A3', [5, 6, 7]],
+    [[{ v: 5, s: { fmt: '[$-409]d-mmm-yy;@' } }], 'A1', 'A1:A2', [5, 6]],
+    [[{ v: 0.375, s: { fmt: 'h:mm AM/PM' } }], 'A1', 'A1:A3', [0.375, 0.375, 0.375]],
+    [[day(1, 31), day(2, 28)], 'A1:A2', 'A1:A4', [46_053, 46_081, 46_112, 46_142]],
+    [[null, day(2, 28), day(3, 31)], 'A2:A3', 'A1:A3', [46_053, 46_081, 46_112]],
+    [[day(1, 1), day(1, 15)], 'A1:A2', 'A1:A3', [46_023, 46_037, 46_051]],
+    [[day(1, 1, 'mmm-yy')], 'A1', 'A1:A3', [46_023, 46_054, 46_082]],
+    [['Mon', 'Wed'], 'A1:A2', 'A1:A4', ['Mon', 'Wed', 'Fri', 'Sun']],
+    [['ديسمبر'], 'A1', 'A1:A2', ['ديسمبر', 'يناير']],
+    [['File007'], 'A1', 'A1:A3', ['File007', 'File008', 'File009']],
+    [[null, null, 'Q1'], 'A3', 'A1:A3', ['Q0', 'Q0', 'Q1']],
+    [['=B1'], 'A1', 'A1:A3', ['=B1', '=B2', '=B3']],
+    [['x', 1], 'A1:A2', 'A1:A4', ['x', 1, 'x', 1]],
+  ])('%j from %s into %s', (typed, from, to, expected) => {
+    const { book, sheet } = bookOf(column(typed))
+    fill(book, sheet, calc, range(from), range(to))
+    expect(typedIn(sheet).flat()).toEqual(expected)
+  })
+
+  test.each<[number, Partial<SeriesOptions>, string, number[]]>([
+    [1, { step: 2, stop: 9 }, 'A1:A3', [1, 3, 5, 7, 9]],
+    [3, { type: 'growth', step: 2 }, 'A1:A5', [3, 6, 12, 24, 48]],
+    [5, { step: -2, stop: 0 }, 'A1:A9', [5, 3, 1]],
+  ])('a series from %d with %j', (first, options, at, expected) => {
+    const { book, sheet } = bookOf([[first]])
+    fillSeries(book, sheet, calc, range(at), {
+      byRows: false,
+      type: 'linear',
+      unit: 'day',
+      step: 1,
+      stop: null,
+      ...options,
+    })
+    expect(typedIn(sheet).flat()).toEqual(expected)
+  })
+
+  test('months count from the first date; a single step runs on', () => {
+    const january = serialOf(2026, 0, 31)
+    const { book, sheet } = bookOf([[january]])
+    const options: SeriesOptions = { byRows: true, type: 'date', unit: 'month', step: 1, stop: null }
+    fillSeries(book, sheet, calc, range('A1:C1'), options)
+    expect(typedIn(sheet)[0]).toEqual([january, serialOf(2026, 1, 28), serialOf(2026, 2, 31)])
+    expect(stepDate(january, 'month', 1)).toBe(serialOf(2026, 2, 3))
+    const friday = serialOf(2026, 0, 2)
+    expect([stepDate(friday, 'weekday', 1), stepDate(friday + 3, 'weekday', -1)]).toEqual([
+      friday + 3,
+      friday,
+    ])
+  })
+
+  test('sums go where the numbers end', () => {
+    const numbers = bookOf([
+      [1, 2],
+      [3, 4],
+    ])
+    expect(autoSum(numbers.book, numbers.sheet, calc, range('B3'))?.formula).toBe('=SUM(B1:B2)')
+    expect(autoSum(numbers.book, numbers.sheet, calc, range('C1'))?.formula).toBe('=SUM(A1:B1)')
+    autoSum(numbers.book, numbers.sheet, calc, range('A1:B2'), 'MAX')
+    expect(typedIn(numbers.sheet)).toEqual([
+      [1, 2, '=MAX(A1:B1)'],
+      [3, 4, '=MAX(A2:B2)'],
+      ['=MAX(A1:A2)', '=MAX(B1:B2)', null],
+    ])
+  })
+})
+
+describe('conditions', () => {
+  test.each<[CellValue, string, boolean]>([
+    [null, '=', true],
+    ['x', '=', false],
+    ['', '<>', false],
+    ['6', '>5', false],
+    [50, '5', false],
+    ['5 kg', '5', true],
+    ['Abc', 'a*', true],
+    ['Abc', '=a', false],
+    ['Abc', '=a?c', true],
+    ['x*', '~*', false],
+    [1000, '1,000', true],
+    [5, '<abc', true],
+    [true, '>abc', true],
+    [0.6, '>50%', true],
+    [serialOf(2026, 5, 20), '<20 Jul 2026', true],
+    [serialOf(2026, 5, 20), '=20 Jun 2026', true],
+    [9, '>١٠', false],
+  ])('%j meets %s: %s', (value, criterion, expected) => {
+    expect(matchesCriterion(value, criterion)).toBe(expected)
+  })
+
+  test.each<[CellValue, string, string, boolean]>([
+    ['AxxB', 'eq', 'a*b', true],
+    ['Abc', 'begins', 'ab', true],
+    ['abc', 'contains', '*', false],
+    [10, 'gt', '5', true],
+    ['10', 'gt', '5', false],
+    [0.6, 'gt', '50%', true],
+    [10, 'gt', '٥', true],
+    [serialOf(2026, 0, 15), 'eq', '2026-01-15', true],
+    [serialOf(2026, 0, 15) + 0.5, 'eq', '2026-01-15', false],
+  ])('%j %s %s: %s', (value, op, v, expected) => {
+    expect(condPasses(value, String(value), { op: op as 'eq', v })).toBe(expected)
+  })
+
+  test('a pattern full of stars answers at once', () => {
+    const started = performance.now()
+    expect(matchesCriterion('a'.repeat(30_000), `=${'*a'.repeat(5000)}*b`)).toBe(false)
+    expect(performance.now() - started).toBeLessThan(500)
+  })
+})
+
+describe('filtering', () => {
+  const kept = (typed: Typed[], rule: FilterRule) => {
+    const { book, sheet } = bookOf(column(['title', ...typed]))
+    const at = { top: 0, left: 0, bottom: typed.length, right: 0 }
+    book.setSheet(sheet.id, { filter: { range: at, criteria: {}, rules: { 0: rule } } })
+    const hidden = filteredRows(sheet, calc)
+    return typed.filter((_, i) => !hidden.has(i + 1))
+  }
+  const TEN = Array.from({ length: 10 }, (_, i) => i + 1)
+
+  test.each<[Typed[], FilterRule, Typed[]]>([
+    [TEN, { kind: 'top', n: 3 }, [8, 9, 10]],
+    [TEN, { kind: 'top', n: 10, percent: true }, [10]],
+    [TEN, { kind: 'top', n: 2, bottom: true }, [1, 2]],
+    [TEN, { kind: 'top', n: 20 }, TEN],
+    [[5, 5, 5, 1], { kind: 'top', n: 1 }, [5, 5, 5]],
+    [[1, 2, 3, 10, 'x'], { kind: 'average' }, [10]],
+    [[1, 2, 3, 10, 'x'], { kind: 'average', below: true }, [1, 2, 3]],
+    [[0.1, 0.1, 0.1], { kind: 'average', below: true }, []],
+    [['a', 'b'], { kind: 'custom', a: { op: 'eq', v: 'a' }, b: { op: 'eq', v: ' ' }, join: 'and' }, ['a']],
+  ])('%j under %j keeps %j', (typed, rule, expected) => {
+    expect(kept(typed, rule)).toEqual(expected)
+  })
+
+  test('a column offers its texts in order and tells its kind', () => {
+    const date = { v: 5, s: { fmt: 'd/m/yyyy' } }
+    const { sheet } = bookOf([
+      ['t', 't'],
+      ['10', date],
+      ['apple', 1],
+      ['9', 'x'],
+      [null, date],
+    ])
+    expect(columnValues(sheet, calc, range('A1:A5'), 0)).toEqual(['9', '10', 'apple', ''])
+    expect([columnKind(sheet, calc, range('A1:B5'), 0), columnKind(sheet, calc, range('A1:B5'), 1)]).toEqual([
+      'text',
+      'date',
+    ])
+  })
+})

@@ -1,0 +1,296 @@
+// New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
+// columns.
+
+import { inRange, key, overlaps } from '../address'
+import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
+import type { Evaluator } from '../evaluator'
+import { type CellPosition, type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from '../records'
+import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import {
+  hasTotals,
+  isTotal,
+  type List,
+  listIn,
+  listOfTable,
+  MOST_TOTALS,
+  rangesOf,
+  recordTest,
+  SAMPLE,
+  setRecords,
+} from './lists'
+
+const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
+
+const rowsFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+// What was written, and where
+
+/** Whether something stood in the row, between the range's columns, before it was written over. */
+type WasFilled = (r: number, range: CellRange) => boolean
+
+/**
+ * Asked before `count` rows from a cell on are written over: only what comes into empty cells makes new records. A row
+ * takes one number, with a bit for each column from the first written one, and the last for all that follow.
+ */
+export function filledBefore(sheet: Sheet, { r: top, c: left }: CellPosition, count: number): WasFilled {
+  const { row, col } = sheet.usedEnd()
+  const bitOf = (c: number) => Math.min(31, Math.max(0, c - left))
+  const rows = new Uint32Array(Math.max(0, Math.min(count, row - top + 1)))
+  for (let i = 0; i < rows.length; i++) {
+    for (let c = left; c <= col; c++) if (isFilled(sheet.cell(top + i, c))) rows[i] |= 1 << bitOf(c)
+  }
+  return (r, range) => {
+    if (range.right < left || !rows[r - top]) return false
+    const [first, last] = [bitOf(range.left), bitOf(range.right)]
+    return ((rows[r - top] >>> first) & (2 ** (last - first + 1) - 1)) !== 0
+  }
+}
+
+/** The table without totals that ends in the row above, and takes the row in when `text` is typed into its empty cells. */
+function tableAbove(book: Workbook, sheet: Sheet, r: number, c: number, text: string): List | null {
+  const found = r > 0 ? sheet.tableAt(r - 1, c) : null
+  if (!found || sheet.tableAt(r, c) || found[1].totals || found[1].range.bottom !== r - 1) return null
+  const list = listOfTable(sheet, found)
+  const { records } = list
+  const others = filledIn(sheet, rowOf(records, r)).some(([, at]) => at !== c)
+  return others || isTotal(book, sheet, records, r, c, text) ? null : list
+}
+
+/** The format that an entry takes where it begins a new record of a table. */
+export function newRecordStyle(
+  book: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string,
+): CellStyle | undefined {
+  const list = tableAbove(book, sheet, r, c, text)
+  return list ? sharedStyle(sheet, list.records, c, r, r) : undefined
+}
+
+/**
+ * After something came into empty cells: the rows that became records by it join the table or the list that ends above
+ * them. One that held anything before never does by itself, and a total is no record.
+ */
+export function joinLists(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  written: CellRange,
+  wasFilled: WasFilled = () => false,
+): void {
+  book.transact(() => {
+    growTables(book, sheet, written, wasFilled)
+    let { top } = written
+    while (top <= written.bottom && wasFilled(top, written)) top++
+    if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
+  })
+}
+
+/** Each table without totals that ends among the written cells, or just above them, takes in the new rows under it. */
+function growTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+  for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
+    const list = listOfTable(sheet, table)
+    const last = lastJoined(book, sheet, list, written, wasFilled)
+    if (last > list.records.bottom) addRecords(book, sheet, list, last)
+  }
+}
+
+/** How far down a table takes in what was written under it. */
+function lastJoined(
+  book: Workbook,
+  sheet: Sheet,
+  { records, table }: List,
+  written: CellRange,
+  wasFilled: WasFilled,
+): number {
+  const { bottom } = records
+  const isUnder = written.top <= bottom + 1 && written.left <= records.right && written.right >= records.left
+  if (table![1].totals || !isUnder) return bottom
+  let last = bottom
+  for (let r = bottom + 1; r <= written.bottom && !wasFilled(r, records); r++) {
+    const cells = filledIn(sheet, rowOf(records, r))
+    const isOther = cells.some(([, c]) => !inRange(written, r, c)) || sheet.tableAt(r, records.left)
+    if (isOther || hasTotals(book, sheet, { ...records, bottom: r - 1 }, r)) break
+    if (cells.length) last = r
+  }
+  return last
+}
+
+/** The same for a list that is no table. */
+function joinPlain(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  written: CellRange,
+  wasFilled: WasFilled,
+): void {
+  const { top } = written
+  if (sheet.tableAt(top, written.left)) return
+  const isNew = (near: CellRange) => {
+    const { isRecord } = recordTest(book, sheet, near)
+    return isRecord(top) && !isRecord(top, written)
+  }
+  const above = recordsBeside(book, sheet, calc, written, -1)
+  if (above && isNew(above)) {
+    const { isRecord } = recordTest(book, sheet, above)
+    const endsAt = (r: number) =>
+      hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
+    if (above.bottom < top - 1 || endsAt(top)) return
+    let last = top
+    while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
+    while (last > top && !isRecord(last)) last--
+    joinRecords(book, sheet, above, top, last)
+  } else {
+    // Under the headings, only the records below tell what one is.
+    const below = recordsBeside(book, sheet, calc, written, 1)
+    const isUnderTitles = !!above && !!below && !hasTotals(book, sheet, above, below.top)
+    if (isUnderTitles && isNew(below)) continueUnknown(book, sheet, below, top, top)
+  }
+}
+
+/**
+ * The nearest records of the list above (-1) or below (1) what was written, in all its columns. They end further up where
+ * totals stand between.
+ */
+function recordsBeside(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  { top, left, bottom, right }: CellRange,
+  side: -1 | 1,
+): CellRange | null {
+  const r = side < 0 ? top - 1 : bottom + 1
+  const first = side < 0 ? Math.max(top - SAMPLE, frozenRows(sheet, top)) : r
+  const last = side < 0 ? r : bottom + SAMPLE
+  if (r < first || r >= MAX_ROWS) return null
+  let c = left
+  while (c < right && !isFilled(sheet.cell(r, c))) c++
+  const near = currentRegion(sheet, r, c, { first, last })
+  if (sheet.tableAt(near.top, near.left)) return null
+  return side < 0 ? listIn(book, sheet, calc, near).records : near
+}
+
+/** The rows that are frozen above row `r`: headings, not records. */
+function frozenRows(sheet: Sheet, r: number): number {
+  const frozen = sheet.field('freezeRows') ?? 0
+  return frozen <= r ? frozen : 0
+}
+
+/** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
+function joinRecords(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): void {
+  const list = listAbove(book, sheet, near, first, last)
+  if (list) {
+    addRecords(book, sheet, list, last)
+    return
+  }
+  const { isRecord } = recordTest(book, sheet, near)
+  let bottom = last
+  while (bottom < last + SHARING && isRecord(bottom + 1) && !hasTotals(book, sheet, near, bottom + 1))
+    bottom++
+  continueUnknown(book, sheet, { ...near, bottom }, first, last)
+}
+
+/** Cells that nothing calls a list may also be titles: only what two of them share is taken. */
+function continueUnknown(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  first: number,
+  last: number,
+): void {
+  if (!sheet.field('protect')) continueColumns(book, sheet, records, first, last, 2)
+}
+
+/** A row right under the records is one of them, whatever stands there, or lies among them already. */
+export function joinRecord(book: Workbook, sheet: Sheet, records: CellRange, r: number): void {
+  const table = sheet.tableAt(r - 1, records.left)
+  const list = table && listOfTable(sheet, table)
+  book.transact(() => {
+    if (!list) joinRecords(book, sheet, records, r, r)
+    else if (list.records.bottom === r - 1 && !table[1].totals) addRecords(book, sheet, list, r)
+    else continueColumns(book, sheet, list.records, r, r)
+  })
+}
+
+/**
+ * The list that ends above the row, as its filter or the totals below the new records tell. Between them and its end only
+ * records may stand that were begun.
+ */
+function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
+  const endsAbove = (records: CellRange | null): records is CellRange => {
+    if (!records || records.bottom >= first || records.bottom < first - SAMPLE) return false
+    const { isBegun } = recordTest(book, sheet, { ...near, top: Math.max(near.top, records.top) })
+    return rowsFrom(records.bottom + 1, first - 1).every(isBegun)
+  }
+  const filter = sheet.field('filter')?.range
+  const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
+  const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
+  const filtered = isBeside ? { ...near, top: filter.top + 1, bottom: filter.bottom } : null
+  if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
+  const summed = summedAbove(book, sheet, near, first, last)
+  return endsAbove(summed) ? { records: summed, hasHeadings: summed.top > 0, isFiltered: false } : null
+}
+
+/** The records that the totals under some rows sum up, up to the last one above those rows. */
+function summedAbove(
+  book: Workbook,
+  sheet: Sheet,
+  near: CellRange,
+  first: number,
+  last: number,
+): CellRange | null {
+  const under = { top: last + 1, bottom: last + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
+  const summed = storedIn(sheet, under)
+    .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+    .filter(range => range.top < range.bottom && range.bottom < first && overlaps(range, near))
+  if (!summed.length) return null
+  const bottom = Math.max(...summed.map(range => range.bottom))
+  const top = Math.min(...summed.filter(range => range.bottom === bottom).map(range => range.top))
+  return { ...near, top, bottom }
+}
+
+/** Rows under the last record of a list, down to `last`, become records. The guard is not asked: none of it is an entry. */
+function addRecords(book: Workbook, sheet: Sheet, list: List, last: number): void {
+  setRecords(book, sheet, list, last)
+  continueColumns(book, sheet, list.records, list.records.bottom + 1, last)
+}
+
+type Cells = readonly StoredCell[]
+
+/**
+ * After a total was typed into the last row of a table, or of a filtered list: it is none of the records, and what the row
+ * got while it counted as one goes again.
+ */
+export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): void {
+  const { f } = sheet.cell(r, c) ?? {}
+  const list = f && listHolding(sheet, r, c)
+  if (!list || list.table?.[1].totals || list.records.bottom !== r) return
+  const records = { ...list.records, bottom: r - 1 }
+  const copied = isTotal(book, sheet, records, r, c, f) && copiedBeside(book, sheet, records, r, c)
+  if (!copied) return
+  setRecords(book, sheet, list, r - 1)
+  for (const [row, col, { f: _, ...rest }] of copied) sheet.cells.set(key(row, col), rest)
+}
+
+function listHolding(sheet: Sheet, r: number, c: number): List | null {
+  const table = sheet.tableAt(r, c)
+  if (table) return listOfTable(sheet, table)
+  const filter = sheet.field('filter')?.range
+  if (!filter || !inRange(filter, r, c)) return null
+  return { records: { ...filter, top: filter.top + 1 }, hasHeadings: true, isFiltered: true }
+}
+
+/** What the row of a total has from the records. Null where other cells of the row make a record of it. */
+function copiedBeside(book: Workbook, sheet: Sheet, records: CellRange, r: number, c: number): Cells | null {
+  const others = storedIn(sheet, rowOf(records, r)).filter(([, at]) => at !== c)
+  const isCopied = ([, at, { f }]: StoredCell) => !!f && f === sharedFormula(sheet, records, at, r, r)
+  const isOfRecord = (stored: StoredCell) => {
+    const [, at, { f = '', v }] = stored
+    const isOwn = isFilled(stored[2]) && !isCopied(stored)
+    return isOwn && typeof v !== 'string' && !isTotal(book, sheet, records, r, at, f)
+  }
+  return others.some(isOfRecord) ? null : others.filter(isCopied)
+}

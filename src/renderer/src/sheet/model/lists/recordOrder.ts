@@ -1,0 +1,95 @@
+// Record order: what is tied to the cells of a list goes along when its rows change places.
+
+import type * as Y from 'yjs'
+import { overlaps, splitReference, unkey } from '../address'
+import { condRuleOn, validationOn } from '../anchoredRules'
+import { newId } from '../ids'
+import type { CellRange, CondKind, SparklineDef } from '../records'
+import { orderFormula } from '../references'
+import { moveEntries } from '../shift'
+import { forward, type Move } from '../together/moves'
+import type { Sheet, Workbook } from '../workbook'
+
+export type OrderMove = Extract<Move, { kind: 'order' }>
+
+/** They compare the cells of their range with each other, and so belong to the column. */
+const OF_COLUMNS = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
+
+/** A rule that would fall into more parts stays where it is. */
+const MOST_PARTS = 200
+
+/** Comment threads, sparklines and the rules of single records. The cells themselves are written by the caller. */
+export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void {
+  const follow = <V>(map: Y.Map<V> | null, change = (record: V, _from: number, _to: number) => record) => {
+    if (!map?.size) return
+    moveEntries(map, (k, record) => {
+      const to = forward(move, k)
+      return to === null ? null : [to, to === k ? record : change(record, unkey(k)[0], unkey(to)[0])]
+    })
+  }
+  follow(sheet.peek('comments'))
+  follow(sheet.peek('sparks'), (spark, from, to) => movedSpark(spark, sheet, move.range, from, to))
+  const validations = moveRules(sheet.field('validations'), move, validationOn)
+  const cond = moveRules(sheet.field('cond'), move, (rule, range, isFirst) =>
+    condRuleOn(isFirst ? rule : { ...rule, id: newId() }, range),
+  )
+  if (validations) book.setSheet(sheet.id, { validations })
+  if (cond) book.setSheet(sheet.id, { cond })
+}
+
+function movedSpark(
+  spark: SparklineDef,
+  { name }: Sheet,
+  list: CellRange,
+  from: number,
+  to: number,
+): SparklineDef {
+  const { sheet, range } = splitReference(spark.range)
+  if (sheet !== null && sheet.toLowerCase() !== name.toLowerCase()) return spark
+  const moved = orderFormula(`=${range}`, name, list, from, to).slice(1)
+  return { ...spark, range: spark.range.slice(0, spark.range.length - range.length) + moved }
+}
+
+/** Null when no rule changes. One over all rows of the list belongs to the column, and stays. */
+function moveRules<R extends { range: CellRange; kind?: CondKind }>(
+  rules: readonly R[] | undefined,
+  move: OrderMove,
+  ruleOn: (rule: R, range: CellRange, isFirst: boolean) => R,
+): R[] | null {
+  let isChanged = false
+  const next = (rules ?? []).flatMap(rule => {
+    const parts = rule.kind && OF_COLUMNS.has(rule.kind) ? null : partsAfter(rule.range, move)
+    if (!parts) return [rule]
+    isChanged = true
+    return parts.map((range, i) => ruleOn(rule, range, i === 0))
+  })
+  return isChanged ? next : null
+}
+
+/** The ranges that the cells of a range make in the new order; null when it stays as it is. */
+function partsAfter(range: CellRange, { range: list, order }: OrderMove): CellRange[] | null {
+  if (!overlaps(range, list) || (range.top <= list.top && range.bottom >= list.bottom)) return null
+  const top = Math.max(range.top, list.top)
+  const bottom = Math.min(range.bottom, list.bottom)
+  const rows = order.flatMap((from, to) => {
+    const r = list.top + from
+    return r >= top && r <= bottom ? [list.top + to] : []
+  })
+  const left = Math.max(range.left, list.left)
+  const right = Math.min(range.right, list.right)
+  const runs: CellRange[] = []
+  for (const r of rows) {
+    const last = runs.at(-1)
+    if (last?.bottom === r - 1) last.bottom = r
+    else runs.push({ top: r, left, bottom: r, right })
+  }
+  if (runs.length === 1 && runs[0].top === top && runs[0].bottom === bottom) return null
+  if (runs.length > MOST_PARTS) return null
+  const around = [
+    { ...range, bottom: top - 1 },
+    { ...range, top, bottom, right: left - 1 },
+    { ...range, top, bottom, left: right + 1 },
+    { ...range, top: bottom + 1 },
+  ]
+  return [...runs, ...around.filter(part => part.top <= part.bottom && part.left <= part.right)]
+}

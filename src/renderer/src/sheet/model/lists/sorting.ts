@@ -1,0 +1,247 @@
+// Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
+
+import { key } from '../address'
+import type { Evaluator } from '../evaluator'
+import { cellLooks } from '../looks'
+import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
+import { orderFormula } from '../references'
+import { finish, part, STEP, type Steps, sortSteps } from '../slices'
+import { compare, toText } from '../values'
+import type { CellWrites, Sheet, Workbook } from '../workbook'
+import { followOrder, type OrderMove } from './recordOrder'
+
+export interface SortKey {
+  /** The sheet's column. */
+  col: number
+  desc?: boolean
+  /** Sorts by colour: cells of this colour first, null standing for none. */
+  color?: Color | null
+  /** With `color`: the font colour rather than the fill. */
+  font?: boolean
+}
+
+/** The cells of a block row by row; a hundred thousand rows pass here, so each is read, and its key written, once. */
+interface Block {
+  sheet: Sheet
+  range: CellRange
+  width: number
+  keys: CellKey[]
+  cells: (CellRecord | undefined)[]
+}
+
+/** What a sort writes; null where all is in order. */
+export type SortPlan = { move: OrderMove; writes: Required<CellWrites> } | null
+
+function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
+  const keys: CellKey[] = []
+  const cells: (CellRecord | undefined)[] = []
+  const rows = range.bottom - range.top + 1
+  for (let r = range.top; r <= range.bottom; r++) {
+    for (let c = range.left; c <= range.right; c++) {
+      const k = key(r, c)
+      keys.push(k)
+      if (cells.push(sheet.cells.get(k)) % STEP === 0) yield (r - range.top) / rows
+    }
+  }
+  return { sheet, range, width: range.right - range.left + 1, keys, cells }
+}
+
+/** Whether every row is merged like the others: only then can rows trade places. */
+export function isMergedAlike(sheet: Sheet, rows: CellRange): boolean {
+  const counts = new Map<string, number>()
+  for (const { top, left, bottom, right } of sheet.mergesIn(rows)) {
+    if (top < bottom) return false
+    const columns = `${left}:${right}`
+    counts.set(columns, (counts.get(columns) ?? 0) + 1)
+  }
+  return [...counts.values()].every(count => count === rows.bottom - rows.top + 1)
+}
+
+/** False when the sheet's protection refuses a cell: then nothing is sorted. */
+export function sortRange(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  keys: readonly SortKey[],
+  header: boolean,
+): boolean {
+  return placeRows(book, finish(planSort(sheet, calc, range, keys, header)))
+}
+
+/** The reading half of a sort: it takes the longest, and can be given up. */
+export function* planSort(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  keys: readonly SortKey[],
+  header: boolean,
+): Steps<SortPlan> {
+  const rows = { ...range, top: header ? range.top + 1 : range.top }
+  const block = yield* part(readBlock(sheet, rows), 0, 0.4)
+  const ranks: Float64Array[] = []
+  for (const sortKey of keys) {
+    const values = yield* part(sortValues(block, calc, sortKey), 0.4, 0.4)
+    ranks.push(yield* part(ranksOf(values, sortKey.desc ?? false), 0.4, 0.5))
+  }
+  const places = Array.from({ length: Math.max(0, rows.bottom - rows.top + 1) }, (_, i) => i)
+  const inOrder = sortSteps(places, (a, b) => {
+    for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
+    return a - b
+  })
+  return yield* part(writesOf(block, yield* part(inOrder, 0.5, 0.7)), 0.7, 1)
+}
+
+export function reorderRows(
+  book: Workbook,
+  sheet: Sheet,
+  range: CellRange,
+  order: readonly number[],
+): boolean {
+  return placeRows(book, finish(writesOf(finish(readBlock(sheet, range)), order)))
+}
+
+function* sortValues(
+  { sheet, range, width, cells }: Block,
+  calc: Evaluator,
+  key: SortKey,
+): Steps<CellValue[]> {
+  const { col, color, font } = key
+  const values: CellValue[] = []
+  const look = color === undefined ? null : cellLooks(sheet, calc)
+  const column = col >= range.left && col <= range.right ? col - range.left : -1
+  for (let r = range.top; r <= range.bottom; r++) {
+    if (r % STEP === 0) yield
+    const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
+    if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
+    else if (typed?.v !== undefined) values.push(typed.v)
+    else values.push(calc.value(sheet, r, col))
+  }
+  return values
+}
+
+/** Each value's place among all, the same for values that do not decide. Blanks come last in both directions. */
+function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Array> {
+  const sign = desc ? -1 : 1
+  const ranks = new Float64Array(values.length).fill(Number.POSITIVE_INFINITY)
+  if (values.every(value => typeof value === 'number' || value === null)) {
+    values.forEach((value, i) => {
+      if (value !== null) ranks[i] = sign * (value as number)
+    })
+    return ranks
+  }
+  const places = new Map<CellValue, number>()
+  for (let i = 0; i < values.length; i++) {
+    if (i % STEP === 0) yield
+    if (values[i] !== null) places.set(values[i], 0)
+  }
+  const distinct = yield* sortSteps([...places.keys()], (a, b) => compare(a, b) || 0)
+  for (let i = 0, place = 0; i < distinct.length; i++) {
+    if (i % STEP === 0) yield
+    if (i && compare(distinct[i - 1], distinct[i]) < 0) place++
+    places.set(distinct[i], place)
+  }
+  for (let i = 0; i < values.length; i++) {
+    if (i % STEP === 0) yield
+    if (values[i] !== null) ranks[i] = sign * places.get(values[i])!
+  }
+  return ranks
+}
+
+/** At place i of the block goes the row that stands at place `order[i]`; formulas move with their row. */
+function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
+  // Rows between the first and the last that move are written whole, so that other devices can tell
+  // what the sort knew. What is in order already costs nothing.
+  const first = order.findIndex((from, to) => from !== to)
+  if (first < 0) return null
+  const last = order.findLastIndex((from, to) => from !== to)
+  const { sheet, range, width, keys, cells } = block
+  const move: OrderMove = {
+    kind: 'order',
+    range: { ...range, top: range.top + first, bottom: range.top + last },
+    order: order.slice(first, last + 1).map(from => from - first),
+  }
+  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  for (let to = first; to <= last; to++) {
+    if (to % 64 === 0) yield (to - first) / (last - first)
+    const from = order[to]
+    for (let c = 0; c < width; c++) {
+      const cell = cells[from * width + c]
+      if (!cell && !cells[to * width + c]) continue
+      writes.keys.push(keys[to * width + c])
+      writes.records.push(moved(cell, sheet, move.range, range.top + from, range.top + to))
+      writes.from.push(keys[from * width + c])
+    }
+  }
+  return { move, writes }
+}
+
+/** Puts the rows in their new order. False when the guard refuses a cell. */
+export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
+  !plan || reorder(book, plan.writes.sheet, plan.move, plan.writes)
+
+/** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
+function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: CellWrites): boolean {
+  return book.moving(sheet, move, () => {
+    if (!book.setCells(writes)) return false
+    followOrder(book, sheet, move)
+    return true
+  })
+}
+
+function moved(
+  cell: CellRecord | undefined,
+  sheet: Sheet,
+  list: CellRange,
+  from: number,
+  to: number,
+): CellRecord | null {
+  if (!cell) return null
+  return cell.f ? { ...cell, f: orderFormula(cell.f, sheet.name, list, from, to) } : cell
+}
+
+/**
+ * Removes records that repeat an earlier one, in all columns or in those between `left` and `right`. Gives how many went;
+ * -1 when the sheet's protection refuses a cell, and then nothing changes.
+ */
+export function removeDuplicates(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  header: boolean,
+  { left, right }: Pick<CellRange, 'left' | 'right'> = range,
+): number {
+  const top = header ? range.top + 1 : range.top
+  const seen = new Set<string>()
+  const kept: number[] = []
+  for (let r = top; r <= range.bottom; r++) {
+    const texts: string[] = []
+    for (let c = left; c <= right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
+    const k = texts.join('\0')
+    if (!seen.has(k)) kept.push(r)
+    seen.add(k)
+  }
+  const removed = range.bottom - top + 1 - kept.length
+  if (removed <= 0) return 0
+  return keepRows(book, sheet, { ...range, top }, kept) ? removed : -1
+}
+
+/** Closes up these rows of the block, with their formulas, and empties the rest. False when the guard refuses a cell. */
+export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean {
+  const { top } = range
+  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  for (let r = top; r <= range.bottom; r++) {
+    const from = kept[r - top]
+    if (from === r) continue
+    for (let c = range.left; c <= range.right; c++) {
+      const cell = from === undefined ? undefined : sheet.cell(from, c)
+      const k = key(r, c)
+      if (!cell && !sheet.cells.has(k)) continue
+      writes.keys.push(k)
+      writes.records.push(moved(cell, sheet, range, from, r))
+      writes.from.push(cell ? key(from, c) : k)
+    }
+  }
+  return reorder(book, sheet, { kind: 'order', range, order: kept.map(r => r - top) }, writes)
+}

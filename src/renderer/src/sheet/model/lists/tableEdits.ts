@@ -1,0 +1,121 @@
+// Table edits: a table is made of a range, and gets or loses its totals row.
+
+import { tr } from '../../../i18n/words'
+import { key } from '../address'
+import { newId } from '../ids'
+import { moveAttached, shiftCells } from '../positions'
+import type { CellRange, TableDef } from '../records'
+import { moveFormula } from '../references'
+import { formatOf } from '../text/shown'
+import type { CellWrites, Sheet, Workbook } from '../workbook'
+import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
+
+/** `header` says whether the range already has titles. Null when the sheet's protection refuses the titles. */
+export function createTable(
+  book: Workbook,
+  sheet: Sheet,
+  range: CellRange,
+  header: boolean,
+  style = 'green',
+): string | null {
+  return book.transact(() => {
+    if (!header && !addTitles(book, sheet, range)) return null
+    const whole = header ? { ...range } : { ...range, bottom: range.bottom + 1 }
+    const id = newId()
+    const name = nextTableName(book)
+    sheet.tables.set(id, { name, range: whole, style, header: true, totals: false, banded: true })
+    book.setSheet(sheet.id, { filter: { range: whole, criteria: {} } })
+    return id
+  })
+}
+
+/** Moves the range one row down and writes titles above it. */
+function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
+  const { top, left, bottom, right } = range
+  const titles: CellWrites = { sheet, keys: [], records: [] }
+  for (let c = left; c <= right; c++) {
+    titles.keys.push(key(top, c))
+    titles.records.push({ v: `${tr('العمود')}${c - left + 1}` })
+  }
+  // What already stands below must not be written over: then the sheet itself gets a row.
+  if (isFilled(sheet, bottom + 1, left, right)) {
+    return insertRow(book, sheet, top) && book.setCells(titles)
+  }
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let r = bottom; r >= top; r--) {
+    for (let c = left; c <= right; c++) {
+      const cell = sheet.cell(r, c)
+      const record = cell?.f ? { ...cell, f: moveFormula(cell.f, 1, 0) } : (cell ?? null)
+      writes.keys.push(key(r + 1, c))
+      writes.records.push(record)
+    }
+  }
+  if (!book.setCells(writes, titles)) return false
+  moveAttached(sheet, range, 1)
+  return true
+}
+
+/** Not on a protected sheet: the row would come past the guard, and its cells would be locked. */
+const insertRow = (book: Workbook, sheet: Sheet, at: number): boolean =>
+  !sheet.field('protect') && shiftCells(book, sheet, 'rows', at, 1)
+
+function isFilled(sheet: Sheet, r: number, left: number, right: number): boolean {
+  for (let c = left; c <= right; c++) {
+    const cell = sheet.cell(r, c)
+    if (cell && (cell.f || cell.v !== undefined)) return true
+  }
+  return false
+}
+
+/** Turns the totals row on or off. */
+export function setTotals(book: Workbook, sheet: Sheet, id: string, on: boolean): void {
+  const def = sheet.peek('tables')?.get(id)
+  if (!def || def.totals === on) return
+  book.transact(() => (on ? addTotals(book, sheet, id, def) : dropTotals(book, sheet, id, def)))
+}
+
+function addTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
+  const { range } = def
+  const r = range.bottom + 1
+  if (isFilled(sheet, r, range.left, range.right) && !insertRow(book, sheet, r)) return
+  const label = { v: tr('الإجمالي') }
+  if (!book.setCells({ sheet, keys: [key(r, range.left)], records: [label] })) return
+  for (let c = range.left + 1; c <= range.right; c++) {
+    if (!isSummed(sheet, def, c)) continue
+    book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: `=SUBTOTAL(109,${columnData(def, c)})` })
+  }
+  resize(book, sheet, id, def, { ...def, totals: true, range: { ...range, bottom: r } })
+}
+
+/** Numbers that are not dates. */
+function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
+  const { top, bottom } = dataRows(def)
+  let numbers = false
+  for (let r = top; r <= bottom; r++) {
+    const cell = sheet.cells.get(key(r, c))
+    if (!cell) continue
+    const code = formatOf(cell)?.replace(/"[^"]*"|\[\$[^\]]*\]/g, '') ?? ''
+    if (/[dmyhs]/i.test(code) && !code.includes('0')) return false
+    numbers ||= !!cell.f || typeof cell.v === 'number'
+  }
+  return numbers
+}
+
+function dropTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
+  const { range } = def
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let c = range.left; c <= range.right; c++) {
+    writes.keys.push(key(range.bottom, c))
+    writes.records.push(null)
+  }
+  if (!book.setCells(writes)) return
+  resize(book, sheet, id, def, { ...def, totals: false, range: { ...range, bottom: range.bottom - 1 } })
+}
+
+function resize(book: Workbook, sheet: Sheet, id: string, from: TableDef, to: TableDef): void {
+  const filter = sheet.field('filter')
+  const filtered = { ...to.range, bottom: to.totals ? to.range.bottom - 1 : to.range.bottom }
+  if (filter && ownsFilter(sheet, from.range))
+    book.setSheet(sheet.id, { filter: { ...filter, range: filtered } })
+  sheet.tables.set(id, to)
+}

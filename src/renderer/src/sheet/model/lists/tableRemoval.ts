@@ -1,0 +1,62 @@
+// Convert to Range: a table goes, its cells stay, and what named it names those cells.
+
+import { colName, inRange } from '../address'
+import { findName } from '../names'
+import { rewriteFormulas } from '../positions'
+import type { CellPosition, CellRange, TableDef } from '../records'
+import { formulaParams, formulaRefs, sheetPrefix } from '../references'
+import type { Sheet, Workbook } from '../workbook'
+import { ownsFilter, structuredRange } from './tables'
+
+const THIS_ROW = /\[\s*@|\[#this row\]/i
+
+export function removeTable(book: Workbook, sheet: Sheet, id: string): void {
+  const table = sheet.peek('tables')?.get(id)
+  if (!table) return
+  book.transact(() => {
+    rewriteFormulas(book, (formula, here, at) => withoutTable(formula, { book, sheet, table }, here, at))
+    if (ownsFilter(sheet, table.range)) book.setSheet(sheet.id, { filter: null })
+    sheet.tables.delete(id)
+  })
+}
+
+interface Removal {
+  book: Workbook
+  sheet: Sheet
+  table: TableDef
+}
+
+function withoutTable(
+  formula: string,
+  { book, sheet, table }: Removal,
+  here: Sheet | null,
+  at?: CellPosition,
+): string {
+  const name = table.name.toLowerCase()
+  // Inside the table, its columns are named without it.
+  const isInside = here === sheet && !!at && inRange(table.range, at.r, at.c)
+  if (!formula.toLowerCase().includes(name) && !(isInside && formula.includes('['))) return formula
+
+  const isShadowed = () =>
+    !!findName(book, name, here?.id ?? '') ||
+    formulaParams(formula).some(param => param.toLowerCase() === name)
+  let result = formula
+  for (const { text, start, end, named } of formulaRefs(formula, true).reverse()) {
+    if (!named) continue
+    const owner = text.split('[', 1)[0].toLowerCase()
+    if (owner ? owner !== name : !isInside) continue
+    if (!text.includes('[') && isShadowed()) continue
+    const cells = structuredRange(book, text, here && at ? { sheet: here, ...at } : undefined)
+    const prefix = here === sheet ? '' : sheetPrefix(sheet.name)
+    const plain = cells ? prefix + fixedRange(cells.range, THIS_ROW.test(text) ? '' : '$') : '#REF!'
+    result = result.slice(0, start) + plain + result.slice(end)
+  }
+  return result
+}
+
+/** Fixed like the reference that it stands for; "this row" moves with a copy, and has no `rowMark`. */
+function fixedRange({ top, left, bottom, right }: CellRange, rowMark: '$' | ''): string {
+  const corner = (r: number, c: number) => `$${colName(c)}${rowMark}${r + 1}`
+  const [first, last] = [corner(top, left), corner(bottom, right)]
+  return first === last ? first : `${first}:${last}`
+}

@@ -1,0 +1,214 @@
+// Entries: what typed text becomes in a cell, and what the edit box shows of a cell.
+
+import { format, isDateFormat, isPercentFormat } from 'numfmt'
+import { latinNumerals } from '../../../../../common/digits'
+import { inRange } from '../address'
+import type { CellRecord, CellStyle } from '../records'
+import { isFilled } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { PARSE_LOCALE } from './formats'
+import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
+import { type DecimalSign, readNumber } from './typedNumbers'
+
+/** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
+const METRES = /^\d+\s*[مص]$/
+
+/** What the texts and cells around it tell of how a text is meant. */
+export interface Manner {
+  /** Of day and month in the dates of its column. */
+  order?: DateOrder
+  /** Of the numbers of its column. */
+  decimal?: DecimalSign
+  /** The format of the dates above it. */
+  above?: string
+  /**
+   * There where its column has codes: the lengths of those that begin with a zero or are too long for a number. Beside
+   * 02134, 90210 is one too.
+   */
+  codes?: ReadonlySet<number>
+  /** Its column has texts such as 12-27 that are no days: order numbers, scores or sizes. */
+  hasPairs?: boolean
+  /** The cell takes numbers alone. */
+  isNumber?: boolean
+}
+
+/** Telephone numbers and article codes: as numbers they would lose their zeros, or the plus of the country. */
+const CODE = /^(?:0\d+|\+\d{10,})$/
+/** Two numbers that would be a day and a month, or a month and a year. */
+const PAIR = /^\d{1,4}[/-]\d{1,4}$/
+/** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
+const PADDED = /^0(?:\d|0{2,14})$/
+/** General would show it as 6.22103E+12. */
+const BARCODE = /^[1-9]\d{11,14}$/
+
+/**
+ * A cell made from typed text: the value is new, the style, the link and the note stay. Dates are typed as the cell shows
+ * them, or those above it.
+ */
+export function entryToCell(text: string, current?: CellRecord, manner: Manner = {}): CellRecord {
+  const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
+  if (!text) return cell
+  if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
+  if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
+  const fmt = cell.s?.fmt
+  const plain = latinNumber(text).trim()
+  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
+  const isFree = (!fmt || fmt === 'General') && !manner.isNumber
+  const isText = isCode(plain, manner.codes) || (manner.hasPairs && PAIR.test(plain))
+  if (isFree && isText) return { ...cell, v: text }
+  if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
+    const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
+    return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
+  }
+  const order = manner.order ?? orderUnder(fmt ?? manner.above, plain)
+  const typed = readTyped(text, { ...manner, order })
+  if (!typed) return { ...cell, v: text }
+  // 15 typed over 12% means 15%, as 0.15 does.
+  const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
+  if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
+  if (typed.fmt && !fmt) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
+  return { ...cell, v: typed.value }
+}
+
+function isCode(text: string, codes: Manner['codes']): boolean {
+  if (codes?.has(text.length) && /^\d+$/.test(text)) return true
+  return CODE.test(text) && (!!codes || !PADDED.test(text))
+}
+
+/** What "3/12" is shown in where no date stands above. */
+const DAY_AND_MONTH = 'd-mmm'
+
+/** A date goes on in the look of those above it, so that no column has two; a time of its own stays in sight. */
+function likeAbove(fmt: string, above: string | undefined): string {
+  if (!above || !orderOf(above) || (!orderOf(fmt) && fmt !== DAY_AND_MONTH)) return fmt
+  const [day] = above.split(/\s*\[?h/i)
+  const time = /\s*\[?h.*$/i.exec(fmt)?.[0] ?? ''
+  return !time === (day === above) ? above : day + time
+}
+
+/**
+ * Whether it has more digits than a number keeps, as those of cards and accounts do, whatever they end in. A figure of
+ * which half are zeros at its end, such as 1000000000000000000, is an amount.
+ */
+export function isLongNumber(text: string): boolean {
+  if (!/^\d{16,309}$/.test(text)) return false
+  const digits = text.replace(/^0+/, '')
+  return digits.length > 15 && digits.replace(/0+$/, '').length > digits.length / 2
+}
+
+/** Null for text that is neither a number, a date nor a truth value. */
+export function readTyped(
+  text: string,
+  { order, decimal }: Manner = {},
+): { value: number | boolean; fmt?: string } | null {
+  const plain = latinNumber(text).trim()
+  const word = plain.toUpperCase()
+  if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }
+  // The Arabic signs have one meaning each.
+  const number = readNumber(plain, /[٫٬]/.test(text) ? '.' : decimal)
+  if (number) return number
+  return METRES.test(plain) ? null : readDate(plain, order)
+}
+
+/** Arabic and Persian digits, separators and percent signs as their Latin forms, without direction marks. */
+export function latinNumber(text: string): string {
+  return /[٠-٩۰-۹٪−\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/.test(text) ? latinNumerals(text) : text
+}
+
+/** A decimal number as a dialog's field holds it, in any digits; null for a blank and for any other text. */
+export function plainNumber(text: string): number | null {
+  const plain = latinNumber(text.trim())
+  return /^[\d.e+-]+$/i.test(plain) && Number.isFinite(Number(plain)) ? Number(plain) : null
+}
+
+/** The text that the edit box shows. Typed again, it gives the same value wherever it can. */
+export function cellToEntry(cell: CellRecord | undefined): string {
+  if (!cell) return ''
+  if (cell.f) return cell.f
+  const { v } = cell
+  if (v === undefined || v === null) return ''
+  if (typeof v === 'boolean') return v ? 'TRUE' : 'FALSE'
+  const fmt = cell.s?.fmt ?? 'General'
+  if (typeof v === 'string') return isReadOtherwise(v, fmt) ? `'${v}` : v
+  if (isDateFormat(fmt) && v >= 0) {
+    const day = shortDateIn(orderOf(fmt) ?? PARSE_LOCALE)
+    const code = v < 1 ? timeCode(v) : Number.isInteger(v) ? day : `${day} ${timeCode(v)}`
+    const date = format(code, v, { nbsp: false, throws: false })
+    if (!date.startsWith('#')) return date
+  }
+  return isPercentFormat(fmt) ? `${round15(v * 100)}%` : String(round15(v))
+}
+
+/** Whether a text would become something else if it were typed. */
+function isReadOtherwise(text: string, fmt: string): boolean {
+  if (text.startsWith("'") || (text.startsWith('=') && text.length > 1)) return true
+  return (
+    fmt !== '@' && (/^[+-]?[\d.]/.test(text) || (text.length < LONGEST_VALUE && readTyped(text) !== null))
+  )
+}
+
+/** Longer texts are no numbers and no dates. */
+const LONGEST_VALUE = 100
+
+/** A time of day has no date that could be typed. */
+const timeCode = (time: number) => (Math.round(time * 86_400) % 60 ? 'h:mm:ss' : 'h:mm')
+
+/** To 15 significant digits: what sums of decimals are meant to be. */
+export function round15(value: number): number {
+  return Number(value.toPrecision(15))
+}
+
+/** Empty rows between a date and the one above it. */
+const MOST_EMPTY = 10
+
+/** The date format in numbers that a cell has, or without any format the last date above it. */
+export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undefined {
+  const own = sheet.typedCell(r, c)?.s?.fmt
+  let row = r - 1
+  while (row > 0 && row >= r - MOST_EMPTY && !isFilled(sheet.cell(row, c))) row--
+  const fmt = own ?? sheet.cell(row, c)?.s?.fmt
+  return orderOf(fmt) && fmt
+}
+
+/** What the cells above tell of a text that is typed or pasted there. */
+export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
+  const value = sheet.cell(r - 1, c)?.v
+  const isUnderCode = typeof value === 'string' && /^\d{2,}$/.test(value)
+  const codes = isUnderCode && {
+    codes: new Set(value.startsWith('0') || isLongNumber(value) ? [value.length] : []),
+  }
+  const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
+  const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
+  return { above: dateFormatAt(sheet, r, c), ...codes, ...isNumber }
+}
+
+/** A cell made from text that is typed there. */
+export const typedAt = (
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string,
+  current: CellRecord | undefined = sheet.typedCell(r, c),
+): CellRecord => entryToCell(text, current, mannerAt(sheet, r, c))
+
+/**
+ * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
+ * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written. `style` is for a cell
+ * that has none.
+ */
+export function commitEntry(
+  book: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string,
+  { emptied = false, style }: { emptied?: boolean; style?: CellStyle } = {},
+): boolean {
+  const current = sheet.typedCell(r, c)
+  // Typed anew, a number in a cell that was formatted as text since becomes one.
+  const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
+  if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
+  const cell = style && !current?.s ? { ...current, s: style } : current
+  book.setCell(sheet, r, c, typedAt(sheet, r, c, text, cell))
+  return true
+}

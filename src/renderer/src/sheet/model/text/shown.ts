@@ -1,0 +1,54 @@
+// Shown texts: what a cell reads as in the grid, which is also what filters, Find and copies go by.
+
+import type { Evaluator } from '../evaluator'
+import { condFormatAt } from '../looks'
+import type { CellRecord } from '../records'
+import type { Sheet } from '../workbook'
+import { DATE_TIME, formattedText, SHORT_DATE } from './formats'
+
+/** Functions whose result is a date or a time: a cell without a format shows it as one. */
+export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>> = {
+  DATE: 'date',
+  TODAY: 'date',
+  EDATE: 'date',
+  EOMONTH: 'date',
+  WORKDAY: 'date',
+  'WORKDAY.INTL': 'date',
+  DATEVALUE: 'date',
+  NOW: 'datetime',
+  TIME: 'time',
+  TIMEVALUE: 'time',
+}
+
+const FORMATS = { date: SHORT_DATE, datetime: DATE_TIME, time: 'h:mm AM/PM' }
+
+/** The number format of a formula cell that has none of its own. Only the outermost call counts. */
+export function autoFormatOf(cell: CellRecord | undefined): string | undefined {
+  const call = cell?.f && /^=\s*([a-z.]+)(\(.*\))\s*$/is.exec(cell.f)
+  const kind = call && DATE_RESULT[call[1].toUpperCase()]
+  return kind && isOnePair(call[2]) ? FORMATS[kind] : undefined
+}
+
+/** Whether the first bracket is closed by the last one. */
+function isOnePair(text: string): boolean {
+  const brackets = text.replace(/"[^"]*"|'[^']*'|[^()]/g, '')
+  let depth = 0
+  for (let i = 0; i < brackets.length; i++) {
+    depth += brackets[i] === '(' ? 1 : -1
+    if (!depth) return i === brackets.length - 1
+  }
+  return false
+}
+
+export const formatOf = (cell: CellRecord | undefined) => cell?.s?.fmt || autoFormatOf(cell)
+
+/** What a stored value reads as; empty for a formula. */
+export const constantText = (cell: CellRecord | undefined): string =>
+  formattedText(cell?.v ?? null, formatOf(cell))
+
+export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
+  condFormatAt(sheet, calc, r, c) || formatOf(sheet.cell(r, c))
+
+export function shownText(sheet: Sheet, calc: Evaluator, r: number, c: number): string {
+  return formattedText(calc.value(sheet, r, c), shownFormat(sheet, calc, r, c))
+}

@@ -1,0 +1,55 @@
+// What a workbook's formulas, criteria and rules say of dates is the same in every window.
+
+import { expect, test, vi } from 'vitest'
+
+/** The modules as they are in a window in that language, on an American computer. */
+async function inWindow(language: string) {
+  vi.resetModules()
+  vi.stubGlobal('name', language)
+  const { resolvedOptions } = Intl.DateTimeFormat.prototype
+  vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (
+    this: Intl.DateTimeFormat,
+  ) {
+    return { ...resolvedOptions.call(this), locale: 'en-US' }
+  })
+  const { Calc } = await import('../../calc')
+  const { allowed, ruleText, setValidation, storedRule, validationAt } = await import('../../validation')
+  const { Workbook } = await import('../workbook')
+  const { settleStoredOrder } = await import('./storedOrder')
+  return { Calc, Workbook, allowed, ruleText, setValidation, storedRule, validationAt, settleStoredOrder }
+}
+
+test('in both languages, also after the workbook was made in the other one', async () => {
+  const Y = await import('yjs')
+  const ydoc = new Y.Doc()
+  const days = [46_027, 46_063, 46_115, 46_162] // 5 January, 10 February, 3 April and 20 May 2026
+  const results: unknown[] = []
+  for (const language of ['ar', 'en', 'ar']) {
+    const on = await inWindow(language)
+    const book = new on.Workbook(ydoc)
+    on.settleStoredOrder(book)
+    if (!book.sheets().length) {
+      book.ensureSheet('Sheet1')
+      const [sheet] = book.sheets()
+      for (const [r, v] of days.entries()) book.setCell(sheet, r, 0, { v })
+      book.setCell(sheet, 0, 1, { f: '=COUNTIF(A1:A4,">=1/4/2026")' })
+      book.setCell(sheet, 1, 1, { f: '="1/4/2026"+0' })
+      book.setCell(sheet, 2, 1, { f: '=DATEVALUE("1/4/2026")' })
+      const range = { top: 0, left: 2, bottom: 0, right: 2 }
+      on.setValidation(book, sheet, range, on.storedRule({ type: 'date', op: 'ge', a: '1/5/2026' }))
+      // As rules were stored before.
+      on.setValidation(
+        book,
+        sheet,
+        { ...range, left: 3, right: 3 },
+        { type: 'date', op: 'ge', a: '1/5/2026' },
+      )
+    }
+    const [sheet] = book.sheets()
+    const calc = new on.Calc(book)
+    const isAllowed = (c: number) => on.allowed(calc, sheet, on.validationAt(sheet, 0, c)!, 0, c, 46_114)
+    results.push([...[0, 1, 2].map(r => calc.value(sheet, r, 1)), isAllowed(2), isAllowed(3)])
+    calc.close()
+  }
+  expect(results).toEqual(Array(3).fill([2, 46_113, 46_113, false, false]))
+})

@@ -1,0 +1,118 @@
+// Dates as people type them: in either order of day and month, and with the names of months and days in Arabic.
+
+import { parseValue } from 'numfmt'
+import type { DateOrder } from '../../../i18n/dateOrder'
+import { arabicDates, builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
+
+export type { DateOrder }
+
+const otherOrder = (order: DateOrder): DateOrder => (order === 'en-US' ? 'en-GB' : 'en-US')
+
+export const shortDateIn = (order: DateOrder): string => (order === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy')
+
+/** The order of a date format in numbers, such as dd/mm/yyyy; undefined for all others. */
+export function orderOf(code = ''): DateOrder | undefined {
+  const letters = code.replace(/"[^"]*"|\[[^\]]*\]/g, '')
+  if (/^[^a-z]*d{1,2}[^a-z]+m{1,2}(?![a-z])/i.test(letters)) return 'en-GB'
+  return /^[^a-z]*m{1,2}[^a-z]+d{1,2}(?![a-z])/i.test(letters) ? 'en-US' : undefined
+}
+
+/** The order in which a text is typed where dates look so. Dots keep their own order under dates with other signs. */
+export function orderUnder(code: string | undefined, text: string): DateOrder | undefined {
+  return /^\D*\d{1,2}\./.test(text) && !/[dm]\.[dm]/i.test(code ?? '') ? undefined : orderOf(code)
+}
+
+const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+// Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
+const MONTHS =
+  'يناير فبراير مارس ابريل مايو يونيو يوليو اغسطس سبتمبر اكتوبر نوفمبر ديسمبر|جانفي فيفري مارس افريل ماي جوان جويليه اوت سبتمبر اكتوبر نوفمبر ديسمبر|يناير فبراير مارس ابريل ماي يونيه يوليه غشت شتنبر اكتوبر نونبر دجنبر'
+// Arabic data: the months of the Levant.
+const LEVANTINE =
+  'كانون_الثاني شباط اذار نيسان ايار حزيران تموز اب ايلول تشرين_الاول تشرين_الثاني كانون_الاول'
+
+const listed = (lists: string): [string, string][] =>
+  lists
+    .split('|')
+    .flatMap(list => list.split(' ').map((name, i): [string, string] => [name.replace('_', ' '), ENGLISH[i]]))
+const USUAL = new Map(listed(MONTHS))
+const EASTERN = new Map(listed(LEVANTINE))
+// The longer ones first, and whole words alone.
+const NAMES = [...USUAL.keys(), ...EASTERN.keys()].sort((a, b) => b.length - a.length).join('|')
+const MONTH = new RegExp(`(?<!\\p{L})(?:${NAMES})(?!\\p{L})`, 'u')
+const WEEKDAY = /^\s*(?:الاحد|الاثنين|الثلاثاء|الاربعاء|الخميس|الجمعه|السبت)\s*[،,]?\s*(?=\d)/
+
+const plainLetters = (text: string) =>
+  text.replace(/[أإآ]/g, 'ا').replace(/ة/g, 'ه').replace(/ـ/g, '').replace(/\s+/g, ' ')
+
+/** What a month's name makes of a built-in format. */
+const NAMED: Readonly<Record<string, string>> = {
+  'd-mmm-yy': 'd mmmm yyyy',
+  'd-mmm': 'd mmmm',
+  'mmm-yy': 'mmmm yyyy',
+}
+
+/** Longer texts are no numbers and no dates. */
+const LONGEST = 100
+
+interface TypedDate {
+  value: number
+  fmt?: string
+}
+
+function parseIn(text: string, locale: string): TypedDate | null {
+  const parsed = parseValue(text, { locale })
+  // A time that no format shows, such as 12:70, is no time.
+  if (typeof parsed?.value !== 'number' || (parsed.formatId === undefined && text.includes(':'))) return null
+  return { value: parsed.value, fmt: builtIn(parsed.formatId) }
+}
+
+/** A date that makes sense in the other order alone: it is shown in the order in which it was typed. */
+function readInOther(text: string, order: DateOrder): TypedDate | null {
+  const other = otherOrder(order)
+  const date = /\d\D+\d/.test(text) ? parseIn(text, other) : null
+  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, shortDateIn(other)) }
+}
+
+export function isInOtherOrder(text: string, order: DateOrder): boolean {
+  const date = withSlashes(text) ?? text
+  return /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(date) && !parseIn(date, order) && !!readInOther(date, order)
+}
+
+/** With two digits for the year only where day and month have two as well: 1.2.10 is rather a heading's number. */
+const DOTTED = /^(?:\d{1,2}\.\d{1,2}\.\d{4}|\d\d\.\d\d\.\d\d|\d{4}\.\d{1,2}\.\d{1,2})(?=$| )/
+
+/** A date whose parts stand between dots, as the parser reads it; null for any other text. */
+function withSlashes(text: string): string | null {
+  const date = DOTTED.exec(text)?.[0]
+  return date ? date.replaceAll('.', '/') + text.slice(date.length) : null
+}
+
+/** Whoever writes dots puts the day first, wherever the computer stands. */
+function readDotted(text: string, order: DateOrder = 'en-GB'): TypedDate | null {
+  const usual = parseIn(text, order)
+  const date = usual ?? parseIn(text, otherOrder(order))
+  const isMonthFirst = (order === 'en-US') === !!usual
+  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, isMonthFirst ? 'mm.dd.yyyy' : 'dd.mm.yyyy') }
+}
+
+/** Times and fractions too. A date that fits only one order is read in that order. */
+export function readDate(text: string, order?: DateOrder): TypedDate | null {
+  if (text.length > LONGEST) return null
+  const dotted = withSlashes(text)
+  return dotted ? readDotted(dotted, order) : readWritten(text, order)
+}
+
+function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
+  if (!/[\u0621-\u064a]/.test(text)) {
+    // "June 6" is a day, and only "June 2006" a month.
+    const locale = /^[a-z]+\.? \d{1,2}$/i.test(text) ? 'en-US' : order
+    return parseIn(text, locale) ?? readInOther(text, locale)
+  }
+  const plain = plainLetters(text).replace(WEEKDAY, '')
+  const month = MONTH.exec(plain)?.[0]
+  // The letters for before and after noon are read by the Arabic locale alone.
+  if (!month) return parseIn(text, order) ?? parseIn(text, 'ar')
+  const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), order)
+  const named = date?.fmt && NAMED[date.fmt]
+  return named ? { ...date, fmt: arabicDates(named, EASTERN.has(month)) } : date
+}

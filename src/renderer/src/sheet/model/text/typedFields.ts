@@ -1,0 +1,195 @@
+// Typed fields: texts that arrive in columns, from files, queries, the clipboard or split cells, made into cells as typing
+// makes them. What is ambiguous in one field, the others of its column tell.
+
+import { key } from '../address'
+import { type CellRecord, MAX_COLS } from '../records'
+import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
+import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
+import type { DateOrder } from './typedDates'
+import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals, readNumber } from './typedNumbers'
+
+/** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
+export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
+
+const WHOLE_NUMBER = /^-?(?:0|[1-9]\d{0,10})$/
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,10})(?:\.\d{1,10})?$/
+/** Of these hardly two are alike, so they are read at once. */
+const AMOUNT = /^[-(]?[1-9][\d.,]{0,20}[.,]\d\d[-)]?$/
+/** An article code. What programs write as a number has a sign or a point there: 1.2E+35. */
+const EXPONENT_CODE = /^\s*\d+e\d+\s*$/i
+const MOST_KEPT = 20_000
+
+/** Numbers with a sign between them, which may be a day and a month in either order. */
+const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
+const WITH_YEAR = /^(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}([/.-])\d{1,2}\2\d{1,2})(?:[ T]|$)/
+/** Perhaps a day without its year. */
+const SHORT_PAIR = /^(\d{1,2})[/-](\d{1,2})$/
+const ZERO_CODE = /^0+[1-9]\d*$/
+const [ZERO, NINE, FIRST_PAST_LETTERS] = [48, 57, 0xa0]
+/** Of a number in other digits, or between direction marks. */
+const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/u
+
+/**
+ * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it;
+ * elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
+ * others tell.
+ */
+function decimalsOf(evidence: readonly number[], betweenCommas: boolean): (DecimalSign | undefined)[] {
+  const { point, comma, commaOrList, list } = EVIDENCE
+  const own = evidence.map((seen): DecimalSign | undefined => {
+    if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
+    const hasComma = (seen & (comma | commaOrList)) > 0
+    return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
+  })
+  const hasPoints = evidence.some(seen => seen & point)
+  const usual = own.includes(',') && !hasPoints && !betweenCommas ? ',' : undefined
+  return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
+}
+
+/** The orders in which all that begins with a digit in a column is a day of the year. */
+function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrder[] {
+  const isDay = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12
+  let orders: DateOrder[] = ['en-GB', 'en-US']
+  for (const row of rows) {
+    const field = latinNumber(row[c] ?? '').trim()
+    if (!/^-?\d/.test(field)) continue
+    const [, first, second] = (SHORT_PAIR.exec(field) ?? []).map(Number)
+    orders = orders.filter(order => (order === 'en-GB' ? isDay(first, second) : isDay(second, first)))
+    if (!orders.length) break
+  }
+  return orders
+}
+
+/** Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days. */
+export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = false): Manner[] {
+  const manners: Manner[] = []
+  const evidence: number[] = []
+  const withPairs = new Set<number>()
+  let hasYears = false
+  for (const row of rows) {
+    for (let c = 0; c < row.length; c++) {
+      let field = row[c]
+      if (field.length < 3) continue
+      let first = field.charCodeAt(0)
+      if (first > NINE && first < FIRST_PAST_LETTERS) continue
+      if (first > FIRST_PAST_LETTERS && OTHER_DIGITS.test(field)) {
+        field = latinNumber(field)
+        first = field.charCodeAt(0)
+      }
+      while (manners.length <= c) {
+        manners.push({})
+        evidence.push(0)
+      }
+      const manner = manners[c]
+      if ((first === ZERO && ZERO_CODE.test(field)) || (field.length > 15 && isLongNumber(field))) {
+        if (!manner.codes?.has(field.length)) manner.codes = new Set(manner.codes).add(field.length)
+        continue
+      }
+      if (field.length <= 5 && !withPairs.has(c) && SHORT_PAIR.test(field)) withPairs.add(c)
+      hasYears ||= field.length >= 8 && WITH_YEAR.test(field)
+      if (!manner.order && field.length >= 6) {
+        const [, day, , month] = NUMERIC_DATE.exec(field) ?? []
+        if (Number(day) > 12) manner.order = 'en-GB'
+        else if (Number(month) > 12) manner.order = 'en-US'
+      }
+      evidence[c] |= decimalEvidence(field, evidence[c])
+    }
+  }
+  for (const c of withPairs) {
+    // Who writes the year of some dates writes it of all.
+    const orders = hasYears ? [] : ordersOfDays(rows, c)
+    if (!orders.length) manners[c].hasPairs = true
+    else if (orders.length === 1) manners[c].order = orders[0]
+  }
+  const decimals = decimalsOf(evidence, betweenCommas)
+  return manners.map((manner, c) => ({ ...manner, decimal: decimals[c] }))
+}
+
+/** Decimal commas made into points, for those who compare the texts. */
+export function withDecimalPoints(rows: string[][], betweenCommas: boolean): string[][] {
+  const manners = mannersOf(rows, betweenCommas)
+  if (!manners.some(({ decimal }) => decimal === ',')) return rows
+  return rows.map(row =>
+    row.map((field, c) => (manners[c]?.decimal === ',' ? inPlainDecimals(field) : field)),
+  )
+}
+
+/**
+ * Columns repeat themselves, so what was found out of a text serves all that are like it. A cell that is there already
+ * keeps its format, as when it is typed into.
+ */
+export function fieldReader(
+  manners: readonly Manner[] = [],
+): (field: string, c?: number, current?: CellRecord) => CellRecord {
+  const known: Map<string, CellRecord>[] = []
+  let kept = 0
+  const words = new Map<string, boolean>()
+  /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
+  const isOnlyText = (field: string): boolean => {
+    if (!/[a-z\u0621-\u064a]/i.test(field) || /^[=']/.test(field)) return false
+    const like = field.replace(/\d+/g, digits => (digits.length === 4 ? '2011' : '1'.repeat(digits.length)))
+    let isText = words.get(like)
+    if (isText === undefined) {
+      isText = entryToCell(like).v === like
+      if (words.size < MOST_KEPT) words.set(like, isText)
+    }
+    return isText
+  }
+  const readNew = (field: string, c: number, manner: Manner | undefined): CellRecord => {
+    if (manner?.codes?.has(field.length) && /^\d+$/.test(field)) return { v: field }
+    if ((manner?.decimal === ',' ? WHOLE_NUMBER : PLAIN_NUMBER).test(field)) return { v: Number(field) }
+    const amount = AMOUNT.test(field) && readNumber(field, manner?.decimal)
+    if (amount) return amount.fmt ? { v: amount.value, s: { fmt: amount.fmt } } : { v: amount.value }
+    if (!MAY_BE_MORE.test(field) || EXPONENT_CODE.test(field) || isOnlyText(field)) return { v: field }
+    known[c + 1] ??= new Map()
+    let cell = known[c + 1].get(field)
+    if (!cell) {
+      cell = entryToCell(field, undefined, manner)
+      if (++kept < MOST_KEPT) known[c + 1].set(field, cell)
+    }
+    return { ...cell }
+  }
+  return (field, c = -1, current) => {
+    const fmt = current?.s?.fmt
+    if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
+    const cell = field ? readNew(field, c, manners[c]) : {}
+    if (!current) return cell
+    return {
+      ...entryToCell('', current),
+      ...cell,
+      ...((current.s || cell.s) && { s: { ...current.s, ...cell.s } }),
+    }
+  }
+}
+
+/**
+ * Types fields into the sheet, each row of them from the column `left` on. `betweenCommas`: they were parted by commas.
+ */
+export function typeFields(
+  book: Workbook,
+  sheet: Sheet,
+  rows: readonly { r: number; fields: readonly string[] }[],
+  left: number,
+  betweenCommas = false,
+): void {
+  if (!rows.length) return
+  const own = mannersOf(
+    rows.map(({ fields }) => fields),
+    betweenCommas,
+  )
+  const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
+  const manners = Array.from({ length: width }, (_, j): Manner => {
+    const above = mannerAt(sheet, rows[0].r, left + j)
+    const codes = own[j]?.codes && above.codes ? new Set([...own[j].codes, ...above.codes]) : undefined
+    return { ...above, ...own[j], ...(codes && { codes }) }
+  })
+  const cellOf = fieldReader(manners)
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (const { r, fields } of rows) {
+    fields.slice(0, MAX_COLS - left).forEach((field, j) => {
+      writes.keys.push(key(r, left + j))
+      writes.records.push(clean(cellOf(field, j, sheet.typedCell(r, left + j))))
+    })
+  }
+  book.setAllowedCells(writes)
+}

@@ -1,0 +1,137 @@
+// Numbers as people and banks write them: with the minus in front, behind or as brackets, with a currency, and with
+// thousands and decimals parted by any of the usual signs.
+
+import { latinNumerals } from '../../../../../common/digits'
+
+/** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
+export type DecimalSign = '.' | ','
+
+export interface TypedNumber {
+  value: number
+  /** What shows it as it was written; none for plain digits. */
+  fmt?: string
+}
+
+const SIGNS = '[$€£¥₪₺₹﷼]'
+// Arabic data: recognised in what is typed.
+const ARAB_CURRENCIES =
+  'ر\\.س|ر\\.ق|ر\\.ع|ر\\.ي|د\\.إ|د\\.ك|د\\.أ|د\\.ب|د\\.ع|د\\.ت|د\\.ج|د\\.م|د\\.ل|ج\\.م|ج\\.س|ل\\.ل|ل\\.س'
+/** Sign, currency, sign, digits, per cent, sign, currency, sign. */
+const AMOUNT = new RegExp(
+  `^([+-]?) ?(${SIGNS}?) ?([+-]?) ?(\\d[\\d., '’]*|\\.\\d+)(%?) ?([+-]?) ?(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?|) ?([+-]?)$`,
+)
+const BRACKETS = /^\((.+)\)$/
+const LONGEST = 40
+
+const PLAIN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+
+/** Null for text that is no number. Digits and signs are Latin by then; `decimal` decides what could be read in two ways. */
+export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | null {
+  if (PLAIN.test(text) && !(decimal === ',' && GROUPS.test(text))) {
+    const value = Number(text)
+    return Number.isFinite(value) ? { value } : null
+  }
+  if (text.length > LONGEST || !/\d/.test(text)) return null
+  const inside = BRACKETS.exec(text)?.[1]
+  const found = AMOUNT.exec((inside ?? text).replace(/\s+/g, ' ').trim())
+  if (!found) return null
+  const [, first, before, second, written, percent, third, after, fourth] = found
+  const signs = first + second + third + fourth
+  const money = before || after
+  if (signs.length > (inside === undefined ? 1 : 0) || (before && after) || (money && percent)) return null
+  const digits = digitsOf(written.trim(), decimal, !!money)
+  // "3+" is a mark at school; of amounts, some banks write the plus as others the minus.
+  if (!digits || (third + fourth === '+' && !digits.places)) return null
+  const size = Number(digits.plain) / (percent ? 100 : 1)
+  const isNegative = size > 0 && (inside !== undefined || signs === '-')
+  const value = Number((isNegative ? -size : size).toPrecision(15))
+  return { value, ...formatOf(digits, percent, before, after) }
+}
+
+function formatOf({ places, isGrouped }: Digits, percent: string, before: string, after: string) {
+  const decimals = places ? '.00' : ''
+  if (percent) return { fmt: `0${decimals}%` }
+  const code = `#,##0${decimals}`
+  if (before) return { fmt: `"${before}"${code}` }
+  if (after) return { fmt: `${code} "${after}"` }
+  return isGrouped ? { fmt: code } : {}
+}
+
+interface Digits {
+  /** As JavaScript reads it. */
+  plain: string
+  /** Behind the decimal sign. */
+  places: number
+  isGrouped: boolean
+}
+
+/** Parts of three digits. In India those before the last have two. */
+const GROUPS = /^[1-9]\d{0,2}(?:([., '’])\d{3})(?:\1\d{3})*$|^[1-9]\d?(?:,\d\d)+,\d{3}$/
+/** The addresses of computers look like numbers of nine digits and more. */
+const ADDRESS = /^(?:(?:1?\d?\d|2[0-4]\d|25[0-5])\.){3}(?:1?\d?\d|2[0-4]\d|25[0-5])$/
+
+function digitsOf(written: string, decimal: DecimalSign | undefined, isMoney: boolean): Digits | null {
+  const at = decimalAt(written, decimal)
+  const whole = at < 0 ? written : written.slice(0, at)
+  const rest = at < 0 ? '' : written.slice(at + 1)
+  const isGrouped = /\D/.test(whole)
+  if (!/^\d*$/.test(rest) || (isGrouped && !GROUPS.test(whole))) return null
+  // 555 123 is rather a telephone number. Only in amounts, or where commas are decimal, does a space part thousands.
+  if (/\s/.test(whole) && !rest && !isMoney && decimal !== ',') return null
+  if (ADDRESS.test(written)) return null
+  if (at >= 0 && (!rest || (written[at] === ',' && decimal === '.'))) return null
+  return { plain: `${whole.replace(/\D/g, '')}.${rest}`, places: rest.length, isGrouped }
+}
+
+/** Where the decimal sign stands; -1 when there is none. */
+function decimalAt(written: string, decimal?: DecimalSign): number {
+  const point = written.lastIndexOf('.')
+  const comma = written.lastIndexOf(',')
+  const at = Math.max(point, comma)
+  if (at < 0 || (point >= 0 && comma >= 0)) return at
+  const sign = written[at]
+  if (written.indexOf(sign) !== at) return -1
+  // 1.234 and 1,234 may be either; with other digits around the sign there is only one way.
+  return GROUPS.test(written) && sign !== (decimal ?? '.') ? -1 : at
+}
+
+/** Brackets, a currency or a sign may stand around the digits, but no words: "Room 1,2". */
+const AROUND = String.raw`[^\p{L}\d.,]*`
+const BEHIND = String.raw`[^\p{L}\d.,]*(?:\p{L}[\p{L}.]{0,4})?[^\p{L}\d.,]*`
+const DECIMAL_COMMA = new RegExp(
+  String.raw`^${AROUND}(?:(?:[1-9]\d{0,2}(?:[. '’]\d{3})+|\d{4,}|0),(\d+)|\d{1,3},(\d{1,2}|\d{4,}))${BEHIND}$`,
+  'u',
+)
+const DECIMAL_POINT = new RegExp(
+  String.raw`^${AROUND}(?:(?:[1-9]\d{0,2}(?:[, '’]\d{3})+|\d{4,}|0)\.\d+|\d{1,3}\.(?:\d{1,2}|\d{4,}))${BEHIND}$`,
+  'u',
+)
+const LIST = /^\d+(?:, ?\d+){2,}$/
+const THOUSANDS = /^\d{1,3}(?:,\d{3})+$/
+
+/** What a text tells of the decimal sign of its column. Several may come together. */
+export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8 } as const
+
+/**
+ * 0 where the text tells nothing new, `seen` being what is known already. In 1,2 the comma may also stand between two
+ * numbers.
+ */
+export function decimalEvidence(text: string, seen = 0): number {
+  const [comma, point] = [text.lastIndexOf(','), text.lastIndexOf('.')]
+  if ((comma < 0 && point < 0) || text.length > LONGEST) return 0
+  if (point > comma && seen & EVIDENCE.point) return 0
+  if (comma >= 0 && comma > point) {
+    const found = DECIMAL_COMMA.exec(text)
+    if (found) return found[1] || found[2].length === 2 ? EVIDENCE.comma : EVIDENCE.commaOrList
+    if (LIST.test(text) && !THOUSANDS.test(text)) return EVIDENCE.list
+  }
+  return point > comma && DECIMAL_POINT.test(text) ? EVIDENCE.point : 0
+}
+
+/** The same number with a decimal point, where commas are decimal; other texts stay as they are. */
+export function inPlainDecimals(text: string): string {
+  if (!/\d[.,]\d/.test(text) || !readNumber(latinNumerals(text).trim(), ',')) return text
+  return text.replace(/\d[\d.,\s'’]*/, digits =>
+    digits.replace(/[.,\s'’](?=\d)/g, sign => (sign === ',' ? '.' : ',')),
+  )
+}

@@ -1,0 +1,85 @@
+// Begun records: two devices that did not hear of each other began a record in the same free row. Cell by cell, one would
+// stand over the other, so whoever reached the server second gives its own record a row of its own, above the other's.
+// Each goes on typing in its record: for the other device it is a row inserted above.
+
+import type * as Y from 'yjs'
+import { deliveryOf, serverHad, unsentTest } from '../../../../../common/sync/delivery'
+import { unkey } from '../address'
+import { sameValue } from '../plain'
+import type { CellKey, CellRecord } from '../records'
+import { isFilled } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import type { Arrival } from './arrival'
+import { replacedBy } from './contested'
+import { type Move, movesOf, movingOthers } from './moves'
+import { belongsTo, type Homeless, MERGE, rehome, write } from './settling'
+
+interface Begun {
+  mine: Homeless
+  theirs: Map<CellKey, CellRecord | null>
+}
+
+export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void {
+  const rows = begunTwice(book, sheet, chain)
+  const order = [...rows.keys()].sort((a, b) => b - a)
+  // From the last row up, so that the rows above keep their numbers.
+  while (order.length) {
+    let count = 1
+    while (order[count] === order[0] - count) count++
+    const run = order.splice(0, count)
+    const at = run[count - 1]
+    const records = run.map(r => rows.get(r)!)
+    const seen: Move = { kind: 'shift', axis: 'rows', at: at + count, count }
+    write(book, new Map([[sheet, new Map(records.flatMap(({ theirs }) => [...theirs]))]]))
+    const given: Move = { kind: 'shift', axis: 'rows', at, count: -count }
+    const mine: Homeless = new Map(records.flatMap(record => [...record.mine]))
+    movingOthers(book.ydoc, seen, MERGE, () => rehome(book, sheet, [given], mine))
+  }
+}
+
+/** The rows in which all that stood here was unknown to the server, and the other device wrote something else. */
+function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, Begun> {
+  const { ydoc } = book
+  const rows = new Map<number, Begun>()
+  const contested = contestedCells(book, sheet, chain)
+  if (!contested.size) return rows
+  const delivery = deliveryOf(chain.change)
+  // A device's writes reach the server in their order.
+  const first = Math.min(...[...contested.values()].map(({ lastId }) => lastId.clock))
+  const isUnsent = delivery?.stateVector
+    ? unsentTest(delivery)
+    : ({ client, clock }: Y.ID) => client === ydoc.clientID && clock >= first
+  for (const k of contested.keys()) rows.set(unkey(k)[0], { mine: new Map(), theirs: new Map() })
+  for (const [k, item] of sheet.cells._map) {
+    const [r] = unkey(k)
+    const row = rows.get(r)
+    const here = row && chain.before(item)
+    const record = here && chain.content(here)
+    if (!record) continue
+    if (isUnsent(here.lastId)) {
+      row.mine.set(k, record)
+      row.theirs.set(k, chain.content(chain.newest(item)))
+    } else if (isFilled(record)) rows.delete(r)
+  }
+  return rows
+}
+
+/** Cells that both filled, each without knowing of the other, where the server had the other's first. */
+function contestedCells(book: Workbook, sheet: Sheet, chain: Arrival): Map<CellKey, Y.Item> {
+  const cells = new Map<CellKey, Y.Item>()
+  const delivery = deliveryOf(chain.change)
+  if (!delivery) return cells
+  const moves = movesOf(chain.change.doc, sheet.id)
+  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
+    const item = k === null ? undefined : sheet.cells._map.get(k)
+    const [here, theirs] = [chain.before(item), chain.newest(item)]
+    if (!here || !theirs || chain.knew(here, theirs) || belongsTo(moves, here)) continue
+    const [mine, other] = [chain.content(here), chain.content(theirs)]
+    if (!mine || !other || !isFilled(mine) || !isFilled(other) || sameValue(mine, other)) continue
+    // Where something stood before, both changed that.
+    if (isFilled(replacedBy(book, sheet, k!, here) ?? undefined)) continue
+    // Had it known both, it would have dropped one of them.
+    if (!serverHad(delivery, here) && !serverHad(delivery, theirs)) cells.set(k!, here)
+  }
+  return cells
+}

@@ -1,0 +1,334 @@
+// Two devices that change one workbook: they end with the same, and no cell is lost that nobody deleted.
+// DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+
+import { isDeepStrictEqual } from 'node:util'
+import { describe, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { splitUpdate, takeDelivery } from '../../../../../common/sync'
+import { random } from '../../../lib/testing/random'
+import { TYPED_VALUES as calc } from '../../testing/books'
+import { reorderRows, sortRange } from '../lists/sorting'
+import { createTable } from '../lists/tableEdits'
+import { shiftCells } from '../positions'
+import { type Sheet, Workbook } from '../workbook'
+import { returnedBefore, watchReturned } from './returned'
+
+const ROWS = 12
+const COLS = 4
+
+class Device {
+  readonly book: Workbook
+  readonly typed = new Set<string>()
+  constructor(client: number, state?: Uint8Array, mostReplaced?: Workbook['mostReplaced']) {
+    const doc = new Y.Doc()
+    doc.clientID = client
+    if (state) Y.applyUpdate(doc, state)
+    this.book = new Workbook(doc)
+    if (mostReplaced) this.book.mostReplaced = mostReplaced
+  }
+  get sheet(): Sheet {
+    return this.book.sheets()[0]
+  }
+  values(): Set<string> {
+    return new Set([...this.sheet.cells.values()].map(cell => String(cell.v)))
+  }
+}
+
+function sync(a: Device, b: Device, limit = 1e9): void {
+  // What one device puts right after the first exchange reaches the other with the next.
+  for (let i = 0; i < 3; i++) {
+    const [fromA, fromB] = [a, b].map(({ book }, j) => {
+      const other = [b, a][j].book.ydoc
+      return new Uint8Array(Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(other)))
+    })
+    for (const piece of splitUpdate(fromA, limit)) Y.applyUpdate(b.book.ydoc, piece, 'remote')
+    for (const piece of splitUpdate(fromB, limit)) Y.applyUpdate(a.book.ydoc, piece, 'remote')
+  }
+}
+
+/** Like the document server, it keeps no contents of what was replaced. */
+class Server {
+  readonly ydoc = new Y.Doc()
+
+  /** The device receives, then sends, and leaves again. */
+  visit({ book: { ydoc } }: Device, limit = 1e9): void {
+    const missed = new Uint8Array(Y.encodeStateAsUpdate(this.ydoc, Y.encodeStateVector(ydoc)))
+    const stateVector = Y.encodeStateVector(this.ydoc)
+    takeDelivery(ydoc, { updates: [...splitUpdate(missed, limit)], stateVector }, 'remote')
+    Y.applyUpdate(this.ydoc, Y.encodeStateAsUpdate(ydoc, stateVector))
+  }
+
+  /** Both send their changes as they make them, the first one's ahead of the other's. */
+  relay(devices: Device[]): void {
+    const unsent = ({ book }: Device) => Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(this.ydoc))
+    const line = devices.map(from => ({ from, update: unsent(from) }))
+    const stops = devices.map(from => {
+      const send = (update: Uint8Array, origin: unknown) => origin !== 'remote' && line.push({ from, update })
+      from.book.ydoc.on('update', send)
+      return () => from.book.ydoc.off('update', send)
+    })
+    for (const { from, update } of line) {
+      const to = devices.find(device => device !== from)!
+      const pass = (change: Uint8Array) => takeDelivery(to.book.ydoc, { updates: [change] }, 'remote')
+      this.ydoc.on('update', pass)
+      Y.applyUpdate(this.ydoc, update)
+      this.ydoc.off('update', pass)
+    }
+    for (const stop of stops) stop()
+  }
+}
+
+type Exchange = (devices: Device[], server: Server) => void
+
+const inTurn: Exchange = (devices, server) => {
+  for (const device of [...devices, ...devices]) server.visit(device, 150)
+}
+const crossing: Exchange = (devices, server) => server.relay(devices)
+const directly =
+  (limit?: number): Exchange =>
+  ([a, b]) =>
+    sync(a, b, limit)
+
+type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
+
+/** Runs random changes; `apart` is how many each device makes before they meet, 0 that each is heard at once. */
+function play(
+  seed: number,
+  acts: [Act[], Act[]],
+  apart: number,
+  exchange = directly(),
+  mostReplaced?: Workbook['mostReplaced'],
+): void {
+  const next = random(seed)
+  const first = new Device(seed % 2 ? 1 : 9, undefined, mostReplaced)
+  first.book.ensureSheet('S')
+  first.book.ydoc.transact(() => {
+    for (let r = 0; r < ROWS; r++) {
+      for (let c = 0; c < COLS; c++)
+        if (next(4)) first.book.setCell(first.sheet, r, c, { v: `start ${r},${c}` })
+    }
+  }, 'seed')
+  const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc), mostReplaced)]
+  const server = new Server()
+  server.visit(first)
+  /** Every value there ever was, with the devices on which someone took it away. */
+  const takenBy = new Map([...first.values()].map(value => [value, new Set<number>()]))
+  const log: string[] = []
+
+  const act = (device: Device, who: number, name: Act, n: number) => {
+    const { book, sheet } = device
+    const before = device.values()
+    book.undo.stopCapturing()
+    let detail = ''
+    if (name === 'edit') {
+      // Each device types in columns of its own: the same cell typed twice keeps one of the two by design.
+      const [r, c] = [next(ROWS), who * 2 + next(2)]
+      const v = `typed ${who} ${n}`
+      detail = `${r},${c} ${v}`
+      book.setCell(sheet, r, c, { v })
+      device.typed.add(v)
+      takenBy.set(v, new Set())
+    } else if (name === 'insert') {
+      const at = next(ROWS)
+      detail = `${at}`
+      shiftCells(book, sheet, 'rows', at, 1 + next(2))
+    } else if (name === 'delete') {
+      const at = next(ROWS)
+      detail = `${at}`
+      shiftCells(book, sheet, 'rows', at, -1)
+    } else if (name === 'sort') {
+      const key = { col: next(COLS), desc: next(2) === 1 }
+      detail = `${key.col}`
+      sortRange(book, sheet, calc, { top: 0, left: 0, bottom: ROWS, right: COLS - 1 }, [key], false)
+    } else book.undo[name]()
+    const after = device.values()
+    log.push(`${who} ${name} ${detail}`)
+    for (const value of before) {
+      if (after.has(value)) continue
+      const deliberate = name === 'edit' || name === 'delete' || name === 'redo' || device.typed.has(value)
+      if (!deliberate) throw new Error(`seed ${seed}: ${name} lost ${value}\n${log.join('\n')}`)
+      takenBy.get(value)!.add(who)
+    }
+    for (const value of after) if (!before.has(value)) takenBy.get(value)!.delete(who)
+  }
+
+  for (let round = 0; round < 30 / (apart || 1); round++) {
+    devices.forEach((device, who) => {
+      for (let i = 0; i < (apart || 1); i++)
+        act(device, who, acts[who][next(acts[who].length)], round * 100 + i)
+      if (!apart) meet()
+    })
+    meet()
+  }
+
+  function meet() {
+    log.push('— meet')
+    exchange(devices, server)
+    const [one, other] = devices.map(({ book }) => book.ydoc.getMap('sheets').toJSON())
+    if (!isDeepStrictEqual(one, other)) expect(one, `seed ${seed}`).toEqual(other) // slow, but says what differs
+    const left = devices[0].values()
+    if (left.size < devices[0].sheet.cells.size) {
+      const all = [...devices[0].sheet.cells.values()].map(cell => String(cell.v)).sort()
+      const twice = all.filter((value, i) => value === all[i - 1])
+      throw new Error(`seed ${seed}: ${twice} is there twice\n${log.slice(-12).join('\n')}`)
+    }
+    for (const [value, { size }] of takenBy) {
+      if (!size && !left.has(value))
+        throw new Error(`seed ${seed}: ${value} is lost\n${log.slice(-12).join('\n')}`)
+    }
+  }
+}
+
+const ALL: Act[] = ['edit', 'edit', 'edit', 'insert', 'sort', 'undo', 'redo', 'delete']
+const EDITS: Act[] = ['edit', 'edit', 'undo', 'redo']
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+const SEEDS = Array.from({ length: Number(process.env.DEVICE_RUNS ?? 25) }, (_, i) => FIRST + i)
+
+/** When a step that moves cells puts them all into a new map. */
+const RENEWALS: [string, Workbook['mostReplaced']?][] = [
+  ['in their places'],
+  ['into a new map', () => -1],
+  ['into a new map now and then', standing => standing],
+]
+
+describe.each(RENEWALS)('two devices that write moved cells %s', (_case, mostReplaced) => {
+  const playAll = (acts: [Act[], Act[]], apart: number, exchange?: Exchange) => {
+    for (const seed of SEEDS) play(seed, acts, apart, exchange, mostReplaced)
+  }
+  test('and hear of each other after every change', () => playAll([ALL, ALL], 0))
+  test('while the other types', () => playAll([ALL, EDITS], 3))
+  test('while they are apart', () => playAll([ALL, ALL], 3))
+  test.each([
+    ['are never connected at the same time', inTurn],
+    ['send moves that cross on the line', crossing],
+  ])('and %s', (_way, exchange) => {
+    playAll([EDITS, ALL], 3, exchange)
+    playAll([ALL, EDITS], 3, exchange)
+    playAll([ALL, ALL], 3, exchange)
+  })
+})
+
+describe('two devices', () => {
+  test('one of which sends its moves in pieces', () => {
+    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, directly(150))
+  })
+  test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
+    const LAST = 110_000
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    const turnOver = () => {
+      const order = Array.from({ length: LAST + 1 }, (_, r) => LAST - r)
+      reorderRows(one.book, one.sheet, { top: 0, left: 0, bottom: LAST, right: 0 }, order)
+    }
+    one.book.setCell(one.sheet, 0, 0, { v: 'first' })
+    one.book.setCell(one.sheet, LAST, 0, { v: 'last' })
+    turnOver()
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+
+    turnOver()
+    other.book.setCell(other.sheet, 0, 0, { v: 'last, changed' })
+    server.relay([other, one])
+    for (const { sheet } of [one, other])
+      expect([sheet.cell(0, 0)?.v, sheet.cell(LAST, 0)?.v]).toEqual(['first', 'last, changed'])
+  })
+
+  test.each([1, 9])('insert rows into a table, and one types on without a connection (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    const type = ({ book, sheet }: Device, r: number, v: string) => book.setCell(sheet, r, 0, { v })
+    for (const [r, v] of [...'abcde'].entries()) type(one, r, v)
+    createTable(one.book, one.sheet, { top: 0, left: 0, bottom: 4, right: 0 }, true)
+    one.book.setRowHeight(one.sheet, [4], 50)
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+
+    shiftCells(one.book, one.sheet, 'rows', 3, 1)
+    type(one, 3, 'one')
+    server.visit(one)
+    type(one, 4, 'D')
+    shiftCells(other.book, other.sheet, 'rows', 1, 2)
+    type(other, 1, 'two')
+    for (const device of [other, one, other]) server.visit(device)
+
+    for (const { sheet } of [one, other]) {
+      const column = Array.from({ length: 9 }, (_, r) => sheet.cell(r, 0)?.v)
+      expect(column.join()).toBe('a,two,,b,c,one,D,e,')
+      expect([...sheet.tables.values()][0].range.bottom).toBe(7)
+      expect([...sheet.rows.keys()]).toEqual(['7'])
+    }
+  })
+
+  test.each([1, 9])('are told of a deleted row that came back, and where it stands (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    for (const [r, v] of [...'abcde'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+    const told: unknown[] = []
+    for (const { book, sheet } of [one, other]) {
+      watchReturned(book, (_id, axis, lines) => told.push([axis, lines.map(r => sheet.cell(r, 0)?.v)]))
+    }
+
+    shiftCells(one.book, one.sheet, 'rows', 3, -1)
+    shiftCells(one.book, one.sheet, 'rows', 0, 1)
+    shiftCells(other.book, other.sheet, 'rows', 1, 2)
+    for (const device of [one, other, one]) server.visit(device)
+    expect(told).toEqual(Array(2).fill(['rows', ['d']]))
+
+    // Whoever opens the workbook later is told where it stands by then.
+    shiftCells(other.book, other.sheet, 'rows', 0, 4)
+    server.visit(other)
+    const later = new Device(7)
+    server.visit(later)
+    const news = returnedBefore(later.book).map(([, axis, lines]) => [
+      axis,
+      lines.map(r => later.sheet.cell(r, 0)?.v),
+    ])
+    expect(news).toEqual([['rows', ['d']]])
+  })
+
+  describe.each([1, 9])('begin records in the same free rows (device %i)', client => {
+    const begin = () => {
+      const one = new Device(client)
+      one.book.ensureSheet('S')
+      const type = ({ book, sheet }: Device, r: number, name: string, price: number) => {
+        book.undo.stopCapturing()
+        book.setCell(sheet, r, 0, { v: name })
+        book.setCell(sheet, r, 1, { v: price })
+        book.setCell(sheet, r, 2, { v: 2 * price, f: `=B${r + 1}*2` })
+      }
+      type(one, 0, 'a', 1)
+      type(one, 1, 'b', 2)
+      one.book.setCell(one.sheet, 9, 1, { v: 0, f: '=SUM(B1:B4)' })
+      const [other, server] = [new Device(5), new Server()]
+      for (const device of [one, other]) server.visit(device)
+      return { one, other, server, type }
+    }
+    const rowsOf = ({ sheet }: Device) =>
+      Array.from({ length: 7 }, (_, r) =>
+        [0, 1, 2].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v).join(' '),
+      )
+    const BOTH = ['a 1 =B1*2', 'b 2 =B2*2', 'mine 5 =B3*2', 'my 6 =B4*2', 'one 3 =B5*2', 'two 4 =B6*2', '  ']
+
+    test.each([
+      ['while apart', inTurn],
+      ['at once', crossing],
+    ])('%s: all of them stand, and undo takes back the last of one’s own', (_way, exchange) => {
+      const { one, other, server, type } = begin()
+      type(one, 2, 'one', 3)
+      type(one, 3, 'two', 4)
+      type(other, 2, 'mine', 5)
+      type(other, 3, 'my', 6)
+      exchange([one, other], server)
+      for (const device of [one, other]) {
+        expect(rowsOf(device)).toEqual(BOTH)
+        expect(device.sheet.cell(11, 1)?.f).toBe('=SUM(B1:B6)')
+      }
+      other.book.undo.undo()
+      exchange([one, other], server)
+      for (const device of [one, other])
+        expect(rowsOf(device)).toEqual([...BOTH.slice(0, 3), '  ', ...BOTH.slice(4)])
+    })
+  })
+})

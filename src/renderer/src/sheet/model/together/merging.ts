@@ -1,0 +1,203 @@
+// Merging: cells are stored by their row and column, so a device that moves them and one that edits them at the
+// same time would write over each other. Whoever gets to see both changes puts the cells right.
+
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { sameValue } from '../plain'
+import type { CellKey, CellRecord } from '../records'
+import type { Sheet, Workbook } from '../workbook'
+import { Arrival, Replaced } from './arrival'
+import { partRecords } from './begunRecords'
+import {
+  carried,
+  followAll,
+  inverse,
+  type LoggedMove,
+  logMove,
+  logName,
+  type Move,
+  moveLog,
+  NO_MOVE,
+  netMoves,
+  ownClock,
+  traceAll,
+} from './moves'
+import { replacedCells } from './renewal'
+import { receiveRenewed } from './renewedMerging'
+import {
+  belongsTo,
+  type Homeless,
+  MERGE,
+  rehome,
+  settleMoves,
+  since,
+  type Typed,
+  takeBackCells,
+  unseenCells,
+  write,
+  wroteAt,
+} from './settling'
+
+export function watchMoves(book: Workbook): void {
+  const log = moveLog(book.ydoc)
+  const replaced = new Replaced()
+  book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    if (change.local) return
+    const maps = [log, ...book.sheets().map(sheet => sheet.cells)]
+    replaced.take(change, maps as Y.Map<unknown>[])
+    const moved = change.changed.get(log as Y.AbstractType<any>)
+    for (const sheet of book.sheets()) {
+      const chain = new Arrival(change, replaced)
+      const old = replacedCells(sheet, change)
+      if (old) receiveRenewed(book, sheet, old, chain)
+      else if (moved?.has(logName(book.ydoc, sheet.id))) receive(book, sheet, log, chain)
+      else receiveCells(book, sheet, log, chain)
+    }
+  })
+}
+
+function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
+  const name = logName(book.ydoc, sheet.id)
+  const last = log._map.get(name)
+  const theirs = chain.content<LoggedMove[]>(chain.newest(last)) ?? []
+  const own = chain.before(last)
+  const mine = chain.content<LoggedMove[]>(own) ?? []
+  const unknownHere = since(theirs, mine)
+  const unknownThere = since(mine, theirs)
+  if (!unknownHere.length) {
+    receiveCells(book, sheet, log, chain)
+    return
+  }
+  chain.include(unknownHere)
+  if (!unknownThere.length) {
+    book.undo.follow(sheet.id, netMoves(unknownHere))
+    const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
+    write(book, writes, chain)
+    rehome(book, sheet, netMoves(unknownHere), homeless)
+  } else if (own === last || chain.cameLater(own!)) {
+    // Both sides moved cells. The server keeps no contents of what it replaces, so only the side that reaches it
+    // second is sure to see both. That side settles it; the other receives the outcome.
+    if (own !== last) book.ydoc.transact(() => log.set(name, mine), MERGE)
+    settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
+  } else {
+    const [mine, theirs] = [netMoves(unknownThere), netMoves(unknownHere)]
+    book.undo.follow(sheet.id, theirs, mine)
+    carryUnsent(book, sheet, [...mine.map(inverse).reverse(), ...theirs], chain)
+  }
+}
+
+/** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
+function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
+  const delivery = deliveryOf(chain.change)
+  const moves = log.get(logName(book.ydoc, sheet.id)) ?? []
+  if (!delivery) return
+  const isUnsent = unsentTest(delivery)
+  const unsent = moves.filter(({ by, to }) => isUnsent(Y.createID(by, to)))
+  if (unsent.length) {
+    followOwnMoves(book, sheet, unsent, chain)
+    return
+  }
+  if (!delivery.stateVector) restoreMoved(book, sheet, moves, chain)
+  partRecords(book, sheet, chain)
+}
+
+/** The sender is connected, and takes its cells elsewhere once the moves reach it. What was moved there comes back. */
+function restoreMoved(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
+  const own = moves.filter(({ by }) => by === book.ydoc.clientID)
+  if (!own.length) return
+  const back = new Map<CellKey, CellRecord | null>()
+  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
+    const item = k === null ? undefined : sheet.cells._map.get(k)
+    const here = item && chain.isNew(item) ? chain.before(item) : null
+    if (!here || chain.knew(here, item!)) continue
+    if (belongsTo(own, here) && chain.cameLater(here)) back.set(k!, chain.content(here))
+  }
+  if (back.size) write(book, new Map([[sheet, back]]))
+}
+
+/** The sender may not come back for long, so its cells are taken to their places here. */
+function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
+  const net = netMoves(moves)
+  const vacated = new Map<CellKey, CellRecord | null>()
+  const placed = new Map<CellKey, CellRecord | null>()
+  const homeless: Homeless = new Map()
+  sheet.cells._map.forEach((item, k) => {
+    const theirs = chain.newest(item)
+    if (!theirs) return
+    const record = chain.content(theirs)
+    const to = followAll(net, k)
+    if (to !== k) vacated.set(k, chain.content(chain.before(item)))
+    if (record && to === null) homeless.set(k, record)
+    else if (record && to !== null) placed.set(to, carried(record, net, sheet, sheet, k))
+  })
+  if (!vacated.size && !placed.size) return
+  const { ydoc } = book
+  const seen = Object.fromEntries(chain.change.afterState)
+  const from = ownClock(ydoc)
+  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
+  ydoc.transact(() => logMove(ydoc, sheet.id, NO_MOVE, from, { seen }), MERGE)
+  rehome(book, sheet, net, homeless)
+}
+
+/** The other side has settled the order. What was typed here since, without a connection, follows into it. */
+function carryUnsent(book: Workbook, sheet: Sheet, moves: readonly Move[], chain: Arrival): void {
+  const isUnsent = unsentTest(deliveryOf(chain.change))
+  const vacated = new Map<CellKey, CellRecord | null>()
+  const placed = new Map<CellKey, CellRecord | null>()
+  const homeless: Homeless = new Map()
+  sheet.cells._map.forEach((item, k) => {
+    const here = chain.before(item)
+    if (!here || !isUnsent(here.lastId)) return
+    const record = chain.content(here)
+    const to = followAll(moves, k)
+    if (to !== k) vacated.set(k, chain.content(chain.newest(item)))
+    if (to !== null) placed.set(to, carried(record, moves, sheet, sheet, k))
+    else if (record) homeless.set(k, record)
+  })
+  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
+  rehome(book, sheet, moves, homeless)
+}
+
+/**
+ * Here cells were moved, and there too. This side's order stands; rows and columns that were inserted there
+ * are inserted again, and what was typed there is put where it belongs now.
+ */
+function settle(
+  book: Workbook,
+  sheet: Sheet,
+  mine: readonly LoggedMove[],
+  theirs: readonly LoggedMove[],
+  chain: Arrival,
+): void {
+  const typed = typedThere(sheet, theirs, chain)
+  takeBackCells(book, book.sheets(), sheet, theirs, chain)
+  settleMoves(book, sheet, mine, theirs, chain, typed)
+}
+
+/** What the other device typed between its moves, as far as it still stands there. */
+function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrival): Typed[] {
+  const found: (Typed & { clock: number })[] = []
+  const { _map: cells } = sheet.cells
+  for (const [k, last] of cells) {
+    for (let item: Y.Item | null = last; item; item = item.left) {
+      if (!chain.isNew(item)) continue
+      const { client, clock } = item.id
+      chain.writes(item).forEach((record, i) => {
+        const write = { client, clock: clock + i }
+        const later = theirs.findIndex(({ by, from }) => by === client && from > write.clock)
+        const moved = netMoves(later < 0 ? theirs : theirs.slice(0, later))
+        // What a move brought along was there before, unless it fills rows that the move itself brought back.
+        if (wroteAt(theirs, write as Y.ID) && traceAll(moved, k) !== null) return
+        const end = later < 0 ? k : followAll(netMoves(theirs.slice(later)), k)
+        const stands = end !== null && chain.content(chain.newest(cells.get(end)))
+        if (!stands) return
+        // The server keeps nothing of a write that a move replaced: it counts as made where it stands now.
+        if (!record) found.push({ k: end, record: stands, moved: netMoves(theirs), clock: write.clock })
+        else if (record.f ? stands.f : sameValue(stands, record)) {
+          found.push({ k, record, moved, clock: write.clock })
+        }
+      })
+    }
+  }
+  return found.sort((a, b) => a.clock - b.clock)
+}

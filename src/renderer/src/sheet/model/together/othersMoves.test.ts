@@ -1,0 +1,200 @@
+// The own steps of undo stay, moved along, when another device inserts, deletes or sorts rows.
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { takeDelivery } from '../../../../../common/sync'
+import { reorderRows } from '../lists/sorting'
+import { shiftCells } from '../positions'
+import { type Sheet, Workbook } from '../workbook'
+
+function openTwo(): [Workbook, Workbook] {
+  const one = new Workbook(new Y.Doc())
+  one.ydoc.transact(() => {
+    const sheet = one.sheet(one.addSheet('S'))!
+    for (let r = 0; r < 5; r++) one.setCell(sheet, r, 0, { v: `row ${r}` })
+  }, 'seed')
+  const other = new Workbook(new Y.Doc())
+  exchange(one, other)
+  return [one, other]
+}
+
+function exchange(one: Workbook, other: Workbook): void {
+  for (const [from, to] of [
+    [one, other],
+    [other, one],
+    [one, other],
+  ]) {
+    const update = Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc))
+    takeDelivery(to.ydoc, { updates: [update] }, 'remote')
+  }
+}
+
+const column = (book: Workbook, c: number) =>
+  Array.from({ length: 7 }, (_, r) => book.sheets()[0].cell(r, c)?.v ?? '').join()
+
+test.each([
+  ['inserts a row above', 0, 1, 'row 0,row 1,row 2,row 3,row 4'],
+  ['deletes a row above', 0, -1, 'row 1,row 2,row 3,row 4'],
+])('undo and redo go on when someone %s', (_name, at, count, rows) => {
+  const [one, other] = openTwo()
+  const [sheet] = one.sheets()
+  one.setCell(sheet, 2, 1, { v: 'paid' })
+  one.undo.stopCapturing()
+  one.setCell(sheet, 2, 1, { v: 'paid twice' })
+  one.undo.stopCapturing()
+  one.setCell(sheet, 3, 0, { v: 'wrong' })
+  exchange(one, other)
+  shiftCells(other, other.sheets()[0], 'rows', at, count)
+  exchange(one, other)
+  const row = 2 + count
+  const states: unknown[] = []
+  for (const way of ['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const) {
+    one.undo[way]()
+    states.push(one.sheets()[0].cell(row, 1)?.v)
+  }
+  expect(states).toEqual(['paid twice', 'paid', undefined, 'paid', 'paid twice', 'paid twice'])
+  for (let i = 0; i < 3; i++) one.undo.undo()
+  exchange(one, other)
+  expect(column(other, 0).replace(/^,|,+$/g, '')).toBe(rows)
+  expect(column(one, 0)).toBe(column(other, 0))
+  expect(one.undo.canUndo()).toBe(false)
+})
+
+test.each([
+  ['an inserted row', (book: Workbook) => shiftCells(book, book.sheets()[0], 'rows', 1, 1)],
+  ['a deleted row', (book: Workbook) => shiftCells(book, book.sheets()[0], 'rows', 0, -1)],
+  [
+    'a sort',
+    (book: Workbook) => {
+      reorderRows(book, book.sheets()[0], { top: 0, left: 0, bottom: 4, right: 0 }, [4, 3, 2, 1, 0])
+    },
+  ],
+])('undo and redo of %s bring back nothing that someone emptied since', (_name, move) => {
+  const [one, other] = openTwo()
+  move(one)
+  exchange(one, other)
+  const [sheet] = other.sheets()
+  const at = [0, 1, 2, 3, 4, 5].find(r => sheet.cell(r, 0)?.v === 'row 3')!
+  other.setCell(sheet, at, 0, null)
+  exchange(one, other)
+  const left = () => column(one, 0).split(',').filter(Boolean).sort().join()
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    one.undo[way]()
+    expect(left()).toBe(
+      way === 'redo' && _name === 'a deleted row' ? 'row 1,row 2,row 4' : 'row 0,row 1,row 2,row 4',
+    )
+  }
+  exchange(one, other)
+  expect(column(other, 0)).toBe('row 0,row 1,row 2,,row 4,,')
+  expect(column(one, 0)).toBe(column(other, 0))
+})
+
+test('an inserted row that someone filled stays, and the steps before it can be undone', () => {
+  const [one, other] = openTwo()
+  const [sheet] = one.sheets()
+  for (const [r, v] of ['a', 'b'].entries()) {
+    one.undo.stopCapturing()
+    one.setCell(sheet, r + 2, 1, { v })
+  }
+  one.undo.stopCapturing()
+  shiftCells(one, sheet, 'rows', 1, 1)
+  exchange(one, other)
+  other.setCell(other.sheets()[0], 1, 0, { v: 'his' })
+  exchange(one, other)
+  let skipped = 0
+  one.undo.onSkipped = () => skipped++
+  const states = [0, 1, 2].map(() => {
+    one.undo.undo()
+    return column(one, 1)
+  })
+  expect(states).toEqual([',,,a,b,,', ',,,a,,,', ',,,,,,'])
+  expect([skipped, column(one, 0)]).toEqual([1, 'row 0,his,row 1,row 2,row 3,row 4,'])
+})
+
+const step = (book: Workbook, change: (sheet: Sheet) => unknown) => {
+  book.undo.stopCapturing()
+  change(book.sheets()[0])
+}
+const turnOver = (book: Workbook, rows: number) => (sheet: Sheet) =>
+  reorderRows(
+    book,
+    sheet,
+    { top: 0, left: 0, bottom: rows - 1, right: 1 },
+    Array.from({ length: rows }, (_, i) => rows - 1 - i),
+  )
+
+type Change = (book: Workbook) => (sheet: Sheet) => unknown
+const DELETE: Change = book => sheet => shiftCells(book, sheet, 'rows', 2, -1)
+const INSERT: Change = book => sheet => shiftCells(book, sheet, 'rows', 1, 1)
+
+test.each<[string, Change, string, Change, string]>([
+  ['a deleted row', DELETE, 'an inserted row', INSERT, 'row 0,,row 1,row 2,row 3,row 4,'],
+  ['a deleted row', DELETE, 'a sort', book => turnOver(book, 4), 'row 4,row 3,row 2,row 1,row 0,,'],
+  ['an inserted row', INSERT, 'a sort', book => turnOver(book, 6), 'row 4,row 3,row 2,row 1,row 0,,'],
+  ['an inserted row', INSERT, 'a deleted row', DELETE, 'row 0,row 2,row 3,row 4,,,'],
+  ['a sort', book => turnOver(book, 5), 'an inserted row', INSERT, 'row 0,,row 1,row 2,row 3,row 4,'],
+  ['a sort', book => turnOver(book, 5), 'a deleted row', DELETE, 'row 0,row 1,row 3,row 4,,,'],
+])('%s can be undone after %s of someone else, with all steps before', (_own, own, _other, others, rows) => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 4, 1, { v: 'note' }))
+  step(one, own(one))
+  exchange(one, other)
+  step(other, others(other))
+  exchange(one, other)
+  const after = column(one, 0)
+  one.undo.undo()
+  expect(column(one, 0)).toBe(rows)
+  expect(column(one, 1).split(',').indexOf('note')).toBe(rows.split(',').indexOf('row 4'))
+  one.undo.redo()
+  expect(column(one, 0)).toBe(after)
+  for (let i = 0; i < 2; i++) one.undo.undo()
+  exchange(one, other)
+  for (const book of [one, other]) expect([column(book, 0), column(book, 1)]).toEqual([rows, ',,,,,,'])
+})
+
+test('a sort that someone else has sorted over stays, which is said, and the steps before it can be undone', () => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 4, 1, { v: 'note' }))
+  step(one, turnOver(one, 5))
+  exchange(one, other)
+  step(other, sheet => reorderRows(other, sheet, { top: 0, left: 0, bottom: 4, right: 1 }, [1, 0, 2, 3, 4]))
+  exchange(one, other)
+  const skipped: boolean[] = []
+  one.undo.onSkipped = isFilled => skipped.push(isFilled)
+  one.undo.undo()
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',note,,,,,'])
+  one.undo.undo()
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',,,,,,'])
+  expect(skipped).toEqual([false])
+})
+
+test('a row in which someone wrote while it was deleted is filled again by the undo of that', () => {
+  const [one, other] = openTwo()
+  step(one, sheet => one.setCell(sheet, 2, 1, { v: 'old' }))
+  exchange(one, other)
+  step(one, DELETE(one))
+  step(other, sheet => other.setCell(sheet, 2, 1, { v: 'new' }))
+  exchange(one, other)
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 0,row 1,,row 3,row 4,,', ',,new,,,,'])
+  one.undo.undo()
+  exchange(one, other)
+  for (const book of [one, other])
+    expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,new,,,,'])
+})
+
+test('of one cell that two change at once, a value and a colour both stay, and of two values the lost one is told', () => {
+  const [one, other] = openTwo()
+  const told: unknown[] = []
+  for (const book of [one, other])
+    book.onOverruled = cells => told.push(...cells.map(({ k, record }) => [book === one, k, record.v]))
+  step(one, sheet => one.setCell(sheet, 1, 0, { v: 'new' }))
+  step(other, sheet => other.styleCells(sheet, { top: 0, left: 0, bottom: 4, right: 0 }, { b: true }))
+  step(one, sheet => one.setCell(sheet, 3, 0, { v: 'mine' }))
+  step(other, sheet => other.setCell(sheet, 3, 0, { v: 'his' }))
+  exchange(one, other)
+  for (const book of [one, other]) {
+    expect(book.sheets()[0].cell(1, 0)).toEqual({ v: 'new', s: { b: true } })
+    expect(column(book, 0)).toBe(column(one, 0))
+  }
+  const isMine = column(one, 0).includes('mine')
+  expect(told).toEqual([[!isMine, '3,0', isMine ? 'his' : 'mine']])
+})

@@ -1,0 +1,197 @@
+// Renewed sheets: another device has put the cells of a sheet into a new map, and knows nothing of what was written into
+// the old one here since. Whoever wrote that takes it along, now or when the device comes back.
+//
+// So the new map always stands, and one device alone is in charge: the one whose map was replaced. It still holds all
+// that stood there, and by their births it tells which cells both sides have.
+
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import type { CellKey, CellRecord } from '../records'
+import type { Sheet, Workbook } from '../workbook'
+import type { Arrival } from './arrival'
+import { type Birth, BirthList, BirthSet, Births } from './births'
+import {
+  carried,
+  followAll,
+  inverse,
+  type LoggedMove,
+  logMove,
+  logName,
+  type Move,
+  mapName,
+  moveLog,
+  movesOf,
+  NO_MOVE,
+  netMoves,
+  ownClock,
+} from './moves'
+import { type Cells, recordIn, replacedCells } from './renewal'
+import {
+  type Homeless,
+  MERGE,
+  rehome,
+  settleMoves,
+  since,
+  type Typed,
+  takeBackCells,
+  unseenCells,
+  write,
+} from './settling'
+
+type IsKnown = (write: Birth) => boolean
+
+/** One sheet whose map of cells a change from elsewhere has replaced. */
+interface Renewed {
+  book: Workbook
+  sheet: Sheet
+  old: Cells
+  chain: Arrival
+  births: Births
+  /** All moves that this side remembers. */
+  log: readonly LoggedMove[]
+  /** Those of them that the other side's log lacks, and the other way round. */
+  mine: readonly LoggedMove[]
+  theirs: readonly LoggedMove[]
+  /** Whether the device that replaced the map knew a write. */
+  isKnown: IsKnown
+}
+
+export function receiveRenewed(book: Workbook, sheet: Sheet, old: Cells, chain: Arrival): void {
+  const { ydoc } = book
+  const last = moveLog(ydoc)._map.get(logName(ydoc, sheet.id, old._item))
+  const log = chain.content<LoggedMove[]>(chain.before(last)) ?? []
+  const mine = since(log, movesOf(ydoc, sheet.id))
+  const theirs = since(movesOf(ydoc, sheet.id), log)
+  const isKnown = knownToSender(old, log, theirs)
+  const births = new Births(ydoc, sheet.id, chain.change)
+  const renewed: Renewed = { book, sheet, old, chain, births, log, mine, theirs, isKnown }
+  chain.include(theirs)
+
+  const isUnsent = unsentTest(deliveryOf(chain.change))
+  const isOwn = ({ by, from }: LoggedMove) => by === ydoc.clientID || isUnsent(Y.createID(by, from))
+  const missed = mine.filter(move => isOwn(move) && !isKnown({ client: move.by, clock: move.from }))
+  if (netMoves(missed).length) {
+    settle(renewed)
+    return
+  }
+  const way = [...netMoves(mine).map(inverse).reverse(), ...netMoves(theirs)]
+  book.undo.follow(sheet.id, netMoves(theirs), netMoves(mine))
+  takeAlong(renewed, way)
+}
+
+/** What a device knew when it renewed the cells with this move. */
+function knownAt(move: LoggedMove | undefined): IsKnown | null {
+  if (!move?.renewal) return null
+  const clocks = Y.decodeStateVector(move.renewal.knew)
+  return ({ client, clock }) => clock < (clocks.get(client) ?? 0)
+}
+
+/** Of several renewals in a row, the one counts that took over the old map, or the last one that both sides had. */
+function knownToSender(old: Cells, log: readonly LoggedMove[], theirs: readonly LoggedMove[]): IsKnown {
+  const names = new Set([mapName(old._item!)])
+  const tookOver = () => theirs.find(({ renewal }) => renewal?.of.some(name => names.has(name)))
+  for (const { renewal } of log.toReversed()) {
+    if (tookOver()) break
+    if (renewal && names.has(renewal.map)) for (const name of renewal.of) names.add(name)
+  }
+  return knownAt(tookOver() ?? theirs.find(move => move.renewal)) ?? (() => true)
+}
+
+/** The sheets whose cells stand where they did. */
+const otherSheets = ({ book, sheet, chain }: Renewed) =>
+  book.sheets().filter(on => on !== sheet && !replacedCells(on, chain.change))
+
+/** What was written into the old map unknown to the new one goes where the moves take it. */
+function takeAlong(renewed: Renewed, way: readonly Move[]): void {
+  const { book, sheet, old, chain, births, mine, theirs, isKnown } = renewed
+  const writes = new Map<CellKey, CellRecord | null>()
+  const homeless: Homeless = new Map()
+  const emptied = new BirthSet()
+  for (const [k, item] of old._map) {
+    const here = chain.before(item)
+    if (!here) {
+      // Once moves of this side were dropped, rows that it had deleted are back on purpose.
+      if (!mine.length && !chain.isNew(item)) emptied.add(births.find(item.lastId))
+      continue
+    }
+    if (isKnown(births.find(here.lastId))) continue
+    const record = chain.content(here)
+    const to = followAll(way, k)
+    const there = to === null ? undefined : sheet.cells._map.get(to)
+    // What was typed there meanwhile stays.
+    const isTyped = there && !there.deleted && chain.isUnheard(births.find(there.lastId)) && !births.isBack
+    if (record && to === null) homeless.set(k, record)
+    else if (record && to !== null && !isTyped) writes.set(to, carried(record, way, sheet, sheet, k))
+  }
+  for (const k of stillThere(renewed, emptied)) if (!writes.has(k)) writes.set(k, null)
+  write(book, unseenCells(book, sheet, theirs, chain, otherSheets(renewed)).writes, chain)
+  write(book, new Map([[sheet, writes]]))
+  rehome(book, sheet, way, homeless)
+}
+
+/** Where cells stand in the new map that were emptied in the old one. */
+function* stillThere({ sheet, old, chain, births }: Renewed, emptied: BirthSet): Generator<CellKey> {
+  if (!emptied.size) return
+  // A cell that only moved has left an entry too.
+  for (const item of old._map.values()) {
+    const here = chain.before(item)
+    if (here) emptied.delete(births.find(here.lastId))
+  }
+  if (!emptied.size) return
+  for (const [k, item] of sheet.cells._map)
+    if (!item.deleted && emptied.has(births.find(item.lastId))) yield k
+}
+
+/** Cells were moved here as well: this side's order stands, as where no map was renewed. */
+function settle(renewed: Renewed): void {
+  const { book, sheet, old, chain, births, log, theirs, isKnown } = renewed
+  const { ydoc } = book
+  const mine = netMoves(renewed.mine)
+  const forth = netMoves(theirs)
+
+  // What this side had dropped before it renewed its cells has left no trace in them.
+  const wasKnown = knownAt(renewed.mine.find(move => move.renewal)) ?? (() => false)
+  const everHere = new BirthSet()
+  for (const last of old._map.values())
+    for (let item: Y.Item | null = last; item; item = item.left) {
+      if (chain.isNew(item)) continue
+      // One item may carry several writes of its key, one after the other.
+      const { client, clock } = item.id
+      for (let i = 0; i < item.length; i++) everHere.add(births.find({ client, clock: clock + i }))
+    }
+  const there = new BirthSet()
+  const typed: Typed[] = []
+  for (const [k, item] of sheet.cells._map) {
+    if (item.deleted) continue
+    there.add(births.find(item.lastId))
+    if (everHere.has(births) || wasKnown(births)) continue
+    typed.push({ k, record: recordIn(item), moved: forth as LoggedMove[], isBack: births.isBack })
+  }
+
+  const back = mine.map(inverse).reverse()
+  const cells: [CellKey, CellRecord][] = []
+  const shared = new Map<CellKey, Birth>()
+  for (const [k, item] of old._map) {
+    const here = chain.before(item)
+    const record = here && chain.content(here)
+    if (!record) continue
+    births.find(here.lastId)
+    const was = isKnown(births) && !there.has(births) ? followAll(back, k) : null
+    // Emptied there, unless its whole row or column went: that comes back.
+    if (was !== null && followAll(forth, was) !== null) continue
+    cells.push([k, record])
+    if (there.has(births)) shared.set(k, { client: births.client, clock: births.clock })
+  }
+
+  const from = ownClock(ydoc)
+  ydoc.transact(() => {
+    const map = sheet.map.set('cells', new Y.Map(cells))
+    // The others are born anew: each of the devices that took part knew only some of them.
+    const list = new BirthList()
+    for (const [k, { id }] of map._map) list.add(shared.get(k) ?? id)
+    list.write(ydoc, sheet.id, map._item!.id.clock + 1)
+    logMove(ydoc, sheet.id, NO_MOVE, from, { earlier: log, alsoOf: old._item! })
+  }, MERGE)
+  takeBackCells(book, otherSheets(renewed), sheet, theirs, chain)
+  settleMoves(book, sheet, mine, theirs, chain, typed)
+}

@@ -1,0 +1,225 @@
+// Undo and redo of one workbook: covers its sheets, not its properties, and only what this window did.
+
+import type * as Y from 'yjs'
+import { type Move, seenHere } from '../together/moves'
+import { takenBack } from '../together/transpose'
+import type { Sheet, Workbook } from '../workbook'
+import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
+import { OutOfMemory } from './memory'
+import { isHeld, takeBack } from './takingBack'
+import { type Step, Timeline } from './timeline'
+
+export type { SideChange, Step }
+
+type Way = 'undo' | 'redo'
+
+/** The origin of what is added to the log of edits, which changes no sheet. */
+export const LOGGING = 'changelog'
+
+/** How many writes the steps may hold together; the latest step stays whatever its size. */
+const MOST_WRITES = 5_000_000
+
+/** What is typed within this time is one step, in milliseconds. */
+const TYPING = 400
+
+export class History {
+  mostWrites = MOST_WRITES
+  captureTimeout = TYPING
+  /** Told when something stays because others have written, sorted or typed over it since. */
+  onSkipped: ((isFilled: boolean) => void) | null = null
+  private readonly book: Workbook
+  private readonly timelines: Record<Way, Timeline>
+  /** Of those who ask what this window did since a certain moment. */
+  private readonly watching = new Set<Timeline>()
+  private readonly listeners = new Set<() => void>()
+  private side: SideChange[] = []
+  private moves: SheetMove[] = []
+  private heard = 0
+  private lastChange = 0
+  /** Which way the running transaction goes. */
+  private way: Way | null = null
+
+  constructor(book: Workbook) {
+    this.book = book
+    this.timelines = { undo: new Timeline(book), redo: new Timeline(book) }
+    book.ydoc.on('afterTransaction', this.note)
+  }
+
+  get undoStack(): readonly Step[] {
+    return this.timelines.undo.steps
+  }
+
+  get redoStack(): readonly Step[] {
+    return this.timelines.redo.steps
+  }
+
+  canUndo = (): boolean => !!this.timelines.undo.last
+  canRedo = (): boolean => !!this.timelines.redo.last
+
+  /** Tells of every new step. Returns how to stop. */
+  onStep(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /** Whether a transaction of this origin is a change by the user of this window. */
+  isOwn = (origin: unknown): boolean => origin === null || origin === undefined || origin === this
+
+  /** What follows becomes a step of its own. */
+  stopCapturing(): void {
+    this.lastChange = 0
+  }
+
+  private note = (change: Y.Transaction): void => {
+    const { local, origin } = change
+    if (origin === LOGGING) return
+    if (!local || !this.isOwn(origin)) {
+      if (change.changedParentTypes.has(this.book.sheetsMap as never)) this.heard++
+      return
+    }
+    const { side, moves, heard } = this
+    this.side = []
+    this.moves = []
+    const edit: Edit = { ...editOf(this.book, change, moves), side, heard }
+    if (isEmpty(edit)) return
+    for (const timeline of this.watching) timeline.add(edit)
+    this.record(edit)
+  }
+
+  private record(edit: Edit): void {
+    const { undo, redo } = this.timelines
+    const now = Date.now()
+    const isTypedOn = !this.way && this.lastChange > 0 && now - this.lastChange < this.captureTimeout
+    if (!this.way) redo.clear()
+    const stack = this.way === 'undo' ? redo : undo
+    if (isTypedOn && undo.last) undo.last.edits.push(edit)
+    else stack.push({ edits: [edit] })
+    this.lastChange = this.way ? 0 : now
+    this.trim(stack)
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Drops the oldest steps, and then those that lie furthest ahead, until the rest is within the bound. */
+  private trim(latest: Timeline): void {
+    const { undo, redo } = this.timelines
+    let size = undo.size + redo.size
+    for (const timeline of [undo, redo]) {
+      while (size > this.mostWrites && timeline.last && (timeline !== latest || timeline.steps.length > 1)) {
+        size -= timeline.size
+        timeline.dropFirst()
+        size += timeline.size
+      }
+    }
+  }
+
+  clear(): void {
+    for (const timeline of Object.values(this.timelines)) timeline.clear()
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Ties a change outside the sheets to the step that the running transaction becomes. */
+  along(change: SideChange): void {
+    if (this.isRecording) this.side.push(change)
+  }
+
+  /** Seeds and reverts are no steps, so nothing would ever pick up what goes along with them. */
+  private get isRecording(): boolean {
+    const transaction = this.book.ydoc._transaction
+    return !!transaction && this.isOwn(transaction.origin)
+  }
+
+  moved({ id: sheetId }: Sheet, move: Move): void {
+    if (this.isRecording) this.moves.push({ sheetId, move })
+    else this.follow(sheetId, [seenHere(this.book.ydoc) ?? move])
+  }
+
+  /** Others have moved rows or columns, after they had given up moves of this window. */
+  follow(sheetId: string, moves: readonly Move[], givenUp: readonly Move[] = []): void {
+    const back = givenUp.toReversed().map(move => ({ sheetId, move: takenBack(move), takesBack: true }))
+    const theirs: SheetMove[] = [...back, ...moves.map(move => ({ sheetId, move }))]
+    for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.follow(theirs)
+    this.stopCapturing()
+  }
+
+  undo = (): boolean => this.replay('undo')
+  redo = (): boolean => this.replay('redo')
+
+  /** False when there was no step. */
+  private replay(way: Way): boolean {
+    const timeline = this.timelines[way]
+    const { last } = timeline
+    if (!last) return false
+    const size = last.edits.reduce((sum, edit) => sum + edit.size, 0)
+    // Room for an undo was set aside with its step.
+    if (
+      !this.book.hasRoom(
+        size,
+        way === 'undo' ? 1 : 2,
+        last.edits.some(({ moves }) => moves.length),
+      )
+    )
+      throw new OutOfMemory()
+    this.takeLast(timeline, way)
+    return true
+  }
+
+  /** False when something had to stay. */
+  private takeLast(timeline: Timeline, way: Way): boolean {
+    let isFilled = false
+    let isDone = false
+    let isWhole = true
+    this.way = way
+    try {
+      this.book.ydoc.transact(() => {
+        timeline.takeLast(edit => {
+          const isAlone = edit.heard === this.heard
+          if (!isAlone && isHeld(this.book, edit)) {
+            isFilled = true
+            isWhole = false
+            return false
+          }
+          const made = takeBack(this.book, edit, isAlone)
+          for (const [sheet, move] of made ?? []) this.moves.push({ sheetId: sheet.id, move })
+          for (const { undo, redo } of edit.side.toReversed()) {
+            undo()
+            this.side.push({ undo: redo, redo: undo })
+          }
+          isDone ||= !!made || edit.side.length > 0
+          return true
+        })
+      }, this)
+    } finally {
+      this.way = null
+    }
+    if (isFilled || !isDone) this.onSkipped?.(isFilled)
+    return isWhole
+  }
+
+  // What this window did since a certain moment
+
+  watch(): Timeline {
+    const timeline = new Timeline(this.book)
+    this.stopCapturing()
+    this.watching.add(timeline)
+    return timeline
+  }
+
+  unwatch(timeline: Timeline): void {
+    this.watching.delete(timeline)
+  }
+
+  /** Takes all of it back. False when some of it had to stay. */
+  takeAllBack(timeline: Timeline): boolean {
+    this.unwatch(timeline)
+    const all = timeline.whole()
+    const isAlone = all?.heard === this.heard
+    if (all && isAlone) {
+      if (!this.book.hasRoom(all.size, 1, all.moves.length > 0)) return false
+      timeline.clear()
+      timeline.push({ edits: [{ ...all, side: [] }] })
+    }
+    let isWhole = true
+    while (timeline.last) isWhole = this.takeLast(timeline, 'undo') && isWhole
+    return isWhole
+  }
+}

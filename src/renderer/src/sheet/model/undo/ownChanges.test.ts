@@ -1,0 +1,250 @@
+import { expect, test } from 'vitest'
+import { CALC, put, typedIn } from '../../testing/books'
+import { twoWindows } from '../../testing/twoWindows'
+import { sortRange } from '../lists/sorting'
+import { shiftCells } from '../positions'
+import { WorkbookChanges } from './ownChanges'
+
+type Side = ReturnType<typeof twoWindows>['here']
+
+const ROWS = [
+  ['c', 3],
+  ['a', 1],
+  ['b', '=B1+B2'],
+]
+const step = (change: (side: Side) => unknown) => (side: Side) => {
+  side.book.undo.stopCapturing()
+  change(side)
+}
+const type = (r: number, c: number, text: string | number) =>
+  step(({ book, sheet }) => put(book, sheet, [[text]], r, c))
+const rows = (at: number, count: number) =>
+  step(({ book, sheet }) => shiftCells(book, sheet, 'rows', at, count))
+const sort = step(({ book, sheet }) =>
+  sortRange(book, sheet, CALC, { top: 0, left: 0, bottom: 1, right: 1 }, [{ col: 0 }], false),
+)
+const undo = ({ book }: Side) => book.undo.undo()
+
+function play(steps: readonly ['here' | 'there', (side: Side) => unknown][], mostWrites?: number) {
+  const windows = twoWindows(ROWS)
+  if (mostWrites) windows.here.book.undo.mostWrites = mostWrites
+  const changes = new WorkbookChanges(windows.here.book)
+  for (const [side, act] of steps) act(windows[side])
+  return { ...windows, changes }
+}
+
+test.each<[string, Parameters<typeof play>[0], boolean]>([
+  [
+    'edits of others',
+    [
+      ['there', type(0, 0, 'x')],
+      ['there', rows(0, 1)],
+    ],
+    false,
+  ],
+  ['an entry', [['here', type(0, 0, 'x')]], true],
+  [
+    'an entry typed back',
+    [
+      ['here', type(0, 0, 'x')],
+      ['here', type(0, 0, 'c')],
+    ],
+    false,
+  ],
+  [
+    'an undone insert',
+    [
+      ['here', rows(0, 2)],
+      ['here', undo],
+    ],
+    false,
+  ],
+  ['a width', [['here', ({ book, sheet }) => book.setColWidth(sheet, [0], 99)]], true],
+  ['a property', [['here', ({ book }) => book.setProp('calc', 'manual')]], true],
+  [
+    'an entry that another window moved',
+    [
+      ['here', type(0, 0, 'x')],
+      ['there', rows(0, 1)],
+    ],
+    true,
+  ],
+])('is something left of %s', (_name, steps, left) => {
+  expect(play(steps).changes.exist()).toBe(left)
+})
+
+test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
+  [
+    'everything, when alone',
+    [
+      ['here', type(0, 2, 'x')],
+      ['here', sort],
+      ['here', rows(0, -1)],
+      ['here', rows(1, 3)],
+    ],
+    ROWS,
+  ],
+  [
+    'rows under which another typed',
+    [
+      ['here', rows(0, 2)],
+      ['there', type(3, 2, 'his')],
+    ],
+    [
+      ['c', 3, null],
+      ['a', 1, 'his'],
+      ['b', '=B1+B2', null],
+    ],
+  ],
+  [
+    'a sort after which another typed',
+    [
+      ['here', sort],
+      ['there', type(0, 2, 'his')],
+      ['there', type(0, 1, 7)],
+    ],
+    [
+      ['c', 3, 'his'],
+      ['a', 7, null],
+      ['b', '=B1+B2', null],
+    ],
+  ],
+  [
+    'entries that another has moved since',
+    [
+      ['here', type(1, 0, 'mine')],
+      ['here', type(2, 1, '=B1')],
+      ['there', rows(0, 1)],
+    ],
+    [
+      [null, null],
+      ['c', 3],
+      ['a', 1],
+      ['b', '=B2+B3'],
+    ],
+  ],
+  [
+    'rows above which another inserted his',
+    [
+      ['here', rows(2, 2)],
+      ['here', type(2, 0, 'mine')],
+      ['there', rows(0, 1)],
+    ],
+    [
+      [null, null],
+      ['c', 3],
+      ['a', 1],
+      ['b', '=B2+B3'],
+    ],
+  ],
+  [
+    'all but the row that another filled',
+    [
+      ['here', type(0, 0, 'mine')],
+      ['here', rows(0, 1)],
+      ['there', type(0, 0, 'his')],
+    ],
+    [
+      ['his', null],
+      ['c', 3],
+      ['a', 1],
+      ['b', '=B2+B3'],
+    ],
+  ],
+  [
+    'a write too large for the journal, of which one cell was emptied again',
+    [
+      ['here', step(({ book, sheet }) => put(book, sheet, Array(100_001).fill([1]), 0, 2))],
+      ['here', type(0, 2, '')],
+    ],
+    ROWS,
+  ],
+  [
+    'what was undone and done again',
+    [
+      ['here', type(0, 0, 'x')],
+      ['here', undo],
+      ['here', ({ book }) => book.undo.redo()],
+      ['there', rows(3, 1)],
+      ['there', rows(2, 1)],
+      ['there', rows(2, -1)],
+    ],
+    ROWS,
+  ],
+  [
+    'nothing that another typed over',
+    [
+      ['here', type(0, 0, 'mine')],
+      ['there', type(0, 0, 'his')],
+    ],
+    [['his', 3], ...ROWS.slice(1)],
+  ],
+  [
+    'steps that the history dropped',
+    [
+      ['here', type(0, 1, 9)],
+      ['here', sort],
+      ['here', rows(0, 1)],
+      ['here', type(1, 0, 'x')],
+    ],
+    ROWS,
+    1,
+  ],
+])('takes back %s', (name, steps, expected, mostWrites) => {
+  const { here, there, changes } = play(steps, mostWrites)
+  expect(changes.takeBack()).toBe(!name.startsWith('all but'))
+  expect(typedIn(here.sheet)).toEqual(expected)
+  expect(typedIn(there.sheet)).toEqual(expected)
+})
+
+test.each<[string, (side: Side) => void, boolean]>([
+  ['an entry', type(0, 0, 'later'), false],
+  ['an entry, with another at work', type(0, 0, 'later'), true],
+  ['a sort', sort, false],
+  ['an undo of what was saved', undo, false],
+])('takes back %s down to what was saved', (_name, act, isJoined) => {
+  const { here, there } = play([
+    ['here', type(0, 0, 'z')],
+    ['here', type(1, 0, 'second')],
+  ])
+  const saved = typedIn(here.sheet)
+  const changes = new WorkbookChanges(here.book)
+  expect([changes.happened(), changes.exist()]).toEqual([false, false])
+  act(here)
+  if (isJoined) type(5, 5, 'his')(there)
+  expect([changes.happened(), changes.exist()]).toEqual([true, true])
+  expect(changes.takeBack()).toBe(true)
+  expect(
+    typedIn(here.sheet)
+      .slice(0, 3)
+      .map(row => row.slice(0, 2)),
+  ).toEqual(saved)
+})
+
+test.each<[string, (side: Side) => void, unknown[]]>([
+  ['inserts a row', rows(0, 1), [null, null, 'z', 'a', 'b']],
+  ['sorts', sort, [null, 'a', 'z', 'b']],
+])('what was saved stays so where another %s', (_name, move, expected) => {
+  const { here, there } = play([['here', type(0, 0, 'z')]])
+  const changes = new WorkbookChanges(here.book)
+  move(there)
+  expect(changes.exist()).toBe(false)
+  type(1, 1, 9)(here)
+  rows(0, 1)(there)
+  type(2, 0, 'later')(here)
+  expect(changes.takeBack()).toBe(true)
+  expect(typedIn(here.sheet).map(([name]) => name)).toEqual(expected)
+  expect(typedIn(here.sheet).flat()).not.toContain(9)
+})
+
+test('takes back sheets and properties', () => {
+  const { here, there, changes } = play([
+    ['here', ({ book }) => book.addSheet('mine')],
+    ['here', ({ book }) => book.setProp('calc', 'manual')],
+    ['there', ({ book }) => book.setProp('docProps', { title: 'his' })],
+    ['here', ({ book, sheet }) => book.removeSheet(sheet.id)],
+  ])
+  changes.takeBack()
+  expect(there.book.sheets().map(typedIn)).toEqual([ROWS])
+  expect(here.book.props.toJSON()).toEqual({ docProps: { title: 'his' } })
+})

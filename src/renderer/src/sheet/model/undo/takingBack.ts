@@ -1,0 +1,171 @@
+// Taking back: an edit that came last is undone by writing what stood there before, and by moving rows and columns back.
+// What others have written since stays, in its row.
+
+import type * as Y from 'yjs'
+import { sameValue } from '../plain'
+import { followAround } from '../positions'
+import type { CellKey, CellRecord } from '../records'
+import { moveEntries } from '../shift'
+import { carried, followAll, inverse, logMove, type Move, ownClock, touches } from '../together/moves'
+import { putMoved } from '../together/renewal'
+import type { CellWrites, Sheet, Workbook } from '../workbook'
+import { type Edit, followKey, isAsLeft, MAP, MapCopy, mapAt, movesOn, PLACED, type Write } from './edits'
+
+/** Whether taking the move back takes rows or columns away, or empties them. */
+const removes = (move: Move) =>
+  move.kind === 'shift' ? move.count > 0 : move.order.length <= move.range.bottom - move.range.top
+
+const isWritten = ({ s: _, ...content }: CellRecord) => Object.keys(content).length > 0
+
+/** Whether others have written in rows, columns or sheets that the edit had brought, and that would go with it. */
+export function isHeld(book: Workbook, { moves, maps }: Edit): boolean {
+  const own = book.ydoc.clientID
+  const added = maps.flatMap(({ path, writes }) =>
+    path.length ? [] : writes.flatMap(({ to, before }) => (before === null && to ? [to] : [])),
+  )
+  for (const id of added)
+    for (const item of book.sheet(id)?.cells._map.values() ?? [])
+      if (!item.deleted && item.id.client !== own) return true
+  for (const sheet of book.sheets()) {
+    const back = movesOn(moves, sheet.id).toReversed()
+    if (!back.some(removes)) continue
+    const backwards = back.map(inverse)
+    const left = new Map(
+      maps
+        .find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
+        ?.writes.map(({ to, after }) => [to, after]),
+    )
+    for (const [k, record] of sheet.cells.entries())
+      if (isWritten(record) && followAll(backwards, k) === null && !sameValue(left.get(k) ?? null, record))
+        return true
+  }
+  return false
+}
+
+/**
+ * To be called within a transaction. `isAlone` says that nobody else has written since: then all that the edit did not write
+ * down stays to the letter. Answers the moves that it made; null when nothing was left to take back.
+ */
+export function takeBack(
+  book: Workbook,
+  { moves, maps, order }: Pick<Edit, 'moves' | 'maps' | 'order'>,
+  isAlone: boolean,
+): [Sheet, Move][] | null {
+  const { ydoc } = book
+  const from = ownClock(ydoc)
+  let isChanged = putBackSheets(book, maps.find(({ path }) => !path.length)?.writes ?? [])
+  if (order) isChanged = putBackOrder(book, order) || isChanged
+
+  const left = maps.flatMap(({ path, writes }) => {
+    const map = path.length ? mapAt(book, path) : null
+    const isLeft = ({ to, after }: Write) => to === null || isAsLeft(map!.get(to), after)
+    return map ? [{ path, writes: writes.filter(isLeft) }] : []
+  })
+
+  const made: [Sheet, Move][] = []
+  for (const sheet of book.sheets()) {
+    const back = movesOn(moves, sheet.id).toReversed().map(inverse)
+    if (!back.length) continue
+    for (const move of back) made.push([sheet, move])
+    if (isAlone) moveAlike(sheet, back)
+    else for (const move of back) followAround(book, sheet, move)
+    const cells = left.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
+    putBackCells(book, sheet, back, cells?.writes ?? [], isAlone)
+    if (cells) left.splice(left.indexOf(cells), 1)
+  }
+  for (const { path, writes } of left) {
+    const map = mapAt(book, path)!
+    for (const { from: k, before } of writes) {
+      if (k === null || isAsLeft(map.get(k), before)) continue
+      isChanged = true
+      if (before === null) map.delete(k)
+      else map.set(k, before instanceof MapCopy ? before.make() : before)
+    }
+  }
+  for (const [sheet, move] of made) logMove(ydoc, sheet.id, move, from)
+  return isChanged || made.length ? made : null
+}
+
+/** What lies in the rows and columns goes with them as it is. */
+function moveAlike(sheet: Sheet, back: readonly Move[]): void {
+  for (const part of PLACED) {
+    const map = part === 'cells' ? null : (sheet.map.get(part) as Y.Map<unknown> | undefined)
+    if (!map?.size) continue
+    moveEntries(map, (k, value) => {
+      const to = followKey(part, back, k)
+      return to === null ? null : [to, value]
+    })
+  }
+}
+
+function putBackCells(
+  book: Workbook,
+  sheet: Sheet,
+  back: readonly Move[],
+  writes: readonly Write[],
+  isAlone: boolean,
+): void {
+  const restored = new Map<CellKey, CellRecord | null>()
+  for (const { from, before } of writes) if (from !== null) restored.set(from, before as CellRecord | null)
+  const moved = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const left: CellKey[] = []
+  const put = (k: CellKey, record: CellRecord | null, from: CellKey) => {
+    moved.keys.push(k)
+    moved.records.push(record)
+    moved.from.push(from)
+  }
+  for (const [k, record] of sheet.cells.entries()) {
+    const to = followAll(back, k)
+    if (to !== null) {
+      const was = restored.get(to)
+      restored.delete(to)
+      const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
+      // All cells of a sorted block are written, so that other devices can tell what the step knew.
+      if (to === k && next === record && !back.some(move => touches(move, k))) continue
+      if (next) put(to, next, k)
+    }
+    left.push(k)
+  }
+  for (const [k, record] of restored) if (record) put(k, record, '')
+  const filled = new Set(moved.keys)
+  for (const k of left) if (!filled.has(k)) put(k, null, k)
+  putMoved(moved, book.mostReplaced)
+}
+
+function putBackSheets({ sheetsMap }: Workbook, writes: readonly Write[]): boolean {
+  let isChanged = false
+  for (const { from: id, before, after } of writes) {
+    if (id === null || sheetsMap.has(id) !== (after === MAP)) continue
+    if (before instanceof MapCopy) sheetsMap.set(id, before.make() as Y.Map<unknown>)
+    else sheetsMap.delete(id)
+    isChanged = true
+  }
+  return isChanged
+}
+
+/** Sheets that others brought, took away or moved since stay so. */
+function putBackOrder({ order }: Workbook, { before, after }: NonNullable<Edit['order']>): boolean {
+  const now = [...new Set(order.toArray())]
+  const next = now.filter(id => before.includes(id) || !after.includes(id))
+  const isShared = (id: string) => before.includes(id) && after.includes(id) && now.includes(id)
+  if (sameValue(next.filter(isShared), after.filter(isShared))) {
+    const earlier = before.filter(isShared)
+    next.forEach((id, i) => {
+      if (isShared(id)) next[i] = earlier.shift()!
+    })
+  }
+  before.forEach((id, i) => {
+    if (next.includes(id) || after.includes(id)) return
+    const last = before.slice(0, i).findLast(other => next.includes(other))
+    next.splice(last === undefined ? 0 : next.indexOf(last) + 1, 0, id)
+  })
+  if (sameValue(next, order.toArray())) return false
+  next.forEach((id, i) => {
+    if (order.get(i) === id) return
+    const at = order.toArray().indexOf(id, i)
+    if (at >= 0) order.delete(at)
+    order.insert(i, [id])
+  })
+  if (order.length > next.length) order.delete(next.length, order.length - next.length)
+  return true
+}

@@ -1,0 +1,109 @@
+// A timeline: the steps of one window, and between them how others moved rows and columns. Nothing that others do changes
+// a step; the last one is brought behind their moves when it is taken out.
+
+import { isIdle, joined, withReturned } from '../together/transpose'
+import type { Workbook } from '../workbook'
+import { type Edit, type SheetMove, weightOf } from './edits'
+import { join, type Rebased, rebase } from './rebasing'
+
+/** The edits of one command, or of what was typed without a pause. */
+export interface Step {
+  edits: Edit[]
+}
+
+type Entry = Step | SheetMove
+
+const isStep = (entry: Entry): entry is Step => 'edits' in entry
+
+const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
+
+/** Beyond this, edits that nobody takes back one by one are made one. */
+const MOST_APART = 200_000
+
+export class Timeline {
+  private entries: Entry[] = []
+  private weight = 0
+
+  constructor(private readonly book: Workbook) {}
+
+  get steps(): Step[] {
+    return this.entries.filter(isStep)
+  }
+
+  get last(): Step | undefined {
+    return this.entries.findLast(isStep)
+  }
+
+  get size(): number {
+    return this.steps.reduce((sum, step) => sum + weigh(step), 0)
+  }
+
+  push(step: Step): void {
+    this.entries.push(step)
+  }
+
+  /** Others have moved rows or columns. */
+  follow(moves: readonly SheetMove[]): void {
+    for (const next of moves) {
+      const last = this.entries.at(-1)
+      const isPair = last && !isStep(last) && last.sheetId === next.sheetId
+      const both = isPair && (withReturned(last.move, next.move) ?? joined(last.move, next.move))
+      if (both) this.entries.pop()
+      if (last && !(both && isIdle(both))) this.entries.push(both ? { ...last, move: both } : next)
+    }
+  }
+
+  dropFirst(): void {
+    const next = this.entries.findIndex((entry, i) => i > 0 && isStep(entry))
+    this.entries = next < 0 ? [] : this.entries.slice(next)
+  }
+
+  clear(): void {
+    this.entries = []
+  }
+
+  /**
+   * Takes the last step out. `take` gets its edits, the last one first, each as if it had just been made, and answers false
+   * for one that has to stay.
+   */
+  takeLast(take: (edit: Edit) => boolean): void {
+    const at = this.entries.findLastIndex(isStep)
+    if (at < 0) return
+    const [step, ...moves] = this.entries.splice(at) as [Step, ...SheetMove[]]
+    let later = moves
+    for (const edit of step.edits.toReversed()) {
+      const rebased = rebase(this.book, edit, later)
+      later = rebased && take(rebased.edit) ? rebased.later : [...edit.moves, ...later]
+    }
+    this.follow(later)
+  }
+
+  /** All steps as one edit, as if nobody else had moved anything in between; null where that cannot be said. */
+  whole(): Edit | null {
+    let all: Edit | null = null
+    let later: SheetMove[] = []
+    for (const entry of this.entries.toReversed()) {
+      if (!isStep(entry)) {
+        later.unshift(entry)
+        continue
+      }
+      for (const edit of entry.edits.toReversed()) {
+        const rebased: Rebased | null = rebase(this.book, edit, later)
+        if (!rebased) return null
+        all = all ? join(rebased.edit, all) : rebased.edit
+        later = rebased.later
+      }
+    }
+    return all
+  }
+
+  /** For steps that are only taken back together: they take no more memory than the cells that they changed. */
+  add(edit: Edit): void {
+    this.push({ edits: [edit] })
+    this.weight += weightOf(edit)
+    if (this.weight < MOST_APART) return
+    const all = this.whole()
+    if (all) this.entries = [{ edits: [all] }]
+    this.weight = 0
+  }
+}
