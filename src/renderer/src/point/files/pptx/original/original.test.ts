@@ -351,6 +351,23 @@ test('settings of the show and the label go into the file, whose slides stay as 
   expect([deck.show?.loop, deck.sensitivity]).toEqual([true, data.sensitivity])
 })
 
+test.skipIf(!existsSync(SHARED)).each([
+  ['pptx/smartart-rotated-text.pptx', 0],
+  ['pptx/ca.ubc.cs.people_~emhill_presentations_HowWeRefactor.pptx', 3],
+])('what stands on a slide of %s is moved together, diagrams and turned groups too', async (path, place) => {
+  const file = new Uint8Array(readFileSync(join(SHARED, path)))
+  const { archive, gone } = await changed(file, deck => {
+    const { id, els } = deck.all()[place]
+    for (const el of els) deck.updateEl(id, el.id, { x: el.x + 10.1, y: el.y + 5 })
+  })
+  const old = openArchive(file)
+  const differing = old.names.filter(name => archive.signOf(name) !== old.signOf(name))
+  expect(differing.filter(name => !/thumbnail|^_rels/.test(name))).toEqual([
+    `ppt/slides/slide${place + 1}.xml`,
+  ])
+  expect(gone).toEqual([])
+})
+
 test.skipIf(!existsSync(SHARED))(
   'a word in a diagram is corrected where it is said and where it is drawn',
   async () => {

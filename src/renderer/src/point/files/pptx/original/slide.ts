@@ -12,6 +12,7 @@ import {
 import { plainText, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
+import { EMU_PER_PX } from '../units'
 import type { FileContext } from '../write/context'
 import { fitted } from '../write/fitted'
 import { NAMESPACES } from '../write/namespaces'
@@ -137,12 +138,42 @@ export class SlidePatch {
 
   private objects(): void {
     const byPlace = new Map<string, SlideElement[]>()
-    for (const el of this.known.slide.els) {
+    for (const el of this.movedGroups()) {
       const place = this.known.places[el.id]
       if (!place) throw new Unpatchable('no place')
       byPlace.set(place, [...(byPlace.get(place) ?? []), el])
     }
     for (const [place, els] of byPlace) this.object(this.pathOf(place), els)
+  }
+
+  /** Where all of a group was moved together, the group is. Gives what was read, in its new place. */
+  private movedGroups(): SlideElement[] {
+    const { els } = this.known.slide
+    const groups = new Map<XmlElement | undefined, SlideElement[]>()
+    for (const el of els) {
+      const unit = this.unitOf(el.id)
+      if (unit?.local === 'grpSp') groups.set(unit, [...(groups.get(unit) ?? []), el])
+    }
+    const moved = new Map<string, SlideElement>()
+    for (const [unit, members] of groups) {
+      const shifts = members.map(el => {
+        const now = this.elements.get(el.id)?.record
+        return now && { x: now.x - el.x, y: now.y - el.y }
+      })
+      const [shift] = shifts
+      const off = child(unit, 'grpSpPr', 'xfrm', 'off')
+      const isNear = (a: number, b = Number.NaN) => Math.abs(a - b) < 0.01
+      const isTogether = shift && shifts.every(one => isNear(shift.x, one?.x) && isNear(shift.y, one?.y))
+      if (!off || !isTogether || !(shift.x || shift.y)) continue
+      const { sx, sy } = this.file.fit?.mapping ?? { sx: 1 / EMU_PER_PX, sy: 1 / EMU_PER_PX }
+      const place = { x: (num(off, 'x') ?? 0) + shift.x / sx, y: (num(off, 'y') ?? 0) + shift.y / sy }
+      this.replace(off, `<a:off x="${Math.round(place.x)}" y="${Math.round(place.y)}"/>`)
+      for (const el of members) {
+        const { x, y } = this.elements.get(el.id)!.record
+        moved.set(el.id, { ...el, x, y })
+      }
+    }
+    return els.map(el => moved.get(el.id) ?? el)
   }
 
   /** `els` is what the reader made of it. */
@@ -176,7 +207,10 @@ export class SlidePatch {
     const changes = there.map(({ record }, i) => changesOf(els[i], record))
     const changed = changes.findIndex(fields => fields.length)
     if (changed < 0) return []
-    const shifts = new Set(there.map(({ record }, i) => `${record.x - els[i].x} ${record.y - els[i].y}`))
+    const by = (now: number, then: number) => (now - then).toFixed(2)
+    const shifts = new Set(
+      there.map(({ record }, i) => `${by(record.x, els[i].x)} ${by(record.y, els[i].y)}`),
+    )
     const isShift = shifts.size === 1 && changes.flat().every(field => field === 'x' || field === 'y')
     const isOne = changes.every((fields, i) => i === changed || !fields.length)
     const isFramed = els.length > 1 && changes[changed].some(field => FRAME.includes(field))
