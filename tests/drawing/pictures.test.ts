@@ -28,7 +28,7 @@ test.each<[string, object]>([
     },
   ],
   ['runCompression', { cropped: 'jpeg 480x480', whole: 'jpeg 960x480', clear: 'png 1800x900' }],
-  ['runInsertion', { large: 'jpeg 3900x1950', tall: 'png 390x3900', small: true }],
+  ['runInsertion', { large: 'jpeg 4096x2048', tall: 'png 400x4096', small: true }],
   [
     'runBaking',
     { untouched: true, sizes: ['224x124 drawn', '224x177 drawn', '150x150 drawn', '200x100 look'] },

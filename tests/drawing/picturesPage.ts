@@ -70,8 +70,8 @@ export async function runInsertion() {
     (await fetch(samplePicture(width, height, type))).blob()
   const [large, tall, small] = [
     await fileOf(4600, 2300, 'image/jpeg'),
-    await fileOf(400, 4000, 'image/png'),
-    await fileOf(3900, 100, 'image/png'),
+    await fileOf(500, 5120, 'image/png'),
+    await fileOf(4096, 100, 'image/png'),
   ]
   const original = await readPicture(small)
   return {
