@@ -988,9 +988,10 @@ test.each([
 })
 
 test.each([
-  ['in Arabic', 'كلمة'],
-  ['in English', 'word'],
-])('in one column, a table goes on under a picture dropped onto it, %s', async (_name, word) => {
+  ['in Arabic', 'كلمة', false],
+  ['in English', 'word', false],
+  ['under text beside another one, and with footnotes', 'word', true],
+])('in one column, a table goes on under a picture dropped onto it, %s', async (_name, word, hasMore) => {
   const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
   // How many rows there are, and how many of them at least stand on the first page.
   for (const [posY, count, least] of [
@@ -999,9 +1000,12 @@ test.each([
     [850, 60, 20],
   ]) {
     const attrs = { src, width: 200, height: 120, posX: 300, posY, wrapType: 'square', z: 1 }
-    const held = { type: 'paragraph', content: [{ type: 'image', attrs }, ...text(words(60, word))] }
+    const above = { type: 'image', attrs: { ...attrs, posX: 560, posY: 100, height: 60 } }
+    const pictures = [{ type: 'image', attrs }, ...(hasMore ? [above] : [])]
+    const held = { type: 'paragraph', content: [...pictures, ...text(words(60, word))] }
     const heading = { type: 'heading', attrs: { level: 2 }, content: text('HEADING') }
     const rows = table(count, 3, (r, c) => (c ? words(2, word) : `w${r}x`))
+    if (hasMore) rows.content![3].content![1].content![0].content!.push(note('n', words(20)))
     const { pages } = await openContent([held, heading, rows, ...filler.slice(4)])
     expect(await book.call('judge'), `${posY}`).toMatchObject({ faults: [] })
     const [headingEnd, pictureTop, ...ends] = await book.source.page.evaluate(() => {

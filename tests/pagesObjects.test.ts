@@ -938,7 +938,12 @@ test('a picture whose margin alone reached the next paragraph leaves its page fu
   }
 })
 
-test('ten pages hold their sheets while five pictures are dragged about', async () => {
+test.each([
+  ['in Arabic', 'كلمات كثيرة ', 1],
+  ['in English', 'many words ', 1],
+  ['in two columns in Arabic', 'كلمات كثيرة ', 2],
+  ['in two columns in English', 'many words ', 2],
+])('ten pages hold their sheets while five pictures are dragged about, %s', async (_name, words, count) => {
   const wraps = [
     { posX: 100, posY: 300, wrapType: 'square' },
     { posX: 420, posY: 700, wrapType: 'square' },
@@ -950,18 +955,19 @@ test('ten pages hold their sheets while five pictures are dragged about', async 
     i % 10 === 4
       ? {
           ...withPictures(picture(wraps[(i - 4) / 10])),
-          content: [picture(wraps[(i - 4) / 10]), ...text('كلمات كثيرة '.repeat(70))],
+          content: [picture(wraps[(i - 4) / 10]), ...text(words.repeat(70))],
         }
-      : paragraph('كلمات كثيرة '.repeat(75)),
+      : paragraph(words.repeat(75)),
   )
-  const { pages } = await show(long)
+  const columns = { count, equal: true, spacing: 40, line: false }
+  const { pages } = await show(long, { columns })
   expect(pages).toBeGreaterThanOrEqual(10)
   const { mouse } = book.source.page
   const moves = [
     [250, 420],
     [-280, 200],
     [120, -500],
-    [-390, 60],
+    [-150, 60],
     [0, 640],
   ]
   for (const [at, [x, y]] of moves.entries()) {

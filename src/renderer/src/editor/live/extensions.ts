@@ -23,7 +23,7 @@ import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
 import { KeptMarks } from './keptMarks'
 import { SharedLines } from './lines'
-import { SoundCaret } from './soundCaret'
+import { FirstCaret, SoundCaret } from './soundCaret'
 
 export { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 
@@ -121,6 +121,7 @@ export function editorExtensions({
         },
       },
     }),
+    FirstCaret,
     SharedLines,
     CollaborationCaret.configure({
       provider: { awareness: othersOnly(awareness) },

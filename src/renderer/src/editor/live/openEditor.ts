@@ -32,6 +32,8 @@ export interface EditorRequest {
   getLayout: () => DocLayout
   onPagesChange: () => void
   onPictureRefused: (message: string) => void
+  /** A picture stays where it was, as no page has a place for it where it was dropped. */
+  onPictureLeft: () => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
   /** It opens on its first page, as a template does, and a file that somebody wants to read. */
@@ -82,6 +84,7 @@ export function openEditor(request: EditorRequest): Editor {
       ...editorExtensions(request),
       ...pageExtensions({
         getLayout,
+        onPictureLeft: request.onPictureLeft,
         onPagesChange: () => {
           onPagesChange()
           keepCaretInSight()

@@ -10,7 +10,7 @@ import {
   type Transaction,
 } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
+import { getRelativeSelection, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { isComposing, readCaret } from '../input/editContext'
@@ -78,6 +78,34 @@ export const SoundCaret = Extension.create({
           selection = Selection.near(selection.$head)
         if (selection.eq(state.selection)) return null
         return state.tr.setSelection(selection).setMeta('addToHistory', false)
+      },
+    }),
+  ],
+})
+
+/**
+ * When the binding draws the document for the first time, it would select the very first place in it, be it in front of a
+ * table, where no caret can stand. It leaves that to others if it knows a selection already.
+ */
+export const FirstCaret = Extension.create({
+  name: 'firstCaret',
+  priority: 1100, // before the binding's own
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      view(view) {
+        const binding = ySyncPluginKey.getState(view.state)?.binding
+        if (!binding) return {}
+        const first = getRelativeSelection(binding, view.state)
+        binding.beforeTransactionSelection = first
+        return {
+          update() {
+            if (binding.beforeTransactionSelection === first) binding.beforeTransactionSelection = null
+          },
+        }
+      },
+      appendTransaction([change], _before, state) {
+        if (!change.getMeta(ySyncPluginKey)?.binding) return null
+        return state.tr.setSelection(Selection.atStart(state.doc)).setMeta('addToHistory', false)
       },
     }),
   ],

@@ -21,10 +21,12 @@ interface PageOptions {
   getLayout: () => DocLayout
   /** After every pass: the screen shows the new page count. */
   onPagesChange?: () => void
+  /** A page has no place for a picture that was dropped there. */
+  onPictureLeft?: () => void
 }
 
 /** What shows an open document as pages. */
-export const pageExtensions = ({ getLayout, onPagesChange }: PageOptions): Extensions => [
+export const pageExtensions = ({ getLayout, onPagesChange, onPictureLeft }: PageOptions): Extensions => [
   Pagination.configure({
     getLayout,
     onChange: onPagesChange ?? (() => undefined),
@@ -32,5 +34,5 @@ export const pageExtensions = ({ getLayout, onPagesChange }: PageOptions): Exten
   }),
   Hyphenation,
   Tabs,
-  ObjectTools,
+  onPictureLeft ? ObjectTools.configure({ onRefused: onPictureLeft }) : ObjectTools,
 ]

@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { cleanNotes, collectNotes } from '../references'
 import type { Pass } from './contributor'
 import type { BlockMeasures } from './measure/blocks'
-import type { PlacedBlock } from './model/pageFlow'
+import { ofKind } from './model/pageFlow'
 
 export class Unsettled {
   private labels = ''
@@ -29,10 +29,10 @@ export class Unsettled {
   }
 
   /** Blocks that came into a column of another width have another height there. */
-  private hasNewWidths({ view, flow: { placed } }: Pass): boolean {
+  private hasNewWidths({ view, flow }: Pass): boolean {
     const { doc } = view.state
     // By block, not by position: a letter typed above a long index moves all of its rows and changes none.
-    const byPos = new Map(placed.map(({ pos, maxWidth }: PlacedBlock) => [pos, maxWidth]))
+    const byPos = new Map(ofKind(flow, 'place').map(({ pos, maxWidth }) => [pos, maxWidth]))
     const widths = new Map<PmNode, number>()
     let changed = false
     if (!byPos.size && !this.columns.size) return false

@@ -52,6 +52,7 @@ export function useTextEditor(
         getLayout: () => layout.current,
         onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
+        onPictureLeft: () => void info('بقيت الصورة في مكانها', 'لا تبدأ في تلك الصفحة فقرة تحملها.'),
         onUnknownContent: () => setUnknown(true),
       })
       return opened

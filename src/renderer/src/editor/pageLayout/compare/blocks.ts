@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { ONE_COLUMN } from '../model/columns'
 import type { CutInfo } from '../model/cut'
 import type { FlowItem, FlowOptions } from '../model/flow'
+import { ofKind } from '../model/pageFlow'
 import { layOutPages } from '../pages'
 
 export const PAGE = 1000
@@ -78,7 +79,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
       }
     },
   )
-  return layOutPages(items, {
+  const result = layOutPages(items, {
     contentH: PAGE,
     textW: 600,
     rtl: false,
@@ -89,6 +90,15 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
     endnotes: [],
     ...options,
   })
+  return {
+    ...result,
+    breaks: ofKind(result, 'page'),
+    jumps: ofKind(result, 'column').filter(({ split }) => !split),
+    turns: ofKind(result, 'column').filter(({ split }) => split),
+    gaps: ofKind(result, 'gap'),
+    placed: ofKind(result, 'place'),
+    leans: ofKind(result, 'lean'),
+  }
 }
 
 export const pagesOf = (result: ReturnType<typeof flow>) =>

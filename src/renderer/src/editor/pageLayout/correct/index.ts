@@ -2,10 +2,10 @@
 // that each comes to stand where its page has it. A function of finished pages: it decides nothing.
 
 import type { FlowOptions } from '../model/flow'
-import type { ColumnRule, FlowBreak, PageFlow } from '../model/pageFlow'
+import type { ColumnRule, Correction, PageEnd, PageFlow } from '../model/pageFlow'
 import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
-import { type Page, ROUNDING } from '../pages/values'
+import { firstOf, type Page, ROUNDING } from '../pages/values'
 import { endOf } from './cells'
 import { endUnderPictures, roomOf } from './rooms'
 import { looksOf, splitIn } from './sides'
@@ -22,20 +22,16 @@ import {
 } from './standing'
 import { joined, joinedParts } from './widths'
 
-type Between = Pick<PageFlow, 'breaks' | 'jumps' | 'gaps' | 'turns' | 'rises'>
-
 export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   const { options } = story
   const standing = standingOn(pages)
-  const between: Between = { breaks: [], jumps: [], gaps: [], turns: [], rises: [] }
   const parts = joinedParts(standing)
-  for (const one of standing) correct(one, between, options, parts.get(one.origin))
+  const between = standing.flatMap(one => correct(one, options, parts.get(one.origin)) ?? [])
   const [first] = standing
   const last = pages.at(-1)!
   const isOver = last.fill < 0
   return {
-    ...between,
-    ...looksOf(standing, options, parts),
+    corrections: [...between, ...looksOf(standing, options, parts)],
     ...layEnd(story, pages),
     endFill: isOver ? last.fill - last.margin : last.fill,
     firstMargin: first ? firstMargin(first, options) : 0,
@@ -56,7 +52,7 @@ function firstMargin(one: Standing, options: FlowOptions): number {
 }
 
 /** What stands between a piece and the one above it. */
-function correct(one: Standing, flow: Between, options: FlowOptions, parts?: readonly Standing[]): void {
+function correct(one: Standing, options: FlowOptions, parts?: readonly Standing[]): Correction | undefined {
   const { piece, page, band, above, place } = one
   if (!above) return
   const { item } = piece
@@ -68,33 +64,34 @@ function correct(one: Standing, flow: Between, options: FlowOptions, parts?: rea
   // Around placed pictures the browser finds that place by itself.
   const begin = piece.isApart || !page.room ? piece.y : 0
   const back = (isNextColumn ? above.column.height : above.piece.y + above.piece.height) - begin
-  if (opensPage(one)) flow.breaks.push(breakBefore(one, above, options, parts))
-  else if (isRest(one)) {
+  if (opensPage(one)) return endAbove(one, above, options, parts)
+  if (isRest(one)) {
     const { cut, from, isAround } = piece.start
     const around = from !== undefined && isAround && { isAround }
-    flow.turns.push({ pos: place, back: parts ? 0 : back, split: cut!.split, ...around })
-  } else if (isNextColumn) flow.jumps.push({ pos: place, back, prevMargin, nextMargin })
-  else {
-    const under = band.top + piece.y - bottomOf(above)
-    const isFlat = item.height === 0 && !isInColumn(one, options) // the margins around it meet through it
-    const isLower =
-      under >
-      (isFlat ? 0 : Math.max(piece.isApart ? 0 : (item.gap ?? 0), above.piece.margin, nextMargin)) + ROUNDING
-    if (isLower) flow.gaps.push({ pos: place, height: under - nextMargin, prevMargin, nextMargin: 0 })
-    else if (drop) flow.rises.push({ pos: place, height: drop })
+    const level = { back: parts ? 0 : back, prevMargin: 0, nextMargin: 0 }
+    return { kind: 'column', pos: place, ...level, split: cut!.split, ...around }
   }
+  if (isNextColumn) return { kind: 'column', pos: place, back, prevMargin, nextMargin }
+  const under = band.top + piece.y - bottomOf(above)
+  const isFlat = item.height === 0 && !isInColumn(one, options) // the margins around it meet through it
+  const own = isFlat ? 0 : Math.max(piece.isApart ? 0 : (item.gap ?? 0), above.piece.margin, nextMargin)
+  if (under > own + ROUNDING)
+    return { kind: 'gap', pos: place, height: under - nextMargin, prevMargin, nextMargin: 0 }
+  if (drop) return { kind: 'gap', pos: place, height: -drop, prevMargin: 0, nextMargin: 0 }
 }
 
-function breakBefore(
+/** The end of the page before a piece. */
+function endAbove(
   one: Standing,
   above: Standing,
   options: FlowOptions,
   parts?: readonly Standing[],
-): FlowBreak {
+): PageEnd {
   const { piece, page, place } = one
   const { fill, margin } = above.page
   const split = isRest(one) ? endOf(above.piece) : undefined
   return {
+    kind: 'page',
     pos: place,
     fill,
     prevMargin: split ? 0 : margin + dropUnder(above),
@@ -108,7 +105,7 @@ function breakBefore(
   }
 }
 
-const beside = (above: Standing, options: FlowOptions): Partial<FlowBreak> =>
+const beside = (above: Standing, options: FlowOptions): Partial<PageEnd> =>
   endUnderPictures(above, options) === undefined ? { isBeside: true } : { isUnder: true }
 
 /** The page of every block and of every cut, by position in ascending order: the cells of a cut row go on side by side. */
@@ -132,8 +129,9 @@ function unevenEnds(standing: readonly Standing[], options: FlowOptions): Map<nu
     if (standing[i + 1]?.page === page) return
     const end = endUnderPictures(one, options) ?? bottomOf(one)
     const uneven = options.contentH - page.fill - page.foot.height - end
-    // The end of a page inside a text is drawn under what stands beside that.
-    if (uneven > ROUNDING && (!piece.to || isInColumn(one, options))) ends.set(page.start.page, uneven)
+    // The end of a page inside a text is drawn under what stands beside that, and inside a table it is not.
+    const isUnder = piece.to && piece.item.node.type.name !== 'table' && !isInColumn(one, options)
+    if (uneven > ROUNDING && !isUnder) ends.set(page.start.page, uneven)
   })
   return ends
 }
@@ -151,8 +149,9 @@ function columnsFrom({ runs, blocks }: Story, standing: readonly Standing[]): Pa
 /** Lines between the columns of a page, also beside empty ones, but for a block that no other column takes. */
 function rulesOf({ start, bands }: Page, story: Story): ColumnRule[] {
   const { marginTop, shift } = story.options
-  return bands.flatMap(({ top, columns, height }) => {
-    const { hasLines, boxes } = story.runAt(columns[0].pieces[0].at)
+  return bands.flatMap(band => {
+    const { top, columns, height } = band
+    const { hasLines, boxes } = story.runAt(firstOf(band).at)
     const { turn, end } = columns.at(-1)!
     if (!hasLines || (turn && end.cut)) return []
     const y1 = marginTop + top

@@ -26,8 +26,9 @@ export function roomOf({ room, bands, foot, next }: Page, { contentH, textW }: F
  * is, if a picture takes room from the column of its block.
  */
 export function endUnderPictures(one: Standing, { textW, contentH }: FlowOptions): number | undefined {
-  const { page, column, piece, origin } = one
-  if (!page.room || column.box.w === textW || piece.to?.split?.kind !== 'text') return
+  const { page, band, column, piece, origin } = one
+  const endsPage = piece.to?.split?.kind === 'text' && column === band.columns.at(-1)
+  if (!page.room || column.box.w === textW || !endsPage) return
   const stretches = stretchesAbove(page.room.stretches, contentH - page.foot.height)
   const bottom = bottomOf(one)
   const isUnder = stretches.some(

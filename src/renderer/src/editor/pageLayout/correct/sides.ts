@@ -3,48 +3,43 @@
 import { LEAST_BLOCK } from '../model/columns'
 import type { SplitInfo } from '../model/cut'
 import type { FlowOptions } from '../model/flow'
-import type { Lean, Narrowing, PageFlow, PlacedBlock, TakenLines } from '../model/pageFlow'
+import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
+import { endUnderPictures } from './rooms'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'
 import { joined } from './widths'
-
-type Looks = Pick<PageFlow, 'placed' | 'taken' | 'leans' | 'narrowings'>
 
 /** `parts` are those of paragraphs in columns of several widths. */
 export function looksOf(
   standing: readonly Standing[],
   options: FlowOptions,
   parts: ReadonlyMap<Standing, readonly Standing[]>,
-): Looks {
+): Correction[] {
   const inCells = new Set(
     standing.flatMap(({ piece, origin }) => (piece.to?.split?.kind === 'cells' ? [origin] : [])),
   )
-  const placed: PlacedBlock[] = []
-  const narrowings: Narrowing[] = []
-  const taken: TakenLines[] = []
-  const leans: Lean[] = []
+  const looks: Correction[] = []
   for (const one of standing) {
     const { item } = one.piece
-    for (const strip of item.taken ?? []) taken.push({ ...strip, pos: item.pos + strip.pos })
+    for (const strip of item.taken ?? []) looks.push({ kind: 'taken', ...strip, pos: item.pos + strip.pos })
     const block = isRest(one) ? undefined : placedIn(one, options)
     const own = parts.get(one)
     if (block && own) {
       const { x, maxWidth, height, ...more } = joined(own, options)
-      placed.push({
+      looks.push({
         ...block,
         left: block.left + x - one.column.box.x,
         maxWidth,
         ...(height !== undefined && { height }),
       })
-      leans.push(...more.leans)
-      narrowings.push(...more.narrowings)
-    } else if (block) placed.push(block)
+      looks.push(...more.leans, ...more.narrowings)
+    } else if (block) looks.push(block)
     if (parts.has(one.origin)) continue
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const lean = isRest(one) && !inCells.has(one.origin) ? leanOf(one, options) : undefined
-    if (lean) leans.push(lean)
+    if (lean) looks.push(lean)
   }
-  return { placed, taken, leans, narrowings }
+  return looks
 }
 
 /** From the left margin of a page as it was measured. */
@@ -62,7 +57,14 @@ function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
   const wider = isInColumn(one, options) ? { wider: one.column.box.w - origin.column.box.w } : {}
   const { from, isAround } = piece.start
   const around = from !== undefined && !opensPage(one) && isInColumn(one, options) && isAround && { isAround }
-  return { from: place, to: pos + (piece.to ? piece.to.pos() : node.nodeSize), left, ...wider, ...around }
+  return {
+    kind: 'lean',
+    from: place,
+    to: pos + (piece.to ? piece.to.pos() : node.nodeSize),
+    left,
+    ...wider,
+    ...around,
+  }
 }
 
 function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined {
@@ -76,6 +78,7 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const maxWidth = isInColumn(one, options) ? Math.max(LEAST_BLOCK, w - baseLeft - baseRight) : null
   const fit = maxWidth === null ? undefined : fitIn?.(maxWidth)
   return {
+    kind: 'place',
     pos,
     size: node.nodeSize,
     left: x + held + baseLeft,
@@ -84,7 +87,9 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
     ...(fit && { fit }),
     ...(isUnder && { isUnder }),
     // The rows of a table stand clear of pictures by themselves.
-    ...(piece.isApart && node.isTextblock && { isApart: true }),
+    ...(piece.isApart &&
+      node.isTextblock &&
+      endUnderPictures(one, options) === undefined && { isApart: true }),
   }
 }
 

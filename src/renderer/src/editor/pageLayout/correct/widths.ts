@@ -44,12 +44,13 @@ export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions
     // Not quite down to the next part, whose first line would run around it.
     if (box.w < widest) {
       const width = drawnWidth(widthOf(widest)) - drawnWidth(widthOf(box.w))
-      narrowings.push({ pos, side, width, height: part.piece.height - 2 })
+      narrowings.push({ kind: 'narrowing', pos, side, width, height: part.piece.height - 2 })
     }
     const left = box.x - x - (side === 'left' ? widest - box.w : 0)
     const turned = shift(part.page.start.page) - shift(first.page.start.page)
     const top = opensPage(part) ? {} : { top: -first.piece.y - above }
-    if (i) leans.push({ from: pos, to: parts[i + 1]?.place ?? end, left: left + turned, ...top })
+    if (i)
+      leans.push({ kind: 'lean', from: pos, to: parts[i + 1]?.place ?? end, left: left + turned, ...top })
     above += part.piece.height
   })
   const last = parts.at(-1)!

@@ -1,6 +1,15 @@
 // Ends of pages and columns inside what a node draws by itself, such as a table of contents.
 import type { EditorView } from '@tiptap/pm/view'
-import type { DrawnTurn } from './decorations'
+
+/** A page's end inside a node that draws its own lines: put there by hand once the node is on screen. */
+export interface DrawnTurn {
+  pos: number
+  line: number
+  key: string
+  draw: () => HTMLElement
+  /** How far the lines after it stand to the side, where margins face each other. */
+  left: number
+}
 
 export class DrawnTurns {
   private shown: { element: HTMLElement; key: string }[] = []

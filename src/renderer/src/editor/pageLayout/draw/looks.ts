@@ -5,7 +5,7 @@ import { placesOf } from '../../positions/places'
 import type { Pass } from '../contributor'
 import type { SplitInfo } from '../model/cut'
 import { fitLook } from '../model/fitted'
-import type { Lean } from '../model/pageFlow'
+import { type Lean, ofKind } from '../model/pageFlow'
 import { holdsPlaced, isPlaced } from '../model/spots'
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other
@@ -16,7 +16,7 @@ export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decorati
   const { doc } = view.state
   const decorations: Decoration[] = []
   let boxBefore = { float: '', end: -1, reach: 0 }
-  for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of flow.placed) {
+  for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of ofKind(flow, 'place')) {
     const { type, attrs } = doc.nodeAt(pos)!
     if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
@@ -62,7 +62,7 @@ export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decorati
   return decorations
 }
 
-interface Leaning {
+export interface Leaning {
   /** What begins on such a page or in such a column stands there as a whole: an item with its number. */
   nodes: { pos: number; end: number; left: number; wider: number; isAround?: boolean }[]
   /** What is left of a text that began elsewhere, from where that stands. */
@@ -135,7 +135,9 @@ export function pagesWithBoxes({ view, layout, flow, pageAt }: Pass): Set<number
   if (!pages.size) return pages
   // Columns have margins of their own, a heading its number, and a page's end the place of its block.
   const inColumns = new Set(
-    flow.placed.filter(({ maxWidth }) => maxWidth !== null).map(({ pos }) => pageAt(pos)),
+    ofKind(flow, 'place')
+      .filter(({ maxWidth }) => maxWidth !== null)
+      .map(({ pos }) => pageAt(pos)),
   )
   for (const { node, pos } of placesOf(doc, 'image')) {
     if (!isPlaced(node)) continue

@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Decoration } from '@tiptap/pm/view'
 import type { Pass } from '../contributor'
 import type { ColumnRows, CutEdge, CutHead, RowSplit, SplitInfo } from '../model/cut'
-import type { FlowBreak } from '../model/pageFlow'
+import type { PageEnd } from '../model/pageFlow'
 import { classOfTable, ROW_LED, stylesOfRows } from '../model/rowsApart'
 import { div } from './bands'
 import { nodeLook } from './looks'
@@ -56,7 +56,7 @@ export function rowsApart(
 export function rowTurn(
   pass: Pass,
   sheets: Sheets,
-  { pos, fill }: FlowBreak,
+  { pos, fill }: PageEnd,
   split: RowSplit,
   page: number,
   nextFill: number,
@@ -115,7 +115,7 @@ function headInCell({ html, height }: CutHead, { left, width }: CutEdge): HTMLEl
 export function cellTurns(
   pass: Pass,
   sheets: Sheets,
-  { pos, fill }: FlowBreak,
+  { pos, fill }: PageEnd,
   split: CellsSplit,
   page: number,
   nextFill: number,

@@ -45,6 +45,7 @@ export function floatsOf(
   if (place === 'inText') return [barrier, ...floats]
   const holder = document.createElement('div')
   holder.className = 'pw-above-text'
+  barrier.style.height = '0.5px' // what begins with the page shall not touch it
   holder.append(barrier)
   return [holder, ...floats]
 }

@@ -5,7 +5,8 @@ import type { TableFit } from './fitted'
 import type { PageRoom } from './rooms'
 
 /** A page ends just before `pos`. */
-export interface FlowBreak {
+export interface PageEnd {
+  kind: 'page'
   pos: number
   fill: number // empty height at the bottom of the page that ends, under its tallest column
   prevMargin: number
@@ -19,36 +20,21 @@ export interface FlowBreak {
 }
 
 /** A column starts level with the one before, whose height is `back`. */
-export interface ColumnJump {
+export interface ColumnStart {
+  kind: 'column'
   pos: number
   back: number
   prevMargin: number
   nextMargin: number
-}
-
-/** Inside a block that goes on in the next column, level with the one before. */
-export interface ColumnTurn {
-  pos: number
-  back: number
+  /** Inside a block that goes on there. */
   split?: SplitInfo
   /** Placed pictures may stand there. */
   isAround?: boolean
 }
 
-/** What follows stands so much higher. */
-export interface FlowRise {
-  pos: number
-  height: number
-}
-
-/** A strip too narrow for text, between what floats beside it: that takes it too, and looks so. */
-export interface TakenLines {
-  pos: number
-  size: number
-  look: string // as in CSS
-}
-
-export interface FlowGap {
+/** What follows stands so much lower than the text above it ends, or higher than by itself. */
+export interface Gap {
+  kind: 'gap'
   pos: number
   height: number
   prevMargin: number
@@ -56,6 +42,7 @@ export interface FlowGap {
 }
 
 export interface PlacedBlock {
+  kind: 'place'
   pos: number
   size: number
   left: number
@@ -73,6 +60,7 @@ export interface PlacedBlock {
 
 /** The part of a cut block that stands in another column, or on a page with other margins, than its first. */
 export interface Lean {
+  kind: 'lean'
   from: number
   to: number
   left: number
@@ -85,11 +73,23 @@ export interface Lean {
 
 /** From `pos` on, the lines of a block are so much shorter than others of it, down to a height. */
 export interface Narrowing {
+  kind: 'narrowing'
   pos: number
   side: 'left' | 'right'
   width: number
   height: number
 }
+
+/** A strip too narrow for text, between what floats beside it: that takes it too, and looks so. */
+export interface TakenLines {
+  pos: number
+  size: number
+  look: string // as in CSS
+}
+
+/** What the browser's one long column needs, so that a piece of text comes to stand where its page has it. */
+export type Correction =
+  PageEnd | ColumnStart | Gap | PlacedBlock | Lean | Narrowing | ({ kind: 'taken' } & TakenLines)
 
 export interface ColumnRule {
   page: number
@@ -105,20 +105,13 @@ export interface EndPage {
 
 export interface PageFlow {
   pages: number
-  breaks: FlowBreak[]
+  /** Those of each kind in the order of the text. */
+  corrections: readonly Correction[]
   endFill: number
   firstMargin: number
   lastMargin: number
   /** The page of every block and of every cut, by position in ascending order. */
   pageByPos: ReadonlyMap<number, number>
-  jumps: ColumnJump[]
-  gaps: FlowGap[]
-  placed: PlacedBlock[]
-  taken: TakenLines[]
-  leans: Lean[]
-  narrowings: Narrowing[]
-  turns: ColumnTurn[]
-  rises: FlowRise[]
   rules: ColumnRule[]
   /** By the first block of every section in columns. */
   columnsFrom: ReadonlyMap<number, readonly ColumnBox[]>
@@ -137,6 +130,12 @@ export interface PageFlow {
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }
+
+export const ofKind = <Kind extends Correction['kind']>(
+  { corrections }: Pick<PageFlow, 'corrections'>,
+  kind: Kind,
+): Extract<Correction, { kind: Kind }>[] =>
+  corrections.filter((one): one is Extract<Correction, { kind: Kind }> => one.kind === kind)
 
 /** The page of the greatest key at or before a position. */
 export function pageFinder(pageByPos: ReadonlyMap<number, number>): (pos: number) => number {

@@ -173,7 +173,8 @@ export interface PageRoom {
   after?: { pos: number; height: number; isCovered: boolean; underFloats?: boolean }
   /**
    * Columns go on from the page before. In the first one the text stands `lead` under the page's top. The block with
-   * which it begins ends `y` under that, above its own margin: the floats stand there and reach back up.
+   * which it begins ends `y` under that, above its own margin: the floats stand there and reach back up, but for those
+   * down to `under`, which stand above the text.
    */
-  begun?: { lead: number; pos: number; y: number; margin: number }
+  begun?: { lead: number; pos: number; y: number; margin: number; under: number }
 }

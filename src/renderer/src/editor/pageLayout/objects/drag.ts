@@ -55,7 +55,8 @@ function gripOf(editor: Editor, event: Event): Grip | null {
   return { frame, pos, left: posX, top: posY, page: rect.page }
 }
 
-export const objectDrag = (editor: Editor) =>
+/** `onRefused` is called when a page has no place for what is dropped there. */
+export const objectDrag = (editor: Editor, onRefused: () => void) =>
   new Plugin({
     key: new PluginKey('objectDrag'),
     props: {
@@ -70,7 +71,7 @@ export const objectDrag = (editor: Editor) =>
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
           if (!isPlain || onHandle || !view.editable) return false
           const grip = gripOf(editor, event)
-          if (grip) follow(editor, grip, event)
+          if (grip) follow(editor, grip, event, onRefused)
           else if (!event.shiftKey) takeAlone(view, event.target as Element)
           return false // the editor still selects the picture
         },
@@ -82,6 +83,7 @@ function follow(
   editor: Editor,
   { frame, pos, left, top, page: from, isBoxed }: Grip,
   press: MouseEvent,
+  onRefused: () => void,
 ): void {
   const { view } = editor
   const kept = keepPosition(view.state, pos)
@@ -148,7 +150,7 @@ function follow(
     const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY }
-    placeOnPage(editor, at, page, placed, dropped.width / zoom)
+    if (!placeOnPage(editor, at, page, placed, dropped.width / zoom)) onRefused()
   }
   const { signal } = ended
   window.addEventListener('mousemove', move, { signal, capture: true })

@@ -34,10 +34,11 @@ export {
 } from './place'
 export { seenSpot } from './seen'
 
-export const ObjectTools = Extension.create({
+export const ObjectTools = Extension.create<{ onRefused: () => void }>({
   name: 'objectTools',
+  addOptions: () => ({ onRefused: () => undefined }),
   priority: 1000, // before those that delete
   addProseMirrorPlugins() {
-    return [objectKeys(), objectPicks(), objectDrag(this.editor), chosenObjectTold()]
+    return [objectKeys(), objectPicks(), objectDrag(this.editor, this.options.onRefused), chosenObjectTold()]
   },
 })

@@ -80,8 +80,8 @@ function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: A
 }
 
 /**
- * Gives a picture a spot on a page. Its own block keeps it where that begins there and stays there; where none does, the
- * picture is left as it was.
+ * Gives a picture a spot on a page. Its own block keeps it where that begins there and stays there; where none does, such as
+ * under a long table, the picture is left as it was, and the answer is no.
  */
 export function placeOnPage(
   editor: Editor,
@@ -89,13 +89,14 @@ export function placeOnPage(
   page: number,
   attrs: Attrs,
   width: number, // page px, as it is seen
-): void {
+): boolean {
   const $from = editor.state.doc.resolve(from)
   const before = $from.nodeAfter!.attrs
   const origin: Place = { block: $from.index(0), offset: $from.parentOffset }
   const isOwnPage = page === pageAt(editor, $from.before())
   const edge = { x: attrs.posX + width / 2, y: attrs.posY }
   const tried = new Set<number>()
+  let hasPlace = false
   asOneStep(editor, () => {
     let at = from
     for (let tries = 0; tries < MOST_TRIES; tries++) {
@@ -103,10 +104,14 @@ export function placeOnPage(
       if (block === undefined) break
       tried.add(block)
       const moved = moveInto(editor, at, block === origin.block ? origin : { block, offset: 0 }, attrs)
-      if (moved === null) return
+      if (moved === null) {
+        hasPlace = true // what may not be changed says so by itself
+        return
+      }
       at = moved
       pagesOf(editor)?.measure()
-      if (pageAt(editor, startOf(editor.state.doc, block)) === page) return
+      hasPlace = pageAt(editor, startOf(editor.state.doc, block)) === page
+      if (hasPlace) return
       // The text moved up where the picture had been, or down from where it is now. Without it, the pages show what stays.
       editor.view.dispatch(
         editor.state.tr.setNodeAttribute(at, 'wrapType', 'front').setMeta(TRACK_SKIP, true),
@@ -115,4 +120,5 @@ export function placeOnPage(
     }
     if (tried.size) moveInto(editor, at, origin, before)
   })
+  return hasPlace
 }

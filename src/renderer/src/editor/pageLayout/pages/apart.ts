@@ -2,7 +2,7 @@
 // and whatever goes on in the next column.
 import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
-import { type FlowItem, isList } from '../model/flow'
+import { type FlowItem, isList, type MeasuredNote } from '../model/flow'
 import type { PageRoom, Stretch } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'
@@ -10,6 +10,7 @@ import { cutsOf, fits, gapAbove, isFirst, lay, notesOf, type Space, type Step } 
 import { heightFrom, type Place, ROUNDING, restOf } from './values'
 
 const LEAST_ROWS = 2 // above a picture: one may be a header
+const CLEAR_OF_FLOATS = 0.5 // px: what touches a float by a hair would stand beside it
 
 type Floats = NonNullable<Place['floats']>
 
@@ -40,7 +41,7 @@ function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
     const [start, end] = [stretch.top - top, stretch.bottom - top]
     if (isBeside(box, stretch, textW) || end <= from) continue
     if (start > from) places.push({ from, to: start })
-    from = end
+    from = end + CLEAR_OF_FLOATS
   }
   return [...places, { from, to: Number.POSITIVE_INFINITY }]
 }
@@ -61,7 +62,9 @@ function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined 
   if (item.node.type.name !== 'table') return
   const gap = gapAbove(space, step, item)
   const y = step.y + gap
-  if (!isPushed(step, item, gap) || !isClearAbove(space, step, y) || !mayPart(space, item)) return
+  const { room, reach } = step
+  const isClear = !room?.after && !room?.inset && !room?.begun && reach <= y
+  if (!isPushed(step, item, gap) || !isClear || !mayPart(space, item)) return
   const first = beginTable(space, step, item, y)
   // Under all pictures it stands as any other.
   return first && !first.isOpen ? goOn(space, first.step, item) : undefined
@@ -85,8 +88,10 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
     return first && goOn(space, first.step, item)
   }
   const [{ from, to }] = freeIn(space, y)
-  if (from > y || (space.isLast && (notes.length || to < Number.POSITIVE_INFINITY))) return
-  const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), to) - y)
+  if (from > y || (space.isLast && notes.length)) return
+  // A line that touches a picture stands under it, but for blocks that stand clear of floats.
+  const end = space.isLast ? to - 1 : to
+  const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), end) - y)
   return first && put(space, step, item, y, first)
 }
 
@@ -100,31 +105,52 @@ function beginTable(
 ): { step: Step; isOpen: boolean } | undefined {
   const cuts = item.columnCuts()!
   const least = { ...cuts, minFirst: Math.max(LEAST_ROWS, cuts.minFirst) }
-  for (const { from, to } of freeIn(space, y)) {
-    const first = lastCut(least, undefined, Math.min(heightOf(space, step), to) - from)
+  const { placed, top, columns } = space
+  const isBesideText =
+    columns === 1 && placed!.stretches.some(({ left, right, top: at }) => left + right > 0 && at < top + y)
+  for (const free of freeIn(space, y)) {
+    const { from, to } = free
+    const first = lastRow(space, step, item, least, free)
     const lead = step.above || space.top || !space.isFirst ? 0 : from
     const isOpen = to === Number.POSITIVE_INFINITY
     // Under all pictures, their floats may stay where they are.
-    const floats = isOpen && !lead ? undefined : { lead, begin: from }
+    const floats = isOpen && !lead ? undefined : { lead, begin: from, under: isBesideText ? top + from : 0 }
     if (first && (isOpen || isClear)) return { step: put(space, step, item, from, first, floats), isOpen }
   }
 }
 
-const heightOf = ({ height, notes, foot, owed }: Space, step: Step) =>
-  height - Math.max(foot, noteRoom([...notes, ...step.notes])) - owed
+/** What notes leave of a column, with those of a piece that might come next. */
+const heightOf = (
+  { height, notes, foot, owed }: Space,
+  step: Step,
+  own: readonly MeasuredNote[] = [],
+): number => height - Math.max(foot, noteRoom([...notes, ...step.notes], own)) - owed
+
+const cutsApart = (item: FlowItem) => item.columnCuts() ?? item.cutsOfTall()
+
+/** The last cut of a block, from where it goes on, whose part above finds room in a free place with its notes. */
+function lastRow(
+  space: Space,
+  step: Step,
+  item: FlowItem,
+  info: CutInfo,
+  { from, to }: Free,
+): Cut | undefined {
+  const { cut: begun } = step.place
+  for (let room = Math.min(heightOf(space, step), to) - from; ; ) {
+    const cut = lastCut(info, begun, room)
+    const own = cut && item.notes.length ? notesOf(space, item, step.place, cut, info) : []
+    const height = cut && heightFrom(begun, cut.before)
+    if (!height || height <= Math.min(heightOf(space, step, own), to) - from + ROUNDING) return cut
+    room = height - 2 * ROUNDING
+  }
+}
 
 /** Whether placed pictures leave it no room where it would begin. */
 const isPushed = ({ next }: Step, item: FlowItem, gap: number) =>
   next !== undefined && (next.gap ?? gap) + next.height > gap + item.height + ROUNDING
 
-/** Whether those take no room from what stands above it. */
-const isClearAbove = ({ placed, top }: Space, { room, reach }: Step, y: number) =>
-  !room?.after &&
-  !room?.inset &&
-  reach <= y &&
-  !placed!.stretches.some(({ left, right, ...stretch }) => left + right > 0 && stretch.top < top + y)
-
-/** The same in one of several columns, and of those before it. */
+/** Whether they take no room from what stands above it in one of several columns, and in those before it. */
 function isClearInColumn({ story, placed, box, top, isClear }: Space, { room, y }: Step): boolean {
   const { textW } = story.options
   const { stretches } = placed!
@@ -141,22 +167,23 @@ function isClearInColumn({ story, placed, box, top, isClear }: Space, { room, y 
 
 function mayPart({ story }: Space, item: FlowItem): boolean {
   const { textW, contentH } = story.options
-  const { notes, fitIn, baseLeft, baseRight } = item
-  if (notes.length || fitIn?.(textW - baseLeft - baseRight)) return false // in a column it would be made narrower
+  const { fitIn, baseLeft, baseRight } = item
+  if (fitIn?.(textW - baseLeft - baseRight)) return false // in a column it would be made narrower
   const cuts = item.columnCuts()
   return cuts !== null && highestPiece(cuts) <= contentH - cuts.cuts[0].repeat
 }
 
 /** What is left of it, in one free place after the other. */
 function goOn(space: Space, begun: Step, item: FlowItem): Step {
-  const height = heightOf(space, begun)
-  const cuts = item.columnCuts() ?? item.cutsOfTall()
+  const cuts = cutsApart(item)
   let step = begun
-  for (const { from, to } of freeIn(space, begun.y)) {
-    const { cut, floats = space.isOpener && !step.above ? { lead: from, begin: 0 } : undefined } = step.place
-    const room = Math.min(height, to) - from
-    const isEnd = restOf(item, cut) <= room + ROUNDING
-    const last = isEnd || !cuts ? undefined : lastCut(cuts, cut, room)
+  for (const free of freeIn(space, begun.y)) {
+    const { from, to } = free
+    const { cut, floats = space.isOpener && !step.above ? { lead: from, begin: 0, under: 0 } : undefined } =
+      step.place
+    const own = notesOf(space, item, step.place, undefined, cuts)
+    const isEnd = restOf(item, cut) <= Math.min(heightOf(space, step, own), to) - from + ROUNDING
+    const last = isEnd || !cuts ? undefined : lastRow(space, step, item, cuts, free)
     if (isEnd || last) step = put(space, step, item, from, last, floats)
     if (isEnd) return floats ? { ...step, room: roomAfter(space, step, item, floats) } : step
   }
@@ -170,7 +197,7 @@ function putRest(space: Space, step: Step, raw: FlowItem): Step | undefined {
     ({ from, to }) => item.height <= Math.min(heightOf(space, step), to) - from,
   )
   if (!free) return
-  const floats = { lead: free.from, begin: 0 }
+  const floats = { lead: free.from, begin: 0, under: 0 }
   const end = put(space, step, item, free.from)
   return { ...end, room: roomAfter(space, end, raw, floats) }
 }
@@ -180,10 +207,11 @@ function roomAfter(
   { placed, top }: Space,
   { y }: Step,
   { pos, node, mb }: FlowItem,
-  { lead, begin }: Floats,
+  { lead, begin, under }: Floats,
 ): PageRoom {
   const end = top + Math.max(begin, y)
-  return { stretches: placed!.stretches, begun: { lead, pos: pos + node.nodeSize, y: end, margin: mb } }
+  const begun = { lead, pos: pos + node.nodeSize, y: end, margin: mb, under }
+  return { stretches: placed!.stretches, begun }
 }
 
 /** The last cut that leaves enough on both sides and not more than `room` above it. */
@@ -205,13 +233,7 @@ function put(space: Space, above: Step, item: FlowItem, y: number, to?: Cut, flo
   const begun = place.from === undefined ? place.cut : undefined // a rest that was measured anew has its own height
   const height = heightFrom(begun, to?.before ?? begun?.whole ?? item.height)
   const margin = to ? 0 : item.mb
-  const notes = notesOf(
-    space,
-    item,
-    place,
-    to,
-    item.notes.length ? (item.columnCuts() ?? item.cutsOfTall()) : null,
-  )
+  const notes = notesOf(space, item, place, to, item.notes.length ? cutsApart(item) : null)
   return {
     ...above,
     above,

@@ -36,6 +36,11 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   const until = Math.min(run.to, given.until)
   const room = story.options.contentH - top
   const isSingle = run.boxes.length === 1
+  // With cut rows, a table keeps to the margins of the page where it began: with facing ones it may reach the next column.
+  const { shift } = story.options
+  const isCut = () => story.blocks[start.at].cutsOfTall()?.cuts.some(({ split }) => split?.kind === 'cells')
+  const isAside = start.cut !== undefined && shift(1) !== shift(2) && isCut()
+  const boxes = isAside ? run.boxes.slice(0, 1) : run.boxes
 
   const isClear = ({ box, height, room }: Column) =>
     !room?.begun && isFreeBetween(given.placed?.stretches ?? [], box, 0, top + height, story.options.textW)
@@ -43,7 +48,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     const columns: Column[] = []
     let place = start
     let taken = notes
-    for (const [c, box] of run.boxes.entries()) {
+    for (const [c, box] of boxes.entries()) {
       const column = fillColumn(
         {
           story,
@@ -54,7 +59,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
           hasWidths: run.hasWidths,
           isFirst: !c,
           isClear: columns.every(column => isClear(column)),
-          isLast: c === run.boxes.length - 1,
+          isLast: c === boxes.length - 1,
           isOpener: given.isOpener && !c,
           margin: isSingle ? given.margin : undefined,
           until,
@@ -169,8 +174,8 @@ const widthOf = (box: ColumnBox, { shift }: Placed, textW: number): ColumnBox =>
   shift ? { x: 0, w: textW } : box
 
 /**
- * A block goes on over the page's end only where no placed picture stands under its beginning, or where the page does
- * without the floats of those.
+ * A block goes on over the page's end where no placed picture stands under its beginning, or where the page does without the
+ * floats of those. A text that begins in the last column may end above them, as the page's end is drawn under them.
  */
 function underPlaced(
   columns: readonly Column[],
@@ -181,7 +186,7 @@ function underPlaced(
   const isList = end.cut?.split?.kind === 'block' && !end.isApart // whose items stand around them one by one
   if (!placed || !end.cut || isList || end.floats) return
   const column = columns.find(({ pieces }) => pieces.some(({ at }) => at === end.at))
-  if (!column) return
+  if (!column || (column === columns.at(-1) && end.cut.split?.kind === 'text')) return
   const y = top + column.pieces.find(({ at }) => at === end.at)!.y
   return isFreeBetween(placed.stretches, column.box, y, Number.POSITIVE_INFINITY, textW) ? undefined : end
 }

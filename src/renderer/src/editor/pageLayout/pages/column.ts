@@ -94,7 +94,8 @@ function endInside(space: Space, step: Step): Ending | undefined {
   const ordinary = goesAround ? cutsOf(space, item, step) : null
   const { contentH, pictures } = story.options
   // Placed pictures leave no page more room for it than this one.
-  const isUnderOpener = pictures?.boxes.has(item.pos) && opensWithHeadings(space, step)
+  const opensPage = isFirst(space, step) || opensWithHeadings(space, step)
+  const isUnderOpener = pictures?.boxes.has(item.pos) && opensPage
   const isAlone = isTall(item, contentH) && (isOpener || !cutsOf(space, item))
   const info = ordinary ?? (isAlone || isUnderOpener ? item.cutsOfTall() : null)
   if (!info) return

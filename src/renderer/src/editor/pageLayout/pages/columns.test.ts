@@ -160,6 +160,6 @@ describe('columns', () => {
     const { pages, breaks, leans } = flow([{}, {}, {}], { textW: 624, lastColumns, pictures })
     expect([pages, breaks.map(({ pos }) => pos)]).toEqual([2, [200 + 70]])
     // As wide as the first column, the block ends where the second one does.
-    expect(leans.at(-1)).toEqual({ from: 270, to: 300, left: -224 })
+    expect(leans.at(-1)).toMatchObject({ from: 270, to: 300, left: -224 })
   })
 })

@@ -4,7 +4,7 @@ import type { FlowItem, FlowOptions } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { keepsNext } from './cuts'
 import type { Story } from './story'
-import type { Page, PageStart, Piece, Place } from './values'
+import { firstOf, type Page, type PageStart, type Piece, type Place } from './values'
 
 export class KeptPages {
   private story?: Story
@@ -30,8 +30,8 @@ export class KeptPages {
       if (!isSameBlock(this.story, at, story, at + by)) return
     const columnsAt = (own: Story, at: number) => JSON.stringify(own.runAt(at).boxes)
     if (
-      page.bands.some(({ columns: [{ pieces }] }) => {
-        const { at } = pieces[0]
+      page.bands.some(band => {
+        const { at } = firstOf(band)
         return columnsAt(this.story!, at) !== columnsAt(story, at + by)
       })
     )
@@ -112,7 +112,7 @@ function moved(page: Page, by: number, start: PageStart, { blocks }: Story): Pag
     pieces: column.pieces.map(pieceOf),
     end: placeOf(column.end),
   })
-  const first = page.bands[0].columns[0].pieces[0]
+  const first = firstOf(page.bands[0])
   const shift = blocks[first.at + by].pos - first.item.pos
   return {
     ...page,

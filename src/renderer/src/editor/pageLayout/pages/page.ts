@@ -1,7 +1,7 @@
 // One page: a function of where it starts and of the placed pictures that are wished for on it. Nothing is put back, as
 // nothing is changed: another wish is another page.
 import type { FlowItem, MeasuredNote } from '../model/flow'
-import { type PageRoom, stretchesAbove, stretchesEnd } from '../model/rooms'
+import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd } from '../model/rooms'
 import { layBand } from './band'
 import { footOf, noteRoom, owedBy } from './notes'
 import { boxesOf, lowestEnd, settingOf, type Wish } from './pictures'
@@ -165,7 +165,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   if (held < place.at && held > start.place.at && held < wish.until)
     return tryPage(story, start, { ...wish, until: held })
 
-  const taken = roomAfter(story, bands) ?? standing
+  const taken = roomAfter(story, bands, setting.stretches) ?? standing
   const end = Math.max(y, reach)
   const own = footOf(notes, [], Math.min(mostNotes, contentH - end), options)
   const room = contentH - Math.max(end, taken ? endOf(taken, contentH - own.height + own.late) : 0)
@@ -198,14 +198,18 @@ function startAfter(
   return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }
 }
 
-/** Where the floats of placed pictures stand; nowhere if the page ends with a block that stands above and under them. */
-function roomAfter({ blocks }: Story, bands: readonly Band[]): PageRoom | undefined {
+/** Where the floats of placed pictures stand if the page ends with a block that stands above and under them. */
+function roomAfter(
+  { blocks }: Story,
+  bands: readonly Band[],
+  stretches: readonly Stretch[],
+): PageRoom | undefined {
   const end = bands.at(-1)?.columns.at(-1)?.end
   if (!end?.isApart || !end.floats) return
   const { pos, node } = blocks[end.at]
-  const { lead } = end.floats
-  const begun = { lead, pos: pos + node.nodeSize, y: 0, margin: 0 }
-  return { stretches: [], ...(lead && { begun }) }
+  const { lead, under } = end.floats
+  const begun = { lead, pos: pos + node.nodeSize, y: 0, margin: 0, under }
+  return { stretches: stretchesAbove(stretches, under), ...(lead && { begun }) }
 }
 
 /** How far down placed pictures reach above the notes: the page's end is drawn under them. */

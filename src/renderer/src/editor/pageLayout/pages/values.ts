@@ -16,8 +16,11 @@ export interface Place {
   item?: FlowItem
   /** It stands above and under placed pictures. */
   isApart?: boolean
-  /** Whose floats come after it: how far down the page begins with it, and where it begins there. */
-  floats?: { lead: number; begin: number }
+  /**
+   * Whose floats come after it: how far down the page begins with it, and where it begins there. Those above `under` stay
+   * above the text.
+   */
+  floats?: { lead: number; begin: number; under: number }
   /** Measured anew from there on, as its lines are others now: heights count from this place in its text. */
   from?: number
 }
@@ -60,6 +63,9 @@ export interface Band {
   columns: readonly Column[]
   height: number // of the tallest
 }
+
+/** Placed pictures may leave the first column empty. */
+export const firstOf = ({ columns }: Band): Piece => columns.find(({ pieces }) => pieces.length)!.pieces[0]
 
 /** Lines of a note that have found no room yet. */
 export interface Debt {

@@ -19,6 +19,7 @@ import {
   loweredUnder,
   type Stretch,
   stretchesAbove,
+  stretchesUnder,
 } from '../model/rooms'
 import { isFree, isPositioned } from '../model/spots'
 
@@ -209,20 +210,20 @@ function raisedFloats(pass: Pass): Decoration[] {
   const marginsOf = floatMargins(pass)
   return [...flow.rooms].flatMap(([page, { begun, stretches: taken }]) => {
     if (!begun || !taken.length) return []
-    const { pos, y, margin } = begun
-    const stretches = aboveNotes(flow, box, page)
+    const { pos, y, margin, under } = begun
+    const stretches = stretchesUnder(aboveNotes(flow, box, page), under)
     const [left, right] = marginsOf(page)
     const draw = () => {
-      const root = widgetRoot(margin + y + 1, -margin, box)
+      const root = widgetRoot(margin + y - under + 1, -margin, box)
       root.classList.add('pw-floats')
       root.append(
         div('pw-open', 1),
-        ...floatsOf(stretches, box.textW, left, right, 'above'),
-        div('pw-open', y),
+        ...floatsOf(stretches, box.textW, left, right, under ? 'between' : 'above'),
+        div('pw-open', y - under),
       )
       return root
     }
-    const key = JSON.stringify(['raised', stretches, left, right, y, margin])
+    const key = JSON.stringify(['raised', stretches, left, right, y, margin, under])
     // Right after the block, above what stands between it and the next one.
     return Decoration.widget(pos, draw, { side: -1.3, key, ignoreSelection: true, stopEvent: () => true })
   })
@@ -266,8 +267,10 @@ export const placedPictures: PageContributor = {
     const marginsOf = floatMargins(pass)
     return page => {
       const room = flow.rooms.get(page)
-      if (!room || room.inset || room.after || room.begun) return null
-      const stretches = aboveNotes(flow, box, page)
+      const under = room?.begun?.under
+      if (!room || room.inset || room.after || under === 0) return null
+      const stretches = stretchesAbove(aboveNotes(flow, box, page), under ?? Number.POSITIVE_INFINITY)
+      if (!stretches.length) return null
       const [left, right] = marginsOf(page)
       return {
         key: JSON.stringify([stretches, left]),

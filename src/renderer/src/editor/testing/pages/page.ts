@@ -24,6 +24,7 @@ import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema, type NodeJson, type SeenNode } from '../../schema'
 import { applyColumns } from '../../tools/pageLayout/sections'
+import { misplaced } from './places'
 import { type SampleOptions, sampleDocument } from './samples'
 
 const TEST_CSS = `
@@ -478,6 +479,7 @@ export function judge(): { places: string; faults: string[] } {
         faults.push(`"${word}" runs behind a picture on page ${page + 1}`)
     }
   }
+  faults.push(...misplaced(editor.view))
   lines.sort((a, b) => a.top - b.top)
   lines.forEach((line, i) => {
     for (let j = i + 1; j < lines.length && lines[j].top < line.bottom; j++)

@@ -1,0 +1,47 @@
+// Whether text stands where its page has it: pages are decided before anything is drawn.
+import type { EditorView } from '@tiptap/pm/view'
+import { KeptPages } from '../../pageLayout/pages'
+import type { Page, Piece } from '../../pageLayout/pages/values'
+
+let decided: readonly Page[] = []
+
+const { keep } = KeptPages.prototype
+KeptPages.prototype.keep = function (story, pages) {
+  decided = pages
+  keep.call(this, story, pages)
+}
+
+const MOST_ASIDE = 1.5 // px
+/** Letters stand anywhere in a line that goes on from the page or column before. */
+const MOST_IN_LINE = 9
+
+function topOf(view: EditorView, { item, start }: Piece): number | undefined {
+  const within = start.from ?? start.cut?.pos()
+  if (within !== undefined) return view.coordsAtPos(item.pos + within, 1).top
+  const block = view.nodeDOM(item.pos)
+  return block instanceof HTMLElement ? block.getBoundingClientRect().top : undefined
+}
+
+/** The pieces of text that stand higher or lower than the first one of their page says. */
+export function misplaced(view: EditorView): string[] {
+  return decided.flatMap(({ start, bands }) => {
+    const faults: string[] = []
+    let first: number | undefined
+    for (const { top, columns } of bands)
+      for (const piece of columns.flatMap(({ pieces }) => pieces)) {
+        // Text boxes float, and what has no height may stand above or under a margin.
+        if (piece.item.floating || piece.height <= 0) continue
+        const isRest = piece.start.cut !== undefined || piece.start.from !== undefined
+        const shown = topOf(view, piece)
+        if (shown === undefined) continue
+        const head = piece.start.cut?.repeat ?? 0 // the header rows of a table stand above it again
+        const origin = shown - top - piece.y - head
+        if (!isRest) first ??= origin
+        if (first === undefined) continue
+        const aside = Math.round(origin - first)
+        if (Math.abs(aside) > (isRest ? MOST_IN_LINE : MOST_ASIDE))
+          faults.push(`block ${piece.at} stands ${aside} px lower than page ${start.page} has it`)
+      }
+    return faults
+  })
+}
