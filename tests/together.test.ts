@@ -5,38 +5,65 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppKind } from '../src/common/apps'
 import type { Session } from '../src/common/session'
+import { newFileId } from '../src/renderer/src/lib/apps'
+import { plantDeck, textOf } from '../src/renderer/src/point/model'
+import { deckOf, onStage, openDeck } from './point/decks'
 import { type Program, startProgram } from './program'
+import { type Line, makeLine } from './sync/line'
 import { ServerProcess } from './sync/serverProcess'
+import { device } from './wordDocuments'
 
 let server: ServerProcess
-let account: Session
+/** The second one's way to the server. */
+let wire: Line
+let isCut = false
+let accounts: Session[]
 let programs: Program[] = []
 
 beforeAll(async () => {
   server = await ServerProcess.create()
-  account = { ...(await server.register()), serverUrl: server.url }
+  wire = await makeLine(() => (isCut ? 1 : server.port))
+  const account = await server.register()
+  accounts = [server, wire].map(({ url }) => ({ ...account, serverUrl: url }))
   programs = [await startProgram(), await startProgram()]
 })
 afterAll(async () => {
   for (const program of programs) await program.stop()
+  wire?.close()
   await server?.remove()
 })
 
 const saved = (page: Page) => page.locator('.save-state[data-state="saved"]').waitFor()
 const card = (page: Page) => page.getByRole('alertdialog')
 
-/** A new document with these lines, opened on both. */
-async function openBoth(app: AppKind, name: string, lines: readonly string[]): Promise<[Page, Page]> {
+/** Without a connection for as long as `work` takes. */
+async function away(page: Page, work: () => Promise<void>): Promise<void> {
+  isCut = true
+  wire.cut()
+  await page.locator('.save-state[data-state="offline"]').waitFor()
+  await work().finally(() => {
+    isCut = false
+  })
+  await saved(page)
+}
+
+/** Both in one account, each at its start screen. */
+async function enter(app: AppKind): Promise<[Page, Page]> {
   const pages = await Promise.all(
-    programs.map(async program => {
+    programs.map(async (program, i) => {
       const page = await program.window(app)
-      await page.getByRole('button', { name, exact: true }).waitFor() // it has entered the account of this computer
-      await page.evaluate(next => globalThis.quorvel!.session.save(next), account)
+      await page.locator('.start').waitFor() // it has entered the account of this computer
+      await page.evaluate(next => globalThis.quorvel!.session.save(next), accounts[i])
       await program.reload(page)
       return page
     }),
   )
-  const [here, there] = pages
+  return pages as [Page, Page]
+}
+
+/** A new document with these lines, opened on both. */
+async function openBoth(app: AppKind, name: string, lines: readonly string[]): Promise<[Page, Page]> {
+  const [here, there] = await enter(app)
   await here.getByRole('button', { name, exact: true }).click()
   const text = here.locator('.ProseMirror')
   await text.click()
@@ -109,4 +136,68 @@ test('in a text document', async () => {
   }
   await there.keyboard.type('!')
   for (const page of [here, there]) await expect.poll(() => words(page, 0)).toBe('first line of them all!')
+
+  // One presses Enter in a line, and the other, without a connection, makes it a list.
+  const text = (page: Page) =>
+    page.locator('.ProseMirror').evaluate(element => {
+      const { editor } = element as unknown as { editor: Editor }
+      return editor.getText({ blockSeparator: '|' }).split('|').filter(Boolean).slice(0, 3)
+    })
+  await away(there, async () => {
+    await line(there, 0).click()
+    await there.locator('.ProseMirror').evaluate(element => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.commands.toggleBulletList()
+    })
+    await there.locator('.ProseMirror li').waitFor()
+    await line(here, 0).click()
+    await here.keyboard.press('Home')
+    for (let i = 0; i < 10; i++) await here.keyboard.press('ArrowRight')
+    await here.keyboard.press('Enter')
+    await expect.poll(() => words(here, 0)).toBe('first line')
+  })
+  for (const page of [here, there])
+    await expect.poll(() => text(page)).toEqual(['first line', ' of them all!', sentence])
+})
+
+test('a slide that one deletes and the other has written on without connection is offered to him on whatever slide he is', async () => {
+  for (const program of programs)
+    await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('point'))
+  const [here, there] = await enter('point')
+  const slides = ['one', 'two', 'three'].map(id => ({
+    id,
+    layout: 'blank' as const,
+    els: [
+      {
+        id: `${id}-text`,
+        kind: 'text' as const,
+        x: 100,
+        y: 100,
+        w: 1000,
+        h: 100,
+        text: textOf([`Slide ${id}`]),
+      },
+    ],
+  }))
+  const other = device(accounts[0], newFileId('point'), 'Talk')
+  await other.synced
+  plantDeck(other.ydoc, { theme: 'plain', slides })
+  await other.saved()
+  other.close()
+  for (const page of [here, there]) await openDeck(page, 'Talk')
+  await away(there, async () => {
+    await there.keyboard.press('PageDown')
+    await there.mouse.dblclick(...(await onStage(there, 200, 130)))
+    await there.keyboard.press('End')
+    await there.keyboard.type(' with much more')
+    await there.keyboard.press('Escape')
+    await there.keyboard.press('Escape')
+    await there.keyboard.press('PageUp')
+    await here.locator('.slide-list').getByRole('option').nth(1).click()
+    await here.keyboard.press('Delete')
+    await expect.poll(async () => (await deckOf(here)).slides.length).toBe(2)
+  })
+  await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  for (const page of [here, there])
+    await expect.poll(async () => JSON.stringify((await deckOf(page)).slides[1])).toContain('with much more')
 })
