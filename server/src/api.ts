@@ -16,6 +16,7 @@ import { ADDRESS_MAX_ATTEMPTS, clientIp, createThrottle, LOGIN_MAX_ATTEMPTS } fr
 
 const HOUR_MS = 3_600_000
 const LONGEST_LABEL = 100
+const MOST_KNOWN = 100_000
 
 const docJson = (row: DocRow): DocEntry => ({
   id: row.id,
@@ -50,19 +51,33 @@ export function createApi({
 }: ApiNeeds): Api {
   const ofAccount = createThrottle(LOGIN_MAX_ATTEMPTS)
   const ofAddress = createThrottle(ADDRESS_MAX_ATTEMPTS)
+  /** Who has signed in from where: nobody else behind the same address can keep them out. */
+  const known = new Set<string>()
+
+  function remember(account: string): void {
+    known.add(account)
+    if (known.size > MOST_KNOWN) known.delete(known.values().next().value!)
+  }
 
   async function signIn(request: IncomingMessage, route: 'register' | 'login'): Promise<AuthResult> {
     const tooMany = () => new HttpError(429, 'too_many_attempts')
     const address = clientIp(request, trustProxy)
-    const takeBack = ofAddress(address)
-    if (!takeBack) throw tooMany()
     const fields = await readJson(request)
-    if (route === 'register') return store.register(fields)
-    const takeBackToo = ofAccount(`${address} ${cleanEmail(fields.email).slice(0, LONGEST_EMAIL)}`)
+    const account = `${address} ${cleanEmail(fields.email).slice(0, LONGEST_EMAIL)}`
+    const isKnown = route === 'login' && known.has(account)
+    const takeBack = isKnown ? () => undefined : ofAddress(address)
+    if (!takeBack) throw tooMany()
+    if (route === 'register') {
+      const made = await store.register(fields)
+      remember(account)
+      return made
+    }
+    const takeBackToo = ofAccount(account)
     if (!takeBackToo) throw tooMany()
     const result = await store.login(fields)
     takeBack()
     takeBackToo()
+    remember(account)
     return result
   }
 

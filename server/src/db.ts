@@ -178,21 +178,39 @@ function prepare(raw: Database.Database) {
       `SELECT id, state, label, created_at FROM versions WHERE doc_id = ? AND id = ?`,
     ),
     lastVersion: query<[string], { id: number; label: string | null; created_at: number }>(
-      `SELECT id, label, created_at FROM versions WHERE doc_id = ? ORDER BY created_at DESC, id DESC LIMIT 1`,
+      `SELECT id, label, created_at FROM versions WHERE doc_id = ? ORDER BY id DESC LIMIT 1`,
     ),
     nameVersion: query<[string, number]>(`UPDATE versions SET label = ? WHERE id = ?`),
     // Of their values SQLite reads the lengths alone.
     accountBytes: query<[string], { bytes: number }>(
-      `SELECT total(length(documents.state))
-         + (SELECT total(length(versions.state)) FROM versions JOIN documents AS own ON own.id = doc_id
-            WHERE own.owner_id = documents.owner_id) AS bytes
-       FROM documents WHERE owner_id = ?`,
+      `WITH own AS (SELECT id, length(state) AS size FROM documents WHERE owner_id = ?)
+       SELECT total(size) + (SELECT total(length(state)) FROM versions WHERE doc_id IN (SELECT id FROM own))
+         + (SELECT total(length(changes)) FROM tails WHERE doc_id IN (SELECT id FROM own)) AS bytes
+       FROM own`,
+    ),
+    docBytes: query<[string], { bytes: number }>(
+      `SELECT ifnull(length(state), 0)
+         + (SELECT total(length(changes)) FROM tails WHERE doc_id = documents.id) AS bytes
+       FROM documents WHERE id = ?`,
     ),
     emptyDeleted: query<[string]>(
       `UPDATE documents SET state = NULL WHERE owner_id = ? AND deleted_at IS NOT NULL AND state IS NOT NULL`,
     ),
     dropDeletedVersions: query<[string]>(
       `DELETE FROM versions WHERE doc_id IN (SELECT id FROM documents WHERE owner_id = ? AND deleted_at IS NOT NULL)`,
+    ),
+    dropDeletedTails: query<[string]>(
+      `DELETE FROM tails WHERE doc_id IN (SELECT id FROM documents WHERE owner_id = ? AND deleted_at IS NOT NULL)`,
+    ),
+    /** The oldest automatic versions of an account, until so many bytes are free. */
+    thinVersions: query<[string, number]>(
+      `DELETE FROM versions WHERE id IN (
+         SELECT id FROM (
+           SELECT id, total(length(state)) OVER (ORDER BY created_at, id) - length(state) AS freed
+           FROM versions
+           WHERE label IS NULL AND doc_id IN (SELECT id FROM documents WHERE owner_id = ?)
+         )
+         WHERE freed < ?)`,
     ),
     // The oldest automatic versions go first, then the oldest named ones; the newest of all stays.
     pruneVersions: query<[string, string]>(

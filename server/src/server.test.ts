@@ -139,6 +139,17 @@ describe('accounts', () => {
     expect((await attempt(classmate, 'long enough')).status).toBe(200)
   })
 
+  test('five hundred wrong passwords behind one address keep out only who never signed in there', async () => {
+    const [pupil, guest] = [await person(), await person()]
+    const attempt = (email: string, password: string) =>
+      call('POST', '/api/login', '', { email, password }, proxied('192.0.2.2'))
+    expect((await attempt(pupil.user.email, 'long enough')).status).toBe(200)
+    // The hash of an overlong one is spared.
+    for (let i = 0; i < 500; i++) await attempt(`nobody${i}@example.org`, 'x'.repeat(257))
+    expect((await attempt(guest.user.email, 'long enough')).status).toBe(429)
+    expect((await attempt(pupil.user.email, 'long enough')).status).toBe(200)
+  })
+
   test('a server without accounts has only the one of its computer', async () => {
     const own = await createApp(join(folder, 'own.db'), { workersDir: null, hasAccounts: false })
     const address = `http://127.0.0.1:${await own.listen(0, '127.0.0.1')}/api`

@@ -20,6 +20,9 @@ const LONGEST_TITLE = 200
 const RECOUNT_MS = 10_000
 /** No new document takes so much room before someone has written in it. */
 const BLANK_BYTES = 400
+const FULL = 'the account is full'
+
+const sizeOf = (parts: readonly Uint8Array[]) => parts.reduce((sum, { length }) => sum + length, 0)
 
 export function cleanTitle(value: unknown): string {
   const title = value === undefined || value === null ? '' : String(value)
@@ -44,7 +47,10 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
   const auth = createAuth(db)
   const rooms = new Map<string, { used: number; counted: number }>()
 
-  /** Whether the account of the document can take so much more. Where it is full, what it deleted makes way. */
+  /**
+   * Whether the account of the document can take so much more. Where it is full, what it deleted makes way, then its
+   * oldest automatic versions: nobody has asked for them, and they would keep their own document from being saved.
+   */
   function hasRoom(docId: string, bytes: number): boolean {
     const owner = accountBytes < Number.POSITIVE_INFINITY && q.doc.get(docId)?.owner_id
     if (!owner) return true
@@ -54,12 +60,15 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       return room
     }
     let room = rooms.get(owner) ?? count()
-    // What was written over still counts in the running sum.
-    if (room.used + bytes > accountBytes && Date.now() - room.counted > RECOUNT_MS) room = count()
-    if (room.used + bytes > accountBytes) {
-      if (q.emptyDeleted.run(owner).changes + q.dropDeletedVersions.run(owner).changes > 0) room = count()
-      if (room.used + bytes > accountBytes) return false
+    const missing = () => (bytes > 0 ? room.used + bytes - accountBytes : 0)
+    // Versions that gave way to newer ones still count in the running sum.
+    if (missing() > 0 && Date.now() - room.counted > RECOUNT_MS) room = count()
+    if (missing() > 0) {
+      const deleted = [q.emptyDeleted, q.dropDeletedVersions, q.dropDeletedTails]
+      if (deleted.filter(query => query.run(owner).changes > 0).length) room = count()
     }
+    if (missing() > 0 && q.thinVersions.run(owner, missing()).changes > 0) room = count()
+    if (missing() > 0) return false
     room.used += bytes
     return true
   }
@@ -77,7 +86,8 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
      * blank. `waiting`: updates that the state has no place for yet.
      */
     saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
-      if (!hasRoom(docId, state.length)) throw new Error('the account is full')
+      const before = q.docBytes.get(docId)?.bytes ?? 0
+      if (!hasRoom(docId, sizeOf([state, ...waiting]) - before)) throw new Error(FULL)
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
         q.deleteTails.run(docId)
@@ -86,9 +96,11 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       const newest = q.lastVersion.get(docId)
       const isFilled = !newest && state.length >= BLANK_BYTES
       const since = (newest ?? q.doc.get(docId))?.created_at ?? 0
-      if (isFilled || Date.now() - since >= versionIntervalMs) addVersion(docId, state, null)
+      // Either way: the clock may have been wrong.
+      if (isFilled || Math.abs(Date.now() - since) >= versionIntervalMs) addVersion(docId, state, null)
     },
     saveChanges(docId: string, changes: Uint8Array[]): void {
+      if (!hasRoom(docId, sizeOf(changes))) throw new Error(FULL)
       raw.transaction(() => {
         for (const change of changes) q.insertTail.run(docId, change)
       })()

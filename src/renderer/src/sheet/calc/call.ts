@@ -6,7 +6,6 @@ import {
   attempt,
   fail,
   isSingle,
-  MAX_VALUES,
   only,
   type Param,
   type Plain,
@@ -31,6 +30,7 @@ import {
   isOpen,
   isSeveral,
   Lambda,
+  MAX_VALUES,
   markOpen,
   Ref,
   type Rows,
@@ -286,6 +286,7 @@ export class Call {
       params.push(param)
       const value = this.take(param.kind, i)
       values.push(value)
+      if (Array.isArray(value)) this.engine.countValues(value)
       if (param.kind < 'a') break // it took all that is left
       if (Array.isArray(value) && isSingle(param.kind)) isMany = true
     }

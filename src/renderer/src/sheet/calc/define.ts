@@ -4,7 +4,7 @@ import type { CellError, CellValue } from '../model/records'
 import type { Call } from './call'
 import type { Topic } from './cells'
 import type { Expr } from './formula'
-import { ERR, FormulaError, isSeveral, type Rows, scalar, type Value } from './values'
+import { ERR, FormulaError, isSeveral, MAX_VALUES, type Rows, scalar, type Value } from './values'
 
 /**
  * A plain function: the kinds of its arguments, separated by blanks, and its code.
@@ -117,10 +117,14 @@ export function only(value: CellValue | Rows | undefined): CellValue {
   return isSeveral(value) ? ERR.calc : scalar(value)
 }
 
-/** The largest array that a function may build. */
-export const MAX_VALUES = 10_000_000
-
 export function makeRows(height: number, width: number, value: (r: number, c: number) => CellValue): Rows {
   if (!(height * width <= MAX_VALUES)) fail(ERR.num)
   return Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => value(r, c)))
+}
+
+const MOST_STEPS = 2e9
+
+/** For a function whose work grows faster than its arguments: before it begins with more than a window can wait for. */
+export function needSteps(count: number): void {
+  if (count > MOST_STEPS) fail(ERR.num)
 }

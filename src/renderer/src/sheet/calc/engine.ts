@@ -32,6 +32,8 @@ const SHORT = 100
 
 /** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
 const MOST_CALLS = 5_000_000
+/** Going through so many values counts as one. */
+const VALUES_PER_CALL = 100
 
 /** What the cell's record has beside its formula: the result that was read from a file. */
 const storedResult = ({ home, r, c }: FormulaCell): number | undefined => {
@@ -401,6 +403,13 @@ export class Engine {
   countCall(): void {
     this.interrupt?.()
     if (++this.calls > MOST_CALLS) throw ERR.num
+  }
+
+  /** Before a function goes through an array: under a LAMBDA that is called often, they add up. */
+  countValues(values: readonly unknown[]): void {
+    const width = Array.isArray(values[0]) ? values[0].length : 1
+    this.calls += (values.length * width) / VALUES_PER_CALL
+    if (this.calls > MOST_CALLS) throw ERR.num
   }
 
   /** A formula that reads other cells each time has gathered many; the next turn notes those that count. */

@@ -142,6 +142,9 @@ export function elementAt(rows: Rows, r: number, c: number): CellValue {
   return value === undefined ? (open.has(rows) ? null : ERR.na) : value
 }
 
+/** The largest array that a formula may build. */
+export const MAX_VALUES = 10_000_000
+
 export function map2(
   a: CellValue | Rows,
   b: CellValue | Rows,
@@ -152,6 +155,10 @@ export function map2(
   const right = gridOf(b)
   const height = Math.max(left.length, right.length)
   const width = Math.max(left[0]?.length ?? 0, right[0]?.length ?? 0)
+  // A column and a row make a whole table.
+  const isGrown =
+    height > Math.min(left.length, right.length) && width > Math.min(left[0].length, right[0].length)
+  if (isGrown && height * width > MAX_VALUES) return ERR.num
   const result: Rows = []
   for (let r = 0; r < height; r++) {
     const row: CellValue[] = []

@@ -162,11 +162,8 @@ function expand(array: Rows, height = array.length, width = array[0].length, pad
 
 function stack(...arrays: Rows[]): CellValue | Rows {
   const width = Math.max(...arrays.map(rows => rows[0].length))
-  return compact(
-    arrays.flatMap(rows =>
-      rows.map(row => Array.from({ length: width }, (_, c) => (c in row ? row[c] : ERR.na))),
-    ),
-  )
+  const rows = arrays.flat()
+  return compact(makeRows(rows.length, width, (r, c) => (c in rows[r] ? rows[r][c] : ERR.na)))
 }
 
 function trim(array: Rows, rowMode = 3, colMode = 3): CellValue | Rows {

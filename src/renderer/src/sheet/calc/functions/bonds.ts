@@ -4,6 +4,7 @@ import { addMonths, calendarDate, serialOf } from '../../model/dates'
 import { type FunctionTable, fail } from '../define'
 import { ERR } from '../values'
 import { isLeap } from './dates'
+import { MOST_PERIODS } from './finance'
 import { rootBetween } from './numbers'
 
 /** Years of 360 days in which every month has 30; February's end is no exception. */
@@ -182,6 +183,7 @@ function decliningDepreciation(
   rate: number,
   basis = 0,
 ): number {
+  if (at > MOST_PERIODS) return fail(ERR.num)
   const life = 1 / rate
   const faster = rate * (life < 3 ? 1 : life < 5 ? 1.5 : life <= 6 ? 2 : 2.5)
   let amount = Math.round(yearsLeft(purchased, firstEnd, basis, cost, rate) * cost * faster)

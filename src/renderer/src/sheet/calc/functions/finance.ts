@@ -51,7 +51,7 @@ const principal = (rate: number, period: number, count: number, present: number,
   payment(rate, count, present, future, type) - interest(rate, period, count, present, future, type)
 
 /** More would hold the window, and neither a loan nor a machine has as many. */
-const MOST_PERIODS = 1_000_000
+export const MOST_PERIODS = 1_000_000
 
 const cumulative =
   (part: typeof interest) =>

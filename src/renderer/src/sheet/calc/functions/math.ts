@@ -2,7 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
-import { type FunctionTable, fail, makeRows } from '../define'
+import { type FunctionTable, fail, makeRows, needSteps } from '../define'
 import { ERR, isError, Ref, type Rows } from '../values'
 import { evened, failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 
@@ -179,6 +179,7 @@ function matrix(rows: Rows): number[][] {
 }
 
 function square(rows: Rows): number[][] {
+  needSteps(rows.length ** 3)
   return rows.length && rows.every(row => row.length === rows.length) ? matrix(rows) : fail()
 }
 
@@ -186,6 +187,7 @@ function multiply(a: Rows, b: Rows): Rows {
   const left = matrix(a)
   const right = matrix(b)
   if (left[0].length !== right.length) fail()
+  needSteps(left.length * right.length * right[0].length)
   return makeRows(left.length, right[0].length, (r, c) => sum(left[r].map((value, i) => value * right[i][c])))
 }
 

@@ -1,6 +1,6 @@
 // Regression: the line, or the curve of equal growth, that comes closest to numbers with any number of causes.
 
-import { type FunctionTable, fail } from '../define'
+import { type FunctionTable, fail, needSteps } from '../define'
 import { ERR, type Rows } from '../values'
 import { failOn, mean, sum } from './numbers'
 
@@ -131,6 +131,7 @@ function estimate(
   isCurve: boolean,
 ): Rows {
   const { y, causes } = observations(ys, xs)
+  needSteps(y.length * causes[0].length ** 2)
   const model = regress(isCurve ? y.map(logarithm) : y, causes, hasConstant)
   const back = (values: readonly number[]) => [...values.slice(0, -1).reverse(), values[values.length - 1]]
   const factors = back(model.factors).map(value => (isCurve ? Math.exp(value) : value))
@@ -157,6 +158,7 @@ function predict(
   isCurve: boolean,
 ): Rows {
   const { y, causes } = observations(ys, xs)
+  needSteps(y.length * causes[0].length ** 2)
   const { factors } = regress(isCurve ? y.map(logarithm) : y, causes, hasConstant)
   const at = (row: readonly number[]) => {
     const value = factors[factors.length - 1] + sum(row.map((x, j) => x * factors[j]))

@@ -132,7 +132,16 @@ function trimmed(numbers: readonly number[], part: number): number {
 function frequency(data: readonly number[], bounds: readonly number[]): Rows {
   const order = bounds.map((_, i) => i).sort((a, b) => bounds[a] - bounds[b])
   const counts = new Array<number>(bounds.length + 1).fill(0)
-  for (const number of data) counts[order.find(i => number <= bounds[i]) ?? bounds.length]++
+  for (const number of data) {
+    let low = 0
+    let high = order.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (bounds[order[middle]] < number) low = middle + 1
+      else high = middle
+    }
+    counts[order[low] ?? bounds.length]++
+  }
   return counts.map(n => [n])
 }
 
