@@ -131,3 +131,27 @@ test('one splits a line, the other makes it a list without connection: every wor
     ])
   }
 })
+
+test('a footnote in which the other wrote stays', () => {
+  const { here, there, wire, both } = openTwo([line('first'), line('last')])
+  const noteOf = ({ editor }: Client) => {
+    const found: string[] = []
+    editor.state.doc.descendants(
+      ({ type, attrs }) => void (type.name === 'noteRef' && found.push(attrs.content)),
+    )
+    return found
+  }
+  select(here.editor, behind(here, 'first'))
+  here.editor.commands.insertContent({
+    type: 'noteRef',
+    attrs: { id: 'n', kind: 'footnote', content: 'mine' },
+  })
+  wire.settle()
+  there.editor.view.dispatch(
+    there.editor.state.tr.setNodeAttribute(behind(there, 'first'), 'content', 'theirs'),
+  )
+  wire.settle()
+  here.editor.commands.undo()
+  both()
+  expect([noteOf(here), noteOf(there)]).toEqual([['theirs'], ['theirs']])
+})

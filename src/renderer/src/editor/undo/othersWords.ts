@@ -160,6 +160,10 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
   }
   for (const [item, { client, clock }, length] of texts)
     for (let i = 0; i < length; i++) if (lineage?.isLast(Y.createID(client, clock + i), wasHere)) hold(item)
+  for (const item of added) {
+    const note = typeOf(item)!._map.get('content') // the text of a footnote is an attribute of its number
+    if (note && !note.deleted && !own.has(note.lastId) && isOthers(ydoc, note.lastId)) hold(item)
+  }
   for (const item of added)
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
   if (held.size) holdWhole(held, added, hold)
