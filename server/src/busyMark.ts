@@ -2,29 +2,38 @@
 // that thread is busy: Yjs takes hours for some short updates, and nothing within the thread could end that.
 
 const ID_BYTES = 36
+const TIMES_BYTES = 16
+/** A large document takes its time, on a busy server about half of this. It is not to be taken for a short heavy one. */
+const MS_PER_MIB = 1000
+
+/** The same in all threads, whatever happens to the computer's clock. */
+const now = () => Number(process.hrtime.bigint() / 1_000_000n)
 
 export class BusyMark {
-  private readonly since: Float64Array
+  /** Since when, and how long the document may take for its size. */
+  private readonly times: Float64Array
   private readonly id: Uint8Array
 
-  constructor(readonly memory = new SharedArrayBuffer(8 + ID_BYTES)) {
-    this.since = new Float64Array(memory, 0, 1)
-    this.id = new Uint8Array(memory, 8, ID_BYTES)
+  constructor(readonly memory = new SharedArrayBuffer(TIMES_BYTES + ID_BYTES)) {
+    this.times = new Float64Array(memory, 0, 2)
+    this.id = new Uint8Array(memory, TIMES_BYTES, ID_BYTES)
   }
 
-  during<T>(docId: string, work: () => T): T {
+  /** `bytes`: how much there is to work at. */
+  during<T>(docId: string, bytes: number, work: () => T): T {
     this.id.set(Buffer.from(docId.padEnd(ID_BYTES).slice(0, ID_BYTES), 'latin1'))
-    this.since[0] = Date.now()
+    this.times[1] = (bytes / 2 ** 20) * MS_PER_MIB
+    this.times[0] = now()
     try {
       return work()
     } finally {
-      this.since[0] = 0
+      this.times[0] = 0
     }
   }
 
-  /** The document that has held the thread for longer than this. */
+  /** The document that has held the thread for longer than this, and than its size explains. */
   heldBy(ms: number): string | null {
-    const since = this.since[0]
-    return since && Date.now() - since > ms ? Buffer.from(this.id).toString('latin1').trim() : null
+    const [since, more] = this.times
+    return since && now() - since > ms + more ? Buffer.from(this.id).toString('latin1').trim() : null
   }
 }

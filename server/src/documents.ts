@@ -19,6 +19,7 @@ export interface SaveOptions {
 interface OpenDoc {
   id: string
   replica: Replica
+  size: number // bytes of its state, and of what came since
   wanted: boolean // a device has it open
   dirty: boolean // its state in the database lacks something
   failing: boolean // the last save failed
@@ -123,13 +124,14 @@ export function createDocuments(
     doc.dirty = false
     doc.changes = []
     try {
-      const { state, waiting, onStored } = busy.during(doc.id, () => doc.replica.snapshot())
+      const { state, waiting, onStored } = busy.during(doc.id, doc.size, () => doc.replica.snapshot())
       const isLarge = state.leastSize > LARGE_BYTES
       doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
       doc.isEncoding = true
       const bytes = await state.encode().finally(() => {
         doc.isEncoding = false
       })
+      doc.size = bytes.length
       await writer.saveState(doc.id, bytes, versionIntervalMs, waiting)
       onStored()
       doc.failing = false
@@ -170,16 +172,15 @@ export function createDocuments(
     }
     const { q } = reader()
     if (isRefused(q, docId)) return false
-    let size = 0
+    const size = q.docBytes.get(docId)?.bytes ?? 0
     const stored = () => {
       const state = q.docState.get(docId)?.state
-      size = state?.length ?? 0
       return state ? new Uint8Array(state) : null
     }
     const tails = q.tails.all(docId)
     let replica: Replica
     try {
-      replica = busy.during(docId, () => {
+      replica = busy.during(docId, size, () => {
         const read = new Replica(stored)
         for (const { changes } of tails) read.take(new Uint8Array(changes))
         return read
@@ -191,6 +192,7 @@ export function createDocuments(
     const loaded: OpenDoc = {
       id: docId,
       replica,
+      size,
       wanted: true,
       dirty: tails.length > 0,
       failing: false,
@@ -224,7 +226,8 @@ export function createDocuments(
      */
     update(docId: string, bytes: Uint8Array): { toOthers: Uint8Array[]; toAll: Uint8Array[] } | null {
       const doc = live(docId)
-      const taken = busy.during(docId, () => doc.replica.take(bytes))
+      doc.size += bytes.length
+      const taken = busy.during(docId, doc.size, () => doc.replica.take(bytes))
       if (!taken) return null
       const { changes, freed, isWaiting, before } = taken
       if (before) keepBefore(doc, before)
@@ -235,8 +238,10 @@ export function createDocuments(
 
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */
     answerSync(docId: string, stateVector: Uint8Array): Uint8Array[] {
-      const { replica } = live(docId)
-      const missing = busy.during(docId, () => replica.difference(stateVector)) as Uint8Array<ArrayBuffer>
+      const { replica, size } = live(docId)
+      const missing = busy.during(docId, size, () =>
+        replica.difference(stateVector),
+      ) as Uint8Array<ArrayBuffer>
       const frames: Uint8Array[] = []
       for (const piece of splitUpdate(missing, PIECE_BYTES)) frames.push(frame(MSG.UPDATE, docId, piece))
       frames.push(frame(MSG.SYNC_STEP1, docId, replica.stateVector()))
