@@ -120,6 +120,10 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     withPicture(story, columns)
   const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
   if (split && split.at < until && mayWait) return without(split.at)
+  // What goes on from the page before does so in the first column, clear of pictures: those that leave it no place come later.
+  const [rest] = columns[0].pieces
+  const isBeside = given.placed && start.from !== undefined && !rest?.isApart
+  if (start.cut && (!rest || isBeside)) columns = [{ ...columns[0], isOver: true }, ...columns.slice(1)]
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
 
@@ -129,7 +133,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
     const middle = (low + high) / 2
     const tried = fill(Math.min(room, middle + under), under)
-    const isPoor = tried.some(({ isPoor, isOver }) => isPoor || isOver)
+    const isPoor = tried.some(({ isPoor, isOver }) => isPoor || isOver) || !tried[0].pieces.length
     const fits = isWhole(tried) && !isPoor && reachingUnder(tried, given, story.options.textW) === undefined
     if (fits) [columns, high] = [tried, tallestOf(tried)]
     else low = middle
