@@ -1,6 +1,7 @@
 // What a page draws, glyph by glyph and picture by picture. Written on the data of the renderer's own version.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
+import { emOf } from './drawnFonts'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
 
 /** The renderer's operation codes; a test compares them with its own table. */
@@ -138,12 +139,6 @@ export async function readDrawing(page: PDFPageProxy, layers: Layers): Promise<P
   const walk = new Walk(page, layers)
   for (const [i, code] of fnArray.entries()) walk.step(code, argsArray[i] ?? [])
   return walk.drawing
-}
-
-/** A font of drawn glyphs may bring its own size, and stand on its head. */
-function emOf({ isType3Font, fontMatrix, bbox }: PageFont, size: number): number {
-  if (!isType3Font || size > 1 || !fontMatrix || !bbox || fontMatrix[3] === GLYPH_UNIT) return size
-  return size * (Math.abs(bbox[3]! - bbox[1]!) * fontMatrix[3]! || 1)
 }
 
 /** The upright and level lines that a path consists of. A filled one counts when it is as thin as a stroke. */
@@ -315,7 +310,7 @@ class Walk {
   private show(items: readonly (ShownGlyph | number | null)[]): void {
     const { ctm, font, alpha, mode, size, charSpacing, wordSpacing, stretch, rise } = this.state
     const [a, b, c, d, left, top] = multiply(this.line, ctm)
-    const em = emOf(font, size)
+    const em = font.isType3Font ? emOf(size, font.fontMatrix, font.bbox) : size
     // Turned, slanted, mirrored and downward text is not edited as a line.
     const isLevel = Math.abs(b * em * stretch) <= MAX_SLANT && Math.abs(c * em) <= MAX_SLANT
     const isUpright = isLevel && a * size * stretch > 0 && -d * em >= 1 && !font.vertical

@@ -431,6 +431,7 @@ class Walk {
     const items = Array.isArray(operand) ? operand : [operand]
     const toPage = multiply(this.tm, this.state.ctm)
     const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
+    const centre = ts + CENTRE_HEIGHT * (font.em?.(size) ?? size)
     const written: string[] = []
     let run: number[] = []
     let offset = 0
@@ -453,7 +454,7 @@ class Walk {
         const width = font.width(code) * font.scale * size
         const spacing = tc + (font.bytes === 1 && code === 32 ? tw : 0)
         const advance = (width + spacing) * th
-        const [x, y] = apply(toPage, offset + advance / 2, ts + CENTRE_HEIGHT * size)
+        const [x, y] = apply(toPage, offset + advance / 2, centre)
         const box = canErase ? eraseText.findIndex(rect => holds(rect, x, y)) : -1
         if (box < 0) for (let n = 0; n < font.bytes; n++) run.push(str[i + n]!)
         else {

@@ -1,8 +1,21 @@
 // Glyph widths: where each letter of a text command ends.
 
-import { PDFArray, type PDFContext, type PDFDict } from '@cantoo/pdf-lib'
+import { PDFArray, type PDFContext, type PDFDict, PDFStream } from '@cantoo/pdf-lib'
 import { Encodings, Font, FontNames } from '@cantoo/pdf-lib/standard-fonts'
-import { arrayIn, asDict, dictIn, key, nameOf, numberIn, numbersIn, resolved } from './objects'
+import { boxAround, emOf } from './drawnFonts'
+import type { PdfRect } from './geometry'
+import {
+  arrayIn,
+  asDict,
+  decodeStream,
+  dictIn,
+  key,
+  nameOf,
+  numberIn,
+  numbersIn,
+  resolved,
+  toLatin1,
+} from './objects'
 
 export interface FontWidths {
   bytes: 1 | 2 // of one character code
@@ -10,6 +23,8 @@ export interface FontWidths {
   scale: number // from glyph units to text space at size 1
   /** The codes go by a map that is not read here, or run downward: where a glyph stands is not known. */
   unsure?: boolean
+  /** The height of its letters at a size, where it brings its own. */
+  em?: (size: number) => number
 }
 
 const UNKNOWN = 500
@@ -75,14 +90,26 @@ function readComposite(context: PDFContext, font: PDFDict): FontWidths {
   return { bytes: 2, width: code => widths.get(code) ?? standard, scale: 0.001, unsure }
 }
 
+/** Of a font whose glyphs are drawings. */
+function drawnEm(context: PDFContext, font: PDFDict): FontWidths['em'] {
+  const matrix = numbersIn(context, font, 'FontMatrix')
+  const given = (numbersIn(context, font, 'FontBBox') ?? [0, 0, 0, 0]) as unknown as PdfRect
+  const glyphs = (dictIn(context, font, 'CharProcs')?.values() ?? []).map(glyph => resolved(context, glyph))
+  const box = boxAround(given, () =>
+    glyphs.filter(glyph => glyph instanceof PDFStream).map(glyph => toLatin1(decodeStream(glyph))),
+  )
+  return size => emOf(size, matrix, box)
+}
+
 function readSimple(context: PDFContext, font: PDFDict, kind: string | undefined): FontWidths {
   const scale = (kind === 'Type3' && numbersIn(context, font, 'FontMatrix')?.[0]) || 0.001
+  const em = kind === 'Type3' ? drawnEm(context, font) : undefined
   const widths = arrayIn(context, font, 'Widths')
   if (widths) {
     const first = numberIn(context, font.get(key('FirstChar'))) ?? 0
     const list = widths.asArray().map(width => numberIn(context, width))
     const missing = numberIn(context, dictIn(context, font, 'FontDescriptor')?.get(key('MissingWidth'))) ?? 0
-    return { bytes: 1, width: code => list[code - first] ?? missing, scale }
+    return { bytes: 1, width: code => list[code - first] ?? missing, scale, em }
   }
   const name = nameOf(context, font.get(key('BaseFont'))) ?? ''
   const standard = STANDARD_FONTS.find(([pattern]) => pattern.test(name))
