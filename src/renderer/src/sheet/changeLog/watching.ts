@@ -4,9 +4,16 @@ import type * as Y from 'yjs'
 import { cellName, unkey } from '../model/address'
 import type { CellKey, CellRecord } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
-import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/together/moves'
+import {
+  carried,
+  followAll,
+  LOG_LENGTH,
+  type LoggedMove,
+  MERGE,
+  onMove,
+  traceAll,
+} from '../model/together/moves'
 import { replacedCells } from '../model/together/renewal'
-import { MERGE } from '../model/together/settling'
 import { changedIn, valueBefore } from '../model/undo/edits'
 import { isReverting } from '../model/undo/ownChanges'
 import type { Sheet, Workbook } from '../model/workbook'

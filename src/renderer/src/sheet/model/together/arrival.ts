@@ -97,12 +97,17 @@ export class Arrival {
     return at
   }
 
+  /** The first of the new entries that lead to this one. */
+  oldest(theirs: Y.Item): Y.Item {
+    let first = theirs
+    while (first.left && this.isNew(first.left)) first = first.left
+    return first
+  }
+
   /** Whether the device that sent the change knew the cell that stood here. */
   knew(here: Y.Item, theirs: Y.Item | null): boolean {
     if (!theirs) return here.deleted
-    let first = theirs
-    while (first.left && this.isNew(first.left)) first = first.left
-    const { origin } = first
+    const { origin } = this.oldest(theirs)
     return !!origin && origin.client === here.lastId.client && origin.clock === here.lastId.clock
   }
 }

@@ -11,8 +11,8 @@ import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { replacedBy } from './contested'
-import { type Move, movesOf, movingOthers } from './moves'
-import { belongsTo, type Homeless, MERGE, rehome, write } from './settling'
+import { MERGE, type Move, movesOf, movingOthers } from './moves'
+import { belongsTo, type Homeless, rehome, write } from './settling'
 
 interface Begun {
   mine: Homeless

@@ -180,4 +180,8 @@ export class BirthSet {
   delete({ client, clock }: Birth): void {
     if (this.clocks.get(client)?.delete(clock)) this.size--
   }
+
+  *values(): Generator<Birth> {
+    for (const [client, clocks] of this.clocks) for (const clock of clocks) yield { client, clock }
+  }
 }

@@ -7,9 +7,8 @@ import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import { changedIn, type Edit, movesOn, type Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
-import { moveLog, movesOf, touches } from './moves'
+import { MERGE, moveLog, movesOf, touches } from './moves'
 import { recordIn, replacedCells } from './renewal'
-import { MERGE } from './settling'
 
 /** What this window had written in a cell before another device's value took its place. */
 export interface Overruled {
@@ -123,18 +122,35 @@ function settle(book: Workbook, { maps }: Edit, isTakenBack: boolean): boolean {
           lost.push({ sheetId: sheet!.id, k, record })
           continue
         }
-        const both = together((before ?? {}) as CellRecord, record, now)
+        const { both, isLost } = settleCell(before as CellRecord | null, record, now)
         if (!sameValue(both, now)) sheet!.cells.set(k, both)
-        const isLost = CONTENT.some(
-          field => record[field] !== undefined && !sameValue(record[field], both[field]),
-        )
-        if (isLost && isOwnContent(before as CellRecord | null, record))
-          lost.push({ sheetId: sheet!.id, k, record })
+        if (isLost) lost.push({ sheetId: sheet!.id, k, record })
       }
     }
   }, MERGE)
   if (lost.length) book.onOverruled?.(lost)
   return true
+}
+
+/** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
+function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
+  const both = together(before ?? {}, mine, theirs)
+  const isOther = CONTENT.some(field => mine[field] !== undefined && !sameValue(mine[field], both[field]))
+  return { both, isLost: isOther && isOwnContent(before, mine) }
+}
+
+/** The same for an own entry that is put where another stands; the user of this window is told. */
+export function settleOwn(
+  book: Workbook,
+  sheet: Sheet,
+  k: CellKey,
+  here: Y.Item,
+  mine: CellRecord,
+  theirs: CellRecord,
+): CellRecord {
+  const { both, isLost } = settleCell(replacedBy(book, sheet, k, here), mine, theirs)
+  if (isLost) book.onOverruled?.([{ sheetId: sheet.id, k, record: mine }])
+  return both
 }
 
 const standsIn = ({ cells }: Sheet, { f, v }: CellRecord): boolean => {

@@ -8,6 +8,8 @@ import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival, Replaced } from './arrival'
 import { partRecords } from './begunRecords'
+import { BirthSet, Births } from './births'
+import { settleOwn } from './contested'
 import {
   carried,
   followAll,
@@ -15,6 +17,7 @@ import {
   type LoggedMove,
   logMove,
   logName,
+  MERGE,
   type Move,
   moveLog,
   NO_MOVE,
@@ -22,12 +25,12 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { replacedCells } from './renewal'
-import { receiveRenewed } from './renewedMerging'
+import { putMoved, replacedCells } from './renewal'
+import { receiveRenewed, standApart } from './renewedMerging'
+import { noteEmptied, sessionWrites } from './sessionWrites'
 import {
   belongsTo,
   type Homeless,
-  MERGE,
   rehome,
   settleMoves,
   since,
@@ -42,7 +45,11 @@ export function watchMoves(book: Workbook): void {
   const log = moveLog(book.ydoc)
   const replaced = new Replaced()
   book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    if (change.local) return
+    if (change.local) {
+      if (change.origin !== MERGE && !change.changed.has(log as Y.AbstractType<any>))
+        for (const sheet of book.sheets()) noteEmptied(change, sheet)
+      return
+    }
     const maps = [log, ...book.sheets().map(sheet => sheet.cells)]
     replaced.take(change, maps as Y.Map<unknown>[])
     const moved = change.changed.get(log as Y.AbstractType<any>)
@@ -52,19 +59,39 @@ export function watchMoves(book: Workbook): void {
       if (old) receiveRenewed(book, sheet, old, chain)
       else if (moved?.has(logName(book.ydoc, sheet.id))) receive(book, sheet, log, chain)
       else receiveCells(book, sheet, log, chain)
+      if (!old) noteStrays(book, sheet, chain)
     }
   })
+}
+
+/** What others wrote here, and what stands nowhere now. */
+function noteStrays({ ydoc }: Workbook, sheet: Sheet, chain: Arrival): void {
+  const births = new Births(ydoc, sheet.id, chain.change)
+  const fallen = new BirthSet()
+  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
+    const last = k === null ? undefined : sheet.cells._map.get(k)
+    // What was put right here since is newer still.
+    let theirs = chain.newest(last)
+    while (theirs?.id.client === ydoc.clientID) theirs = chain.newest(theirs.left)
+    if (theirs && theirs !== last && chain.isUnheard(births.find(theirs.lastId))) fallen.add(births)
+  }
+  if (!fallen.size) return
+  for (const item of sheet.cells._map.values()) if (!item.deleted) fallen.delete(births.find(item.lastId))
+  for (const write of fallen.values()) sessionWrites(ydoc).strays.add(write)
 }
 
 function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
   const name = logName(book.ydoc, sheet.id)
   const last = log._map.get(name)
-  const theirs = chain.content<LoggedMove[]>(chain.newest(last)) ?? []
+  const newest = chain.newest(last)
+  // The server keeps no contents of what gives way: then all that is known of the other's moves is that there were some.
+  const isHidden = !!newest && !chain.content(newest)
+  const theirs = chain.content<LoggedMove[]>(newest) ?? []
   const own = chain.before(last)
   const mine = chain.content<LoggedMove[]>(own) ?? []
   const unknownHere = since(theirs, mine)
-  const unknownThere = since(mine, theirs)
-  if (!unknownHere.length) {
+  const unknownThere = isHidden ? mine : since(mine, theirs)
+  if (!unknownHere.length && !isHidden) {
     receiveCells(book, sheet, log, chain)
     return
   }
@@ -74,16 +101,31 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
     const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
     write(book, writes, chain)
     rehome(book, sheet, netMoves(unknownHere), homeless)
-  } else if (own === last || chain.cameLater(own!)) {
-    // Both sides moved cells. The server keeps no contents of what it replaces, so only the side that reaches it
-    // second is sure to see both. That side settles it; the other receives the outcome.
+    return
+  }
+  const delivery = deliveryOf(chain.change)
+  const isUnsent = unsentTest(delivery)
+  if (!delivery?.stateVector) {
+    standApart(book, sheet, mine, unknownHere, chain)
+  } else if (unknownThere.some(({ by, from }) => isUnsent(Y.createID(by, from)))) {
+    // The other device may not come back for long. All that it did is here.
     if (own !== last) book.ydoc.transact(() => log.set(name, mine), MERGE)
     settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
+    renewCells(book, sheet)
   } else {
     const [mine, theirs] = [netMoves(unknownThere), netMoves(unknownHere)]
     book.undo.follow(sheet.id, theirs, mine)
     carryUnsent(book, sheet, [...mine.map(inverse).reverse(), ...theirs], chain)
   }
+}
+
+/** A settled order stands in a map of its own, and says what went into it. */
+function renewCells({ ydoc }: Workbook, sheet: Sheet): void {
+  const from = ownClock(ydoc)
+  ydoc.transact(() => {
+    putMoved({ sheet, keys: [], records: [], from: [] }, () => -1)
+    logMove(ydoc, sheet.id, NO_MOVE, from)
+  }, MERGE)
 }
 
 /** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
@@ -97,22 +139,31 @@ function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, ch
     followOwnMoves(book, sheet, unsent, chain)
     return
   }
-  if (!delivery.stateVector) restoreMoved(book, sheet, moves, chain)
+  if (!delivery.stateVector && coversMoved(book, sheet, moves, chain)) {
+    standApart(book, sheet, moves, [], chain)
+    return
+  }
   partRecords(book, sheet, chain)
 }
 
-/** The sender is connected, and takes its cells elsewhere once the moves reach it. What was moved there comes back. */
-function restoreMoved(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
-  const own = moves.filter(({ by }) => by === book.ydoc.clientID)
-  if (!own.length) return
-  const back = new Map<CellKey, CellRecord | null>()
+/** Whether cells came in that took the place of moved ones, whose sender did not know of the move. */
+function coversMoved(
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  moves: readonly LoggedMove[],
+  chain: Arrival,
+): boolean {
+  const own = moves.filter(({ by }) => by === ydoc.clientID)
+  if (!own.length) return false
   for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
     const item = k === null ? undefined : sheet.cells._map.get(k)
     const here = item && chain.isNew(item) ? chain.before(item) : null
-    if (!here || chain.knew(here, item!)) continue
-    if (belongsTo(own, here) && chain.cameLater(here)) back.set(k!, chain.content(here))
+    if (!here || chain.knew(here, item!) || !chain.cameLater(here)) continue
+    const { origin } = chain.oldest(item!)
+    for (let at: Y.Item | null = here; at && !Y.compareIDs(origin, at.lastId); at = at.left)
+      if (belongsTo(own, at)) return true
   }
-  if (back.size) write(book, new Map([[sheet, back]]))
+  return false
 }
 
 /** The sender may not come back for long, so its cells are taken to their places here. */
@@ -128,7 +179,8 @@ function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove
     const to = followAll(net, k)
     if (to !== k) vacated.set(k, chain.content(chain.before(item)))
     if (record && to === null) homeless.set(k, record)
-    else if (record && to !== null) placed.set(to, carried(record, net, sheet, sheet, k))
+    else if (record && to !== null)
+      placed.set(to, withOwn(book, sheet, to, carried(record, net, sheet, sheet, k)!, chain))
   })
   if (!vacated.size && !placed.size) return
   const { ydoc } = book
@@ -137,6 +189,16 @@ function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove
   write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
   ydoc.transact(() => logMove(ydoc, sheet.id, NO_MOVE, from, { seen }), MERGE)
   rehome(book, sheet, net, homeless)
+}
+
+/** A cell from elsewhere together with what was written here in its place, unknown to its sender. */
+function withOwn(book: Workbook, sheet: Sheet, k: CellKey, record: CellRecord, chain: Arrival): CellRecord {
+  const own = chain.before(sheet.cells._map.get(k))
+  const mine = own && chain.content(own)
+  if (!mine || own.id.client !== book.ydoc.clientID || sameValue(mine, record)) return record
+  const typed = new Births(book.ydoc, sheet.id, chain.change).find(own.lastId)
+  if (!unsentTest(deliveryOf(chain.change))(typed as unknown as Y.ID)) return record
+  return settleOwn(book, sheet, k, own, mine, record)
 }
 
 /** The other side has settled the order. What was typed here since, without a connection, follows into it. */

@@ -7,6 +7,8 @@ import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from '../reco
 import { orderFormula, shiftFormula } from '../references'
 import { type Shift, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
+import type { Birth } from './births'
+import { sessionWrites } from './sessionWrites'
 
 export type Move =
   | ({
@@ -138,6 +140,8 @@ export interface Renewal {
   of: string[]
   /** The state vector of its device: what that wrote, the new map holds or has dropped on purpose. */
   knew: Uint8Array
+  /** Those of them that gave way to its cells without their writer knowing of these: he brings them again. */
+  lacks?: Birth[]
 }
 
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
@@ -148,7 +152,12 @@ export type LoggedMove = Move & {
   /** By device, the clock below which its cells have been put right for the moves so far. */
   seen?: Record<number, number>
   renewal?: Renewal
+  /** No user made it: it puts right what had crossed. */
+  isMerge?: true
 }
+
+/** The origin of what is put right: no step of anyone's, so it is never undone. */
+export const MERGE = 'merge'
 
 /**
  * How many moves of a sheet the document remembers, and how many rows their orders may hold together. The latest
@@ -197,6 +206,8 @@ export interface MoveNotes extends Pick<LoggedMove, 'seen'> {
   earlier?: readonly LoggedMove[]
   /** A map whose cells the step took over beside those of the one before. */
   alsoOf?: Y.Item
+  /** The state vector of what went into a new map, where that is less than the document holds. */
+  knew?: Uint8Array
 }
 
 /** Writes a move down, which began to write at the clock `from`. */
@@ -205,7 +216,7 @@ export function logMove(
   sheetId: string,
   move: Move,
   from: number,
-  { seen, earlier, alsoOf }: MoveNotes = {},
+  { seen, earlier, alsoOf, knew = Y.encodeStateVector(doc) }: MoveNotes = {},
 ): void {
   const log = moveLog(doc)
   const map = cellsItem(doc, sheetId)
@@ -215,10 +226,12 @@ export function logMove(
   const name = replaced ? `${sheetId} ${mapName(map!)}` : logName(doc, sheetId)
   const before = logName(doc, sheetId, replaced ?? map)
   const of = [replaced, alsoOf].filter(each => !!each).map(mapName)
-  const renewal = replaced && { map: mapName(map!), of, knew: Y.encodeStateVector(doc) }
+  const { list: lacks } = sessionWrites(doc).strays
+  const renewal = replaced && { map: mapName(map!), of, knew, ...(lacks.length && { lacks: [...lacks] }) }
   const logged: LoggedMove = { ...plainMove(move), by: doc.clientID, from, to: ownClock(doc) }
   if (seen) logged.seen = seen
   if (renewal) logged.renewal = renewal
+  if (doc._transaction?.origin === MERGE) logged.isMerge = true
   const moves = [...(log.get(name) ?? earlier ?? log.get(before) ?? []), logged]
   if (before !== name && log.has(before)) log.delete(before)
   let rows = 0

@@ -10,6 +10,7 @@ import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, BirthList, BirthSet, Births } from './births'
+import { settleOwn } from './contested'
 import {
   carried,
   followAll,
@@ -17,6 +18,7 @@ import {
   type LoggedMove,
   logMove,
   logName,
+  MERGE,
   type Move,
   mapName,
   moveLog,
@@ -26,14 +28,15 @@ import {
   ownClock,
 } from './moves'
 import { type Cells, recordIn, replacedCells } from './renewal'
+import { sessionWrites } from './sessionWrites'
 import {
   type Homeless,
-  MERGE,
   rehome,
   settleMoves,
   since,
   type Typed,
   takeBackCells,
+  takeBackRecords,
   unseenCells,
   write,
 } from './settling'
@@ -54,6 +57,8 @@ interface Renewed {
   theirs: readonly LoggedMove[]
   /** Whether the device that replaced the map knew a write. */
   isKnown: IsKnown
+  /** Whether this side had known one that is not in its map. */
+  wasKnown: IsKnown
 }
 
 export function receiveRenewed(book: Workbook, sheet: Sheet, old: Cells, chain: Arrival): void {
@@ -62,14 +67,16 @@ export function receiveRenewed(book: Workbook, sheet: Sheet, old: Cells, chain: 
   const log = chain.content<LoggedMove[]>(chain.before(last)) ?? []
   const mine = since(log, movesOf(ydoc, sheet.id))
   const theirs = since(movesOf(ydoc, sheet.id), log)
-  const isKnown = knownToSender(old, log, theirs)
+  const { isKnown, wasKnown } = sharedWrites(old, log, theirs)
   const births = new Births(ydoc, sheet.id, chain.change)
-  const renewed: Renewed = { book, sheet, old, chain, births, log, mine, theirs, isKnown }
+  const renewed: Renewed = { book, sheet, old, chain, births, log, mine, theirs, isKnown, wasKnown }
   chain.include(theirs)
 
   const isUnsent = unsentTest(deliveryOf(chain.change))
   const isOwn = ({ by, from }: LoggedMove) => by === ydoc.clientID || isUnsent(Y.createID(by, from))
-  const missed = mine.filter(move => isOwn(move) && !isKnown({ client: move.by, clock: move.from }))
+  const missed = mine.filter(
+    move => !move.isMerge && isOwn(move) && !isKnown({ client: move.by, clock: move.from }),
+  )
   if (netMoves(missed).length) {
     settle(renewed)
     return
@@ -82,19 +89,31 @@ export function receiveRenewed(book: Workbook, sheet: Sheet, old: Cells, chain: 
 /** What a device knew when it renewed the cells with this move. */
 function knownAt(move: LoggedMove | undefined): IsKnown | null {
   if (!move?.renewal) return null
-  const clocks = Y.decodeStateVector(move.renewal.knew)
-  return ({ client, clock }) => clock < (clocks.get(client) ?? 0)
+  const { knew, lacks = [] } = move.renewal
+  const clocks = Y.decodeStateVector(knew)
+  const lacking = new BirthSet()
+  for (const write of lacks) lacking.add(write)
+  return write => write.clock < (clocks.get(write.client) ?? 0) && !lacking.has(write)
 }
 
-/** Of several renewals in a row, the one counts that took over the old map, or the last one that both sides had. */
-function knownToSender(old: Cells, log: readonly LoggedMove[], theirs: readonly LoggedMove[]): IsKnown {
+/**
+ * Which writes both sides had when they parted: what one of them lacks of these, it has dropped. A device may have received
+ * more by then, in maps that had given way already; none of that is in its cells.
+ */
+function sharedWrites(old: Cells, log: readonly LoggedMove[], theirs: readonly LoggedMove[]) {
   const names = new Set([mapName(old._item!)])
   const tookOver = () => theirs.find(({ renewal }) => renewal?.of.some(name => names.has(name)))
-  for (const { renewal } of log.toReversed()) {
+  let parted: LoggedMove | undefined
+  for (const move of log.toReversed()) {
     if (tookOver()) break
-    if (renewal && names.has(renewal.map)) for (const name of renewal.of) names.add(name)
+    if (!move.renewal || !names.has(move.renewal.map)) continue
+    parted = move
+    for (const name of move.renewal.of) names.add(name)
   }
-  return knownAt(tookOver() ?? theirs.find(move => move.renewal)) ?? (() => true)
+  const there = knownAt(tookOver() ?? theirs.find(move => move.renewal)) ?? (() => true)
+  const here = knownAt(parted)
+  const isKnown: IsKnown = here ? write => there(write) && here(write) : there
+  return { isKnown, wasKnown: here ? isKnown : () => false }
 }
 
 /** The sheets whose cells stand where they did. */
@@ -103,25 +122,47 @@ const otherSheets = ({ book, sheet, chain }: Renewed) =>
 
 /** What was written into the old map unknown to the new one goes where the moves take it. */
 function takeAlong(renewed: Renewed, way: readonly Move[]): void {
-  const { book, sheet, old, chain, births, mine, theirs, isKnown } = renewed
+  const { book, sheet, old, chain, births, mine, theirs, isKnown, wasKnown } = renewed
   const writes = new Map<CellKey, CellRecord | null>()
   const homeless: Homeless = new Map()
   const emptied = new BirthSet()
+  let everHere: BirthSet | null = null
+  const { strays, emptied: emptiedHere } = sessionWrites(book.ydoc)
+  const isUnknownHere = ({ client, clock }: Birth) => {
+    const write = { client, clock }
+    everHere ??= everIn(renewed)
+    return strays.has(write) || !(everHere.has(write) || wasKnown(write))
+  }
+  const isJoining = !!deliveryOf(chain.change)?.stateVector
+  const isUnsent = unsentTest(deliveryOf(chain.change))
+  // Everyone takes along what he wrote himself, or it would come twice.
+  const isOwn = ({ client }: Birth, here: Y.Item) => client === book.ydoc.clientID || isUnsent(here.lastId)
   for (const [k, item] of old._map) {
     const here = chain.before(item)
     if (!here) {
       // Once moves of this side were dropped, rows that it had deleted are back on purpose.
-      if (!mine.length && !chain.isNew(item)) emptied.add(births.find(item.lastId))
+      if (mine.length || chain.isNew(item)) continue
+      if (isJoining || emptiedHere.has(births.find(item.lastId))) emptied.add(births.find(item.lastId))
       continue
     }
     if (isKnown(births.find(here.lastId))) continue
+    const isMine = isOwn(births, here)
+    if (!isMine && !isJoining) continue
     const record = chain.content(here)
     const to = followAll(way, k)
     const there = to === null ? undefined : sheet.cells._map.get(to)
-    // What was typed there meanwhile stays.
-    const isTyped = there && !there.deleted && chain.isUnheard(births.find(there.lastId)) && !births.isBack
+    // Its writer may have left; if not, he has put it there himself.
+    if (!isMine && (!record || to === null || (there && chain.isUnheard(there.lastId)))) continue
     if (record && to === null) homeless.set(k, record)
-    else if (record && to !== null && !isTyped) writes.set(to, carried(record, way, sheet, sheet, k))
+    if (!record || to === null) continue
+    const own = carried(record, way, sheet, sheet, k)!
+    const isThere = there && !there.deleted && !births.find(there.lastId).isBack
+    if (!isThere || !isUnknownHere(births.find(there.lastId))) {
+      writes.set(to, own)
+      continue
+    }
+    // Two changed this cell, and neither knew of the other.
+    writes.set(to, settleOwn(book, sheet, to, here, own, recordIn(there)))
   }
   for (const k of stillThere(renewed, emptied)) if (!writes.has(k)) writes.set(k, null)
   write(book, unseenCells(book, sheet, theirs, chain, otherSheets(renewed)).writes, chain)
@@ -129,13 +170,28 @@ function takeAlong(renewed: Renewed, way: readonly Move[]): void {
   rehome(book, sheet, way, homeless)
 }
 
+/** All that was ever written into the old map, moved cells by their births. */
+function everIn({ old, chain, births }: Renewed): BirthSet {
+  const ever = new BirthSet()
+  for (const last of old._map.values())
+    for (let item: Y.Item | null = last; item; item = item.left) {
+      if (chain.isNew(item)) continue
+      // One item may carry several writes of its key, one after the other.
+      const { client, clock } = item.id
+      for (let i = 0; i < item.length; i++) ever.add(births.find({ client, clock: clock + i }))
+    }
+  return ever
+}
+
 /** Where cells stand in the new map that were emptied in the old one. */
 function* stillThere({ sheet, old, chain, births }: Renewed, emptied: BirthSet): Generator<CellKey> {
   if (!emptied.size) return
-  // A cell that only moved has left an entry too.
-  for (const item of old._map.values()) {
-    const here = chain.before(item)
+  // A cell that only moved has left an entry too, and one may have given way to what its writer did not know.
+  for (const last of old._map.values()) {
+    const here = chain.before(last)
     if (here) emptied.delete(births.find(here.lastId))
+    for (let item = last; item.left; item = item.left)
+      if (!Y.compareIDs(item.origin, item.left.lastId)) emptied.delete(births.find(item.left.lastId))
   }
   if (!emptied.size) return
   for (const [k, item] of sheet.cells._map)
@@ -144,21 +200,12 @@ function* stillThere({ sheet, old, chain, births }: Renewed, emptied: BirthSet):
 
 /** Cells were moved here as well: this side's order stands, as where no map was renewed. */
 function settle(renewed: Renewed): void {
-  const { book, sheet, old, chain, births, log, theirs, isKnown } = renewed
+  const { book, sheet, old, chain, births, log, theirs, isKnown, wasKnown } = renewed
   const { ydoc } = book
   const mine = netMoves(renewed.mine)
   const forth = netMoves(theirs)
 
-  // What this side had dropped before it renewed its cells has left no trace in them.
-  const wasKnown = knownAt(renewed.mine.find(move => move.renewal)) ?? (() => false)
-  const everHere = new BirthSet()
-  for (const last of old._map.values())
-    for (let item: Y.Item | null = last; item; item = item.left) {
-      if (chain.isNew(item)) continue
-      // One item may carry several writes of its key, one after the other.
-      const { client, clock } = item.id
-      for (let i = 0; i < item.length; i++) everHere.add(births.find({ client, clock: clock + i }))
-    }
+  const everHere = everIn(renewed)
   const there = new BirthSet()
   const typed: Typed[] = []
   for (const [k, item] of sheet.cells._map) {
@@ -194,4 +241,40 @@ function settle(renewed: Renewed): void {
   }, MERGE)
   takeBackCells(book, otherSheets(renewed), sheet, theirs, chain)
   settleMoves(book, sheet, mine, theirs, chain, typed)
+}
+
+/**
+ * Moves have crossed, and each device's entries fell to the other's here and there. What stood here goes into a map of its
+ * own, as the other device does with its cells: one of the two maps stands then, and whoever had the other one settles it.
+ */
+export function standApart(
+  book: Workbook,
+  sheet: Sheet,
+  mine: readonly LoggedMove[],
+  theirs: readonly LoggedMove[],
+  chain: Arrival,
+): void {
+  const { ydoc } = book
+  const births = new Births(ydoc, sheet.id, chain.change)
+  const cells: [CellKey, CellRecord][] = []
+  const born = new Map<CellKey, Birth>()
+  for (const [k, item] of sheet.cells._map) {
+    const here = chain.before(item)
+    const record = here && chain.content(here)
+    if (!record) continue
+    const { client, clock, isBack } = births.find(here.lastId)
+    cells.push([k, record])
+    born.set(k, { client, clock, isBack })
+  }
+  const from = ownClock(ydoc)
+  const known = new Map(chain.change.beforeState).set(ydoc.clientID, from)
+  for (const move of theirs) known.set(move.by, Math.min(known.get(move.by) ?? 0, move.from))
+  ydoc.transact(() => {
+    takeBackRecords(book, theirs, chain)
+    const map = sheet.map.set('cells', new Y.Map(cells))
+    const list = new BirthList()
+    for (const k of map._map.keys()) list.add(born.get(k)!)
+    list.write(ydoc, sheet.id, map._item!.id.clock + 1)
+    logMove(ydoc, sheet.id, NO_MOVE, from, { earlier: mine, knew: Y.encodeStateVector(known) })
+  }, MERGE)
 }

@@ -1,6 +1,7 @@
 // Settling: cells that were written while their rows or columns moved on another device are put where they belong.
 
 import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { sameValue } from '../plain'
 import { shiftCells, shiftLines } from '../positions'
@@ -9,21 +10,23 @@ import { rewriteRefs } from '../references'
 import { placeAfter, type Shift, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
+import { type Birth, BirthList, Births } from './births'
+import { settleOwn } from './contested'
 import {
   backward,
   carried,
   followAll,
   forward,
   type LoggedMove,
+  MERGE,
   type Move,
   netMoves,
+  ownClock,
   touches,
   traceAll,
 } from './moves'
 import { announceReturned } from './returned'
-
-/** The origin of what is put right: no step of anyone's, so it is never undone. */
-export const MERGE = 'merge'
+import { sessionWrites } from './sessionWrites'
 
 export type Writes = Map<Sheet, Map<CellKey, CellRecord | null>>
 
@@ -64,7 +67,13 @@ export function unseenCells(
   const writes: Writes = new Map()
   const homeless: Homeless = new Map()
   const net = netMoves(moves)
+  const { strays } = sessionWrites(book.ydoc)
+  const delivery = deliveryOf(chain.change)
+  const { clientID } = book.ydoc
+  // Each carries what he wrote himself, or it would come twice; whoever has just joined may find that its writer has left.
+  const isOwn = ({ client }: Birth) => client === clientID || !delivery || !!delivery.stateVector
   for (const on of sheets) {
+    const births = new Births(book.ydoc, on.id, chain.change)
     const vacated = new Map<CellKey, CellRecord | null>()
     const placed = new Map<CellKey, CellRecord | null>()
     on.cells._map.forEach((item, k) => {
@@ -78,16 +87,20 @@ export function unseenCells(
       }
       const isSeen =
         on === sheet && moves.some(({ seen }) => here.lastId.clock < (seen?.[here.id.client] ?? 0))
-      if (isSeen || chain.knew(here, theirs)) return
+      if (isSeen || chain.knew(here, theirs) || !isOwn(births.find(here.lastId))) return
       const to = on === sheet ? followAll(net, k) : k
       if (to !== k) vacated.set(k, standing(chain, moves, theirs, k, on === sheet))
+      if (theirs && vacated.get(k)) stems.set(vacated.get(k)!, theirs.lastId)
       const record = chain.content(here)
       if (to === null && record) homeless.set(k, record)
       if (to === null) return
       const there = to === k ? theirs : chain.newest(on.cells._map.get(to))
       // What the other device typed there after its move stays.
       if (there && !belongsTo(moves, there)) return
-      placed.set(to, carried(record, net, sheet, on, k))
+      const own = carried(record, net, sheet, on, k)
+      const other = there && chain.content(there)
+      const isContested = own && other && to !== k && strays.has(births.find(there.lastId))
+      placed.set(to, isContested ? settleOwn(book, on, to, here, own, other) : own)
     })
     writes.set(on, new Map([...vacated, ...placed]))
   }
@@ -212,7 +225,7 @@ export function settleMoves(
 }
 
 /** Tables, merged areas, row heights and the like stand again as before the other side's moves, like the cells. */
-function takeBackRecords(book: Workbook, theirs: readonly LoggedMove[], chain: Arrival): void {
+export function takeBackRecords(book: Workbook, theirs: readonly LoggedMove[], chain: Arrival): void {
   book.ydoc.transact(() => {
     for (const map of book.sheets().flatMap(recordMaps).concat(book.props)) {
       const entries = [...map._map].map(([k, item]) => ({
@@ -294,17 +307,29 @@ function placeNow(
 const isContested = (item: Y.Item | undefined, chain?: Arrival) =>
   !!item && !!chain?.newest(item.left) && !chain.isNew(item)
 
+/** Records of others that are put back where they stood, with the entries that had brought them. */
+const stems = new WeakMap<CellRecord, Y.ID>()
+
 /** Given an arrival, a cell that it wrote too is written even if it is right: the sender may be restoring its own. */
 export function write(book: Workbook, writes: Writes, chain?: Arrival): void {
-  book.ydoc.transact(() => {
-    for (const [{ cells }, records] of writes) {
+  const { ydoc } = book
+  ydoc.transact(() => {
+    for (const [{ id, cells }, records] of writes) {
+      const from = ownClock(ydoc)
+      const births = new Births(ydoc, id, chain?.change)
+      const list = new BirthList()
+      let isStemming = false
       for (const [k, record] of records) {
         if (!record) {
           if (cells.has(k)) cells.delete(k)
         } else if (!sameValue(cells.get(k), record) || isContested(cells._map.get(k), chain)) {
+          const stem = stems.get(record)
+          isStemming ||= !!stem
+          list.add(births.find(stem ?? { client: ydoc.clientID, clock: ownClock(ydoc) }))
           cells.set(k, record)
         }
       }
+      if (isStemming) list.write(ydoc, id, from)
     }
   }, MERGE)
 }

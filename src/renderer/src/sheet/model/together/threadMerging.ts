@@ -6,7 +6,7 @@ import { overruled } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import type { CellKey, SheetComment, SheetCommentThread } from '../records'
 import type { Sheet, Workbook } from '../workbook'
-import { MERGE } from './settling'
+import { MERGE } from './moves'
 import { cleanThread, threadAt, threadCells } from './threads'
 
 export function watchThreads(book: Workbook): void {
