@@ -31,6 +31,9 @@ export interface FormulaContext {
 
 type Cells = NonNullable<BookSheetData['cells']>
 
+/** In place of a formula that needs what is not here, and has no stored value. */
+export const NO_VALUE = '=#N/A'
+
 /** Writes the formulas into their cells. Gives the sheet's data tables. */
 export function placeFormulas(
   formulas: readonly FileFormula[],
@@ -61,7 +64,7 @@ export function placeFormulas(
     if (!source || common === null) continue
     if (context.isOutOfReach(source)) {
       // Without a stored value the cell would pass for an empty one.
-      if (record.v === undefined) record.f ??= '=#N/A'
+      if (record.v === undefined) record.f ??= NO_VALUE
       continue
     }
     if (t === 'array') {

@@ -10,6 +10,7 @@ import {
   XML_HEAD,
 } from '../../../../office'
 import { utf8Part } from '../../../../office/xmlScanner'
+import { absRef } from '../../../model/address'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
@@ -85,14 +86,11 @@ export class BookPatch {
       const context = this.context(planned)
       const hasOtherValues =
         then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
-      // Moved cells and names are followed by calculating the workbook as it was.
-      const isPlain = hasOtherValues && !then.hasMoved && !workbook.hasOtherNames
-      const following = isPlain
-        ? followingFrom(
-            sheets.flatMap(sheet => sheet.changedPlaces()),
-            sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i])),
-          )
-        : undefined
+      const following = followingFrom(
+        sheets.flatMap(sheet => sheet.changedPlaces()),
+        sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i], context.dayShift)),
+        meaningsIn(now),
+      )
       for (const sheet of sheets) sheet.isFollowed(following)
       const parts = sheets.map((sheet, i) => {
         try {
@@ -281,6 +279,16 @@ export class BookPatch {
     if (then.hasMoved || sheets.some(sheet => sheet.hasOtherFormulas))
       pack.unrelate(main, ({ kind }) => kind === 'calcChain')
   }
+}
+
+/** What defined names and tables stand for in formulas. */
+function meaningsIn({ sheets, props }: BookSnapshot): (name: string) => string | undefined {
+  const meanings = new Map<string, string>()
+  for (const [name, { ref }] of Object.entries(props.names ?? {}))
+    meanings.set(name.split('@', 1)[0].toLowerCase(), ref.startsWith('=') ? ref : `=${ref}`)
+  for (const { name, tables } of sheets)
+    for (const table of tables) meanings.set(table.name.toLowerCase(), absRef(name, table.range))
+  return name => meanings.get(name.split('[', 1)[0].toLowerCase())
 }
 
 function fileStrings(bytes: Uint8Array | undefined): FileStrings {

@@ -15,12 +15,13 @@ import {
 import { tag } from '../../markup'
 import type { SheetSnapshot, WrittenCell } from '../../snapshot'
 import type { ChartReading } from '../charts'
+import { NO_VALUE } from '../formulas'
 import { holdsDate } from '../styles'
 import { cellXml, pxToPt } from '../write/cells'
 import type { BookContext } from '../write/context'
 import { textXml } from '../write/notes'
 import type { PlannedSheet } from '../write/sheet'
-import type { OldCell, RowChange, StoredResult, WriteCell } from './rows'
+import { hasResult, type OldCell, type RowChange, type StoredResult, type WriteCell } from './rows'
 import type { FileStrings } from './strings'
 import type { FileLooks } from './styles'
 
@@ -84,13 +85,18 @@ export function changesIn(
 export const messageOf = (value: CellValue) => (typeof value === 'object' && value ? value.message : value)
 
 /** Whether the file says the same of a result, up to what numbers lose on their way. */
-export function isStored(value: CellValue, { type, text }: StoredResult): boolean {
-  if (!text && type !== 'str') return true // a program that reads it works it out by itself
+export function isStored(value: CellValue, result: StoredResult): boolean {
+  const { type, text } = result
+  if (!hasResult(result)) return value === null
   const plain = messageOf(value)
   if (type === 'b') return plain === /^(1|true)$/.test(text)
   if (typeof plain !== 'number') return String(plain ?? (type === 'str' ? '' : 0)) === text
   return isSameNumber(plain, Number(text))
 }
+
+/** Whether a formula of the file needs what is not here: its cell has the stored value, or `NO_VALUE`. */
+export const isOutOfReach = ({ f, formulaXml, spill }: WrittenCell, { hasFormula }: StoredResult): boolean =>
+  hasFormula && !formulaXml && !spill && (!f || f === NO_VALUE)
 
 /** Up to what is lost where one is written as text. */
 export const isSameNumber = (a: number, b: number): boolean =>
@@ -142,13 +148,21 @@ export class SheetCells {
     }
   }
 
-  private elementOf(cell: WrittenCell, r: number, c: number, old?: OldCell, was?: CellStyle): string {
+  /** `formula` is its element in the file, where that stays letter for letter. */
+  private elementOf(
+    cell: WrittenCell,
+    r: number,
+    c: number,
+    old?: OldCell,
+    was?: CellStyle,
+    formula?: string,
+  ): string {
     if (old?.text !== undefined) {
       this.context.strings.left.add(old.text)
       if (cell.value) this.context.strings.replaced.add(old.text)
     }
     const look = this.look(cell, r, c, was, old)
-    const xml = this.contentXml(cell, r, c)
+    const xml = this.contentXml(formula ? { ...cell, f: undefined, formulaXml: formula } : cell, r, c)
     if (xml) return look.s ? xml.replace(/^<c r="[^"]*"/, head => `${head} s="${look.s}"`) : xml
     return look.s ? element({ r: old?.attributes.r ?? cellName(r, c), ...look }, '') : ''
   }
@@ -178,7 +192,7 @@ export class SheetCells {
     const { context, planned } = this
     const { dayShift, hasStrings } = context
     const cell = { ...inDaysOfFile(given, dayShift), s: undefined }
-    if (!hasStrings && typeof cell.value === 'string' && !cell.f)
+    if (!hasStrings && typeof cell.value === 'string' && !cell.f && !cell.formulaXml)
       return `<c r="${cellName(r, c)}" t="inlineStr"><is>${textXml(cell.value.slice(0, LONGEST_TEXT))}</is></c>`
     let xml = cellXml(cell, r, c, planned.tables, context)
     if (xml === null) {
@@ -193,11 +207,12 @@ export class SheetCells {
     return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${this.context.dynamicMark()}"`) : xml
   }
 
-  /** Results that a change elsewhere made others, and formulas that other cells took their text from. */
+  /** Results that are others than the file's, or new there, and formulas that other cells took their text from. */
   follow(
     stored: readonly StoredResult[],
-    isSame: (r: number, c: number) => boolean,
+    staysStored: (result: StoredResult, cell: WrittenCell) => boolean,
     hasMoved: boolean,
+    hasOtherValues: boolean,
   ): void {
     const changed = (place: number) =>
       this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
@@ -209,17 +224,23 @@ export class SheetCells {
       if (changed(place)) continue
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
-      if (result.hasFormula && !cell.f && !cell.formulaXml && !cell.spill) this.context.isUnfinished = true
+      if (isOutOfReach(cell, result)) {
+        if (hasOtherValues) this.context.isUnfinished = true
+        continue
+      }
       if (shared !== undefined && spread.has(shared) && cell.f) {
         this.rowAt(r).cells.set(c, this.writer(cell, r, c))
         continue
       }
-      if (isStored(cell.value, result) || isSame(r, c)) continue
-      this.rowAt(r).cells.set(c, old => {
-        const whole = this.elementOf(cell, r, c, old)
-        return old?.formula ? withResult(old, whole) : this.marked(whole)
-      })
+      if (isStored(cell.value, result) || staysStored(result, cell)) continue
+      this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
     }
+  }
+
+  private withResult(cell: WrittenCell, r: number, c: number, old: OldCell | undefined): string {
+    if (!old?.formula) return this.marked(this.elementOf(cell, r, c, old))
+    const xml = this.elementOf(cell, r, c, old, undefined, old.formula)
+    return old.attributes.cm ? xml.replace('<c ', `<c cm="${old.attributes.cm}" `) : xml
   }
 
   /** Cells under a merged area that was taken apart, and those along the edge of one with other borders. */
@@ -271,10 +292,3 @@ export class SheetCells {
 }
 
 const element = (attributes: Record<string, string>, content: string) => tag('c', attributes, content)
-
-/** Its formula letter for letter, with another result. */
-function withResult({ formula, attributes }: OldCell, xml: string): string {
-  const now = xml.replace(/<f\b[^>]*?(?:\/>|>[\s\S]*?<\/f>)/, () => formula)
-  const plain = now.replace(/ cm="\d+"/, '')
-  return attributes.cm ? plain.replace('<c ', `<c cm="${attributes.cm}" `) : plain
-}

@@ -1,62 +1,103 @@
 // Results that follow from a change: told by what formulas name, so that the workbook as it was needs no calculating.
 
-import { inRange, parseRange, splitReference } from '../../../model/address'
-import type { CellRange } from '../../../model/records'
+import { AreaIndex } from '../../../calc/areas'
+import { parseRange, splitReference } from '../../../model/address'
 import { formulaRefs } from '../../../model/references'
 
-export interface ChangedResult {
+export interface ChangedPlace {
   /** In small letters, as formulas name it. */
   sheet: string
   r: number
   c: number
+}
+
+export interface ChangedResult extends ChangedPlace {
   f: string
+  /** The file's own result may be right in place of this one. */
+  isDoubtful?: boolean
 }
 
-export interface ChangedPlace {
-  sheet: string
-  r: number
-  c: number
-}
-
+/** They tell when and where they were worked out, so each program and each moment has other results. */
+const OF_THE_MOMENT = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\s*\(/i
 /** They read cells that their text does not name. */
-const READS_OTHERS = /\b(?:INDIRECT|OFFSET|CELL|GETPIVOTDATA|RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY)\s*\(|#/i
-/** Pairs of changed cells and references: more would take longer than calculating. */
-const MOST_PAIRS = 3_000_000
+const READS_OTHERS = /\b(?:INDIRECT|OFFSET|GETPIVOTDATA)\s*\(|#/i
+/** Names that stand for one another. */
+const DEEPEST = 10
 
 export interface Following {
   /** They lead back to a changed cell, one by way of another. */
   found: ReadonlySet<ChangedResult>
-  /** Whether that holds for all of them: some texts do not tell what they read. */
-  isWhole: boolean
+  /** They may differ from the file's without any change: they are doubtful, of the moment, or lead back to such. */
+  unsteady: ReadonlySet<ChangedResult>
 }
 
-/** The results that are none of these differ from what the file holds because another program calculated it. */
+/**
+ * `results` are those that the file has otherwise. `meaningOf` gives the formula that a defined name or a table stands
+ * for.
+ */
 export function followingFrom(
   changed: readonly ChangedPlace[],
   results: readonly ChangedResult[],
+  meaningOf: (name: string) => string | undefined = () => undefined,
 ): Following {
-  const reads = new Map<ChangedResult, { sheet: string; range: CellRange }[]>()
-  let [count, isWhole] = [0, true]
+  const readers = new Map<string, AreaIndex<ChangedResult>>()
+  const [open, first]: ChangedResult[][] = [[], []]
   for (const result of results) {
-    const ranges = formulaRefs(result.f, true).map(({ text, named }) => {
+    const { formulas, references, isKnown } = meantBy(result.f, meaningOf)
+    if (formulas.some(f => OF_THE_MOMENT.test(f)) || result.isDoubtful) first.push(result)
+    let isOpen = !isKnown || formulas.some(f => READS_OTHERS.test(f))
+    for (const text of references) {
       const { sheet, range } = splitReference(text.replaceAll('$', ''))
-      const cells = named || sheet?.includes(':') ? null : parseRange(range)
-      return cells && { sheet: (sheet ?? result.sheet).toLowerCase(), range: cells }
-    })
-    const known = ranges.filter(range => range !== null)
-    if (known.length < ranges.length || READS_OTHERS.test(result.f)) isWhole = false
-    count += known.length
-    reads.set(result, known)
+      const cells = sheet?.includes(':') ? null : parseRange(range)
+      const name = (sheet ?? result.sheet).toLowerCase()
+      if (!readers.has(name)) readers.set(name, new AreaIndex())
+      if (cells) readers.get(name)!.add(cells, result)
+      else isOpen = true
+    }
+    if (isOpen) open.push(result)
   }
-  const found = new Set<ChangedResult>()
-  if (count * (changed.length + results.length) > MOST_PAIRS) return { found, isWhole: false }
-  let news: readonly ChangedPlace[] = changed
-  while (news.length) {
-    const reached = ({ sheet, range }: { sheet: string; range: CellRange }) =>
-      news.some(at => at.sheet === sheet && inRange(range, at.r, at.c))
-    const next = results.filter(result => !found.has(result) && reads.get(result)!.some(reached))
-    for (const result of next) found.add(result)
-    news = next
+  return {
+    found: reached(readers, [], changed),
+    unsteady: reached(readers, first.length ? [...first, ...open] : []),
   }
-  return { found, isWhole }
+}
+
+/** The formula and those of the names in it, with all the cells that they name. */
+function meantBy(formula: string, meaningOf: (name: string) => string | undefined) {
+  const formulas = new Set([formula])
+  const references: string[] = []
+  let isKnown = true
+  for (const f of formulas) {
+    for (const { text, named } of formulaRefs(f, true)) {
+      const meaning = named && meaningOf(text)
+      if (!named) references.push(text)
+      else if (meaning && formulas.size < DEEPEST) formulas.add(meaning)
+      else isKnown = false
+    }
+  }
+  return { formulas: [...formulas], references, isKnown }
+}
+
+/** The given results with all that read them, or one of the further places. */
+function reached(
+  readers: ReadonlyMap<string, AreaIndex<ChangedResult>>,
+  results: readonly ChangedResult[],
+  places: readonly ChangedPlace[] = [],
+): Set<ChangedResult> {
+  const found = new Set(results)
+  // The readers of many cells stand in one list, which is gone through once.
+  const passed = new Set<object>()
+  const left: ChangedPlace[] = [...results, ...places]
+  for (let at = left.pop(); at; at = left.pop()) {
+    for (const piece of readers.get(at.sheet)?.piecesAt(at.r, at.c) ?? []) {
+      if (passed.has(piece)) continue
+      passed.add(piece)
+      for (const result of Array.isArray(piece) ? piece : [piece as ChangedResult]) {
+        if (found.has(result)) continue
+        found.add(result)
+        left.push(result)
+      }
+    }
+  }
+  return found
 }

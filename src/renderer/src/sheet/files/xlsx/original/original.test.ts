@@ -150,6 +150,55 @@ describe('a changed cell', () => {
   })
 })
 
+describe('results', () => {
+  const cells = (...formulas: [f: string, stored?: string, type?: string][]) =>
+    formulas
+      .map(
+        ([f, stored, type], i) =>
+          `<c r="${'BCDEFGH'[i]}1"${type ? ` t="${type}"` : ''}><f>${f}</f>${stored === undefined ? '<v/>' : `<v>${stored}</v>`}</c>`,
+      )
+      .join('')
+  const sheetWith = (...formulas: Parameters<typeof cells>) =>
+    fileOf({ rows: `<row r="1"><c r="A1"><v>1</v></c>${cells(...formulas)}</row>` })
+
+  test('that the file lacks, or has otherwise than the window, come with the first change', async () => {
+    const file = sheetWith(
+      ['A1*3'],
+      ['A1&amp;&quot;&lt;&quot;'],
+      ['SUM(_xlfn._xlws.FILTER(A1:A2,A1:A2&gt;0))', '#NAME?', 'e'],
+      ['NOW()'],
+      ['A1=1', '1', 'b'],
+    )
+    const { after, changed } = await savedAfter(file, set('A9', { v: 5 }))
+    const now = /<f>NOW\(\)<\/f><v>([\d.]+)/.exec(after.text(SHEET)!)?.[1]
+    expect(changed).toEqual([SHEET])
+    expect(Number(now)).toBeGreaterThan(40_000)
+    expect(after.text(SHEET)).toContain(
+      cells(
+        ['A1*3', '3'],
+        ['A1&amp;&quot;&lt;&quot;', '1&lt;', 'str'],
+        ['SUM(_xlfn._xlws.FILTER(A1:A2,A1:A2&gt;0))', '1'],
+        ['NOW()', now],
+        ['A1=1', '1', 'b'],
+      ),
+    )
+  })
+
+  test('stay as they are where only the moment, or another program, makes them others', async () => {
+    const formulas: Parameters<typeof cells> = [
+      ['TODAY()', '40000'],
+      ['B1+1', '40001'],
+      ['MID(CELL(&quot;filename&quot;),4,9)', 'One', 'str'],
+      ['MYOWN(A1)', '7'],
+      ['E1+1', '8'],
+      ['MYOWN(A2)'],
+      ['G1+1'],
+    ]
+    const { after } = await savedAfter(sheetWith(...formulas), set('A9', { v: 5 }))
+    expect(after.text(SHEET)).toContain(cells(...formulas))
+  })
+})
+
 test('what stands beside the cells gets what was changed in it', async () => {
   const file = fileOf({
     rows: '<row r="1" ht="30"><c r="A1"><v>1</v></c></row>',
@@ -502,25 +551,25 @@ describe('rows and columns that came or went', () => {
   })
 
   test.each<[string, (book: Workbook, sheet: Sheet) => void, string[]]>([
-    ['a row went', (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1), ['24', '4', '99', '48']],
-    ['a column went', (book, sheet) => shiftCells(book, sheet, 'cols', 0, -1), ['30', '5', '99', '60']],
+    ['a row went', (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1), ['24', '4', '9', '1', '48']],
+    ['a column went', (book, sheet) => shiftCells(book, sheet, 'cols', 0, -1), ['30', '5', '9', '1', '60']],
     [
       'a row went and a number was typed',
       (book, sheet) => {
         shiftCells(book, sheet, 'rows', 1, -1)
         book.setCell(sheet, 0, 0, { v: 11 })
       },
-      ['34', '4', '99', '68'],
+      ['34', '4', '9', '1', '68'],
     ],
-    ['a number was typed', set('A1', { v: 11 }), ['46', '5', '99', '92']],
-    ['a row came', (book, sheet) => shiftCells(book, sheet, 'rows', 1, 1), ['36', '6', '99', '72']],
+    ['a number was typed', set('A1', { v: 11 }), ['46', '5', '9', '1', '92']],
+    ['a row came', (book, sheet) => shiftCells(book, sheet, 'rows', 1, 1), ['36', '6', '9', '1', '72']],
   ])('leave no old result in the file: %s', async (_name, change, results) => {
     const numbers = [1, 2, 3].map(
       r => `<row r="${r}"><c r="A${r}"><v>${r}</v></c><c r="B${r}"><v>10</v></c></row>`,
     )
-    // The last but one is a result that the program which wrote the file works out in its own way.
+    // A release is that of the program which wrote the file. The length was stored without working it out.
     const sums =
-      '<row r="5"><c r="C5"><f>SUM(A1:B3)</f><v>36</v></c><c r="D5"><f>ROW()</f><v>5</v></c><c r="E5"><f>LEN("a")</f><v>99</v></c></row>'
+      '<row r="5"><c r="C5"><f>SUM(A1:B3)</f><v>36</v></c><c r="D5"><f>ROW()</f><v>5</v></c><c r="E5" t="str"><f>INFO("release")</f><v>9</v></c><c r="F5"><f>LEN("a")</f><v>0</v></c></row>'
     const two = `<worksheet xmlns="${MAIN}"><sheetData><row r="1"><c r="A1"><f>SUM(One!A1:B3)*2</f><v>72</v></c></row></sheetData></worksheet>`
     const { after, isOriginal } = await savedAfter(
       fileOf({ rows: numbers.join('') + sums, more: { 'xl/worksheets/sheet2.xml': two } }),

@@ -175,6 +175,9 @@ export function storedValue({ type, text }: StoredResult): CellValue {
   return type === 'str' || !text ? text : Number(text)
 }
 
+/** Some programs write formulas without working them out. */
+export const hasResult = ({ type, text }: StoredResult): boolean => !!text || type === 'str'
+
 /** Of each cell with a formula, and those that one of them fills, its place as row times columns plus column. */
 export function storedResults(bytes: Uint8Array): StoredResult[] {
   const scanner = new XmlScanner(bytes)

@@ -14,7 +14,7 @@ import {
 } from '../../../model/records'
 import { formattedText } from '../../../model/text/formats'
 import { LOSSES } from '../../losses'
-import type { SheetSnapshot, StoredMaps } from '../../snapshot'
+import type { SheetSnapshot, StoredMaps, WrittenCell } from '../../snapshot'
 import { canWriteNative } from '../chartKinds'
 import { holdsDate } from '../styles'
 import { planSheets } from '../write'
@@ -30,6 +30,7 @@ import {
   type CellChanges,
   changesIn,
   inDaysOfFile,
+  isOutOfReach,
   isStored,
   messageOf,
   type PatchContext,
@@ -44,7 +45,7 @@ import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
-import { patchedRows, type RowChange, type StoredResult, storedResults, storedValue } from './rows'
+import { hasResult, patchedRows, type RowChange, type StoredResult, storedResults, storedValue } from './rows'
 import { changeRules } from './rules'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
@@ -75,7 +76,8 @@ export class SheetPatch {
   private readonly fields: readonly string[]
   private stored: readonly StoredResult[] | undefined
   private written: SheetCells['rows'] | undefined
-  private following: { keys: ReadonlySet<string>; isWhole: boolean } | undefined
+  private followed: ReadonlySet<string> = new Set()
+  private unsteady: ReadonlySet<string> = new Set()
 
   constructor(
     private readonly sheet: SheetSnapshot,
@@ -127,7 +129,7 @@ export class SheetPatch {
   ): string {
     const { part, cells } = this
     if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
-    if (!this.isChanged && !(hasOtherValues && this.sheet.results.length) && !this.then.hasMoved) return part
+    if (!this.isChanged && !this.sheet.results.length && !this.then.hasMoved) return part
     const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
     if (strange) throw new Unpatchable(strange)
     const source = utf8Part(pack, part)
@@ -196,8 +198,13 @@ export class SheetPatch {
     cells.uncover(this.otherMerges())
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
-    if (hasOtherValues && sheet.results.length)
-      cells.follow(this.storedResults(source), this.isSameResult(planned), then.hasMoved)
+    if (sheet.results.length)
+      cells.follow(
+        this.storedResults(source),
+        this.staysStored(hasOtherValues),
+        then.hasMoved,
+        hasOtherValues,
+      )
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
@@ -229,35 +236,42 @@ export class SheetPatch {
   }
 
   /** Results that are not those of the file. */
-  otherResults(pack: ChangedPackage, { cells }: PlannedSheet): ChangedResult[] {
+  otherResults(pack: ChangedPackage, planned: PlannedSheet, dayShift: number): ChangedResult[] {
     const { part, sheet } = this
     if (!part || !sheet.results.length) return []
     const name = sheet.name.toLowerCase()
     return this.storedResults(utf8Part(pack, part)).flatMap(result => {
       const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
-      const cell = cells.rows[r]?.[c]
+      const cell = planned.cells.rows[r]?.[c]
       if (!cell || isStored(cell.value, result)) return []
+      const isUnknown = messageOf(cell.value) === UNKNOWN && hasResult(result) && result.type !== 'e'
+      // Formulas about days come to other numbers where those are counted from 1904.
+      const isDoubtful = !!dayShift || isUnknown || isOutOfReach(cell, result)
       // What an array formula fills follows from that formula, which stands elsewhere.
-      return [{ sheet: name, r, c, f: cell.f ?? '=INDIRECT()' }]
+      return [{ sheet: name, r, c, f: cell.f ?? '=INDIRECT()', isDoubtful }]
     })
   }
 
-  /** `following` are the results that surely follow from a change; undefined where that was not asked. */
-  isFollowed(following: Following | undefined): void {
-    if (!following) return
+  isFollowed({ found, unsteady }: Following): void {
     const name = this.sheet.name.toLowerCase()
-    const own = [...following.found].filter(({ sheet }) => sheet === name)
-    this.following = { keys: new Set(own.map(({ r, c }) => key(r, c))), isWhole: following.isWhole }
+    const keysOf = (results: ReadonlySet<ChangedResult>) =>
+      new Set([...results].flatMap(({ sheet, r, c }) => (sheet === name ? [key(r, c)] : [])))
+    this.followed = keysOf(found)
+    this.unsteady = keysOf(unsteady)
   }
 
-  /** Whether a result that the file has otherwise was that already when it was opened. */
-  private isSameResult({ cells }: PlannedSheet) {
-    const { then, from, following } = this
-    return (r: number, c: number) => {
-      if (following?.keys.has(key(r, c))) return false
-      if (following?.isWhole) return true
+  /** Whether the file keeps a result that is another here: no change led to that. */
+  private staysStored(hasOtherValues: boolean) {
+    const { then, from, followed, unsteady } = this
+    return (result: StoredResult, { value }: WrittenCell) => {
+      const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
+      const k = key(r, c)
+      if (!unsteady.has(k)) return false
+      if (!hasResult(result)) return typeof value === 'object'
+      if (followed.has(k)) return false
+      if (!hasOtherValues) return true
       const before = then.valueRead(from, r, c)
-      return before !== undefined && messageOf(before) === messageOf(cells.rows[r]?.[c]?.value ?? null)
+      return before !== undefined && messageOf(before) === messageOf(value)
     }
   }
 
@@ -399,6 +413,9 @@ export class SheetPatch {
     return around.finish()
   }
 }
+
+/** What a formula comes to that names something unknown. */
+const UNKNOWN = '#NAME?'
 
 const COLS: XmlElement = { name: 'cols', local: 'cols', attributes: {}, children: [] }
 
