@@ -3,10 +3,11 @@
 import { latinDigits } from '../../../../common/digits'
 import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
-import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, LEVANTINE_MONTHS, stepDate } from './dates'
+import { addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { dataRows } from './lists/tables'
+import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
@@ -14,31 +15,6 @@ import { isFilled } from './regions'
 import { round15 } from './text/entry'
 import { showsDate, showsDay } from './text/formatCodes'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
-
-/** Lists that a run of texts continues, tried in this order. */
-export const LISTS: readonly (readonly string[])[] = [
-  ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
-  ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
-  [
-    'January',
-    'February',
-    'March',
-    'April',
-    'May',
-    'June',
-    'July',
-    'August',
-    'September',
-    'October',
-    'November',
-    'December',
-  ],
-  ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
-  // Arabic data: the days, as they are typed.
-  ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],
-  ARABIC_MONTHS,
-  LEVANTINE_MONTHS,
-]
 
 /** The value of the n-th cell after the source (1, 2, …) or before it (-1, -2, …). */
 export type SeriesFunction = (n: number) => number | string
@@ -81,12 +57,9 @@ function monthSeries(dates: readonly number[], fmt: string): SeriesFunction | nu
   return n => at(n > 0 ? dates.length - 1 + n : n)
 }
 
-/** "الإثنين" is "الاثنين". */
-const sameName = (text: string) => text.trim().toLowerCase().replace(/[أإآ]/g, 'ا')
-
 function listSeries(values: readonly string[]): SeriesFunction | null {
   for (const list of LISTS) {
-    const places = values.map(value => list.findIndex(entry => sameName(entry) === sameName(value)))
+    const places = values.map(value => placeIn(list, value))
     if (places.includes(-1)) continue
     const step = places.length > 1 ? places[1] - places[0] : 1
     return n => {

@@ -3,6 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { cellCount, inRange, unkey } from './address'
 import type { Evaluator } from './evaluator'
+import { isPeriodName } from './periodNames'
 import { type CellRange, type CellRecord, type CellValue, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
 
@@ -75,22 +76,51 @@ function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
 /** Codes and telephone numbers that are kept as texts. */
 const DIGITS = /^\+?\p{Nd}+$/u
 
-/** Whether the numbers of the first row are dates, or years that follow each other, over something else. */
-function holdsPeriods(sheet: Sheet, calc: Evaluator, { top, left, right }: CellRange): boolean {
-  const columns = Array.from({ length: right - left + 1 }, (_, i) => left + i)
-  const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
-  const numbers = columns.filter(c => isNumber(top, c))
-  const isDate = (r: number, c: number) =>
-    isNumber(r, c) && isDateFormat(sheet.cell(r, c)?.s?.fmt ?? 'General')
-  const areYears = (r: number) =>
-    numbers.every((c, i) => {
-      const [first, year] = [Number(calc.value(sheet, r, numbers[0])), calc.value(sheet, r, c)]
-      return first >= 1900 && first <= 2100 && year === first + i
-    })
-  return (
-    numbers.every(c => isDate(top, c) && !isDate(top + 1, c)) ||
-    (numbers.length > 1 && areYears(top) && !areYears(top + 1))
-  )
+/** Rows under a row of days, months or years that tell what its columns hold. */
+const SAMPLE = 10
+/** Numbers that count on over other numbers: a week is no chance. */
+const WEEK = 7
+
+/**
+ * Whether what follows the first column of the first row are days, months or years: dates, names of days, or rising
+ * numbers, over columns of something else.
+ */
+export function holdsPeriods(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
+  const { top, left, bottom, right } = range
+  const valueAt = (r: number, c: number) => calc.value(sheet, r, c)
+  const kindAt = (r: number, c: number): string | null => {
+    const value = valueAt(r, c)
+    if (typeof value === 'number')
+      return isDateFormat(sheet.cell(r, c)?.s?.fmt ?? 'General') ? 'date' : 'number'
+    if (typeof value === 'string') return isPeriodName(value) ? 'name' : 'text'
+    return value === null ? null : 'other'
+  }
+  const others = Array.from({ length: right - left }, (_, i) => left + 1 + i)
+  const numbers = others.filter(c => typeof valueAt(top, c) === 'number')
+  const columns = numbers.length ? numbers : others.filter(c => kindAt(top, c) === 'name')
+  if (!columns.length) return false
+  const kind = kindAt(top, columns[0])
+  if (columns.some(c => kindAt(top, c) !== kind) || (kind !== 'date' && columns.length < 2)) return false
+
+  // The same days again, shown as weekdays.
+  let under = top + 1
+  while (under < bottom && columns.every(c => valueAt(under, c) === valueAt(top, c))) under++
+  const last = Math.min(bottom, under + SAMPLE - 1)
+  const kindUnder = (c: number) => {
+    for (let r = under; r <= last; r++) if (kindAt(r, c)) return kindAt(r, c)
+    return null
+  }
+  const below = columns.map(kindUnder).filter(each => each !== null)
+  const alike = below.filter(each => each === kind).length
+  if (kind !== 'number') return !alike || 2 * alike < below.length
+  const isRising = columns.every((c, i) => !i || valueAt(top, c)! > valueAt(top, columns[i - 1])!)
+  if (isRising && 2 * alike < below.length) return true
+  const countsOn = (r: number) => {
+    const first = Number(valueAt(r, columns[0]))
+    const isLong = columns.length >= WEEK || (first >= 1900 && first <= 2100)
+    return isLong && columns.every((c, i) => valueAt(r, c) === first + i)
+  }
+  return countsOn(top) && !countsOn(under)
 }
 
 /** Whether the first row holds titles, or looks as if it did. Columns without a title do not count. */
@@ -109,7 +139,7 @@ export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): bool
     else if (typeof below !== 'string') continue
     else if (sheet.cell(top, c)?.s?.b || (DIGITS.test(below) && !DIGITS.test(title))) unlike++
   }
-  return unlike > 0 || left === right
+  return unlike > 0 || left === right || holdsPeriods(sheet, calc, range)
 }
 
 /** The blocks that cells make: runs of a row that the next row repeats exactly belong together. */

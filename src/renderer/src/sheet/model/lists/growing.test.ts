@@ -206,6 +206,51 @@ test.each<[string, Typed[][], number, string]>([
     'A3:C5',
   ],
   [
+    'of dates, and the same as weekdays',
+    [
+      ['name', { v: 46_023, s: { fmt: 'd' } }, { v: 46_024, s: { fmt: 'd' } }],
+      [null, { f: '=B1', s: { fmt: 'ddd' } }, { f: '=C1', s: { fmt: 'ddd' } }],
+      ['Huda', 'M', 'N'],
+      ['Amal', 'N', 'M'],
+    ],
+    0,
+    'A2:C4',
+  ],
+  [
+    'of days, and typed weekdays under them',
+    [
+      ['Rota'],
+      ['name', 1, 2, 3],
+      [null, 'Fri', 'Sat', 'Sun'],
+      ['Huda', 'M', 'N', null],
+      ['Amal', 'N', 'M', 'M'],
+    ],
+    0,
+    'A3:D5',
+  ],
+  [
+    'of days, and typed weekdays above them',
+    [
+      ['Rota'],
+      [null, 'الجمعة', 'السبت', 'الأحد'],
+      ['name', 1, 2, 3],
+      ['Huda', 'M', 'N', null],
+      ['Amal', 'N', 'M', 'M'],
+    ],
+    0,
+    'A3:D5',
+  ],
+  [
+    'of people and dates',
+    [
+      ['name', 'hired'],
+      ['Huda', { v: 46_023, s: { fmt: 'd/m/yyyy' } }],
+      ['Amal', null],
+    ],
+    0,
+    'A1:B3',
+  ],
+  [
     'with records that are frozen too',
     [
       ['name', 'days'],

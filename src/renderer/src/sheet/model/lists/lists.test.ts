@@ -141,6 +141,42 @@ describe('regions', () => {
       ],
       true,
     ],
+    [
+      [
+        ['Name', 1, 2, 3],
+        ['Ali', null, 'M', 'N'],
+        ['Huda', 'M'],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Name', 1, 2, 3, 4, 5, 6, 7],
+        ['Ali', 8, 8, 0, 8, 8, 8, 8],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Name', 'Sun', 'Mon'],
+        ['Ali', 'M', 'N'],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Pen', 3, 5],
+        ['Ink', 4, 2],
+      ],
+      false,
+    ],
+    [
+      [
+        ['Ali', 'Sun', 'Mon'],
+        ['Huda', 'Tue', 'Sun'],
+      ],
+      false,
+    ],
   ])('titles of %j: %s', (rows, expected) => {
     const { sheet } = bookOf(rows)
     const right = rows[0].length - 1

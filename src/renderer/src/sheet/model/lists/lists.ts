@@ -7,7 +7,15 @@ import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
 import { formulaRefs, moveFormula, rewriteRefs } from '../references'
-import { currentRegion, filledIn, hasHeader, type StoredCell, storedIn } from '../regions'
+import {
+  currentRegion,
+  filledIn,
+  hasHeader,
+  holdsPeriods,
+  isFilled,
+  type StoredCell,
+  storedIn,
+} from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { dataRows, ownsFilter, structuredRange } from './tables'
 
@@ -93,19 +101,26 @@ function headingsIn(book: Workbook, sheet: Sheet, calc: Evaluator, block: CellRa
     if (!others.some(r => hasAmount(r))) return { r: frozen }
   }
   if (first > top && first < bottom) {
-    if (hasHeader(sheet, calc, { ...block, top: first })) return { r: lastHeading(sheet, block, first) }
+    if (hasHeader(sheet, calc, { ...block, top: first })) return { r: lastHeading(sheet, calc, block, first) }
     const cells = filledIn(sheet, { ...block, top: first, bottom: first })
     if (cells.every(([, , { f, v }]) => !f && typeof v === 'string')) return { r: first, isUnsure: true }
   }
-  return { r: hasHeader(sheet, calc, block) ? lastHeading(sheet, block, top) : null }
+  return { r: hasHeader(sheet, calc, block) ? lastHeading(sheet, calc, block, top) : null }
 }
 
-/** Formulas alone, above rows that somebody typed, belong to the headings: the weekdays under dates. */
-function lastHeading(sheet: Sheet, block: CellRange, first: number): number {
+/**
+ * Headings may take several rows: formulas alone, above rows that somebody typed, belong to them, as the weekdays under
+ * dates do, and typed days or years where only one of the rows names the first column.
+ */
+function lastHeading(sheet: Sheet, calc: Evaluator, block: CellRange, first: number): number {
+  const { left, bottom } = block
   const isTyped = (r: number) => filledIn(sheet, { ...block, top: r, bottom: r }).some(([, , { f }]) => !f)
-  const last = Math.min(block.bottom - 1, first + MOST_HEADINGS - 1)
+  const isNamed = (r: number) => isFilled(sheet.cell(r, left))
+  const isHeading = (r: number) =>
+    !isTyped(r) || (!(isNamed(first) && isNamed(r)) && holdsPeriods(sheet, calc, { ...block, top: r }))
+  const last = Math.min(bottom - 1, first + MOST_HEADINGS - 1)
   let r = first
-  while (r < last && !isTyped(r + 1)) r++
+  while (r < last && isHeading(r + 1)) r++
   return isTyped(r + 1) ? r : first
 }
 
