@@ -5,8 +5,8 @@ import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars }
 import type { ChartSettings, Renderer } from './context'
 import { type ChartSeries, gapsInPiles, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
-import { clipped, INK, markers, type Point, stroked, text, WHITE } from './marks'
-import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
+import { clipped, INK, markers, type Point, ringOf, stroked, text, WHITE } from './marks'
+import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
 import { CLOUD, compact, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
 
@@ -100,6 +100,8 @@ function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: n
   return { xs: whole.map(({ x }) => x), values: whole.map(({ y }) => y) }
 }
 
+const RADIUS = 4.5
+
 export const scatter: Renderer = (data, context) => {
   const all = data.series.map(series => pairsOf(series, data.xValues))
   const xScale = pointScale(
@@ -109,12 +111,12 @@ export const scatter: Renderer = (data, context) => {
   const yScale = pointScale(reach(all, context.def.errorBars), CLOUD)
   const plot = plotOf(
     { ...data, categories: [], levels: [] },
-    withLastLabel(context, xScale, data.xText),
+    withEndLabels(context, xScale, data.xText),
     yScale,
   )
   const x = mapping(xScale, plot.left, plot.right)
-  let [points, labels, fitted] = ['', '', '']
-  all.forEach(({ xs, values }, k) => {
+  let [labels, fitted] = ['', '']
+  const dots = all.map(({ xs, values }, k) => {
     const shown: Point[] = []
     values.forEach((y, i) => {
       if (!isOnScale(plot.scale, y)) return
@@ -122,16 +124,17 @@ export const scatter: Renderer = (data, context) => {
       shown.push(point)
       if (plot.labels) labels += text(compact(y), point[0], point[1] - 10, 'middle', 10, INK)
     })
-    points += markers(apart(shown), 4.5, plot.color(k))
     // Darker than its points and on a white ground, it stands out from a cloud of them.
     const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
     fitted +=
       errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, stroked(WHITE, 6))
+    return apart(shown)
   })
+  const ring = ringOf(dots.flat(), RADIUS)
   return (
     valueAxis(plot, context) +
     numberAxis(xScale, x, plot.bottom, data.xText) +
-    points +
+    dots.map((points, k) => markers(points, RADIUS, plot.color(k), ring)).join('') +
     labels +
     inPlot(plot, fitted)
   )

@@ -3,10 +3,12 @@
 import { type Renderer, shorterSide } from './context'
 import { type ChartData, nums, type Values } from './data'
 import { apartLabels } from './labels'
-import { circle, group, INK, type Point, stroked, WHITE, widthOf } from './marks'
-import { numberAxis, withLastLabel } from './plot'
+import { areApart, circle, group, INK, type Point, stroked, WHITE, widthOf } from './marks'
+import { numberAxis, withEndLabels } from './plot'
 import { CLOUD, compact, mapping, pointScale, type Scale } from './scale'
 import { valuePlot } from './valuePlot'
+
+const LEAST_RADIUS = 5
 
 interface Bubbles {
   xs: Values
@@ -82,7 +84,7 @@ export const bubble: Renderer = (data, context) => {
       CLOUD,
     ),
   ]
-  const free = withLastLabel(context, xScale, data.xText)
+  const free = withEndLabels(context, xScale, data.xText)
   const plain = valuePlot(free, yScale)
   const [most, room] = [
     largest(
@@ -91,7 +93,7 @@ export const bubble: Renderer = (data, context) => {
     ),
     shorterSide(plain) / 10,
   ]
-  const radius = 5 + room
+  const radius = LEAST_RADIUS + room
   const [before, after] = margins(
     points.map(({ x }) => x),
     xScale,
@@ -106,7 +108,11 @@ export const bubble: Renderer = (data, context) => {
   )
   const plot = valuePlot(free, yScale, { below, above })
   const x = mapping(xScale, plot.left + before, plot.right - after)
-  const radiusOf = (size: number) => 5 + Math.sqrt(size / most) * room
+  const radiusOf = (size: number) => LEAST_RADIUS + Math.sqrt(size / most) * room
+  const isCloud = !areApart(
+    points.map(({ x: at, y }) => [x(at), plot.y(y)]),
+    LEAST_RADIUS,
+  )
   const write = apartLabels()
   let labels = ''
   const bubbles = all.map((_, k) => {
@@ -118,7 +124,10 @@ export const bubble: Renderer = (data, context) => {
         labels += write([compact(size)], placesFor(compact(size), place, r), { size: 10, ink: INK })
       return circle(place, r)
     })
-    return group(`fill="${context.color(k)}" fill-opacity="0.65" ${stroked(WHITE)}`, circles.join(''))
+    return group(
+      `fill="${context.color(k)}" fill-opacity="0.65" ${isCloud ? '' : stroked(WHITE)}`,
+      circles.join(''),
+    )
   })
   return plot.axis + numberAxis(xScale, x, plot.bottom, data.xText) + bubbles.join('') + labels
 }

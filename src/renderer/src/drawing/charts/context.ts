@@ -29,6 +29,8 @@ export interface ChartSettings {
 
 /** Its box is the room that title and legend leave. */
 export interface ChartContext extends Box {
+  /** Where the plot may begin, so that half of the first label under it has room. */
+  leastLeft?: number
   def: ChartSettings
   color: (i: number) => string
   labels: boolean

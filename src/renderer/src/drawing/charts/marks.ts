@@ -66,8 +66,32 @@ export const circle = ([x, y]: Point, r: number, extra = ''): string =>
 
 export const group = (attributes: string, body: string): string => body && `<g ${attributes}>${body}</g>`
 
-export const markers = (points: readonly Point[], r: number, fill: string): string =>
-  group(`fill="${fill}" ${stroked(WHITE, 1.5)}`, points.map(point => circle(point, r)).join(''))
+/** Whether no two of the points are nearer to each other. */
+export function areApart(points: readonly Point[], distance: number): boolean {
+  // In squares of that size, a nearer point lies in the same one or in one beside it.
+  const squares = new Map<string, Point[]>()
+  for (const point of points) {
+    const [column, row] = point.map(at => Math.floor(at / distance))
+    for (let x = column - 1; x <= column + 1; x++)
+      for (let y = row - 1; y <= row + 1; y++)
+        if (squares.get(`${x},${y}`)?.some(([a, b]) => Math.hypot(a - point[0], b - point[1]) < distance))
+          return false
+    const own = `${column},${row}`
+    squares.set(own, [...(squares.get(own) ?? []), point])
+  }
+  return true
+}
+
+/** The white ring of dots. Where they meet, it would cover those that were drawn before. */
+export const ringOf = (points: readonly Point[], r: number, width = 1.5): string =>
+  areApart(points, 2 * r + width) ? stroked(WHITE, width) : ''
+
+export const markers = (
+  points: readonly Point[],
+  r: number,
+  fill: string,
+  ring = ringOf(points, r),
+): string => group(`fill="${fill}"${more(ring)}`, points.map(point => circle(point, r)).join(''))
 
 /** Path text through the points. */
 export const through = (points: readonly Point[]): string =>

@@ -27,6 +27,8 @@ const LETTERING: Lettering = {
   room: 54,
 }
 const LEVEL_HEIGHT = 20
+/** Pixels beside a plot that its last name may take. */
+const PAST_END = 8
 /** Pixels that an upright name needs beside it, and those that it is cut to at the least and at the most. */
 const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [10, 40, 90]
 /** What upright names may take of the height. */
@@ -41,7 +43,12 @@ export function nameStrip(
 ): NameStrip {
   const band = width / names.length
   const stride = labelStride(names.length, width, room)
-  const level = names.map((name, i) => (i % stride ? '' : cut(name, band * stride - 6)))
+  const level = names.map((name, i) => {
+    if (i % stride) return ''
+    const shown = cut(name, band * stride - 6)
+    // The last of them may stand at the edge, with no room for its half.
+    return widthOf(shown) / 2 > (names.length - i - 0.5) * band + PAST_END ? '' : shown
+  })
   const most = Math.min(MOST_UPRIGHT, MOST_OF_HEIGHT * height)
   const hasRoom = band >= UPRIGHT_ROOM && most >= LEAST_UPRIGHT
   const areApart = () => stride === 1 && new Set(level).size === new Set(names).size

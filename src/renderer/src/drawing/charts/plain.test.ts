@@ -136,7 +136,7 @@ test('a mixture of a file has its lines among its columns, shares reach up to th
       }).src,
     )
   const mixture = svg('combo', { lines: [0] })
-  expect(mixture.match(/<circle[^>]*fill="#111111"/g)).toHaveLength(2)
+  expect(mixture.match(/<g fill="#111111"[^>]*>(<circle[^>]*>){2}<\/g>/g)).toHaveLength(1)
   expect(mixture.match(/Z" fill="#222222"/g)).toHaveLength(2)
   expect(svg('stacked100', {})).toContain('>100%<')
   const apart = svg('scatter', { isJoined: true }).match(/cx="[^"]*"/g)!

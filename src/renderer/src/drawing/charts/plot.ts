@@ -43,13 +43,18 @@ function bounded(scale: Scale, { axisMin, axisMax }: ChartSettings, percent: boo
 const valueLabel = (v: number, { percent, scale }: Pick<Plot, 'percent' | 'scale'>) =>
   percent ? `${Math.round(v * 100)}%` : tickText(v, scale)
 
-/** Narrower where half of the last label of a scale that runs to the right would pass the picture's edge. */
-export function withLastLabel(
+/** Narrower where half of the first or last label of a scale that runs to the right would pass the picture's edge. */
+export function withEndLabels(
   context: ChartContext,
   scale: Scale,
   write = (v: number) => tickText(v, scale),
 ): ChartContext {
-  return { ...context, right: context.right - Math.max(0, widthOf(write(scale.hi)) / 2 - 8) }
+  const beyond = (v: number) => Math.max(0, widthOf(write(v)) / 2 - 8)
+  return {
+    ...context,
+    leastLeft: context.left + beyond(scale.lo),
+    right: context.right - beyond(scale.hi),
+  }
 }
 
 /** Data labels stand past the ends of bars and over points, also of those at the end of the scale. */
@@ -69,13 +74,14 @@ export function plotOf(
   const categories = horizontal ? fullNames(data) : data.categories
   const percent = natural === 'percent'
   const scale = bounded(percent ? PERCENT : natural, def, percent)
-  const context = withDataLabels(free, scale, horizontal)
+  const labelled = withDataLabels(free, scale, horizontal)
+  const context = horizontal ? withEndLabels(labelled, scale) : labelled
   const { top } = context
   const room = horizontal
     ? Math.min(MOST_BESIDE, Math.max(...longest(categories).map(widthOf)) + 12)
     : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale })))) + 10
-  const left = context.left + room + (def.yTitle ? 18 : 0)
-  const right = Math.max(left + 10, (horizontal ? withLastLabel(context, scale) : context).right)
+  const left = Math.max(context.leastLeft ?? 0, context.left + room + (def.yTitle ? 18 : 0))
+  const right = Math.max(left + 10, context.right)
   const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top)
   const under = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
   const bottom = Math.max(top + 10, context.bottom - under - (def.xTitle ? 16 : 0))

@@ -1,5 +1,6 @@
 // The plain plot of the statistical kinds, bubbles and stocks: a value axis without bounds or titles of its own.
 
+import type { ChartContext } from './context'
 import { type Box, GRID, line, text, widthOf } from './marks'
 import { nameStrip } from './names'
 import { mapping, type Scale, ticks, tickText } from './scale'
@@ -22,11 +23,12 @@ interface PlotParts {
 }
 
 export function valuePlot(
-  free: Box,
+  free: Box & Pick<ChartContext, 'leastLeft'>,
   scale: Scale,
   { names = [], below = 0, above = 0 }: PlotParts = {},
 ): ValuePlot {
-  const left = free.left + Math.max(0, ...ticks(scale).map(v => widthOf(tickText(v, scale)))) + 10
+  const room = Math.max(0, ...ticks(scale).map(v => widthOf(tickText(v, scale)))) + 10
+  const left = Math.max(free.leastLeft ?? 0, free.left + room)
   const right = Math.max(left + 10, free.right)
   const strip = nameStrip(names, right - left, free.bottom - free.top)
   const [top, bottom] = [free.top, Math.max(free.top + 10, free.bottom - strip.height)]

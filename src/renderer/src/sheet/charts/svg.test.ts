@@ -3,6 +3,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { loadedWorld, loadWorld } from '../../drawing/charts'
 import { squarify } from '../../drawing/charts/hierarchy'
+import { widthOf } from '../../drawing/charts/marks'
 import { compact, niceScale } from '../../drawing/charts/scale'
 import { binsOf, trendPoints } from '../../drawing/charts/statistics'
 import type { ChartDef } from '../model/records'
@@ -303,4 +304,32 @@ test('error bars stand on the points of a scatter chart', () => {
     /<path d="([^"]*)"[^>]*class="errorbar"/g,
   )
   expect(bars.match(/h8/g)).toHaveLength(6)
+})
+
+test('points have rings only where none covers another', () => {
+  const rings = (type: string, count: number) => {
+    const rows = Array.from({ length: count }, (_, i) => [i, (i * 37) % 101])
+    return /<g fill="[^"]*"[^>]*stroke="#ffffff"/.test(draw(type, rows))
+  }
+  expect(['scatter', 'bubble'].map(type => [rings(type, 8), rings(type, 3000)])).toEqual([
+    [true, false],
+    [true, false],
+  ])
+})
+
+test.each([
+  ['scatter', 'd/m/yyyy h:mm', 9],
+  ['bubble', 'd/m/yyyy h:mm', 9],
+  ['line', 'd/m/yyyy', 105],
+  ['column', 'd/m/yyyy', 105],
+  ['stock', 'd/m/yyyy', 105],
+])('the first and the last date under a %s lie inside the picture', (type, fmt, count) => {
+  const rows = Array.from({ length: count }, (_, i) => [{ v: 46_080 + i / 2, s: { fmt } }, 3, 2, 3])
+  const svg = draw(type, [['Day', 'a', 'b', 'c'], ...rows])
+  const dates = [...svg.matchAll(/<text x="([^"]*)" [^>]*text-anchor="middle"[^>]*>([^<]*\/[^<]*)</g)]
+  expect(dates.length).toBeGreaterThan(1)
+  for (const [, x, date] of dates) {
+    const half = widthOf(date) / 2
+    expect([Number(x) - half >= 0, Number(x) + half <= 480]).toEqual([true, true])
+  }
 })

@@ -2,8 +2,11 @@
 
 import { gapsInPiles } from '../data'
 import { stretches } from '../lines'
-import { curved, type Point, through } from '../marks'
+import { curved, markers, type Point, ringOf, through } from '../marks'
 import { type Plot, valueAt } from './plot'
+
+/** Of a dot, in pixels. */
+const RADIUS = 4
 
 export function drawLines(plot: Plot, isFilled = false): string {
   const { categories, series, left, width, yOf, colorOf } = plot
@@ -21,14 +24,11 @@ export function drawLines(plot: Plot, isFilled = false): string {
       const area =
         isFilled &&
         `<path d="${areas.join('')}" fill="${fill}" fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
-      const dots = runs.flat().map(i => {
-        const [x, y] = at(i)
-        return `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`
-      })
+      const dots = runs.flat().map(at)
       return (
         (area || '') +
         `<path d="${lines.join('')}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
-        dots.join('') +
+        markers(dots, RADIUS, fill, ringOf(dots, RADIUS, 2)) +
         runs
           .flat()
           .map(i => valueAt(plot, values[i]!, at(i)[0], at(i)[1] - 12))
@@ -71,25 +71,27 @@ export function drawPiles(plot: Plot): string {
 
 export function drawPoints(plot: Plot): string {
   const { series, look, yOf, across, colorOf } = plot
+  const all = series.map(({ values }, s) =>
+    values.map((value, i): Point | null => {
+      const x = across?.(s, i) ?? null
+      return x === null || value === null ? null : [x, yOf(value)]
+    }),
+  )
+  const ring = ringOf(
+    all.flat().filter(point => point !== null),
+    RADIUS,
+    2,
+  )
   return series
     .map(({ values }, s) => {
-      const points = values.map((value, i): Point | null => {
-        const x = across?.(s, i) ?? null
-        return x === null || value === null ? null : [x, yOf(value)]
-      })
+      const points = all[s]
       const runs = stretches(points.map(point => !!point)).map(run => run.map(i => points[i]!))
       const runsOn = (run: readonly Point[]) => run.every(([x], i) => !i || x > run[i - 1][0])
       const lines = runs.map(run => (look?.isSmooth && runsOn(run) ? curved : through)(run))
-      const marks = points.map((point, i) => {
-        if (!point) return ''
-        const [x, y] = point
-        return (
-          `<circle cx="${x}" cy="${y}" r="4" fill="${colorOf(s)}" stroke="#ffffff" stroke-width="2"/>` +
-          valueAt(plot, values[i]!, x, y - 12)
-        )
-      })
+      const labels = points.map((point, i) => point && valueAt(plot, values[i]!, point[0], point[1] - 12))
       const joined = `<path d="${lines.join('')}" fill="none" stroke="${colorOf(s)}" stroke-width="2" stroke-linejoin="round"/>`
-      return (look?.isJoined ? joined : '') + marks.join('')
+      const dots = markers(runs.flat(), RADIUS, colorOf(s), ring)
+      return (look?.isJoined ? joined : '') + dots + labels.join('')
     })
     .join('')
 }
