@@ -3,7 +3,7 @@ import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { parseRange, rangeName } from '../address'
 import { copyRange, pasteClip, pasteText } from '../clipboard'
 import { shiftCells } from '../positions'
-import { listAt, wholeList } from './lists'
+import { isTotal, listAt, wholeList } from './lists'
 import { filledBefore, joinLists } from './newRecords'
 import { createTable } from './tableEdits'
 
@@ -154,6 +154,53 @@ test('a record joins every total, whatever the one above leaves empty, and takes
     ['Muna', 10, 20, null, '=SUM(B5:D5)'],
     [null, '=SUM(B2:B5)', '=COUNT(C2:C5)', '=SUM(D3:D5)', '=MAX(E2:E5)'],
   ])
+})
+
+test('a record typed above counts by the letters beside them is counted and coloured, and no count itself', () => {
+  const { book, sheet } = bookOf([
+    ['name', 1, 2, 3],
+    ['Huda', 'M', null, 'N'],
+    ['Amal', 'N', 'M', null],
+    ['Reem', null, 'N', 'M'],
+    [],
+    ...['M', 'N'].map((shift, i) => [
+      shift,
+      ...['B', 'C', 'D'].map(c => `=COUNTIF(${c}$2:${c}$4,$A${6 + i})`),
+    ]),
+  ])
+  book.setSheet(sheet.id, { cond: [{ id: 'n', kind: 'cell', op: 'eq', a: 'N', range: range('B2:D4') }] })
+  for (const [text, at] of [
+    ['Muna', 'A5'],
+    ['N', 'B5'],
+    ['M', 'D5'],
+  ]) {
+    put(book, sheet, [[text]], range(at).top, range(at).left)
+    joinLists(book, sheet, CALC, range(at))
+  }
+  expect(typedIn(sheet)[4]).toEqual(['Muna', 'N', null, 'M'])
+  expect([5, 6].map(r => [1, 2, 3].map(c => CALC.value(sheet, r, c)))).toEqual([
+    [1, 1, 2],
+    [2, 1, 1],
+  ])
+  expect(rangeName(sheet.field('cond')![0].range)).toBe('B2:D5')
+})
+
+test.each([
+  ['that also reads its own row', ['=COUNTIF(B$2:B$4,$A5)']],
+  ['and the same filled down', ['=COUNTIF(B$2:B$4,$A5)', '=COUNTIF(B$2:B$4,$A6)']],
+  ['that reads one record more than once', ['=B4+SUM(B2:B4)']],
+])('a total %s is none of the records', (_which, totals) => {
+  const records = [...'MNM'].map((shift, i) => [`n${i}`, shift])
+  const { sheet, book } = bookOf([['name', 'shift'], ...records, ...totals.map(f => ['M', f])])
+  expect(rangeName(wholeList(listAt(book, sheet, CALC, 1, 0)))).toBe('A1:B4')
+})
+
+test.each([
+  ['a share', ['=B2/SUM(B$2:B$4)', '=B3/SUM(B$2:B$4)', '=B4/SUM(B$2:B$4)', '=B5/SUM(B$2:B$4)']],
+  ['the mean of the last two', [null, null, '=AVERAGE(B2:B3)', '=AVERAGE(B3:B4)']],
+])('%s that each record has for itself is no total', (_what, formulas) => {
+  const { sheet, book } = bookOf([['name', 'sum', 'own'], ...formulas.map((f, i) => [`r${i}`, i, f])])
+  expect(isTotal(book, sheet, range('A2:C4'), 4, 2, formulas[3]!)).toBe(false)
 })
 
 test.each([

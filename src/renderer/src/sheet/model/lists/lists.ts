@@ -2,7 +2,7 @@
 // inserting all ask here.
 
 import { isDateFormat } from 'numfmt'
-import { inRange, overlaps, union } from '../address'
+import { inRange, overlaps, sameRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
@@ -198,8 +198,8 @@ export function rangesOf(book: Workbook, sheet: Sheet, r: number, c: number, for
 }
 
 /**
- * Whether a formula under the records sums them up: it reads several of them and nothing of its own row, and is not what
- * the row above has for itself, as a running total is.
+ * Whether a formula under the records sums them up: it reads several of them, whatever else it reads, and is not what the
+ * row above has for itself, as a running total or an average of the last days is.
  */
 export function isTotal(
   book: Workbook,
@@ -210,14 +210,16 @@ export function isTotal(
   formula: string,
 ): boolean {
   if (!formula.startsWith('=') || records.bottom < records.top) return false
-  const ranges = rangesOf(book, sheet, r, c, formula)
   const isOne = records.top === records.bottom
-  const above = sheet.cell(r - 1, c)?.f
-  return (
-    ranges.some(range => overlaps(range, records) && (isOne || range.top < range.bottom)) &&
-    !ranges.some(range => range.top <= r && range.bottom >= r) &&
-    !(above && moveFormula(above, 1, 0) === formula)
+  const summed = rangesOf(book, sheet, r, c, formula).filter(
+    range => overlaps(range, records) && (isOne || range.top < range.bottom),
   )
+  if (!summed.length || summed.some(range => range.bottom >= r)) return false
+  const above = sheet.cell(r - 1, c)?.f
+  if (!above || moveFormula(above, 1, 0) !== formula) return true
+  // Totals that were filled down read the same records in each row, and not each other.
+  const summedAbove = rangesOf(book, sheet, r - 1, c, above)
+  return summed.some(range => range.bottom < r - 1 && summedAbove.some(other => sameRange(other, range)))
 }
 
 /** Whether a total of the records stands in the row under them. */
