@@ -19,15 +19,23 @@ function run(tool: keyof typeof TOOLS, rows: Typed[][], values: Partial<ToolValu
 type Case = [string, keyof typeof TOOLS, Typed[][], Partial<ToolValues>, unknown]
 
 test.each<Case>([
-  ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, null, 3, 5, 7)],
+  ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, 1.5, 4, 6.5, 7)],
+  ['none of gaps', 'moving', column(4, null, null, null, 6), {}, column(NA, NA, 4, '#DIV/0!', 6)],
   ['an interval of at least 2', 'moving', column(1e20, 1, 3), { interval: '١' }, column(NA, 5e19, 2)],
-  ['smoothing', 'smoothing', column(10, 20, null, 30), {}, column(NA, 10, null, 17)],
+  ['smoothing', 'smoothing', column(null, 10, 20, null, 30, 1), {}, column(NA, NA, 10, 17, 17, 26.1)],
   [
     'every second value of a spilled list',
     'sampling',
     column('=SEQUENCE(5)'),
     { how: 'periodic', n: '2' },
     column(2, 4),
+  ],
+  [
+    'every second cell',
+    'sampling',
+    column(1, null, 3, 4, 5, null),
+    { how: 'periodic', n: '2' },
+    column(null, 4),
   ],
   ['no table for an unreadable range', 'anova', [], { input: 'Sheet1!A1' }, 'راجع نطاق الإدخال.'],
   ['no statistics of texts', 'descriptive', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
@@ -75,13 +83,13 @@ test.each<Case>([
   [
     'one rank for equal values',
     'rank',
-    column(7, 9, 9, 1),
+    column(7, 9, null, 9, 'x', 1),
     {},
     [
       [2, 9, 1, 0.666666666667],
-      [3, 9, 1, 0.666666666667],
+      [4, 9, 1, 0.666666666667],
       [1, 7, 3, 0.333333333333],
-      [4, 1, 4, 0],
+      [6, 1, 4, 0],
     ],
   ],
   [
@@ -152,16 +160,19 @@ test.each([
   expect(run('regression', rows, { input2 })).toBe(message)
 })
 
-test('a regression leaves out the rows in which a value is missing', () => {
-  const whole = [
-    [1, 1],
-    [3, 2],
-    [4, 3],
-    [8, 4],
-  ]
-  const gaps = [...whole.slice(0, 2), [99, null], [null, 7], [98, null], ...whole.slice(2)]
-  expect(run('regression', gaps, { input2: 'B:B' })).toEqual(run('regression', whole, { input2: 'B:B' }))
-})
+test.each(['regression', 'ttestPaired'] as const)(
+  '%s leaves out the rows in which a value is missing',
+  tool => {
+    const whole = [
+      [1, 1],
+      [3, 2],
+      [4, 3],
+      [8, 4],
+    ]
+    const gaps = [...whole.slice(0, 2), [99, null], [null, 7], [98, null], ...whole.slice(2)]
+    expect(run(tool, gaps, { input2: 'B:B' })).toEqual(run(tool, whole, { input2: 'B:B' }))
+  },
+)
 
 test.each<[string, Typed[][]]>([
   ['single numbers', [[1, 2]]],

@@ -16,9 +16,12 @@ export interface ColumnData {
   lines: number[][]
 }
 
-const isNumber = (value: CellValue) => typeof value === 'number'
+export const isNumber = (value: CellValue): value is number => typeof value === 'number'
 
 export const numbersOf = (values: Values): number[] => values.filter(isNumber)
+
+/** Up to the last number: ranges of whole columns go on far past it. */
+export const measured = (values: Values): Values => values.slice(0, values.findLastIndex(isNumber) + 1)
 
 /** Whole rows and columns end where the sheet does. */
 export function readColumns(

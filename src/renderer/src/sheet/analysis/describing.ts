@@ -2,7 +2,7 @@
 
 import { tr, trAs, trWith } from '../../i18n'
 import { ascending, sum } from '../calc'
-import type { ColumnData } from './columns'
+import { type ColumnData, isNumber, type Values } from './columns'
 import { criticalT, figure } from './distributions'
 import { mean, variance } from './moments'
 import { NOT_AVAILABLE, rounded, type ToolCell, type ToolTable } from './table'
@@ -91,9 +91,12 @@ export function histogramTable(
   return [[...head, tr('% تراكمي')], ...shares]
 }
 
-export function rankPercentile(values: readonly number[], name: string): ToolTable {
-  const n = values.length
-  const points = values.map((value, i) => ({ value, point: i + 1 })).sort((a, b) => b.value - a.value)
+/** Points are places in the range, missing values included. */
+export function rankPercentile(values: Values, name: string): ToolTable {
+  const points = values
+    .flatMap((value, i) => (isNumber(value) ? [{ value, point: i + 1 }] : []))
+    .sort((a, b) => b.value - a.value)
+  const n = points.length
   const table: ToolTable = [[tr('النقطة'), name, tr('الرتبة'), tr('النسبة المئوية')]]
   for (let first = 0, end = 0; first < n; first = end) {
     while (end < n && points[end].value === points[first].value) end++

@@ -11,7 +11,7 @@ export type TTestKind = 'paired' | 'equal' | 'unequal'
 type Names = readonly [string, string]
 
 interface Sample {
-  values: Values
+  numbers: readonly number[]
   n: number
   mean: number
   variance: number
@@ -19,7 +19,7 @@ interface Sample {
 
 function sampleOf(values: Values): Sample {
   const numbers = numbersOf(values)
-  return { values, n: numbers.length, mean: mean(numbers), variance: variance(numbers) }
+  return { numbers, n: numbers.length, mean: mean(numbers), variance: variance(numbers) }
 }
 
 function headOf(a: Sample, b: Sample, names: Names, variances?: ToolTable[number]): ToolTable {
@@ -41,7 +41,7 @@ interface Difference {
 
 const DIFFERENCES: Record<TTestKind, (a: Sample, b: Sample) => Difference> = {
   paired(a, b) {
-    const [first, second] = completeCases([a.values, b.values])
+    const [first, second] = [a.numbers, b.numbers]
     const gaps = first.map((number, i) => number - second[i])
     return {
       difference: mean(gaps),
@@ -52,7 +52,7 @@ const DIFFERENCES: Record<TTestKind, (a: Sample, b: Sample) => Difference> = {
   },
   equal(a, b) {
     const df = a.n + b.n - 2
-    const pooled = (squares(numbersOf(a.values)) + squares(numbersOf(b.values))) / df
+    const pooled = (squares(a.numbers) + squares(b.numbers)) / df
     return {
       difference: a.mean - b.mean,
       error: Math.sqrt(pooled * (1 / a.n + 1 / b.n)),
@@ -79,7 +79,9 @@ export function tTest(
   alpha: number,
   names: Names,
 ): ToolTable {
-  const [a, b] = [sampleOf(first), sampleOf(second)]
+  // Only whole pairs are tested, so all that is said of the samples is said of those.
+  const tested = kind === 'paired' ? completeCases([first, second]) : [first, second]
+  const [a, b] = tested.map(sampleOf)
   const { difference, error, df, rows } = DIFFERENCES[kind](a, b)
   const t = (difference - hypothesized) / error
   return [

@@ -1,6 +1,7 @@
 // Tools that draw numbers: from a distribution, or from a list.
 
 import { ERR } from '../calc'
+import { isNumber, numbersOf, type Values } from './columns'
 import type { ToolTable } from './table'
 
 const DRAWS = {
@@ -24,9 +25,11 @@ export function randomNumbers(
   return Array.from({ length: rows }, () => Array.from({ length: cols }, draw))
 }
 
-/** Every n-th value, or n values drawn with replacement. */
-export function sampling(values: readonly number[], kind: 'periodic' | 'random', n: number): ToolTable {
-  if (kind === 'periodic') return values.filter((_, i) => (i + 1) % n === 0).map(value => [value])
-  if (!values.length) return []
-  return Array.from({ length: n }, () => [values[Math.floor(Math.random() * values.length)]])
+/** Every n-th cell, empty where its value is missing, or n numbers drawn with replacement. */
+export function sampling(values: Values, kind: 'periodic' | 'random', n: number): ToolTable {
+  if (kind === 'periodic')
+    return values.flatMap((value, i) => ((i + 1) % n ? [] : [[isNumber(value) ? value : null]]))
+  const numbers = numbersOf(values)
+  if (!numbers.length) return []
+  return Array.from({ length: n }, () => [numbers[Math.floor(Math.random() * numbers.length)]])
 }

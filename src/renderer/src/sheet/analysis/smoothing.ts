@@ -1,36 +1,31 @@
-// Tools that smooth a series.
+// Tools that smooth a series. Each value's result stands in its row, also that of a missing one.
 
-import { numbersOf, type Values } from './columns'
+import { isNumber, type Values } from './columns'
 import { NOT_AVAILABLE, rounded, type ToolTable } from './table'
 
-/** Each number's result in the row of that number. The rows of missing values stay empty. */
-export function besideValues(column: Values, smooth: (values: readonly number[]) => ToolTable): ToolTable {
-  const results = smooth(numbersOf(column)).values()
-  const last = column.findLastIndex(value => typeof value === 'number')
-  return column.slice(0, last + 1).map(value => (typeof value === 'number' ? results.next().value! : [null]))
-}
-
-export function movingAverage(values: readonly number[], interval: number): ToolTable {
+/** Of the last `interval` cells. Missing values among them do not count. */
+export function movingAverage(values: Values, interval: number): ToolTable {
   // A window is the end of one block of `interval` values and the start of the next. Nothing is subtracted, so a
   // large value leaves no trace in the windows after it, and a long interval costs no more than a short one.
-  const tails = [...values]
-  for (let i = values.length - 2; i >= 0; i--) if ((i + 1) % interval) tails[i] += tails[i + 1]
-  let head = 0
-  return values.map((value, i) => {
-    head = i % interval ? head + value : value
+  const numbers = values.map(value => (isNumber(value) ? value : 0))
+  const tails = [...numbers]
+  for (let i = numbers.length - 2; i >= 0; i--) if ((i + 1) % interval) tails[i] += tails[i + 1]
+  let [head, count] = [0, 0]
+  return numbers.map((number, i) => {
+    head = i % interval ? head + number : number
+    count += Number(isNumber(values[i])) - Number(i >= interval && isNumber(values[i - interval]))
     if (i + 1 < interval) return [NOT_AVAILABLE]
     const tail = (i + 1) % interval ? tails[i + 1 - interval] : 0
-    return [rounded((tail + head) / interval)]
+    return [rounded((tail + head) / count)]
   })
 }
 
-/** Each row holds what the values above it foretell. */
-export function exponentialSmoothing(values: readonly number[], damping: number): ToolTable {
-  let forecast = values[0]
-  return values.map((value, i) => {
-    if (!i) return [NOT_AVAILABLE]
-    const row = [rounded(forecast)]
-    forecast = (1 - damping) * value + damping * forecast
+/** Each row holds what the values above it foretell. A missing value changes no forecast. */
+export function exponentialSmoothing(values: Values, damping: number): ToolTable {
+  let forecast: number | null = null
+  return values.map(value => {
+    const row = [forecast === null ? NOT_AVAILABLE : rounded(forecast)]
+    if (isNumber(value)) forecast = forecast === null ? value : (1 - damping) * value + damping * forecast
     return row
   })
 }

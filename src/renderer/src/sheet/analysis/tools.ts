@@ -3,13 +3,13 @@
 import type { Calc } from '../calc'
 import { cellCount, parseRange } from '../model/address'
 import type { Sheet } from '../model/workbook'
-import { type ColumnData, readColumns } from './columns'
+import { type ColumnData, measured, readColumns } from './columns'
 import { descriptive, histogramTable, rankPercentile } from './describing'
 import { anovaSingle, fTest, type TTestKind, tTest, zTest } from './hypotheses'
 import { optionsOf, type ToolOptions, type ToolValues } from './options'
 import { randomNumbers, sampling } from './random'
 import { correlationTable, covarianceTable, regression } from './relating'
-import { besideValues, exponentialSmoothing, movingAverage } from './smoothing'
+import { exponentialSmoothing, movingAverage } from './smoothing'
 import type { ToolTable } from './table'
 
 /** A table, or the Arabic message that says why there is none. */
@@ -95,24 +95,20 @@ export const TOOLS = {
     label: 'متوسط متحرك',
     reads: 'one',
     options: ['interval'],
-    make: ofOne(({ columns }, { interval }) =>
-      besideValues(columns[0], values => movingAverage(values, interval)),
-    ),
+    make: ofOne(({ columns }, { interval }) => movingAverage(measured(columns[0]), interval)),
   },
   smoothing: {
     label: 'تمهيد أسي',
     reads: 'one',
     options: ['damping'],
-    make: ofOne(({ columns }, { damping }) =>
-      besideValues(columns[0], values => exponentialSmoothing(values, damping)),
-    ),
+    make: ofOne(({ columns }, { damping }) => exponentialSmoothing(measured(columns[0]), damping)),
   },
   rank: {
     label: 'الرتبة والنسبة المئوية',
     reads: 'one',
     options: [],
     percents: 3,
-    make: ofOne(({ lines, names }) => rankPercentile(lines[0], names[0])),
+    make: ofOne(({ columns, names }) => rankPercentile(columns[0], names[0])),
   },
   regression: { label: 'انحدار', reads: 'regression', options: ['confidence'], make: ofOne(makeRegression) },
   anova: {
@@ -149,8 +145,8 @@ export const TOOLS = {
     label: 'أخذ عينات',
     reads: 'one',
     options: ['how', 'n'],
-    make: ofOne(({ lines }, { how, n }) =>
-      how === 'random' && n > MOST_WRITTEN ? TOO_LARGE : sampling(lines.flat(), how, n),
+    make: ofOne(({ columns }, { how, n }) =>
+      how === 'random' && n > MOST_WRITTEN ? TOO_LARGE : sampling(columns.flatMap(measured), how, n),
     ),
   },
 } satisfies Record<string, Tool>
