@@ -13,7 +13,6 @@ import { type Sheet, Workbook } from '../workbook'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
-const STEPS = 30
 const ROWS = 8
 const COLS = 3
 
@@ -67,7 +66,7 @@ const wordsOf = (device: Device) =>
 const cellsOf = ({ book }: Device) =>
   JSON.stringify([...book.sheets()[0].cells.entries()].sort(([a], [b]) => (a < b ? -1 : 1)))
 
-function play(seed: number, acts: Record<string, Act>) {
+function play(seed: number, acts: Record<string, Act>, count = 3, steps = 30) {
   const random = randomFrom(seed)
   const first = openDevice('first', 1)
   first.book.ensureSheet('S')
@@ -76,7 +75,9 @@ function play(seed: number, acts: Record<string, Act>) {
       for (let c = 0; c < COLS; c++) first.book.setCell(sheetOf(first), r, c, { v: `start ${r} ${c}` })
   }, 'seed')
   const state = Y.encodeStateAsUpdate(first.ydoc)
-  const devices = [...'XYZ'].map((name, i) => openDevice(name, 1000 + ((i + seed) % 3), state))
+  const devices = [...'XYZ']
+    .slice(0, count)
+    .map((name, i) => openDevice(name, 1000 + ((i + seed) % 3), state))
   const told = new Set<string>()
   for (const { book } of devices)
     book.onOverruled = cells => {
@@ -87,7 +88,7 @@ function play(seed: number, acts: Record<string, Act>) {
   const deleted = new Set<string>()
   const log: string[] = []
   let absent: Device | null = null
-  for (let step = 0; step < STEPS; step++) {
+  for (let step = 0; step < steps; step++) {
     const device = random.pick(devices)
     const name = random.pick(Object.keys(acts))
     if (random.int(0, 1)) device.book.undo.stopCapturing()
@@ -114,14 +115,22 @@ function play(seed: number, acts: Record<string, Act>) {
   return { isEqual: others.every(other => other === cells), lost, log: `${seed}: ${log.join('; ')}` }
 }
 
-const runs = (acts: Record<string, Act>) => Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts))
+const runs = (acts: Record<string, Act>, count?: number, steps?: number) =>
+  Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts, count, steps))
 
 test('three devices that write, restyle and undo end with the same cells, and no word is gone without its writer being told', () => {
   expect(runs(TYPING).filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
 }, 3_600_000)
 
-// A word that is written while moved rows of two others cross on the line can still be lost, and where three begin records in
-// one free row at once.
-test('three devices that also insert, delete and sort rows end with the same cells', () => {
-  expect(runs({ ...TYPING, ...MOVING }).filter(({ isEqual }) => !isEqual)).toEqual([])
-}, 3_600_000)
+test.each([
+  [2, 4],
+  [3, 10],
+  [3, 30],
+])(
+  'so do %i devices that also insert, delete and sort rows in %i steps',
+  (count, steps) => {
+    const played = runs({ ...TYPING, ...MOVING }, count, steps)
+    expect(played.filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
+  },
+  3_600_000,
+)

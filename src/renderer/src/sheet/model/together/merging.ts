@@ -1,5 +1,10 @@
 // Merging: cells are stored by their row and column, so a device that moves them and one that edits them at the
-// same time would write over each other. Whoever gets to see both changes puts the cells right.
+// same time would write over each other.
+//
+// The law: each value stands once, in the record in which its writer saw it, unless somebody deleted that record after seeing
+// it. So every device sees to what it wrote itself. Where moves crossed, none of them works on a mixture: each puts its cells
+// into a map of its own, which says what went into it (`Renewal`). One map stands, and the writers of what it lacks bring that
+// along (`renewedMerging.ts`).
 
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'

@@ -6,6 +6,7 @@
 
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { key, unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
@@ -27,6 +28,7 @@ import {
   netMoves,
   ownClock,
 } from './moves'
+import { type RecordPlaces, recordPlaces } from './recordPlaces'
 import { type Cells, recordIn, replacedCells } from './renewal'
 import { sessionWrites } from './sessionWrites'
 import {
@@ -125,6 +127,8 @@ function takeAlong(renewed: Renewed, way: readonly Move[]): void {
   const { book, sheet, old, chain, births, mine, theirs, isKnown, wasKnown } = renewed
   const writes = new Map<CellKey, CellRecord | null>()
   const homeless: Homeless = new Map()
+  const crowded = new Map<number, Homeless>()
+  const unknown: { k: CellKey; here: Y.Item; record: CellRecord; isMine: boolean }[] = []
   const emptied = new BirthSet()
   let everHere: BirthSet | null = null
   const { strays, emptied: emptiedHere } = sessionWrites(book.ydoc)
@@ -149,25 +153,58 @@ function takeAlong(renewed: Renewed, way: readonly Move[]): void {
     const isMine = isOwn(births, here)
     if (!isMine && !isJoining) continue
     const record = chain.content(here)
-    const to = followAll(way, k)
-    const there = to === null ? undefined : sheet.cells._map.get(to)
+    if (record) unknown.push({ k, here, record, isMine })
+  }
+  let places: RecordPlaces | null = null
+  /** Whether a cell of the new map belongs to another record than the one of this row. */
+  const isOther = (there: Y.Item | undefined, r: number) => {
+    if (!there || there.deleted) return false
+    places ??= placesIn(renewed)
+    return (places.rowOf(births.find(there.lastId)) ?? r) !== r
+  }
+  for (const { k, here, record, isMine } of unknown) {
+    const [r] = unkey(k)
+    let to = followAll(way, k)
+    let there = to === null ? undefined : sheet.cells._map.get(to)
     // Its writer may have left; if not, he has put it there himself.
-    if (!isMine && (!record || to === null || (there && chain.isUnheard(there.lastId)))) continue
-    if (record && to === null) homeless.set(k, record)
-    if (!record || to === null) continue
-    const own = carried(record, way, sheet, sheet, k)!
-    const isThere = there && !there.deleted && !births.find(there.lastId).isBack
-    if (!isThere || !isUnknownHere(births.find(there.lastId))) {
-      writes.set(to, own)
+    if (!isMine && (to === null || (there && chain.isUnheard(there.lastId)))) continue
+    if (to === null) {
+      homeless.set(k, record)
       continue
     }
-    // Two changed this cell, and neither knew of the other.
-    writes.set(to, settleOwn(book, sheet, to, here, own, recordIn(there)))
+    const own = carried(record, way, sheet, sheet, k)!
+    if (isOther(there, r)) {
+      to = key(places!.rows.get(r) ?? unkey(to)[0], unkey(to)[1])
+      there = sheet.cells._map.get(to)
+    }
+    if (writes.has(to) || isOther(there, r)) {
+      const [at] = unkey(to)
+      crowded.set(at, (crowded.get(at) ?? new Map()).set(to, own))
+      continue
+    }
+    const isThere = there && !there.deleted && !births.find(there.lastId).isBack
+    // Two may have changed this cell, and neither knew of the other.
+    const isContested = isThere && isUnknownHere(births.find(there!.lastId))
+    writes.set(to, isContested ? settleOwn(book, sheet, to, here, own, recordIn(there!)) : own)
   }
   for (const k of stillThere(renewed, emptied)) if (!writes.has(k)) writes.set(k, null)
   write(book, unseenCells(book, sheet, theirs, chain, otherSheets(renewed)).writes, chain)
   write(book, new Map([[sheet, writes]]))
+  // Where another record stands by now, this one gets a row of its own. From the last one up, so that the rows above stay.
+  for (const [at, cells] of [...crowded].sort(([a], [b]) => b - a))
+    rehome(book, sheet, [{ kind: 'shift', axis: 'rows', at, count: -1 }], cells)
   rehome(book, sheet, way, homeless)
+}
+
+function placesIn({ sheet, old, chain, births }: Renewed): RecordPlaces {
+  const standing: [CellKey, Birth][] = []
+  for (const [k, item] of old._map) {
+    const here = chain.before(item)
+    if (!here) continue
+    const { client, clock } = births.find(here.lastId)
+    standing.push([k, { client, clock }])
+  }
+  return recordPlaces(standing, sheet.cells, births)
 }
 
 /** All that was ever written into the old map, moved cells by their births. */

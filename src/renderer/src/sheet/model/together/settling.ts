@@ -99,7 +99,9 @@ export function unseenCells(
       if (there && !belongsTo(moves, there)) return
       const own = carried(record, net, sheet, on, k)
       const other = there && chain.content(there)
-      const isContested = own && other && to !== k && strays.has(births.find(there.lastId))
+      // Two changed this cell, and neither knew of the other.
+      const isContested =
+        own && other && to !== k && (strays.has(births.find(there.lastId)) || chain.isUnheard(births))
       placed.set(to, isContested ? settleOwn(book, on, to, here, own, other) : own)
     })
     writes.set(on, new Map([...vacated, ...placed]))
