@@ -74,6 +74,31 @@ test('a table takes in the records that are pasted under it, but not their total
   expect(end()).toBe('A1:D5')
 })
 
+test.each<[string, Typed[][], string, string, string]>([
+  ['makes it wider', [], 'stock', 'A1:C3', 'stock'],
+  ['makes it wider, with the figures that are there', [[null], [7], [null]], 'stock', 'A1:C3', 'stock'],
+  ['that it has already gets a number', [], 'Price', 'A1:C3', 'Price2'],
+  ['over another list does not', [[null], ['city', 'sum'], ['Giza', 5]], 'stock', 'A1:B3', 'stock'],
+  ['over a list that goes on below does not', [[null], [1], [2], [3]], 'stock', 'A1:B3', 'stock'],
+])('a heading beside those of a table %s', (_what, beside, heading, expected, shown) => {
+  const { book, sheet } = bookOf([
+    ['item', 'price'],
+    ['pen', 2],
+    ['ink', 6],
+  ])
+  const id = createTable(book, sheet, range('A1:B3'), true)!
+  put(book, sheet, beside, 0, 2)
+  book.undo.stopCapturing()
+  book.transact(() => {
+    put(book, sheet, [[heading]], 0, 2)
+    joinLists(book, sheet, CALC, range('C1'))
+  })
+  const ranges = () => [sheet.tables.get(id)!.range, sheet.field('filter')!.range].map(rangeName)
+  expect([...ranges(), sheet.cell(0, 2)?.v]).toEqual([expected, expected, shown])
+  book.undo.undo()
+  expect([...ranges(), sheet.cell(0, 2)]).toEqual(['A1:B3', 'A1:B3', undefined])
+})
+
 test('records pasted under a list join its filter, the total below and the charts, but no other total does', () => {
   const { book, sheet } = bookOf([
     ['item', 'price'],

@@ -272,6 +272,14 @@ export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: Table
   followRecords(book, sheet, def.range, dataRows(def), range.bottom - def.range.bottom)
 }
 
+/** Gives a table columns up to `right`. Its filter has them, too. */
+export function setColumns(book: Workbook, sheet: Sheet, [id, def]: [string, TableDef], right: number): void {
+  sheet.tables.set(id, { ...def, range: { ...def.range, right } })
+  const filter = sheet.field('filter')
+  if (filter && ownsFilter(sheet, def.range))
+    book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, right } } })
+}
+
 /**
  * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
  * columns beside them, get as many, and so do those of the totals below, wherever they begin. A range that begins or ends

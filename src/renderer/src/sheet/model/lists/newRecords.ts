@@ -1,5 +1,5 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
-// columns.
+// columns. A table also takes in columns that are begun beside it.
 
 import { inRange, key, overlaps } from '../address'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
@@ -17,6 +17,7 @@ import {
   rangesOf,
   recordTest,
   SAMPLE,
+  setColumns,
   setRecords,
 } from './lists'
 
@@ -83,6 +84,7 @@ export function joinLists(
 ): void {
   book.transact(() => {
     growTables(book, sheet, written, wasFilled)
+    widenTables(book, sheet, written, wasFilled)
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
     if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
@@ -95,6 +97,49 @@ function growTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled:
     const list = listOfTable(sheet, table)
     const last = lastJoined(book, sheet, list, written, wasFilled)
     if (last > list.records.bottom) addRecords(book, sheet, list, last)
+  }
+}
+
+/** Each table takes in the columns whose headings were written right beside its own. */
+function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+  for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
+    const { range, header } = table[1]
+    const { top, right } = range
+    if (!header || !inRange(written, top, right + 1)) continue
+    const isHeading = (c: number) => {
+      const cell = sheet.cell(top, c)
+      return isFilled(cell) && !cell!.f && !wasFilled(top, { ...written, left: c, right: c })
+    }
+    let last = right
+    while (last < written.right && isHeading(last + 1)) last++
+    const columns = { ...range, left: right + 1, right: last }
+    if (last === right || belongElsewhere(sheet, columns)) continue
+    nameApart(sheet, range, columns)
+    setColumns(book, sheet, table, last)
+  }
+}
+
+/** Whether what stands in some columns beside a table goes on beside or below them, as another list does. */
+function belongElsewhere(sheet: Sheet, columns: CellRange): boolean {
+  const { top, bottom, right } = columns
+  const goesOn = ([r, c]: StoredCell) => {
+    const under = sheet.cell(bottom + 1, c)
+    const region = currentRegion(sheet, r, c, { first: top, last: bottom })
+    return region.right > right || (r === bottom && isFilled(under) && !under!.f)
+  }
+  const isTaken = [...sheet.tables.values()].some(({ range }) => overlaps(range, columns))
+  return isTaken || !!sheet.mergesIn(columns).length || filledIn(sheet, columns).some(goesOn)
+}
+
+/** Formulas name a table's columns by their headings: one that is there already gets a number. */
+function nameApart(sheet: Sheet, { top, left }: CellRange, columns: CellRange): void {
+  const nameAt = (c: number) => String(sheet.cell(top, c)?.v ?? '').trim()
+  for (let c = columns.left; c <= columns.right; c++) {
+    const taken = new Set(Array.from({ length: c - left }, (_, i) => nameAt(left + i).toLowerCase()))
+    const name = nameAt(c)
+    let n = 1
+    while (taken.has((n > 1 ? name + n : name).toLowerCase())) n++
+    if (n > 1) sheet.cells.set(key(top, c), { ...sheet.cell(top, c), v: name + n })
   }
 }
 
