@@ -53,6 +53,14 @@ CREATE TABLE IF NOT EXISTS refused (
   refused_at INTEGER NOT NULL
 );
 
+-- Stored content that could not be read. Nothing is thrown away: somebody may still get something out of it.
+CREATE TABLE IF NOT EXISTS damaged (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
+  found_at INTEGER NOT NULL,
+  content BLOB NOT NULL
+);
+
 CREATE TABLE IF NOT EXISTS versions (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
@@ -155,6 +163,15 @@ function prepare(raw: Database.Database) {
     saveState: query<[Uint8Array, number, string]>(
       `UPDATE documents SET state = ?, updated_at = ? WHERE id = ?`,
     ),
+
+    keepDamaged: query<[number, string, string]>(
+      `INSERT INTO damaged (doc_id, found_at, content)
+       SELECT doc_id, ?, content FROM (
+         SELECT id AS doc_id, state AS content FROM documents WHERE id = ? AND state IS NOT NULL
+         UNION ALL SELECT doc_id, changes FROM tails WHERE doc_id = ?)`,
+    ),
+
+    setState: query<[Uint8Array | null, string]>(`UPDATE documents SET state = ? WHERE id = ?`),
 
     refuse: query<[string, number]>(`INSERT OR REPLACE INTO refused (doc_id, refused_at) VALUES (?, ?)`),
     refused: query<[string]>(`SELECT 1 FROM refused WHERE doc_id = ?`),

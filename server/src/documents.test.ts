@@ -30,6 +30,7 @@ function start(file: string, options: SaveOptions = {}) {
     saveChanges: async (...args) => store.saveChanges(...args),
     recordVersion: async (...args) => store.recordVersion(...args),
     keepState: async (...args) => store.keepState(...args),
+    replaceDamaged: async (...args) => store.replaceDamaged(...args),
   }
   const settings = { saveDelayMs: 20, ...options }
   return {
@@ -99,6 +100,32 @@ test('what is typed while a large state is being encoded outlasts the storing of
   documents.closeDoc('d')
   await documents.flushAll()
   expect(textIn(db.q.docState.get('d')?.state)).toBe('meanwhile')
+})
+
+test('damaged content is put aside: the newest sound version opens, and a device brings the rest', async () => {
+  const one = start('unreadable.db')
+  await one.documents.openDoc('d')
+  const device = new Y.Doc()
+  device.getText('t').insert(0, 'the version')
+  one.documents.update('d', Y.encodeStateAsUpdate(device))
+  expect(await one.documents.saveVersion('d', 'sound')).toBe(true)
+  device.getText('t').insert(11, ', and what came after it')
+  one.documents.update('d', Y.encodeStateAsUpdate(device))
+  one.documents.closeDoc('d')
+  await one.documents.flushAll()
+  const damaged = Buffer.from(one.db.q.docState.get('d')!.state!).fill(0xff, 4)
+  one.db.q.setState.run(damaged, 'd')
+  one.db.q.insertTail.run('d', new Uint8Array([9, 9, 9]))
+
+  const { db, documents } = start('unreadable.db')
+  expect(await documents.openDoc('d')).toBe(true)
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('the version')
+  documents.update('d', Y.encodeStateAsUpdate(device))
+  documents.closeDoc('d')
+  await documents.flushAll()
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('the version, and what came after it')
+  const kept = db.raw.prepare('SELECT content FROM damaged ORDER BY id').pluck().all()
+  expect(kept).toEqual([damaged, Buffer.from([9, 9, 9])])
 })
 
 test('a document is saved while it is typed in, and the first save is its first version', async () => {
@@ -211,7 +238,7 @@ test('20,000 damaged updates take nothing from a device that types, also after a
     }
     await documents.flushAll()
     const again = start('damaged.db').documents
-    expect(again.openDoc(id)).toBe(true)
+    expect(await again.openDoc(id)).toBe(true)
     const reader = new Y.Doc()
     Y.applyUpdate(reader, again.answerSync(id, new Uint8Array([0]))[0].subarray(HEADER))
     expect([typist, reader].map(doc => doc.getText('typed').toString())).toEqual(['0123456789', '0123456789'])

@@ -2,7 +2,7 @@
 // device that joins, and are sent whole to the store.
 
 import type { MessagePort } from 'node:worker_threads'
-import { frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
+import { type Failure, frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
 import { BusyMark } from './busyMark'
 import { connect } from './calls'
 import { openReader, type ServerDb } from './db'
@@ -56,7 +56,7 @@ function isRefused(q: ServerDb['q'], docId: string): boolean {
 /** What the documents need of the store thread. */
 export type Writer = Pick<
   ReturnType<typeof connect<StoreSide>>,
-  'saveState' | 'saveChanges' | 'recordVersion' | 'keepState'
+  'saveState' | 'saveChanges' | 'recordVersion' | 'keepState' | 'replaceDamaged'
 >
 export type DocumentsSide = ReturnType<typeof createDocuments> & { close(): Promise<void> }
 export type Documents = ReturnType<typeof connect<DocumentsSide>>
@@ -66,7 +66,7 @@ export function createDocuments(
   reader: () => ServerDb,
   writer: Writer,
   { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
-  onFailing: (docId: string, failing: boolean) => void,
+  onFailing: (docId: string, failing: false | Failure) => void,
   busy = new BusyMark(),
 ) {
   const open = new Map<string, OpenDoc>()
@@ -120,6 +120,7 @@ export function createDocuments(
 
   async function writeState(doc: OpenDoc): Promise<void> {
     const { changes, failing } = doc
+    let why: Failure = 'disk'
     const start = Date.now()
     doc.dirty = false
     doc.changes = []
@@ -141,10 +142,11 @@ export function createDocuments(
       console.error('[documents]', doc.id, error)
       doc.dirty = true
       doc.failing = true
+      if ((error as { code?: unknown }).code === 'full') why = 'full'
       doc.changes = [...changes, ...doc.changes]
       schedule(doc)
     }
-    if (doc.failing !== failing) onFailing(doc.id, doc.failing)
+    if (doc.failing !== failing) onFailing(doc.id, doc.failing && why)
   }
 
   /** Before the next save, so that the versions follow each other as the document did. */
@@ -163,38 +165,80 @@ export function createDocuments(
     return doc
   }
 
-  /** False when the stored state cannot be read. */
-  function openDoc(docId: string): boolean {
+  /** Throws when something of the stored content cannot be read. */
+  function readStored(docId: string, size: number): Replica {
+    const { q } = reader()
+    const stored = () => {
+      const state = q.docState.get(docId)?.state
+      return state ? new Uint8Array(state) : null
+    }
+    return busy.during(docId, size, () => {
+      const read = new Replica(stored)
+      for (const { changes } of q.tails.all(docId)) read.take(new Uint8Array(changes))
+      return read
+    })
+  }
+
+  /**
+   * Whoever has a copy of the document brings what is missing, at the next exchange. For those who have none, it goes on
+   * from its newest version that can be read.
+   */
+  async function mend(docId: string, size: number): Promise<void> {
+    const { q } = reader()
+    const isSound = (state: Uint8Array) => {
+      try {
+        busy.during(docId, size, () => new Replica(() => state).destroy())
+        return true
+      } catch {
+        return false
+      }
+    }
+    function* candidates(): Generator<Uint8Array> {
+      const state = q.docState.get(docId)?.state
+      if (state) yield new Uint8Array(state)
+      for (const { id } of q.listVersions.all(docId)) yield new Uint8Array(q.version.get(docId, id)!.state)
+    }
+    let sound: Uint8Array | null = null
+    for (const state of candidates()) {
+      if (!isSound(state)) continue
+      sound = state
+      break
+    }
+    const changes = q.tails.all(docId).map(tail => new Uint8Array(tail.changes))
+    await writer.replaceDamaged(docId, sound, changes.filter(isSound))
+  }
+
+  /** Answers why not when it cannot be opened. */
+  async function openDoc(docId: string): Promise<true | Failure> {
     const doc = open.get(docId)
     if (doc) {
       doc.wanted = true
       return true
     }
     const { q } = reader()
-    if (isRefused(q, docId)) return false
+    if (isRefused(q, docId)) return 'refused'
     const size = q.docBytes.get(docId)?.bytes ?? 0
-    const stored = () => {
-      const state = q.docState.get(docId)?.state
-      return state ? new Uint8Array(state) : null
-    }
-    const tails = q.tails.all(docId)
     let replica: Replica
     try {
-      replica = busy.during(docId, size, () => {
-        const read = new Replica(stored)
-        for (const { changes } of tails) read.take(new Uint8Array(changes))
-        return read
-      })
+      replica = readStored(docId, size)
     } catch (error) {
       console.error('[documents] unreadable', docId, error)
-      return false
+      try {
+        await mend(docId, size)
+        if (open.has(docId)) return openDoc(docId) // somebody else was faster
+        replica = readStored(docId, size)
+      } catch (failure) {
+        console.error('[documents] not to be mended', docId, failure)
+        return 'damaged'
+      }
     }
+    const hasTails = q.tails.get(docId) !== undefined
     const loaded: OpenDoc = {
       id: docId,
       replica,
       size,
       wanted: true,
-      dirty: tails.length > 0,
+      dirty: hasTails,
       failing: false,
       timer: undefined,
       saved: Promise.resolve(true),
@@ -254,7 +298,7 @@ export function createDocuments(
     /** False when the document has never been saved. */
     async saveVersion(docId: string, label: string | null): Promise<boolean> {
       // After a crash, what was typed last may still stand beside the state.
-      if (!open.has(docId) && reader().q.tails.get(docId) && openDoc(docId)) closeDoc(docId)
+      if (!open.has(docId) && reader().q.tails.get(docId) && (await openDoc(docId)) === true) closeDoc(docId)
       const doc = open.get(docId)
       if (doc && !(await save(doc))) throw new Error(`${docId} could not be saved`)
       return writer.recordVersion(docId, label)
@@ -282,7 +326,7 @@ export function startDocuments({ path, options, busy, rooms: roomsPort, store }:
   const openedReader = () => (reader ??= openReader(path))
   const handlers: Record<string, (...args: any[]) => unknown> = {}
   const rooms = connect<RoomsSide>(roomsPort, handlers)
-  const report = (docId: string, failing: boolean) => {
+  const report = (docId: string, failing: false | Failure) => {
     rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
   }
   const documents = createDocuments(

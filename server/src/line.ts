@@ -42,8 +42,9 @@ export class Line {
   join(mayJoin: () => Promise<boolean>): void {
     this.#inOrder(async () => {
       if (!(await mayJoin())) return
-      if (!(await this.#rooms.join(this.#docId, this.#window))) {
-        this.#window.send({ t: 'failed', doc: this.#docId })
+      const joined = await this.#rooms.join(this.#docId, this.#window)
+      if (joined !== true) {
+        this.#window.send({ t: 'failed', doc: this.#docId, why: joined })
         return
       }
       if (!this.#window.isOpen()) {
@@ -70,8 +71,8 @@ export class Line {
   confirm(answer: { doc: string; n: number }): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      const isFailing = this.#isJoined && (this.#isRefused || this.#rooms.isFailing(this.#docId))
-      this.#window.send(isFailing ? { t: 'failed', doc: this.#docId } : { t: 'ack', ...answer })
+      const why = this.#isJoined && (this.#rooms.failing(this.#docId) || (this.#isRefused && 'update'))
+      this.#window.send(why ? { t: 'failed', doc: this.#docId, why } : { t: 'ack', ...answer })
     })
   }
 
@@ -123,7 +124,7 @@ export class Line {
     if (!taken) {
       this.#releasePieces()
       this.#isRefused = true
-      this.#window.send({ t: 'failed', doc: this.#docId })
+      this.#window.send({ t: 'failed', doc: this.#docId, why: 'update' })
       return
     }
     if (this.#pieces) {

@@ -9,7 +9,7 @@ import { ANY_ORIGIN, sendJson } from './answers'
 import { createApi } from './api'
 import { createAuth } from './auth'
 import { connect } from './calls'
-import { openReader } from './db'
+import { openReader, type ServerDb } from './db'
 import type { DocumentsSide } from './documents'
 import { createDownloads } from './downloads'
 import type { ServerOptions } from './handle'
@@ -17,6 +17,7 @@ import { HttpError } from './httpError'
 import { createRooms, type RoomsSide } from './rooms'
 import { createSockets } from './sockets'
 import type { StoreSide } from './store'
+import { inTurns } from './turns'
 
 export interface ListenerStart {
   path: string
@@ -32,17 +33,28 @@ export type ListenerSide = ReturnType<typeof createListener>
 function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>) {
   const roomsSide: RoomsSide = { saveFailing: (docId, failing) => rooms.saveFailing(docId, failing) }
   const store = connect<StoreSide>(ports.store)
-  const documents = connect<DocumentsSide>(ports.documents, roomsSide)
+  let reader: ServerDb | undefined
+  const owners = (docId: string) => reader?.q.doc.get(docId)?.owner_id ?? ''
+  const documents = inTurns(connect<DocumentsSide>(ports.documents, roomsSide), owners)
   const rooms = createRooms(documents)
   let stop: (() => void) | undefined
 
   async function start(): Promise<void> {
     await store.ready()
-    const reader = openReader(path)
-    const { userForToken } = createAuth(reader)
+    const opened = openReader(path)
+    reader = opened
+    const { userForToken } = createAuth(opened)
     const { updatesDir, publicDir, trustProxy = false, hasAccounts = true } = options
-    const sockets = createSockets({ server, reader, userForToken, rooms, store, documents })
-    const api = createApi({ reader, userForToken, store, documents, sockets, trustProxy, hasAccounts })
+    const sockets = createSockets({ server, reader: opened, userForToken, rooms, store, documents })
+    const api = createApi({
+      reader: opened,
+      userForToken,
+      store,
+      documents,
+      sockets,
+      trustProxy,
+      hasAccounts,
+    })
     const downloads = updatesDir ? createDownloads(updatesDir, publicDir) : null
 
     async function route(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -75,7 +87,8 @@ function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>
     })
     stop = () => {
       sockets.close()
-      reader.close()
+      reader = undefined
+      opened.close()
     }
   }
 

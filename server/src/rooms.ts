@@ -1,7 +1,7 @@
 // Rooms: who has which document open, and the relaying of what one device sends to the others.
 
 import { frame, MSG } from '../../src/common/sync/frames'
-import type { ServerMessage } from '../../src/common/sync/messages'
+import type { Failure, ServerMessage } from '../../src/common/sync/messages'
 import type { Documents } from './documents'
 
 /** One end of a room: the socket of one window. */
@@ -13,12 +13,12 @@ export interface Peer {
 interface Room {
   peers: Set<Peer>
   joining: number // peers that wait for the document to be opened
-  failing: boolean // the disk refuses the document
+  failing: false | Failure // why it cannot be written
 }
 
 /** What the documents thread tells this one. */
 export type RoomsSide = {
-  saveFailing(docId: string, failing: boolean): void
+  saveFailing(docId: string, failing: false | Failure): void
 }
 
 export type Rooms = ReturnType<typeof createRooms>
@@ -38,15 +38,15 @@ export function createRooms(documents: Documents) {
   }
 
   return {
-    /** False when the stored document cannot be read. */
-    async join(docId: string, peer: Peer): Promise<boolean> {
+    /** Answers why not when the document cannot be opened. */
+    async join(docId: string, peer: Peer): Promise<true | Failure> {
       let room = rooms.get(docId)
       if (!room) rooms.set(docId, (room = { peers: new Set(), joining: 0, failing: false }))
       room.joining++
       try {
-        const readable = await documents.openDoc(docId)
-        if (readable) room.peers.add(peer)
-        return readable
+        const opened = await documents.openDoc(docId)
+        if (opened === true) room.peers.add(peer)
+        return opened
       } finally {
         room.joining--
         freeIfEmpty(docId, room)
@@ -78,13 +78,14 @@ export function createRooms(documents: Documents) {
       }
     },
 
-    isFailing: (docId: string): boolean => rooms.get(docId)?.failing ?? false,
+    failing: (docId: string): false | Failure => rooms.get(docId)?.failing ?? false,
 
-    saveFailing(docId: string, failing: boolean): void {
+    saveFailing(docId: string, failing: false | Failure): void {
       const room = rooms.get(docId)
       if (!room) return
       room.failing = failing
-      for (const peer of room.peers) peer.send({ t: failing ? 'failed' : 'writable', doc: docId })
+      for (const peer of room.peers)
+        peer.send(failing ? { t: 'failed', doc: docId, why: failing } : { t: 'writable', doc: docId })
     },
   }
 }

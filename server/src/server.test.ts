@@ -324,7 +324,9 @@ describe('the sync socket', () => {
     const hollow = new Uint8Array([...unfit.subarray(0, -4), 0, 0]) // a text without letters
     await sender.say(frame(MSG.UPDATE, id, hollow))
     await sender.say({ t: 'ack?', doc: id, n: 1 })
-    expect([await sender.next(), await sender.next()]).toEqual(Array(2).fill({ t: 'failed', doc: id }))
+    expect([await sender.next(), await sender.next()]).toEqual(
+      Array(2).fill({ t: 'failed', doc: id, why: 'update' }),
+    )
     await witness.say({ t: 'flush', doc: id })
     expect(await witness.next()).toEqual({ t: 'flushed', doc: id, ok: true })
     for (const client of [witness, sender]) client.socket.close()
@@ -351,16 +353,19 @@ describe('the sync socket', () => {
     client.socket.close()
   })
 
-  test('a stored document that cannot be read fails alone', async () => {
+  test('a stored document that cannot be read is filled anew by a device that has it', async () => {
     const { token } = await person()
-    const [broken, sound] = [crypto.randomUUID(), crypto.randomUUID()]
+    const broken = crypto.randomUUID()
     await call('PUT', `/api/docs/${broken}`, token)
     runSync('sqlite3', [file, `UPDATE documents SET state = x'0102030405' WHERE id = '${broken}'`])
     const client = await new Bare().signIn(token)
     await client.say({ t: 'join', doc: broken, title: '' })
-    expect(await client.next()).toEqual({ t: 'failed', doc: broken })
-    await client.say({ t: 'join', doc: sound, title: '' })
-    expect(await client.next()).toEqual({ t: 'joined', doc: sound })
+    expect(await client.next()).toEqual({ t: 'joined', doc: broken })
+    await client.say(frame(MSG.UPDATE, broken, Y.encodeStateAsUpdate(docWith('from the device'))))
+    await client.say({ t: 'flush', doc: broken })
+    expect(await client.next()).toEqual({ t: 'flushed', doc: broken, ok: true })
+    const query = `SELECT hex(content) FROM damaged WHERE doc_id = '${broken}'`
+    expect(String(runSync('sqlite3', [file, query])).trim()).toBe('0102030405')
     client.socket.close()
   })
 
@@ -375,9 +380,9 @@ describe('the sync socket', () => {
       `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
     ])
     await client.say(frame(MSG.UPDATE, id, Y.encodeStateAsUpdate(docWith('kept'))))
-    expect(await client.next()).toEqual({ t: 'failed', doc: id })
+    expect(await client.next()).toEqual({ t: 'failed', doc: id, why: 'disk' })
     await client.say({ t: 'ack?', doc: id, n: 1 })
-    expect(await client.next()).toEqual({ t: 'failed', doc: id })
+    expect(await client.next()).toEqual({ t: 'failed', doc: id, why: 'disk' })
     await client.say({ t: 'flush', doc: id })
     expect(await client.next()).toEqual({ t: 'flushed', doc: id, ok: false })
     await expect(app.rooms.flushAll()).rejects.toThrow('could not be saved')

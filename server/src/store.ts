@@ -20,7 +20,7 @@ const LONGEST_TITLE = 200
 const RECOUNT_MS = 10_000
 /** No new document takes so much room before someone has written in it. */
 const BLANK_BYTES = 400
-const FULL = 'the account is full'
+const full = () => Object.assign(new Error('the account is full'), { code: 'full' })
 
 const sizeOf = (parts: readonly Uint8Array[]) => parts.reduce((sum, { length }) => sum + length, 0)
 
@@ -87,7 +87,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
      */
     saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
       const before = q.docBytes.get(docId)?.bytes ?? 0
-      if (!hasRoom(docId, sizeOf([state, ...waiting]) - before)) throw new Error(FULL)
+      if (!hasRoom(docId, sizeOf([state, ...waiting]) - before)) throw full()
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
         q.deleteTails.run(docId)
@@ -100,8 +100,17 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       if (isFilled || Math.abs(Date.now() - since) >= versionIntervalMs) addVersion(docId, state, null)
     },
     saveChanges(docId: string, changes: Uint8Array[]): void {
-      if (!hasRoom(docId, sizeOf(changes))) throw new Error(FULL)
+      if (!hasRoom(docId, sizeOf(changes))) throw full()
       raw.transaction(() => {
+        for (const change of changes) q.insertTail.run(docId, change)
+      })()
+    },
+    /** Content that cannot be read is kept apart, and the document goes on from what is still sound of it. */
+    replaceDamaged(docId: string, state: Uint8Array | null, changes: Uint8Array[]): void {
+      raw.transaction(() => {
+        q.keepDamaged.run(Date.now(), docId, docId)
+        q.setState.run(state, docId)
+        q.deleteTails.run(docId)
         for (const change of changes) q.insertTail.run(docId, change)
       })()
     },

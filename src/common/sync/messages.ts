@@ -17,13 +17,19 @@ export type ClientMessage =
   /** An ack says that the server has the changes; this asks for them to be on its disk. */
   | { t: 'flush'; doc: string }
 
+/**
+ * Why the server does not take a document: its account is full, it held the server for too long, its stored content is
+ * damaged, the disk refuses it, or an update does not fit it.
+ */
+export type Failure = 'full' | 'refused' | 'damaged' | 'disk' | 'update'
+
 export type ServerMessage =
   | PiecesMessage
   | { t: 'ready'; user: AccountUser }
   | { t: 'docs-changed' }
   | { t: 'joined' | 'peer-joined' | 'denied' | 'deleted'; doc: string }
   /** The server cannot open this document, take an update of it, or write it to its disk. The other documents go on. */
-  | { t: 'failed'; doc: string }
+  | { t: 'failed'; doc: string; why?: Failure }
   /** The disk takes the document again. */
   | { t: 'writable'; doc: string }
   | { t: 'ack'; doc: string; n: number }

@@ -25,9 +25,16 @@ export interface SyncHandlers {
 
 const FAILURES = {
   size: 'في هذا المستند جزء أكبر من أن يُرسل إلى حسابك. تبقى تغييراتك محفوظة على هذا الجهاز.',
+  full: 'حسابك ممتلئ، فلا تصل إليه تغييرات هذا المستند، وهي محفوظة على هذا الجهاز. احذف مستندات لا تحتاج إليها، ثم تُرسل التغييرات تلقائيًا.',
+  refused:
+    'أوقف الخادم مزامنة هذا المستند لأنه شغله طويلًا. تبقى تغييراتك محفوظة على هذا الجهاز. احفظ نسخة منه في ملف، ثم افتحها لتُزامن من جديد.',
+  damaged:
+    'نسخة هذا المستند في حسابك تالفة ولم يمكن إصلاحها. تبقى تغييراتك محفوظة على هذا الجهاز. احفظ نسخة منه في ملف، ثم افتحها لتُزامن من جديد.',
   server: 'توجد تغييرات لم تصل إلى حسابك بعد، وتُحفظ على هذا الجهاز.',
 }
 type Failure = keyof typeof FAILURES
+/** What its user cannot change is told as one. */
+const reasonOf = (why = ''): Failure => (Object.hasOwn(FAILURES, why) ? (why as Failure) : 'server')
 
 const ACK_DELAY_MS = 250
 const RETRY_MS = 30_000
@@ -133,7 +140,7 @@ export class DocumentSync {
         this.#onAck(message.n)
         break
       case 'failed':
-        this.#fail('server')
+        this.#fail(reasonOf(message.why))
         break
       case 'writable':
         if (this.#joined) this.#startSync()
@@ -254,13 +261,13 @@ export class DocumentSync {
   }
 
   #fail(why: Failure): void {
-    const isFirst = !this.#failure
+    const isNews = this.#failure !== why
     this.#failure = why
     if (this.#edits) this.#markUnsent() // the disk may refuse what the server has confirmed
     this.#report('failed')
-    if (isFirst) this.opened.handlers.onFailed?.(tr(FAILURES[why]))
+    if (isNews) this.opened.handlers.onFailed?.(tr(FAILURES[why]))
     // A part that is too large stays so until the user changes the document.
-    if (why === 'server') this.#retryLater()
+    if (why !== 'size') this.#retryLater()
   }
 
   #retryLater(): void {

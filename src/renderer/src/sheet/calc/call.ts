@@ -239,8 +239,10 @@ export class Call {
       else if (element instanceof FormulaError) fail(element)
     }
     if (value instanceof Ref) this.engine.forValues(value, take)
-    else if (Array.isArray(value)) for (const row of value) row.forEach(take)
-    else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
+    else if (Array.isArray(value)) {
+      this.engine.countValues(value)
+      for (const row of value) row.forEach(take)
+    } else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
     return into
   }
 

@@ -119,7 +119,14 @@ export function only(value: CellValue | Rows | undefined): CellValue {
 
 export function makeRows(height: number, width: number, value: (r: number, c: number) => CellValue): Rows {
   if (!(height * width <= MAX_VALUES)) fail(ERR.num)
-  return Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => value(r, c)))
+  // At their full length from the beginning: rows that grow take several times as long.
+  const rows: Rows = new Array(height)
+  for (let r = 0; r < height; r++) {
+    const row: CellValue[] = new Array(width)
+    for (let c = 0; c < width; c++) row[c] = value(r, c)
+    rows[r] = row
+  }
+  return rows
 }
 
 const MOST_STEPS = 2e9

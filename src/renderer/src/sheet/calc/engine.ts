@@ -32,8 +32,8 @@ const SHORT = 100
 
 /** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
 const MOST_CALLS = 5_000_000
-/** Going through so many values counts as one. */
-const VALUES_PER_CALL = 100
+/** Making or reading so many values counts as one. */
+const VALUES_PER_CALL = 25
 
 /** What the cell's record has beside its formula: the result that was read from a file. */
 const storedResult = ({ home, r, c }: FormulaCell): number | undefined => {
@@ -405,7 +405,7 @@ export class Engine {
     if (++this.calls > MOST_CALLS) throw ERR.num
   }
 
-  /** Before a function goes through an array: under a LAMBDA that is called often, they add up. */
+  /** For every array that is made or read: under a LAMBDA that is called often, they add up. */
   countValues(values: readonly unknown[]): void {
     const width = Array.isArray(values[0]) ? values[0].length : 1
     this.calls += (values.length * width) / VALUES_PER_CALL

@@ -45,11 +45,11 @@ export function evaluate(engine: Engine, expr: Expr, place: Place): Value {
     case 'name':
       return evaluateName(engine, expr, place)
     case 'binary':
-      return evaluateBinary(engine, expr, place)
+      return counted(engine, evaluateBinary(engine, expr, place))
     case 'unary':
-      return evaluateUnary(engine, expr, place)
+      return counted(engine, evaluateUnary(engine, expr, place))
     case 'call':
-      return evaluateCall(engine, expr, place)
+      return counted(engine, evaluateCall(engine, expr, place))
     case 'array':
       return expr.rows.map(row => row.map(element => scalar(contents(engine, element, place))))
     case 'let': {
@@ -62,6 +62,11 @@ export function evaluate(engine: Engine, expr: Expr, place: Place): Value {
     case 'lambda':
       return new Lambda(expr.params, expr.body, place.scope)
   }
+}
+
+function counted(engine: Engine, value: Value): Value {
+  if (Array.isArray(value)) engine.countValues(value)
+  return value
 }
 
 /** The expression's value or values; references are read. */

@@ -159,11 +159,11 @@ export function map2(
   const isGrown =
     height > Math.min(left.length, right.length) && width > Math.min(left[0].length, right[0].length)
   if (isGrown && height * width > MAX_VALUES) return ERR.num
-  const result: Rows = []
+  const result: Rows = new Array(height)
   for (let r = 0; r < height; r++) {
-    const row: CellValue[] = []
-    for (let c = 0; c < width; c++) row.push(f(elementAt(left, r, c), elementAt(right, r, c)))
-    result.push(row)
+    const row: CellValue[] = new Array(width)
+    for (let c = 0; c < width; c++) row[c] = f(elementAt(left, r, c), elementAt(right, r, c))
+    result[r] = row
   }
   return open.has(left) || open.has(right) ? markOpen(result) : result
 }

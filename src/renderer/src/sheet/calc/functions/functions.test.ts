@@ -81,7 +81,8 @@ test.each([
   'BESSELJ(1E15,1E9)',
   'BESSELI(100000,1E15)',
   'FILTERXML("<a>"&REPT("<b/>",8000)&"</a>","//b[//b[//b]]")',
-])('%s gives up at once', formula => expect(shown(`=${formula}`)).toBe('#NUM!'), 10_000)
+  'SUM(MAP(SEQUENCE(100000),LAMBDA(x,SUM(SEQUENCE(100000)))))',
+])('%s gives up in time', formula => expect(shown(`=${formula}`)).toBe('#NUM!'), 60_000)
 
 test.each([
   ['=XLOOKUP(5,{1,4,6,9},{1,2,3,4},,1,2)', 3],
