@@ -2,6 +2,7 @@
 import { analyzePage, type PageContent } from '../../src/renderer/src/pdf/model/analysis'
 import { newKey, type PdfEdit } from '../../src/renderer/src/pdf/model/edits'
 import { type Box, boxOnly, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
+import { retyped } from '../../src/renderer/src/pdf/model/raised'
 import { textEditOf } from '../../src/renderer/src/pdf/view/blockEdits'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
@@ -77,7 +78,7 @@ export async function editLine(index: number, id: string, text: string): Promise
   const edit = textEditOf(block, toPdfRect(box, block), { index, width: box.width, canvas })
   const others = texts.filter(other => other !== block)
   const cell = block.cell ?? readableRoom(canvas, block, edit.color, box.width)
-  const typed = keptInColumn({ ...edit, text }, edit, others, box.width, cell)
+  const typed = keptInColumn(retyped(edit, text), edit, others, box.width, cell)
   edits = [typed]
   return boxOnly(typed)
 }

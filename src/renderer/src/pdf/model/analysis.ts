@@ -10,6 +10,7 @@ import { type Families, familiesOf } from './families'
 import { type Box, boundsUnder, holds, type Matrix, multiply, type Point } from './geometry'
 import { drawnText, groupLines, type Line } from './lines'
 import { type PageFont, readDrawing } from './operations'
+import { type Raised, raisedIn } from './raised'
 
 export interface TextBlock extends Box {
   id: string
@@ -18,6 +19,7 @@ export interface TextBlock extends Box {
   rtl: boolean
   family: string
   families: Families
+  raised: readonly Raised[]
   bold: boolean
   italic: boolean
   color?: string // where all its letters share a plain one
@@ -195,11 +197,13 @@ function blockOf(
     look.family,
   )
   const { text, rtl } = reading
+  const read = reading.order.map((place, i) => ({ ...clusters[place]!, text: reading.letters[i]! }))
+  const raised = raisedIn(read, { size, baseline })
   const wordsIn = ({ order, letters }: Reading) =>
     wordsOf(order.map((place, i) => ({ ...clusters[place]!, text: letters[i]! })))
   const afterArabic = readAfterArabic(clusters, reading)
   const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
-  return { text, rtl, x, y, w: right - x, h, size, outliers, families, color, ...words, ...look }
+  return { text, rtl, x, y, w: right - x, h, size, outliers, families, raised, color, ...words, ...look }
 }
 
 function wordsOf(read: readonly Cluster[]): Word[] {

@@ -3,6 +3,7 @@
 import type { Families } from './families'
 import { type Box, overlap, type PdfRect, type Point } from './geometry'
 import type { PageMap } from './moving'
+import type { Raised } from './raised'
 
 interface EditBase extends Box {
   key: string // its address among the edits, never used twice
@@ -20,6 +21,7 @@ export interface TextEdit extends EditBase {
   size: number
   family: string
   families?: Families
+  raised?: readonly Raised[]
   bold: boolean
   italic: boolean
   rtl: boolean // anchored by its right edge, else by its left one

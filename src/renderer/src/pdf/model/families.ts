@@ -1,6 +1,7 @@
-// The families within one line: digits and Latin words among Arabic ones often come from another font.
+// The runs of one line: digits and Latin words among Arabic ones often come from another font, some letters are raised.
 
 import { RTL_LETTER } from './arabic'
+import type { Raised } from './raised'
 
 /** By kind of character, where it is not the line's own family. */
 export type Families = Readonly<Record<string, string>>
@@ -8,6 +9,7 @@ export type Families = Readonly<Record<string, string>>
 export interface TextRun {
   text: string
   family: string
+  raised?: Raised
 }
 
 /** Every other sign is a kind of its own. */
@@ -23,15 +25,23 @@ export function familiesOf(runs: readonly TextRun[], own: string): Families {
 }
 
 /** A blank stands in the family of its two neighbours, if they share one. */
-export function textRuns(line: { text: string; family: string; families?: Families }): TextRun[] {
+export function textRuns(line: {
+  text: string
+  family: string
+  families?: Families
+  raised?: readonly Raised[]
+}): TextRun[] {
   const chars = [...line.text]
   const families = chars.map(char => line.families?.[kindOf(char)] ?? line.family)
   const runs: TextRun[] = []
+  let at = 0
   for (const [i, char] of chars.entries()) {
     const family = (char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!
+    const raised = line.raised?.find(({ from, to }) => from <= at && at < to)
+    at += char.length
     const last = runs.at(-1)
-    if (last?.family === family) last.text += char
-    else runs.push({ text: char, family })
+    if (last?.family === family && last.raised === raised) last.text += char
+    else runs.push({ text: char, family, raised })
   }
   return runs
 }

@@ -105,3 +105,13 @@ test('a line with Arabic at one end runs as the lines that it is flush with', ()
   const lines = groupLines(clustersOf(glyphs.flat(), []))
   expect(lines.slice(2).map(directionAround(lines))).toEqual([false, true, true])
 })
+
+test('raised and lowered letters are of the line that they stand in', () => {
+  const small = (glyph: Glyph, rise: number) => ({ ...glyph, size: 6, baseline: glyph.baseline - rise })
+  const glyphs = draw([...'14th m2 H2O']).map((glyph, i) =>
+    [2, 3, 6].includes(i) ? small(glyph, 4) : i === 9 ? small(glyph, -2) : glyph,
+  )
+  expect(read(glyphs)).toEqual(['14th m2 H2O'])
+  const initial = { ...glyphs[0]!, size: 30, baseline: 120, x: -4 }
+  expect(read([initial, ...draw([...'nce'])])).toEqual(['nce', '1'])
+})

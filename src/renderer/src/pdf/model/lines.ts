@@ -3,6 +3,7 @@
 import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
 import type { Rule } from './operations'
+import { raisedOver } from './raised'
 
 /** Clusters that are drawn one after the other from the left, without a gap. */
 interface TextPiece {
@@ -26,6 +27,7 @@ const SPACING_PLAY = 0.1 // around the gap between letters that are set apart: p
 const COLUMN_GAP = 1.4
 const CELL_GAP = 0.4 // words stand closer
 const SAME_LINE = 0.35
+const BESIDE = 0.25 // a raised letter and the one that it belongs to
 const CURSIVE_RISE = 1 // joined Arabic letters climb
 const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
 const RULE_PLAY = 0.1 // letters may touch it
@@ -44,17 +46,43 @@ export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster
 export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
   const rows: TextPiece[][] = []
   const drawsBlanks = clusters.some(isBlank)
-  for (const piece of piecesOf(clusters, rules).sort((a, b) => a.baseline - b.baseline || a.x - b.x)) {
+  const pieces = piecesOf(clusters, rules).sort((a, b) => a.baseline - b.baseline || a.x - b.x)
+  const raised = raisedPieces(pieces, rules)
+  for (const piece of pieces) {
+    if (raised.has(piece)) continue
     const row = rows.find(([first]) => Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size)
     if (row) row.push(piece)
     else rows.push([piece])
   }
+  for (const [piece, base] of raised) rows.find(row => row.includes(base))?.push(piece)
   return rows
     .flatMap(row => cutColumns(row, rules, drawsBlanks))
     .flatMap(pieces => {
       const line = withoutBullets(joined(pieces))
       return line.length ? [{ clusters: line, baseline: baselineOf(line) }] : []
     })
+}
+
+/** Raised and lowered letters, each with the piece that it stands beside: they are of its line. */
+function raisedPieces(pieces: readonly TextPiece[], rules: readonly Rule[]): Map<TextPiece, TextPiece> {
+  const raised = new Map<TextPiece, TextPiece>()
+  const words = pieces.filter(piece => !isEmpty(piece))
+  const isBeside = (left: TextPiece, right: TextPiece, size: number) =>
+    Math.abs(right.x - endOf(left)) <= BESIDE * size && !isRuled(left, right, rules)
+  for (const piece of words) {
+    const base = words.find(
+      other =>
+        raisedOver(piece, other) &&
+        (isBeside(other, piece, other.size) || isBeside(piece, other, other.size)),
+    )
+    if (base) raised.set(piece, base)
+  }
+  for (const [piece, base] of raised) {
+    let root = base
+    for (let next = raised.get(root); next && next !== piece; next = raised.get(root)) root = next
+    raised.set(piece, root)
+  }
+  return raised
 }
 
 /** The one that most of the width stands on. Joined Arabic letters leave it upward and downward, blanks never. */
@@ -179,7 +207,10 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
     }
     const isKerned = drawsBlanks && isRtl(last) && isRtl(cluster) && last.object === cluster.object
     const gap = cluster.x - endOf(last)
-    if (!isBlank(cluster) && gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * last.size)
+    if (
+      !isBlank(cluster) &&
+      gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * Math.max(last.size, cluster.size)
+    )
       line.push({ ...last, text: ' ', x: endOf(last), w: gap, glyphs: [], source: 'font' })
     line.push(cluster)
   }

@@ -2,7 +2,7 @@
 
 import { ASCENT } from './analysis'
 import type { TextEdit } from './edits'
-import { textRuns } from './families'
+import { type TextRun, textRuns } from './families'
 import type { Box } from './geometry'
 
 const COVER_PADDING = 1
@@ -15,6 +15,21 @@ export type OverlayPart =
 
 export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
+
+/** How a run stands in its line, whose font size is given. */
+export const runStyle = ({ family, raised }: TextRun, size: number) => ({
+  fontFamily: fontStack(family),
+  ...(raised && {
+    fontSize: `${raised.scale * size}px`,
+    position: 'relative' as const,
+    top: `${-raised.rise * size}px`,
+  }),
+})
+
+const cssText = (style: Readonly<Record<string, string>>) =>
+  Object.entries(style)
+    .map(([name, value]) => `${name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)}:${value}`)
+    .join(';')
 
 /** A cover must hide what is under it. */
 export const coverColor = (bg: string) => (bg === TRANSPARENT ? '#ffffff' : bg)
@@ -53,8 +68,7 @@ function partHtml(part: OverlayPart, width: number): string {
     `font-style:${edit.italic ? 'italic' : 'normal'}`,
   ]
   const runs = textRuns(edit).map(
-    ({ text, family }) =>
-      `<span style="font-family:${escapeHtml(fontStack(family))}">${escapeHtml(text)}</span>`,
+    run => `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`,
   )
   return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${escapeHtml(style.join(';'))}">${runs.join('')}</p>`
 }

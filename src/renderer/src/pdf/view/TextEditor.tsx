@@ -6,6 +6,7 @@ import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { coverBox, coverColor, fontStack } from '../model/overlay'
+import { retyped } from '../model/raised'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { grownFromClick } from './keptOnPage'
@@ -44,7 +45,8 @@ function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
 
 export function TextEditor(props: TextEditorProps) {
   const { edit, label, pageWidth, onTyping, onDone, onCancel, onMove } = props
-  const [text, setText] = useState(edit.text)
+  const [typed, setTyped] = useState(edit)
+  const { text } = typed
   const finished = useRef(false)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
@@ -54,7 +56,7 @@ export function TextEditor(props: TextEditorProps) {
 
   useEffect(() => () => onTyping(null), [onTyping])
 
-  const withText = (text: string) => (edit.cover ? { ...edit, text } : grownFromClick(edit, text))
+  const withText = (text: string) => (edit.cover ? retyped(typed, text) : grownFromClick(edit, text))
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
@@ -105,8 +107,9 @@ export function TextEditor(props: TextEditorProps) {
           background: coverColor(edit.bg),
         }}
         onChange={({ target: { value } }) => {
-          setText(value)
-          onTyping(withText(value))
+          const next = withText(value)
+          setTyped(next)
+          onTyping(next)
         }}
         onKeyDown={onKeyDown}
         onBlur={() => commit()}

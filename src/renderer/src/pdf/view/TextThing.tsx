@@ -5,7 +5,7 @@ import { trWith } from '../../i18n'
 import type { TextBlock } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
-import { fontStack } from '../model/overlay'
+import { runStyle } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { openByKey } from './openByKey'
 import type { Thing } from './thing'
@@ -38,10 +38,10 @@ export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, on
       onClick={event => openByKey(event, open)}
     >
       {isDrawn &&
-        textRuns(line).map(({ text, family }, i) => (
+        textRuns(line).map((run, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: runs have nothing but their place
-          <span key={i} style={{ fontFamily: fontStack(family) }}>
-            {text}
+          <span key={i} style={runStyle(run, line.size)}>
+            {run.text}
           </span>
         ))}
     </button>

@@ -12,9 +12,9 @@ import { fontStack } from '../model/overlay'
 function widthOf(edit: TextEdit): number {
   const context = new OffscreenCanvas(1, 1).getContext('2d')
   if (!context) return 0
-  const look = `${edit.italic ? 'italic' : 'normal'} ${edit.bold ? 700 : 400} ${edit.size}px`
-  return textRuns(edit).reduce((sum, { text, family }) => {
-    context.font = `${look} ${fontStack(family)}`
+  const look = `${edit.italic ? 'italic' : 'normal'} ${edit.bold ? 700 : 400}`
+  return textRuns(edit).reduce((sum, { text, family, raised }) => {
+    context.font = `${look} ${edit.size * (raised?.scale ?? 1)}px ${fontStack(family)}`
     return sum + context.measureText(text).width
   }, 0)
 }
