@@ -8,7 +8,10 @@ import {
   carriedIn,
   carriedTarget,
   gatherParts,
+  gatherWhole,
+  noParts,
   openParts,
+  openWhole,
   plantCarried,
   putBackParts,
   readCarriedEntries,
@@ -18,7 +21,9 @@ import { PACKAGE_ROOT, PackageWriter, readContentTypes, readRelationships } from
 const LOGO = new Uint8Array([137, 80, 78, 71, 1, 2, 3])
 const HEADER = '<hdr><blip embed="rId1"/></hdr>'
 
-/** A letter whose header has a logo, a link, and a picture that would be fetched from elsewhere. */
+const PRICES = 'file:///\\\\server\\sales\\Prices.pdf'
+
+/** A letter whose header has a logo, links, a chart of another file, and a picture that would be fetched from elsewhere. */
 function letter(): Uint8Array {
   const writer = new PackageWriter()
   writer.relate(PACKAGE_ROOT, 'officeDocument', 'word/document.xml')
@@ -30,6 +35,11 @@ function letter(): Uint8Array {
   writer.relate('word/header1.xml', 'image', '/word/media/logo.png')
   writer.relate('word/header1.xml', 'hyperlink', 'https://example.org/?a=1&b=2', { external: true })
   writer.relate('word/header1.xml', 'image', 'https://example.org/seen.png', { external: true })
+  writer.relate('word/header1.xml', 'hyperlink', PRICES, { external: true })
+  writer.relate('word/header1.xml', 'oleObject', 'Prices.xlsx', { external: true })
+  writer.addXml('word/charts/chart1.xml', '<chart/>', 'drawingml.chart+xml')
+  writer.relate('word/header1.xml', 'chart', 'charts/chart1.xml')
+  writer.relate('word/charts/chart1.xml', 'oleObject', 'Prices.xlsx', { external: true })
   return writer.finish()
 }
 
@@ -43,21 +53,36 @@ function saved(parts: Uint8Array): Uint8Array {
 
 test('a part goes back with all that it leads to, and each further save is the same', () => {
   const { parts, cut } = gatherParts(openArchive(letter()), ['word/header1.xml'])!
-  expect(cut).toEqual(['image'])
+  expect(cut).toEqual(['image', 'oleObject'])
   const first = saved(parts)
   const file = openArchive(first)
   expect(file.names).not.toContain('carried/word/media/other.png')
   const [{ target }] = readRelationships(file, 'word/document.xml').values()
   expect(file.text(target)).toContain(HEADER)
   expect(readContentTypes(file)(target)).toBe('header+xml')
-  const [logo, link, remote] = readRelationships(file, target).values()
+  const [logo, link, remote, prices, object, chart] = readRelationships(file, target).values()
   expect(file.bytes(logo.target)).toEqual(LOGO)
   expect(link.target).toBe('https://example.org/?a=1&b=2')
-  expect(remote.target).toBe('NULL')
+  expect([remote.target, object.target]).toEqual(['NULL', 'NULL'])
+  expect(prices.target).toBe(PRICES)
+  expect([...readRelationships(file, chart.target).values()][0].target).toBe('Prices.xlsx')
 
   const again = gatherParts(file, [target])!
   expect(openParts(again)!.names).toEqual(openParts({ parts })!.names)
   expect(openArchive(saved(again.parts)).names).toEqual(file.names)
+})
+
+test('a whole file names what it was kept without, also one that did not note it', () => {
+  const opened = (original: Uint8Array) =>
+    openWhole({ parts: noParts(), original }, () => undefined, LOGO).gone
+  const kept = gatherWhole(openArchive(letter()), { kinds: [], held: [], changed: new Map() })!
+  const archive = openArchive(kept)
+  const earlier = archive.names.map(name => ({
+    name,
+    content: name === 'carried.json' ? '{"signs":{}}' : archive.bytes(name)!,
+  }))
+  const links = ['روابط إلى ملفات أخرى']
+  expect([letter(), kept, writeArchive(earlier)].map(opened)).toEqual([[], links, links])
 })
 
 test('they are kept in the document and in its own kind of file', () => {

@@ -116,6 +116,7 @@ export function gatherWhole(
   const entries: ArchiveEntry[] = []
   const signs: Record<string, string> = {}
   const found = new Set([PACKAGE_ROOT])
+  const cut = new Set<string>()
   let size = 0
   for (const name of found) {
     const kept = [...readRelationships(archive, name).values()].filter(
@@ -124,7 +125,9 @@ export function gatherWhole(
     )
     for (const { external, target } of kept) if (!external) found.add(target) // the loop comes to it as well
     const ids = new Set(kept.map(({ id }) => id))
-    const relationships = relationshipsOf(archive, name).filter(({ id }) => ids.has(id))
+    const relationships = relationshipsOf(archive, name, undefined, undefined, cut).filter(({ id }) =>
+      ids.has(id),
+    )
     if (relationships.length) {
       entries.push(relationshipsEntry(name, relationships, archive))
       types.set(relationshipsPart(name), RELATIONSHIPS)
@@ -141,7 +144,7 @@ export function gatherWhole(
   }
   const parts = writeArchive([
     sameTypesPart(archive, types) ?? typesPart(new Map(), types),
-    { name: NOTES, content: JSON.stringify({ signs, about }) },
+    { name: NOTES, content: JSON.stringify({ signs, about, cut: [...cut] }) },
     ...entries,
   ])
   return parts.length > MOST_BYTES ? null : parts
@@ -159,8 +162,6 @@ export function wholeFile(bytes: Uint8Array, archive: Archive, held: readonly st
     const [, folder, part] = /^(.*?)_rels\/([^/]*)\.rels$/i.exec(name) ?? []
     if (folder !== undefined) relationshipsOf(archive, folder + part, undefined, undefined, cut)
   }
-  // Wherever a link leads, it is followed by a click alone.
-  cut.delete('hyperlink')
   if (cut.size) return null
   const whole = held.length ? withoutHeld(archive, held) : bytes
   return whole.length > MOST_BYTES ? null : whole
@@ -171,7 +172,7 @@ function withoutHeld(archive: Archive, held: readonly string[]): Uint8Array {
   const signs = Object.fromEntries(held.map(name => [name, archive.signOf(name)]))
   const others = archive.names.filter(name => !held.includes(name))
   return writeArchive([
-    { name: NOTES, content: JSON.stringify({ signs }) },
+    { name: NOTES, content: JSON.stringify({ signs, cut: [] }) },
     ...others.map(name => ({ name, content: archive.bytes(name)!, stored: isPacked(typeOf(name)) })),
   ])
 }
@@ -180,17 +181,32 @@ function withoutHeld(archive: Archive, held: readonly string[]): Uint8Array {
 export const namesBySign = (archive: Archive | null): Map<string, string> =>
   new Map(archive?.names.map(name => [archive.signOf(name), name]))
 
-/** The carried package, with what is held elsewhere in its place; `missing` stands for what the document lost. */
+const LINKS = 'روابط إلى ملفات أخرى'
+
+/** Packages that were kept before they noted what was cut show it by where their links lead. */
+function linksLostIn(archive: Archive, cut: unknown): string[] {
+  const isCut = Array.isArray(cut)
+    ? cut.length > 0
+    : archive.has(NOTES) &&
+      archive.names.some(name => name.endsWith('.rels') && archive.text(name)?.includes(`"${NOWHERE}"`))
+  return isCut ? [LINKS] : []
+}
+
+/**
+ * The carried package, with what is held elsewhere in its place; `missing` stands for what the document lost. `gone` has
+ * the Arabic names of what the file held and the package does not.
+ */
 export function openWhole(
   { parts, original }: CarriedWhole,
   contentOf: (sign: string) => Uint8Array | undefined,
   missing: Uint8Array,
-): { archive: Archive; about: unknown } {
+): { archive: Archive; about: unknown; gone: string[] } {
   const archive = openArchive(original, MOST_UNPACKED)
   const notes = JSON.parse(archive.text(NOTES) ?? '{}')
   const { about } = notes
+  const gone = linksLostIn(archive, notes.cut)
   const signs = new Map(Object.entries((notes.signs ?? {}) as Record<string, string>))
-  if (!signs.size) return { archive, about }
+  if (!signs.size) return { archive, about, gone }
   const beside = openParts({ parts })
   const besideNames = namesBySign(beside)
   const heldAt = (name: string) => {
@@ -206,7 +222,7 @@ export function openWhole(
     bytes: name => (signs.has(name) ? heldAt(name) : archive.bytes(name)),
     text: name => (signs.has(name) ? new TextDecoder().decode(heldAt(name)) : archive.text(name)),
   }
-  return { archive: whole, about }
+  return { archive: whole, about, gone }
 }
 
 /** The parts as an archive under their old names; null for what is none. */
@@ -278,7 +294,7 @@ export function relationshipsOf(
         return [{ id, type, target: inside, external: false }]
       }
       const kind = type.replace(/^.*\//, '')
-      const isKept = isHarmless(kind, target)
+      const isKept = isHarmless(kind) || target === NOWHERE || isWorkbookOfChart(archive, part, kind)
       if (!isKept) cut?.add(kind)
       return [{ id, type, target: isKept ? target : NOWHERE, external: true }]
     },
@@ -289,10 +305,11 @@ export function relationshipsOf(
 const NOWHERE = 'NULL'
 
 /** Links are followed by a click alone, and links to workbooks after a question; all else is fetched unasked. */
-const isHarmless = (kind: string, target: string) =>
-  kind === 'externalLinkPath' ||
-  (kind === 'hyperlink' && /^(https?|mailto):/i.test(target)) ||
-  target === NOWHERE
+export const isHarmless = (kind: string): boolean => kind === 'hyperlink' || kind === 'externalLinkPath'
+
+/** It is opened when somebody edits the chart's data. Other linked objects are fetched with the page. */
+const isWorkbookOfChart = (archive: Archive, part: string, kind: string) =>
+  /^(oleObject|package)$/.test(kind) && /\bchart(ex)?\+xml$/i.test(readContentTypes(archive)(part))
 
 const MAP = 'carried'
 

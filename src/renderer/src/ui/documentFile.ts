@@ -19,7 +19,7 @@ export interface WrittenFile {
   isShownOtherwise?: boolean
   /** It still has what opening the document's file left out. */
   isOriginal?: boolean
-  /** But for these, which a change here took from it. */
+  /** But for these, which a change here or opening took from it. */
   gone?: readonly string[]
   /** A sentence about it that no name says. */
   note?: string

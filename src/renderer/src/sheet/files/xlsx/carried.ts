@@ -10,6 +10,7 @@ import {
   elementsIn,
   elementXml,
   gatherParts,
+  isHarmless,
   nameBefore,
   openParts,
   parseXml,
@@ -19,7 +20,7 @@ import {
   type XmlElement,
 } from '../../../office'
 import type { BookSheetData, Color, FileShape } from '../../model/records'
-import { CODE_NAME, SAFE_LINK } from '../cleanBook'
+import { CODE_NAME } from '../cleanBook'
 import { first } from './parts'
 import type { PartWriter } from './write/context'
 
@@ -171,8 +172,7 @@ export class CarriedParts {
     // A link into the workbook itself, such as "#Home!A1", is no part.
     const place = external ? '' : target.replace(/^[^#]*/, '')
     if (place) return writer.relate(from, kind, place)
-    const isSafe = kind === 'hyperlink' && SAFE_LINK.test(target)
-    return writer.relate(from, kind, isSafe ? target : 'NULL', { external: true })
+    return writer.relate(from, kind, external && isHarmless(kind) ? target : 'NULL', { external: true })
   }
 
   #drawing(part: string): XmlElement | null {

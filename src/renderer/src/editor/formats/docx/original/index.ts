@@ -97,7 +97,8 @@ async function patchedOnce(
   newComments: ReadonlySet<string>,
 ): Promise<Written> {
   const pictures = new Pictures(stored.doc)
-  const { archive: carriedFile, about } = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const kept = openWhole(carried, sign => pictures.withSign(sign), MISSING)
+  const { archive: carriedFile, about } = kept
   const whole = withUsualMain(carriedFile)
   // The same file may have been opened by several versions of the reader.
   const sign = [carried.original, carried.asRead].map(bytes => bytes && signOf(bytes)).join()
@@ -146,7 +147,7 @@ async function patchedOnce(
   const figures = xml === source ? [] : figuresPart(file, input)
   const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds), ...figures]
   putBack(pack, archive, xml, new Map(parts))
-  return { bytes: pack.finish(archive), gone: [...own.gone] }
+  return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 
 /** How long the text is now, where the file says how long it was. */

@@ -90,7 +90,7 @@ export function carryPages(
   if (changed.size) changed.set(stylesPart, XML_HEAD + styles.toXml())
   const gathered = gatherParts(file.archive, [...changed.keys()], changed)
   if (changed.size && !gathered) return { isCarried: { header: false, footer: false } }
-  if (gathered?.cut.some(kind => kind !== 'hyperlink')) reading.limits.add('bandPictures')
+  if (gathered?.cut.length) reading.limits.add('bandPictures')
 
   const prefix = crypto.randomUUID().slice(0, 8)
   const names = sections.map((_section, i) => `${prefix}-${i}`)

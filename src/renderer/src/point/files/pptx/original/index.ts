@@ -20,14 +20,18 @@ export async function savedPptx(input: PptxInput): Promise<PptxFile> {
   }
   const signed = (address: string) => (signs.has(address) ? `#${signs.get(address)}` : signedAddress(address))
   let file: Archive | undefined
+  let cut: string[] = []
   try {
-    file = openWhole({ parts, original }, contentOf, new Uint8Array()).archive
-    return await patchedPptx(input, file, asRead, signed)
+    const kept = openWhole({ parts, original }, contentOf, new Uint8Array())
+    file = kept.archive
+    cut = kept.gone
+    const patched = await patchedPptx(input, file, asRead, signed)
+    return { ...patched, gone: [...cut, ...(patched.gone ?? [])] }
   } catch (error) {
     console.warn('[save presentation] written anew:', error)
   }
   const anew = packPptx(input, file)
-  return { ...anew, gone: file && lostSlides(file, anew.bytes) }
+  return { ...anew, gone: file && [...cut, ...lostSlides(file, anew.bytes)] }
 }
 
 /** Fails with `Unpatchable` where the whole file is to be written anew. */

@@ -76,7 +76,7 @@ export class Carrying {
       ? { parts: noParts(), cut: linksCut(archive, roots) }
       : gatherParts(archive, roots)
     if (!gathered) return void source.losses.add('design')
-    if (gathered.cut.some(kind => kind !== 'hyperlink')) source.losses.add('linked')
+    if (gathered.cut.length) source.losses.add('linked')
     return { parts: gathered.parts, anchors: this.#deck, ...(original && { original }) }
   }
 

@@ -120,9 +120,13 @@ export class BookPatch {
   }
 
   finish(): WrittenFile {
-    const { pack, lost, gone, valuesOnly } = this
-    if (!pack.isChanged()) return { bytes: this.unchanged(), lost: [] }
-    return { bytes: pack.finish(), lost: [...lost, ...formulasLost(valuesOnly)], gone: [...gone] }
+    const { file, pack, lost, gone, valuesOnly } = this
+    if (!pack.isChanged()) return { bytes: this.unchanged(), lost: [], gone: [...file.gone] }
+    return {
+      bytes: pack.finish(),
+      lost: [...lost, ...formulasLost(valuesOnly)],
+      gone: [...file.gone, ...gone],
+    }
   }
 
   /** What is read before the file is written: of long sheets only the rows that are not the file's own bytes. */

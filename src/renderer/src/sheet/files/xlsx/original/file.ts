@@ -26,6 +26,8 @@ export interface KeptFile {
   anchors: Anchors
   /** As it was opened, but for what nobody may open unasked. */
   bytes: Uint8Array
+  /** Arabic names of what it lacks of that. */
+  gone: readonly string[]
 }
 
 /** In the place of a picture that is deleted by now: whatever still needs it has to be written anew. */
@@ -41,7 +43,7 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
   const baseline = openBaseline(asRead)
   if (!baseline) return undefined
   const { read, anchors } = baseline
-  const { archive } = openWhole({ parts: beside, original }, picturesIn(now), MISSING)
+  const { archive, gone } = openWhole({ parts: beside, original }, picturesIn(now), MISSING)
   const parts = new Parts(archive)
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
   if (!main || !KNOWN_FORMS.test(archive.text(main) ?? '')) return undefined
@@ -54,7 +56,7 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
       : []
   })
   return sheets.length === read.sheets.length
-    ? { archive, parts, main, sheets, read, anchors, bytes: original }
+    ? { archive, parts, main, sheets, read, anchors, bytes: original, gone }
     : undefined
 }
 
