@@ -2,7 +2,6 @@
 
 import type { FileFilter } from '../../../bridge'
 import type { ChartSpec } from '../drawing'
-import { tr } from '../i18n'
 import type { SheetTable } from '../office/workbookRows'
 
 export type ChartGrid = string[][]
@@ -26,8 +25,8 @@ export const withCell = (grid: ChartGrid, row: number, column: number, text: str
 
 export const withRow = (grid: ChartGrid): ChartGrid => [...grid, grid[0].map(() => '')]
 
-export const withSeries = (grid: ChartGrid): ChartGrid =>
-  grid.map((row, i) => [...row, i ? '' : tr(`سلسلة ${row.length}`)])
+/** Its name is the user's to give: the document may be in another language than the program. */
+export const withSeries = (grid: ChartGrid): ChartGrid => grid.map(row => [...row, ''])
 
 /** Copied cells laid over the grid from a place on, which grows with them. From the first category on they are all rows. */
 export function withCells(

@@ -63,7 +63,7 @@ test.each([
   expect(cellNumber(text)).toBe(number)
 })
 
-test('chartFromTable names nameless series and skips blank rows and columns', () => {
+test('chartFromTable leaves nameless series so and skips blank rows and columns', () => {
   expect(
     chartFromTable('column', 'عنوان', [
       ['x', '', 'B', 'C'],
@@ -77,7 +77,7 @@ test('chartFromTable names nameless series and skips blank rows and columns', ()
     title: 'عنوان',
     categories: ['a', 'b'],
     series: [
-      { name: 'سلسلة 1', values: [1, 2] },
+      { name: '', values: [1, 2] },
       { name: 'B', values: [null, 3] },
     ],
   })

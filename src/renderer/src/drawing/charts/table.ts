@@ -1,6 +1,5 @@
 // Chart data from a table of cell texts, as people write numbers in Arabic and in English.
 import { latinNumerals } from '../../../../common/digits'
-import { tr } from '../../i18n'
 import type { ChartSpec } from '../spec'
 import { nums } from './data'
 
@@ -9,7 +8,7 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
   const [header = [], ...rows] = table
   const filled = rows.filter(row => row.some(cell => cell?.trim()))
   const columns = header.slice(1).map((name, i) => ({
-    name: name?.trim() ? name : tr(`سلسلة ${i + 1}`),
+    name: name?.trim() ? name : '',
     values: filled.map(row => cellNumber(row[i + 1] ?? '')),
   }))
   const series = columns.filter(({ values }) => nums(values).length)

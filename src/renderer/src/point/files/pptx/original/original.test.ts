@@ -3,6 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { type ChartSpec, chartFromTable } from '../../../../drawing'
+import { tableFromSpec } from '../../../../insertDialogs/chartGrid'
 import { type Archive, openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
 import {
   Deck,
@@ -404,5 +406,35 @@ test.skipIf(!existsSync(SHARED))(
     expect(archive.text(chart)!.replace('Spring', '1st Qtr').replace('>7.5<', '>3.2<')).toBe(old.text(chart))
     const sheet = openArchive(archive.bytes(workbook)!).text('xl/worksheets/sheet1.xml')
     expect(sheet).toMatch(/r="A2"[^>]*>[^/]*Spring.*r="B3"[^>]*><v>7.5</)
+  },
+)
+
+test.skipIf(!existsSync(SHARED))(
+  'of a chart whose series has no name, the number that was corrected in the table changes alone',
+  async () => {
+    const file = new Uint8Array(
+      readFileSync(join(SHARED, 'pptx/aascu.org_workarea_downloadasset.aspx_id=5864.pptx')),
+    )
+    const old = openArchive(file)
+    const { archive } = await changed(file, deck => {
+      const slide = deck.all()[6]
+      const el = slide.els.find(({ drawing }) => drawing?.includes('Turkey'))!
+      const spec: ChartSpec = JSON.parse(el.drawing!)
+      const table = tableFromSpec(spec).map(([name, value, ...rest]) => [
+        name,
+        value === '408' ? '500' : value,
+        ...rest,
+      ])
+      const now = { ...spec, ...chartFromTable(spec.type, spec.title, table) }
+      deck.updateEl(slide.id, el.id, { drawing: JSON.stringify(now) })
+    })
+    // Other charts are linked to workbooks outside the file, and stay so.
+    expect(old.names.filter(name => archive.signOf(name) !== old.signOf(name)).sort()).toEqual([
+      'ppt/charts/chart2.xml',
+      'ppt/embeddings/Microsoft_Office_Excel_Worksheet1.xlsx',
+    ])
+    expect(archive.text('ppt/charts/chart2.xml')!.replace('>500<', '>408<')).toBe(
+      old.text('ppt/charts/chart2.xml'),
+    )
   },
 )
