@@ -51,7 +51,7 @@ export interface EntryCommands {
   link(): void
   note(): void
   pickFromList(): void
-  /** A reference, a defined name or "__region". False when it names no cells. */
+  /** A reference, also to several ranges, a defined name or "__region". False when it names no cells. */
   goToText(text: string): boolean
 }
 

@@ -1,6 +1,7 @@
 // The selection: what a cell or a range selects, and where keys take the active cell.
 
 import type { SheetSelection } from '../grid/props'
+import { rangesOf } from '../grid/selections'
 import { cellCount, sameRange } from '../model/address'
 import { continueLines } from '../model/continuing'
 import { dataRows } from '../model/lists/tables'
@@ -33,8 +34,7 @@ export const cellRange = ({ r, c }: CellPosition): CellRange => ({ top: r, left:
 export const span = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 
-/** The range, then the further areas. */
-export const rangesOf = (sel: SheetSelection): CellRange[] => [sel.range, ...(sel.areas ?? [])]
+export { rangesOf }
 
 export function rangeSelection(range: CellRange): SheetSelection {
   const first = { r: range.top, c: range.left }

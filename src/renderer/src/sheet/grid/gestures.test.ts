@@ -119,6 +119,18 @@ test.each([false, true])('the edges of headers at 200 %% (right to left %s)', rt
   ])
 })
 
+test('Ctrl adds whole rows and columns to what is selected, which are sized together', () => {
+  const { drag, at, selected, told } = gridOf()
+  const column = (cell: string, across = 0.5): Point => [at(cell, across)[0], 10]
+  drag(column('B1'))
+  drag(column('D1'), column('E1'), { ctrl: true })
+  expect(selected()).toBe('D:E B:B')
+  drag(column('B1', 1), undefined, {}, 1000)
+  drag(column('B1', 1), undefined, {}, 100)
+  drag([10, at('A3')[1]], undefined, { ctrl: true })
+  expect([selected(), told]).toEqual(['3:3 B:B D:E', [['cols', [3, 4, 1], 'auto']]])
+})
+
 test('a drag past the far edge scrolls on and the selection follows; along a header only sideways', () => {
   vi.useFakeTimers()
   const { gestures, pointer, at, scroll, selected } = gridOf({ rtl: true })

@@ -4,7 +4,7 @@ import { inRange, sameRange } from '../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Geometry, Hit } from './geometry'
 import type { GridProps, SheetSelection } from './props'
-import { between, expandMerges, isWholeCols, isWholeRows, single } from './selections'
+import { between, expandMerges, isWholeCols, isWholeRows, rangesOf, single } from './selections'
 import { type Edge, edgeAt, filledRange, filterButtonAt, onFillHandle, placeOf } from './targets'
 
 /** A press or a move, from the grid's top left corner on screen. */
@@ -51,6 +51,9 @@ const WHOLE_SHEET: SheetSelection = {
   anchor: { r: 0, c: 0 },
   range: { top: 0, left: 0, bottom: MAX_ROWS - 1, right: MAX_COLS - 1 },
 }
+
+/** What stays selected when Ctrl adds a range. */
+const selectedBefore = ({ range, areas = [] }: SheetSelection): CellRange[] => [...areas, range]
 
 export class Gestures {
   private readonly view: GestureView
@@ -118,15 +121,13 @@ export class Gestures {
   private pressEdge(edge: Edge, hit: Hit, isDouble: boolean): void {
     const { props, geometry } = this.view
     const { what, index } = edge
-    const { range } = props.sel
-    const [first, last, isWhole] =
-      what === 'cols'
-        ? [range.left, range.right, isWholeCols(range)]
-        : [range.top, range.bottom, isWholeRows(range)]
-    const indexes =
-      isWhole && index >= first && index <= last
-        ? Array.from({ length: last - first + 1 }, (_, i) => first + i)
-        : [index]
+    const selected = rangesOf(props.sel)
+      .filter(what === 'cols' ? isWholeCols : isWholeRows)
+      .flatMap(({ top, left, bottom, right }) => {
+        const [first, last] = what === 'cols' ? [left, right] : [top, bottom]
+        return Array.from({ length: last - first + 1 }, (_, i) => first + i)
+      })
+    const indexes = selected.includes(index) ? [...new Set(selected)] : [index]
     if (isDouble) {
       props.onResize(what, indexes, 'auto')
       return
@@ -136,15 +137,17 @@ export class Gestures {
     this.drag = { kind: 'resize', ...edge, indexes, start, startSize: size, size }
   }
 
-  private pressHeader(hit: Hit, { shift }: Pointer): void {
+  private pressHeader(hit: Hit, { shift, ctrl }: Pointer): void {
     const { props, geometry } = this.view
     const { cols, rows } = geometry
     const mode = placeOf(hit)
     const first = mode === 'col' ? { r: 0, c: hit.c } : { r: hit.r, c: 0 }
     const inView =
       mode === 'col' ? { ...first, r: rows.lineAt(rows.scroll) } : { ...first, c: cols.lineAt(cols.scroll) }
-    const { active, anchor } = shift ? props.sel : { active: inView, anchor: first }
-    this.startSelecting(mode, { active, anchor, range: this.rangeTo(mode, anchor, hit) })
+    const start = shift
+      ? props.sel
+      : { active: inView, anchor: first, ...(ctrl && { areas: selectedBefore(props.sel) }) }
+    this.startSelecting(mode, { ...start, range: this.rangeTo(mode, start.anchor, hit) })
   }
 
   private startPointing(hit: Hit): void {
@@ -177,7 +180,7 @@ export class Gestures {
     } else if (shift) {
       this.startSelecting('cell', { ...sel, range: this.rangeTo('cell', sel.anchor, hit) })
     } else {
-      this.startSelecting('cell', ctrl ? { ...pressed, areas: [...(sel.areas ?? []), sel.range] } : pressed)
+      this.startSelecting('cell', ctrl ? { ...pressed, areas: selectedBefore(sel) } : pressed)
     }
   }
 

@@ -9,6 +9,9 @@ export const isWholeRows = ({ left, right }: CellRange) => left === 0 && right =
 export const isWholeCols = ({ top, bottom }: CellRange) => top === 0 && bottom === MAX_ROWS - 1
 export const isOneCell = ({ top, left, bottom, right }: CellRange) => top === bottom && left === right
 
+/** The main range, then the further ones. */
+export const rangesOf = ({ range, areas = [] }: SheetSelection): CellRange[] => [range, ...areas]
+
 export const between = (a: CellPosition, b: CellPosition): CellRange =>
   normalize({ top: a.r, left: a.c, bottom: b.r, right: b.c })
 

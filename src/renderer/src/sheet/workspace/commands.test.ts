@@ -275,6 +275,19 @@ test('formulas follow cells that Insert and Delete Cells move', () => {
   expect(typedIn(sheet).map(row => row[3])).toEqual(['=SUM(B1:B3)', '=#REF!', null])
 })
 
+test('several ranges can be gone to, and their columns are hidden and deleted together', () => {
+  const { ctl, sheet, cmd } = open([[1, 2, 3, 4, 5, '=SUM(A1:E1)']])
+  const selected = () => [ctl.sel.range, ...(ctl.sel.areas ?? [])].map(rangeName)
+  expect([cmd.goToText('B1:B4001,D1:E4001'), selected()]).toEqual([true, ['D1:E4001', 'B1:B4001']])
+  expect([cmd.goToText('B1:B2,Nowhere!D1'), selected().length]).toEqual([false, 2])
+  cmd.hide('cols', true)
+  expect([0, 1, 2, 3, 4, 5].map(c => sheet.colWidth(c) > 0)).toEqual([true, false, true, false, false, true])
+  cmd.remove('cols')
+  expect(typedIn(sheet)).toEqual([[1, 3, '=SUM(A1:B1)']])
+  cmd.undo()
+  expect(typedIn(sheet)).toEqual([[1, 2, 3, 4, 5, '=SUM(A1:E1)']])
+})
+
 test('a row that was cut goes into one inserted for it, and formulas with it', () => {
   const { ctl, sheet, cmd, select } = open([[1, '=A3'], [2, '=A2'], [3]])
   ctl.set({ clip: copyRange(sheet, ctl.calc, range('A3:B3'), true) })

@@ -2,9 +2,10 @@
 
 import { FONT_STACK } from '../../cellLook'
 import { colName } from '../../model/address'
+import type { CellRange } from '../../model/records'
 import type { Band } from '../geometry'
 import type { Box } from '../props'
-import { isWholeCols, isWholeRows } from '../selections'
+import { isWholeCols, isWholeRows, rangesOf } from '../selections'
 import * as colors from './colors'
 import { fillBox, fillShape, snapped } from './pen'
 import type { Scene } from './scene'
@@ -49,8 +50,9 @@ const LABELS: Readonly<Record<Mark, string>> = {
   whole: colors.PAPER,
 }
 
-const markOf = (i: number, first: number, last: number, isWhole: boolean): Mark =>
-  i < first || i > last ? 'none' : isWhole ? 'whole' : 'part'
+/** By the selected ranges that reach over the row or column. */
+const markOf = (over: readonly CellRange[], isWhole: (range: CellRange) => boolean): Mark =>
+  over.length ? (over.some(isWhole) ? 'whole' : 'part') : 'none'
 
 function drawHeader({ g }: Scene, box: Box, mark: Mark, label: string, color = LABELS[mark]): void {
   if (mark !== 'none') fillBox(g, box, mark === 'whole' ? colors.ACCENT : colors.HEAD_ACTIVE)
@@ -61,10 +63,12 @@ function drawHeader({ g }: Scene, box: Box, mark: Mark, label: string, color = L
 function drawCols(scene: Scene, { lines, shift }: Band): void {
   const { g, geo, sel } = scene
   const { cols, gutH, headH } = geo
+  const selected = rangesOf(sel)
   for (const c of lines) {
     const x = cols.offset(c)
     const box = placed(scene, x + shift, gutH, cols.offset(c + 1) - x, headH - gutH)
-    const mark = markOf(c, sel.range.left, sel.range.right, isWholeCols(sel.range))
+    const over = selected.filter(({ left, right }) => c >= left && c <= right)
+    const mark = markOf(over, isWholeCols)
     drawHeader(scene, box, mark, colName(c))
     for (const edge of [box.x, box.x + box.w]) fillBox(g, { ...box, x: edge, w: 1 }, colors.HEAD_LINE)
     if (mark === 'part') fillBox(g, { ...box, y: box.y + box.h - 2, h: 2 }, colors.ACCENT)
@@ -74,12 +78,14 @@ function drawCols(scene: Scene, { lines, shift }: Band): void {
 function drawRows(scene: Scene, { lines, shift }: Band): void {
   const { g, geo, sel } = scene
   const { rows, gutW, headW } = geo
+  const selected = rangesOf(sel)
   const list = scene.filtered.size ? scene.sheet.field('filter')?.range : undefined
   for (const r of lines) {
     const y = rows.offset(r)
     const h = rows.offset(r + 1) - y
     const box = placed(scene, gutW, y + shift, headW - gutW, h)
-    const mark = markOf(r, sel.range.top, sel.range.bottom, isWholeRows(sel.range))
+    const over = selected.filter(({ top, bottom }) => r >= top && r <= bottom)
+    const mark = markOf(over, isWholeRows)
     const isFiltered = mark === 'none' && list && r > list.top && r <= list.bottom
     drawHeader(scene, box, mark, String(r + 1), isFiltered ? colors.HEAD_FILTERED : undefined)
     for (const edge of [box.y, box.y + box.h]) fillBox(g, { ...box, y: edge, h: 1 }, colors.HEAD_LINE)

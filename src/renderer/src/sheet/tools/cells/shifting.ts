@@ -1,6 +1,6 @@
 // Inserting and deleting rows, columns and cells.
 
-import { type InsertKind, type RemoveKind, type SheetController, span } from '../../commands'
+import { type InsertKind, type RemoveKind, rangesOf, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
 import { continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
@@ -66,8 +66,32 @@ export function insert(ctl: SheetController, kind: InsertKind): void {
   if (insertAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'insert', what: kind })
 }
 
+/** The rows or columns of several ranges go at once, but for those that a filter hides. */
+function removeLines(ctl: SheetController, axis: Axis): void {
+  const { book, sheet, sel } = ctl
+  const hidden = axis === 'rows' ? ctl.filteredOf() : new Set<number>()
+  const selected = rangesOf(sel).flatMap(range => {
+    const { at, count } = linesOf(axis === 'rows' ? book.clip(sheet, range) : range, axis)
+    return span(at, at + count - 1)
+  })
+  const lines = [...new Set(selected)].filter(i => !hidden.has(i)).sort((a, b) => a - b)
+  if (!lines.length) {
+    void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
+    return
+  }
+  if (!shiftLines(book, sheet, scattered(axis, lines, -1))) return
+  // The last one first: a macro deletes them one by one.
+  for (const i of lines.toReversed())
+    ctl.recordStep(
+      { kind: 'remove', what: axis },
+      axis === 'rows' ? { ...sel.range, top: i, bottom: i } : { ...sel.range, left: i, right: i },
+    )
+}
+
 export function remove(ctl: SheetController, kind: RemoveKind): void {
-  if (removeAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'remove', what: kind })
+  const axis = AXES[kind]
+  if (ctl.sel.areas?.length && kind === axis) removeLines(ctl, axis)
+  else if (removeAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'remove', what: kind })
 }
 
 const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>

@@ -1,6 +1,13 @@
 // Heights of rows and widths of columns: asked for, fitted to their cells, hidden and shown.
 
-import { commandGroup, type Need, type SheetController, type SizeCommands, span } from '../../commands'
+import {
+  commandGroup,
+  type Need,
+  rangesOf,
+  type SheetController,
+  type SizeCommands,
+  span,
+} from '../../commands'
 import { MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
 import type { Sheet } from '../../model/workbook'
@@ -14,9 +21,12 @@ const AXES = {
 const needs = (what: Axis): Need =>
   what === 'rows' ? 'formatRows' : what === 'cols' ? 'formatColumns' : 'never'
 
-function selectedLines({ sel: { range } }: SheetController, what: Axis): [first: number, last: number] {
-  return what === 'rows' ? [range.top, range.bottom] : [range.left, range.right]
-}
+/** Of each selected range. */
+const selectedLines = ({ sel }: SheetController, what: Axis): [first: number, last: number][] =>
+  rangesOf(sel).map(({ top, left, bottom, right }) => (what === 'rows' ? [top, bottom] : [left, right]))
+
+/** The lines of several spans, each once. */
+const together = (spans: readonly (readonly number[])[]) => [...new Set(spans.flat())]
 
 function setSize(
   { book }: SheetController,
@@ -32,16 +42,14 @@ function setSize(
 async function askSize(ctl: SheetController, what: Axis): Promise<void> {
   const { sheet } = ctl
   const { title, label, most } = AXES[what]
-  const [first, last] = selectedLines(ctl, what)
-  const value = String(what === 'rows' ? sheet.rowHeight(first) : sheet.colWidth(first))
+  const selected = selectedLines(ctl, what)
+  const [[start]] = selected
+  const value = String(what === 'rows' ? sheet.rowHeight(start) : sheet.colWidth(start))
   const answer = await ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
   const size = answer?.size ? Number(answer.size) : Number.NaN
   if (!Number.isFinite(size) || size < 0) return
-  ctl.apply(
-    needs(what),
-    () => setSize(ctl, sheet, what, span(first, Math.min(last, first + most)), size),
-    sheet,
-  )
+  const lines = together(selected.map(([first, last]) => span(first, Math.min(last, first + most))))
+  ctl.apply(needs(what), () => setSize(ctl, sheet, what, lines, size), sheet)
 }
 
 function resize(ctl: SheetController, what: Axis, indexes: readonly number[], size: number | 'auto') {
@@ -55,19 +63,22 @@ function resize(ctl: SheetController, what: Axis, indexes: readonly number[], si
 }
 
 function autoFit(ctl: SheetController, what: Axis) {
-  const [first, last] = selectedLines(ctl, what)
   const { row, col } = ctl.sheet.usedEnd()
-  const used = what === 'rows' ? row : Math.max(first, col)
-  return resize(ctl, what, span(first, Math.min(last, used, first + AXES[what].mostFitted)), 'auto')
+  const lines = selectedLines(ctl, what).map(([first, last]) => {
+    const used = what === 'rows' ? row : Math.max(first, col)
+    return span(first, Math.min(last, used, first + AXES[what].mostFitted))
+  })
+  return resize(ctl, what, together(lines), 'auto')
 }
 
 /** Showing reaches one line past each end: hidden lines beside the selection cannot be selected. */
 function hide(ctl: SheetController, what: Axis, hidden: boolean): void {
   const { count, most } = AXES[what]
-  const [first, last] = selectedLines(ctl, what)
   const beyond = hidden ? 0 : 1
-  const lines = span(Math.max(0, first - beyond), Math.min(last + beyond, first + most, count - 1))
-  ctl.book.setHidden(ctl.sheet, what, lines, hidden)
+  const lines = selectedLines(ctl, what).map(([first, last]) =>
+    span(Math.max(0, first - beyond), Math.min(last + beyond, first + most, count - 1)),
+  )
+  ctl.book.setHidden(ctl.sheet, what, together(lines), hidden)
 }
 
 export const SIZES = commandGroup<SizeCommands>({

@@ -11,13 +11,14 @@ import {
   isOneCell,
   type KeyBinding,
   type MenuEntry,
+  rangeSelection,
   rememberFunctions,
   type SheetController,
   selectedSize,
   typeInto,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
-import { inRange, parseRange, splitReference } from '../../model/address'
+import { inRange, parseRange, splitAreas, splitReference } from '../../model/address'
 import { isCellLink } from '../../model/checks'
 import { autoSum } from '../../model/filling'
 import { validName } from '../../model/names'
@@ -120,10 +121,15 @@ function goToText(ctl: SheetController, text: string): boolean {
     ctl.select({ active, anchor, range: currentRegion(ctl.sheet, active.r, active.c) })
     return true
   }
-  const found = cellsNamed(ctl, text.trim())
-  if (!found || !ctl.showSheet(found.sheet.id)) return false
+  const [found, ...others] = splitAreas(text.trim())
+    .map(part => cellsNamed(ctl, part))
+    .reverse()
+  if (!found || others.some(other => other?.sheet !== found.sheet) || !ctl.showSheet(found.sheet.id))
+    return false
   const { top, left, bottom, right } = found.range
-  if (top === bottom && left === right) ctl.selectCell(top, left)
+  const areas = others.flatMap(other => other?.range ?? []).reverse()
+  if (areas.length) ctl.select({ ...rangeSelection(found.range), areas })
+  else if (top === bottom && left === right) ctl.selectCell(top, left)
   else ctl.selectRange(found.range)
   return true
 }
