@@ -6,8 +6,8 @@ import { formatNumber, xlsxTables } from '../../office/workbookRows'
 import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema'
 import { tableFromText } from '../table/model/fromText'
-import { dropRemoteImages, openErrorMessage, parse } from './open'
-import { node, p } from './testing/everything'
+import { assertValid, dropRemoteImages, openErrorMessage, parse } from './open'
+import { EVERYTHING, node, p } from './testing/everything'
 import { readTxt } from './textReading'
 import { writeHtml } from './webPage'
 import { readHtml } from './webPage/reading'
@@ -188,3 +188,19 @@ describe('workbooks', () => {
     ])
   })
 })
+
+test.each([
+  ['an address', 'link', { href: ['https://example.com'] }],
+  ['a font', 'textStyle', { fontFamily: { name: 'Arial' } }],
+])(
+  'a document with a list or a record for %s is refused: its page could not be drawn',
+  (_name, type, attrs) => {
+    const marked = (own: object): DocumentJson => ({
+      type: 'doc',
+      content: [p({ type: 'text', text: 'x', marks: [{ type, attrs: own }] })],
+    })
+    expect(() => assertValid(marked(attrs))).toThrow()
+    expect(() => assertValid(marked({}))).not.toThrow()
+    expect(() => assertValid(EVERYTHING.doc)).not.toThrow()
+  },
+)

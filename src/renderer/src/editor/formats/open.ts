@@ -1,5 +1,6 @@
 // Opening files: each by its kind becomes a new document of the account. The file itself never changes.
 
+import type { Mark } from '@tiptap/pm/model'
 import { bridge, type OpenedFile } from '../../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
@@ -73,9 +74,21 @@ export async function parse(name: string, data: Uint8Array): Promise<ParsedDocum
   return READERS[extension](data)
 }
 
-/** Throws unless the editor can hold the document. */
+/** Throws unless the editor can hold the document, and show it: an attribute may be of a kind that nothing expects. */
 export function assertValid(content: DocumentJson): void {
-  documentSchema().nodeFromJSON(content).check()
+  const doc = documentSchema().nodeFromJSON(content)
+  doc.check()
+  const shown = new Set<Mark>()
+  doc.descendants(node => {
+    node.type.spec.toDOM?.(node)
+    for (const mark of node.marks) {
+      if (shown.has(mark)) continue
+      shown.add(mark)
+      if (Object.values(mark.attrs).some(value => value !== null && typeof value === 'object'))
+        throw new Error(`${mark.type.name} has a list or a record in the place of a text`)
+      mark.type.spec.toDOM?.(mark, node.isInline)
+    }
+  })
 }
 
 export async function parseDocument(name: string, data: Uint8Array): Promise<ParsedDocument> {
