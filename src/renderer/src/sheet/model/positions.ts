@@ -304,14 +304,20 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
 /** The block of a query's last load grows and shrinks with its rows and columns. */
 function moveTarget(target: QueryDef['target'], shift: Shift | null): QueryDef['target'] {
   if (!shift) return target
-  const { sheetId, r, c, rows, cols } = target
+  const { sheetId, r, c, rows, cols, columns } = target
   const block =
     rows && cols ? shiftRange({ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }, shift) : null
+  const left = moveIndex(c, 'cols', shift)
+  const columnAfter = (i: number) => {
+    const place = i < 0 ? null : shift.axis === 'cols' ? shiftIndex(c + i, shift) : c + i
+    return place === null ? -1 : place - left
+  }
   return {
     sheetId,
     r: moveIndex(r, 'rows', shift),
-    c: moveIndex(c, 'cols', shift),
+    c: left,
     ...(block && { rows: block.bottom - block.top + 1, cols: block.right - block.left + 1 }),
+    ...(block && columns && { columns: columns.map(columnAfter) }),
   }
 }
 

@@ -626,7 +626,8 @@ export interface QueryDef {
   source: { range?: string; url?: string; table?: number; path?: string; sheet?: string }
   header: boolean
   steps: QuerySteps
-  target: { sheetId: string; r: number; c: number; rows?: number; cols?: number }
+  /** `columns` tells where each of the query's columns stands, counted from `c`; -1 for one that was deleted. */
+  target: { sheetId: string; r: number; c: number; rows?: number; cols?: number; columns?: number[] }
   rows?: string[][]
   at?: number
   refreshOnOpen?: boolean

@@ -37,10 +37,12 @@ function cleanSteps(value: any): QuerySteps {
 
 /** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
 function cleanTarget(value: any): QueryDef['target'] {
-  const { sheetId, r, c, rows, cols } = value ?? {}
+  const { sheetId, r, c, rows, cols, columns } = value ?? {}
   if (!isWithin(r, MAX_ROWS) || !isWithin(c, MAX_COLS)) return { sheetId: '', r: 0, c: 0 }
   const hasBlock = isWithin(rows, MAX_ROWS - r + 1) && isWithin(cols, MAX_COLS - c + 1) && rows * cols > 0
-  return { sheetId: textOf(sheetId), r, c, ...(hasBlock && { rows, cols }) }
+  const isPlace = (i: unknown) => i === -1 || isWithin(i, cols)
+  const hasColumns = hasBlock && Array.isArray(columns) && columns.every(isPlace)
+  return { sheetId: textOf(sheetId), r, c, ...(hasBlock && { rows, cols }), ...(hasColumns && { columns }) }
 }
 
 function cleanQuery(value: any): QueryDef {

@@ -70,6 +70,46 @@ test('the remembered block follows inserted rows and undo', async () => {
   expect(column(0)).toEqual(['item', 'i0', 'i1', null, 'mine'])
 })
 
+const PRICES = 'item,price\npen,2\nink,6\ncap,4'
+
+test('columns that the user added stay, and go with their records', async () => {
+  const { book, sheet, step, load, refresh, table } = screen()
+  await load()
+  await refresh(PRICES)
+  step(() => shiftCells(book, sheet, 'cols', 1, 1))
+  put(book, sheet, [['shelf'], ['A'], ['B'], ['C']], 0, 1)
+  step(() => put(book, sheet, [['mine', null], ['=C2*2'], ['=C3*2'], ['=C4*2']], 0, 3))
+  joinLists(book, sheet, CALC, parseRange('D1')!)
+  expect(table()).toBe('A1:D4')
+  await refresh('price,item\n5,cap\n9,bag\n2,pen\n6,ink')
+  const after = [
+    ['item', 'shelf', 'price', 'mine'],
+    ['cap', 'C', 5, '=C2*2'],
+    ['bag', null, 9, '=C3*2'],
+    ['pen', 'A', 2, '=C4*2'],
+    ['ink', 'B', 6, '=C5*2'],
+  ]
+  expect([typedIn(sheet), table()]).toEqual([after, 'A1:D5'])
+  await expect(refresh('item,price\ncap,5\npen,2')).rejects.toThrow(/: 5\./)
+  expect(typedIn(sheet)).toEqual(after)
+  book.undo.undo()
+  expect(typedIn(sheet).map(row => row[1])).toEqual(['shelf', 'A', 'B', 'C'])
+  await refresh('item,price,tax\npen,2,1\nink,6,1\ncap,4,1')
+  expect(typedIn(sheet)[3]).toEqual(['cap', 'C', 4, '=C4*2', 1])
+})
+
+test('values beside records that nothing tells apart stay only while the order is the same', async () => {
+  const { book, sheet, step, load, refresh, column } = screen()
+  await load()
+  await refresh('item,price\nhat,2\nhat,2.5')
+  step(() => put(book, sheet, [['stock'], [10], [20]], 0, 2))
+  joinLists(book, sheet, CALC, parseRange('C1')!)
+  await refresh('item,price\nhat,2\nhat,2.5\nhat,3')
+  expect(column(2)).toEqual(['stock', 10, 20, null])
+  await expect(refresh('item,price\nhat,2.5\nhat,2')).rejects.toThrow('أضفتها')
+  expect(column(1)).toEqual(['price', 2, 2.5, 3])
+})
+
 test('totals, formulas that read them, and the filter move with the end of the block', async () => {
   const { book, sheet, load, refresh, table, column } = screen([[null, null, null, '=b5*2', '=b2']])
   await load()

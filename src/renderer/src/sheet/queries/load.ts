@@ -6,7 +6,8 @@ import { sameValue } from '../model/plain'
 import { type CellRange, MAX_ROWS, type QueryDef } from '../model/records'
 import { mannersOf } from '../model/text/typedFields'
 import type { Workbook } from '../model/workbook'
-import { areaOf, type Output, ownAreaOf, writeOutput } from './output'
+import { areaOf, type Output, ownAreaOf, tableOf, writeOutput } from './output'
+import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
 import { loadRows, type SourceContext, sourceCells } from './sources'
@@ -61,13 +62,16 @@ function write(book: Workbook, id: string, query: QueryDef, result: Result, isCh
   const { rows } = result
   const sheet = book.sheet(query.target.sheetId)
   if (!sheet) throw new Error(tr(NO_SHEET))
-  const target = { ...query.target, rows: rows.length, cols: widthOf(result) }
+  const loaded = blockOf(query.target)
+  const right = (loaded && tableOf({ sheet, block: loaded })?.[1].range.right) ?? -1
+  const { columns, ...laid } = layOut(sheet, result, query.target, loaded, right)
+  const target = { ...query.target, rows: rows.length, cols: widthOf(laid), columns }
   const output: Output = {
     sheet,
     name: query.name,
-    ...result,
+    ...laid,
     block: blockOf(target)!,
-    last: blockOf(query.target),
+    last: loaded && { ...loaded, right: laid.own ? Math.max(loaded.right, right) : loaded.right },
   }
   const own = isChosen ? undefined : ownAreaOf(output)
   const obstacle = outputObstacle(sheet, areaOf(output), own, sourceCells(book, query))

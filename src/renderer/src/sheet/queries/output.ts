@@ -2,7 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n/words'
-import { inRange, overlaps } from '../model/address'
+import { inRange, key, overlaps } from '../model/address'
 import { resizeTable } from '../model/lists/lists'
 import { createTable } from '../model/lists/tableEdits'
 import { findTable, ownsFilter, refreshTotals, validTableName } from '../model/lists/tables'
@@ -16,6 +16,7 @@ import { entryToCell, type Manner } from '../model/text/entry'
 import { fieldReader } from '../model/text/typedFields'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
+import type { OwnCells } from './ownColumns'
 import type { TextRows } from './readers'
 
 export interface Output {
@@ -29,11 +30,12 @@ export interface Output {
   block: CellRange
   /** What the load before wrote, from the same corner. */
   last: CellRange | null
+  own?: OwnCells
 }
 
 type Write = [r: number, c: number, record: CellRecord | null]
 
-function tableOf({ sheet, block }: Output): [string, TableDef] | undefined {
+export function tableOf({ sheet, block }: Pick<Output, 'sheet' | 'block'>): [string, TableDef] | undefined {
   const tables = [...(sheet.peek('tables')?.entries() ?? [])]
   return tables.find(([, { range }]) => range.top === block.top && range.left === block.left)
 }
@@ -72,7 +74,7 @@ function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
 const emptied = ({ note }: CellRecord): CellRecord | null => (note ? { note } : null)
 
 /** Only cells that differ: replaced ones stay in the document for good. */
-function writesOf({ sheet, rows, manners, block, last }: Output): Write[] {
+function writesOf({ sheet, rows, manners, block, last, own }: Output): Write[] {
   const writes: Write[] = []
   const typedCell = fieldReader(manners)
   rows.forEach((row, i) => {
@@ -80,7 +82,8 @@ function writesOf({ sheet, rows, manners, block, last }: Output): Write[] {
       const [r, text] = [block.top + i, row[c - block.left] ?? '']
       const old = sheet.cell(r, c)
       let cell: CellRecord
-      if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
+      if (own?.columns.has(c)) cell = own.cells.get(key(r, c)) ?? {}
+      else if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
       else {
         cell = i && text ? typedCell(text, c - block.left) : { v: text }
         if (old?.s || old?.note) cell = withLook(cell, old)
@@ -121,7 +124,11 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   const cells = storedIn(sheet, from)
   const typedCell = fieldReader(output.manners)
   const replacement = (r: number, c: number) =>
-    inRange(block, r, c) ? typedCell(output.rows[r - block.top][c - block.left] ?? '', c - block.left) : null
+    !inRange(block, r, c)
+      ? null
+      : output.own?.columns.has(c)
+        ? (output.own.cells.get(key(r, c)) ?? null)
+        : typedCell(output.rows[r - block.top][c - block.left] ?? '', c - block.left)
   return [
     ...writes,
     ...cells.map(([r, c]): Write => [r, c, replacement(r, c)]),

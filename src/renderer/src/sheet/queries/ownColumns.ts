@@ -1,0 +1,201 @@
+// Own columns: what the user added to a loaded table. A refresh writes the query's columns where they are now, and the
+// others go with their records.
+
+import { tr, trWith } from '../../i18n/words'
+import { key } from '../model/address'
+import { sharedFormula, sharedStyle } from '../model/continuing'
+import type { CellKey, CellRange, CellRecord, CellValue, QueryDef } from '../model/records'
+import { moveFormula, orderFormula } from '../model/references'
+import { storedIn } from '../model/regions'
+import type { Manner } from '../model/text/entry'
+import { fieldReader } from '../model/text/typedFields'
+import type { Sheet } from '../model/workbook'
+import type { TextRows } from './readers'
+
+/** For each column of a block, the query's column that stands there; `EMPTY` where none does any more. */
+type Layout = (number | typeof OWN | typeof EMPTY)[]
+const OWN = 'own'
+const EMPTY = 'empty'
+
+export interface Loading {
+  rows: TextRows
+  manners: readonly Manner[]
+}
+
+/** A result in the columns of its table, with the cells that are none of the query's. */
+export interface Laid extends Loading {
+  /** Where each of the query's columns stands, counted from the first of the block. */
+  columns: number[]
+  own?: OwnCells
+}
+
+export interface OwnCells {
+  columns: ReadonlySet<number>
+  cells: ReadonlyMap<CellKey, CellRecord>
+}
+
+/** The query's columns by the last load. Workbooks of before do not say, so there their headings tell. */
+function knownColumns(sheet: Sheet, last: CellRange, titles: readonly string[], stored?: number[]): number[] {
+  if (stored) return stored
+  const width = last.right - last.left + 1
+  const all = Array.from({ length: width }, (_, i) => i)
+  if (width <= titles.length) return all
+  const headings = all.map(i => String(sheet.cell(last.top, last.left + i)?.v ?? ''))
+  return titles.map(title => headings.indexOf(title)).filter(i => i >= 0)
+}
+
+function layoutOf(
+  sheet: Sheet,
+  area: CellRange,
+  known: readonly number[],
+  titles: readonly string[],
+): Layout {
+  const width = area.right - area.left + 1
+  const places = new Set(known.filter(i => i >= 0 && i < width))
+  if (places.size === width) return [...titles.keys()]
+  const layout: Layout = Array.from({ length: width }, (_, i) => (places.has(i) ? EMPTY : OWN))
+  const isFree = (i: number) => layout[i] === EMPTY
+  const headingAt = (i: number) => String(sheet.cell(area.top, area.left + i)?.v ?? '')
+  const others = [...titles.keys()].filter(column => {
+    const place = layout.findIndex((_, i) => isFree(i) && headingAt(i) === titles[column])
+    if (place >= 0) layout[place] = column
+    return place < 0
+  })
+  for (const column of others) {
+    const place = layout.indexOf(EMPTY)
+    if (place >= 0) layout[place] = column
+    else layout.push(column)
+  }
+  while (layout.at(-1) === EMPTY) layout.pop()
+  return layout
+}
+
+/** `last` is what the load before wrote, `right` where its table ends now. Fails where own entries would be lost. */
+export function layOut(
+  sheet: Sheet,
+  { rows, manners }: Loading,
+  target: QueryDef['target'],
+  last: CellRange | null,
+  right: number,
+): Laid {
+  const identity = [...rows[0].keys()]
+  if (!last) return { rows, manners, columns: identity }
+  const area = { ...last, right: Math.max(last.right, right) }
+  const layout = layoutOf(sheet, area, knownColumns(sheet, last, rows[0], target.columns), rows[0])
+  if (!layout.includes(OWN)) return { rows, manners, columns: identity }
+  const columns = identity.map(column => layout.indexOf(column))
+  const at = (i: number) => layout[i] as number
+  return {
+    rows: rows.map(row => layout.map((_, i) => row[at(i)] ?? '')),
+    manners: layout.map((_, i) => manners[at(i)] ?? {}),
+    columns,
+    own: ownCells(sheet, area, layout, columns, { rows, manners }),
+  }
+}
+
+function ownCells(
+  sheet: Sheet,
+  area: CellRange,
+  layout: Layout,
+  columns: number[],
+  result: Loading,
+): OwnCells {
+  const { top, left, bottom } = area
+  const own = layout.flatMap((column, i) => (column === OWN ? [left + i] : []))
+  const records = { ...area, top: top + 1 }
+  const stored = storedIn(sheet, records).filter(([, c]) => own.includes(c))
+  const typed = stored.filter(([, , { f, v }]) => !f && v !== undefined && v !== '')
+  const next = result.rows.length - 1
+
+  const places = placesOf(sheet, records, columns, result)
+  if (!places && typed.length) throw new Error(tr(UNKNOWN))
+  const placeOf = (r: number) => (places ? places.get(r) : r <= top + next ? r : undefined)
+  const gone = new Set(typed.map(([r]) => r).filter(r => placeOf(r) === undefined))
+  if (gone.size) throw new Error(trWith(GONE, [...gone].map(r => r + 1).join(', ')))
+  const cells = new Map<CellKey, CellRecord>()
+  const old = new Set(places?.values() ?? Array.from({ length: bottom - top }, (_, i) => top + 1 + i))
+  for (const c of own) {
+    const heading = sheet.cell(top, c)
+    if (heading) cells.set(key(top, c), heading)
+    if (bottom === top) continue
+    const f = sharedFormula(sheet, records, c, bottom + 1, bottom + 1)
+    const s = sharedStyle(sheet, records, c, bottom + 1, bottom + 1)
+    for (let r = top + 1; (f || s) && r <= top + next; r++) {
+      if (!old.has(r))
+        cells.set(key(r, c), { ...(f && { f: moveFormula(f, r - bottom - 1, 0) }), ...(s && { s }) })
+    }
+  }
+  for (const [r, c, cell] of stored) {
+    const to = placeOf(r)
+    if (to === undefined) continue
+    const f = cell.f && orderFormula(cell.f, sheet.name, records, r, to)
+    cells.set(key(to, c), f ? { ...cell, f } : cell)
+  }
+  return { columns: new Set(own), cells }
+}
+
+const UNKNOWN =
+  'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. انقل هذه الأعمدة خارج الجدول ثم حدّث.'
+const GONE =
+  'سجلات لم تعد في المصدر وبجانبها قيم كتبتها أنت، في الصفوف: {0}. لم يتغيّر شيء. احذف هذه الصفوف أو انقل قيمك ثم حدّث.'
+
+type Values = (CellValue | undefined)[]
+
+/** The row to which each record goes. Null when it cannot be told. */
+function placesOf(
+  sheet: Sheet,
+  records: CellRange,
+  columns: readonly number[],
+  { rows, manners }: Loading,
+): Map<number, number> | null {
+  const { top, left, bottom } = records
+  const typedCell = fieldReader(manners)
+  const isText = columns.map(i => sheet.cell(top, left + i)?.s?.fmt === '@')
+  const next = rows.slice(1).map(row => row.map((text, j) => (isText[j] ? text : typedCell(text, j).v)))
+  const old: [number, Values][] = []
+  for (let r = top; r <= bottom; r++) {
+    const values = columns.map(i => sheet.cell(r, left + i)?.v)
+    if (!values.every(isBlank)) old.push([r, values])
+  }
+  const before = old.map(([, values]) => values)
+  const names = keyColumns(before, next)
+  if (!names) {
+    const isSame = before.every((values, i) => i < next.length && nameOf(values) === nameOf(next[i]))
+    return isSame ? new Map(old.map(([r], i) => [r, top + i])) : null
+  }
+  const places = new Map(next.map((values, i) => [nameOf(values, names), top + i]))
+  return new Map(
+    old.flatMap(([r, values]) => {
+      const place = places.get(nameOf(values, names))
+      return place === undefined ? [] : [[r, place] as const]
+    }),
+  )
+}
+
+const isBlank = (value: unknown) => value === undefined || value === null || value === ''
+
+const nameOf = (values: Values, columns: readonly number[] = [...values.keys()]): string =>
+  JSON.stringify(columns.map(j => (isBlank(values[j]) ? null : values[j])))
+
+/**
+ * The columns by which each record differs from all others, before and after: one of texts, all of them, or those with one
+ * of whole numbers, as sizes have theirs. Figures alone tell nothing, but for a first column that does not just count.
+ */
+function keyColumns(before: readonly Values[], after: readonly Values[]): number[] | null {
+  const columns = [...(after[0] ?? []).keys()]
+  const isText = (j: number) => after.some(values => typeof values[j] === 'string' && values[j])
+  const isCode = (j: number) =>
+    after.every(values => Number.isInteger(values[j])) && !after.every((values, i) => values[j] === i + 1)
+  const texts = columns.filter(isText)
+  const codes = columns.filter(j => !isText(j) && isCode(j))
+  const tried = texts.length
+    ? [...texts.map(j => [j]), texts, ...codes.map(j => [...texts, j])]
+    : codes.filter(j => j === 0).map(j => [j])
+  const isKey = (names: number[]) =>
+    [before, after].every(
+      records =>
+        new Set(records.map(values => nameOf(values, names))).size === records.length &&
+        records.every(values => names.some(j => !isBlank(values[j]))),
+    )
+  return tried.find(isKey) ?? null
+}
