@@ -11,7 +11,7 @@ import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES } from '../../references'
 import { firstUnits } from '../../references/model/texts'
-import { liveText } from '../../schema'
+import { isDeleted, liveText } from '../../schema'
 
 interface Target {
   kind: 'heading' | 'caption' | 'bookmark' | 'note'
@@ -44,7 +44,8 @@ function targetsOf(doc: PmNode): Target[] {
     } else if (caption) {
       const number = (counts.get(caption) ?? 0) + 1
       counts.set(caption, number)
-      const label = `${caption} ${number}: ${firstUnits(text, CAPTION_LETTERS)}`
+      const words = firstUnits(captionWords(node), CAPTION_LETTERS)
+      const label = `${caption} ${number}${words && `: ${words}`}`
       if (text) targets.push({ kind: 'caption', pos, label })
     }
     return false
@@ -59,6 +60,16 @@ function targetsOf(doc: PmNode): Target[] {
       label: `${tr(kind === 'endnote' ? 'حاشية ختامية' : 'حاشية سفلية')} ${label}`,
     })
   return targets
+}
+
+/** What a caption says after its label and number. */
+function captionWords(caption: PmNode): string {
+  let start = 0
+  caption.forEach((child, offset) => {
+    if (!start && child.type.name === 'seqField' && !isDeleted(child)) start = offset + child.nodeSize
+  })
+  const words = liveText(caption.cut(start)).trim()
+  return start ? words.replace(/^:\s*/, '') : words
 }
 
 /** What a target can show of what was asked for. */

@@ -90,6 +90,29 @@ test.each<[string, (other: Editor) => unknown, string[]]>([
   },
 )
 
+test('a cross-reference names each caption once', async () => {
+  const caption = (...content: (string | NodeJson)[]): NodeJson => ({
+    ...paragraph(...content),
+    attrs: { caption: 'شكل' },
+  })
+  const number: NodeJson = { type: 'seqField', attrs: { label: 'شكل', format: 'decimal' } }
+  const { editor } = open(
+    caption('شكل ', number, ': الهطول'),
+    caption(number, ': الحرارة'),
+    caption('شكل ', number),
+    caption('الرياح: شتاءً'),
+  )
+  const form = vi.fn<Dialogs['form']>(async () => null)
+  await insertCrossReference(editor, { info: vi.fn(), form })
+  const [targets] = form.mock.calls[0][1]
+  expect(targets.options?.map(({ label }) => label)).toEqual([
+    'شكل 1: الهطول',
+    'شكل 2: الحرارة',
+    'شكل 3',
+    'شكل 4: الرياح: شتاءً',
+  ])
+})
+
 test('properties reach their own control and leave unchanged items whole', async () => {
   const options = JSON.stringify(['Amman, Jordan', 'Cairo'])
   const list: NodeJson = { type: 'contentControl', attrs: { kind: 'dropdown', options } }
