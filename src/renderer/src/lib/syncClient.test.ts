@@ -6,6 +6,7 @@ import { WebSocket, WebSocketServer } from 'ws'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { createApp, type ServerHandle } from '../../../../server/src/app'
+import { openDb } from '../../../../server/src/db'
 import { newFileId } from './apps'
 import { type SaveState, SyncClient, type SyncHandlers } from './syncClient'
 
@@ -178,4 +179,31 @@ test('a slow line is connected again; only a refused session is told', async () 
   await vi.waitFor(() => expect(events.onUnauthorized).toHaveBeenCalledTimes(1), { timeout: 5000 })
   expect(answers).toEqual([])
   listener.close()
+})
+
+test('a full account and a document that was shut out are told as what they are', async () => {
+  const path = join(folder, 'small.db')
+  const small = await createApp(path, { workersDir: null, accountBytes: 1000 })
+  const { client } = connect(
+    `http://127.0.0.1:${await small.listen(0, '127.0.0.1')}`,
+    (await small.localSession()).token,
+  )
+  const onFailed = vi.fn()
+  const one = openDoc(client, undefined, { onFailed })
+  await becomes(one.states, 'saved')
+  one.ydoc.getText('t').insert(0, 'x'.repeat(5000))
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledWith(expect.stringContaining('حسابك ممتلئ')), 5000)
+  one.ydoc.getText('t').delete(0, 5000)
+  await becomes(one.states, 'saved')
+
+  one.detach()
+  const db = openDb(path)
+  db.q.refuse.run(one.id, Date.now())
+  db.close()
+  await vi.waitFor(() => {
+    openDoc(client, one.id, { onFailed })
+    expect(onFailed).toHaveBeenCalledWith(expect.stringContaining('أوقف الخادم'))
+  }, 5000)
+  client.destroy()
+  await small.close()
 })
