@@ -18,7 +18,9 @@ import {
   storeNotes,
   writeLetters,
   writeNotes,
+  writeNumbers,
 } from './letters'
+import { numbered } from './lineNumbers'
 import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
@@ -52,6 +54,9 @@ import { tellSeen } from './unseenWork'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
 export const TYPING = 'typing'
+
+/** The origin of what lets animations follow the lines of a text. */
+const NUMBERS = 'numbers'
 
 export type Reordering = 'front' | 'back' | 'forward' | 'backward'
 
@@ -167,7 +172,10 @@ export class Deck {
   /** Told of every change, whatever its origin. Answers the function that stops it. */
   observe(listener: () => void): () => void {
     const roots = [this.order, this.slides, this.props]
-    const tell = () => listener()
+    // Numbers change nothing that is seen, and a box that is open has letters that the deck gets only after them.
+    const tell = (_events: unknown, { origin }: Y.Transaction) => {
+      if (origin !== NUMBERS) listener()
+    }
     for (const root of roots) root.observeDeep(tell)
     return () => {
       for (const root of roots) root.unobserveDeep(tell)
@@ -440,7 +448,8 @@ export class Deck {
         writeNotes(map, notes ?? '', origin === TYPING ? { caret } : 'command')
         this.#writeSoon(id, NOTES)
       }
-      for (const [field, value] of Object.entries(patch)) {
+      const anims = patch.anims?.map(anim => numbered(anim, this.letters(id, anim.el)))
+      for (const [field, value] of Object.entries(anims ? { ...patch, anims } : patch)) {
         if (value == null) map.delete(field)
         else if (value !== map.get(field)) map.set(field, value)
       }
@@ -512,6 +521,9 @@ export class Deck {
     const onlyMoves = holdsMedia(stored) && changed.every(isFrameField)
     const body = bodyOf(el)
     const isText = !!body && JSON.stringify(body) !== JSON.stringify(bodyOf(stored))
+    // No step of undo: the lines keep their numbers when the change is taken back.
+    if (isText && this.slide(slideId)?.anims?.some(anim => anim.el === id && anim.points))
+      this.ydoc.transact(() => writeNumbers(map, id, this.els(slideId)!.get(id)), NUMBERS)
     this.transact(() => {
       const by = origin === TYPING ? { caret } : 'command'
       if (isText) writeLetters(map, id, this.els(slideId)!.get(id), body, by)

@@ -11,6 +11,7 @@ import { isRecord } from '../../../../common/cleaning'
 import { hashOf, writeCommon } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
+import { numberLines, withNumbers } from './lineNumbers'
 import { type RichText, type TextMark, textKind } from './records'
 
 type Stored = Record<string, unknown>
@@ -331,6 +332,12 @@ function reformat(letters: Y.Text, runs: readonly Run[]): void {
   if (steps.some(({ attributes }) => attributes)) letters.applyDelta(steps)
 }
 
+/** From now on its lines are known by their numbers. */
+export function writeNumbers(map: SlideMap, id: string, stored: unknown): void {
+  if (holdsText(stored) && stored.kind !== 'table')
+    numberLines(lettersOf(map, id, stored) ?? plant(map, id, stored))
+}
+
 /** Brings the letters of an element to `body`. */
 export function writeLetters(
   map: SlideMap,
@@ -341,7 +348,7 @@ export function writeLetters(
 ): void {
   if (!holdsText(stored)) return
   const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
-  const runs = runsFor(body)
+  const runs = withNumbers(runsFor(body), letters)
   const before = letters.toString()
   const after = runs.map(({ insert }) => insert).join('')
   if (before !== after) {

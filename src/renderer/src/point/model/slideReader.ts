@@ -5,7 +5,8 @@ import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
-import { readNotes, withLetters } from './letters'
+import { lettersOf, readNotes, withLetters } from './letters'
+import { placed as inPlace } from './lineNumbers'
 import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 
@@ -56,7 +57,8 @@ export function readSlide(id: string, map: SlideMap): SlideData {
     const value = SLIDE_CLEANERS[field](readField(map, field))
     if (value !== undefined) Object.assign(slide, { [field]: value })
   }
-  const anims = animsOf(slide)
+  const stage = elementMap(map)
+  const anims = animsOf(slide).flatMap(anim => inPlace(anim, lettersOf(map, anim.el, stage?.get(anim.el))))
   if (anims.length || slide.anims) slide.anims = anims
   slides.set(map, { sources, slide })
   return slide

@@ -30,6 +30,14 @@ export interface ChangedTiming {
 }
 
 const keyFor = ({ id: _id, start: _start, delay: _delay, ...rest }: SlideAnimation) => keyOf(rest)
+const keyOfAnyLine = (anim: SlideAnimation) => keyFor({ ...anim, points: anim.points && [] })
+
+/** Where lines came or went before those that move, the effects are the same ones in other places. */
+function samePairs(before: readonly SlideAnimation[], now: readonly SlideAnimation[]) {
+  const [old, is] = [before, now].map(anims => anims.map(keyFor))
+  const isShifted = old.length === is.length && old.toSorted().join() !== is.toSorted().join()
+  return isShifted ? matches(before.map(keyOfAnyLine), now.map(keyOfAnyLine)) : matches(old, is)
+}
 
 interface Step {
   anim: SlideAnimation
@@ -45,7 +53,7 @@ export function changedTiming(timing: XmlElement, moved: MovedSlide): ChangedTim
   const effects = readEffects(timing, elsByShape).filter(({ shape }) => isThere(shape))
   const read = effects.flatMap(effect => effect.anims.map(anim => ({ effect, anim })))
   const keys = before.length === read.length ? before : read.map(({ anim }) => anim)
-  const found = matches(keys.map(keyFor), now.map(keyFor))
+  const found = samePairs(keys, now)
   const pairs = new Map(found.map(([was, is]) => [is, was]))
   // One effect moves all that its object became, as long as that moves together.
   const moves = new Map<ReadEffect, SlideAnimation[]>()
@@ -121,8 +129,11 @@ export function changedTiming(timing: XmlElement, moved: MovedSlide): ChangedTim
   return { xml: withBuilds(xml, children(child(timing, 'bldLst')).map(xmlOf)), isPoorer }
 }
 
-/** At another moment, where it was given one. */
-function timed(xml: string, { start, delay }: SlideAnimation, effect: ReadEffect): string {
+/** At another moment, where it was given one, and for the lines where they stand now. */
+function timed(source: string, { start, delay, points }: SlideAnimation, effect: ReadEffect): string {
+  const xml = points
+    ? source.replace(/(<p:pRg\b[^>]*?\bst=")\d+("[^>]*?\bend=")\d+/g, `$1${points[0]}$2${points[1]}`)
+    : source
   const head = /^<[^>]*>/.exec(xml)![0]
   const rest = xml.slice(head.length)
   const moved =

@@ -217,6 +217,22 @@ const scheme = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:s
 const withParts = (parts: Record<string, string>) =>
   writeArchive(before.names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })))
 
+test('effects of single lines follow them into the file, and stay the same effects', async () => {
+  const { archive } = await changed(FILE, deck => {
+    const slide = deck.all()[0]
+    const el = slide.els.find(({ text }) => plainText(text).includes('Second'))!
+    const [list] = el.text!.content!
+    const [first, ...others] = list.content!
+    const added = { ...first, content: textOf(['New']).content }
+    const content = [{ ...list, content: [first, added, ...others] }]
+    deck.updateEl(slide.id, el.id, { text: { ...el.text!, content } })
+  })
+  const xml = archive.text('ppt/slide.xml')!
+  expect(xml).toMatch(/First.*New.*Second/s)
+  const [sequence] = xml.match(/<p:seq\b.*<\/p:seq>/s)!
+  expect(sequence.match(/<p:pRg[^>]*>/g)).toEqual(['<p:pRg st="0" end="1"/>', '<p:pRg st="2" end="2"/>'])
+})
+
 test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
   const effect = (spid: number, start: string, how: string) =>
     `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`
