@@ -129,6 +129,7 @@ export class DocumentFile {
 
   /** Where this screen has saved before, without a question; else where the user says. */
   async save(writing: FileWriting): Promise<SaveEnd> {
+    await this.#saving // pressed twice, the second one knows the file only when the first has ended
     return this.#last ? this.saveTo(this.#last, writing) : this.saveAs(writing)
   }
 
