@@ -1,7 +1,7 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
 import { isSameRecord } from '../../../../office'
-import { cellName, key, unkey } from '../../../model/address'
+import { cellName, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
   type CellRange,
@@ -234,6 +234,24 @@ export class SheetCells {
       }
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
       this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
+    }
+  }
+
+  /** Formulas that fill other cells than in the file are written with all of those. */
+  fill(blocks: readonly CellRange[], stored: readonly StoredResult[]): void {
+    if (!blocks.length) return
+    const known = new Map(stored.map(result => [result.place, result]))
+    for (const range of blocks) {
+      const { top, left, bottom, right } = range
+      const before = known.get(top * MAX_COLS + left)?.block
+      let isSame = !!before && sameRange(before, range)
+      for (let r = top; r <= bottom && isSame; r++)
+        for (let c = left; c <= right; c++) isSame &&= known.has(r * MAX_COLS + c)
+      if (isSame) continue
+      for (let r = top; r <= bottom; r++)
+        for (let c = left; c <= right; c++)
+          if (!this.rows.get(r)?.cells.has(c))
+            this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c))
     }
   }
 

@@ -12,7 +12,7 @@ import { shiftCells } from '../../../model/positions'
 import type { CellRecord, CondRule } from '../../../model/records'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
-import { savedAfter, snapshotFor } from '../../../testing/savedFiles'
+import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
 import { readDodoGrid, writeDodoGrid } from '../../native'
 import { readXlsx } from '..'
 import { savedXlsx } from '.'
@@ -182,6 +182,19 @@ describe('results', () => {
         ['A1=1', '1', 'b'],
       ),
     )
+  })
+
+  test('stand in all cells that a formula fills, also when those become more or fewer', async () => {
+    const column = (after: SavedFile['after']) =>
+      [...after.text(SHEET)!.matchAll(/<c r="(B\d)"[^>]*>(?:<f[^>]*ref="([^"]*)".*?<\/f>)?<v>([^<]*)/g)].map(
+        ([, name, ref, value]) => [name, ref ?? '', value].join(' '),
+      )
+    const first = await savedAfter(sheetWith(), set('B1', { f: '=SEQUENCE(A1+1)' }))
+    expect(column(first.after)).toEqual(['B1 B1:B2 1', 'B2  2'])
+    const more = await savedAfter(first.bytes, set('A1', { v: 2 }))
+    expect(column(more.after)).toEqual(['B1 B1:B3 1', 'B2  2', 'B3  3'])
+    const fewer = await savedAfter(more.bytes, set('A1', { v: 1 }))
+    expect([column(fewer.after), fewer.isOriginal]).toEqual([['B1 B1:B2 1', 'B2  2'], true])
   })
 
   test('stay as they are where only the moment, or another program, makes them others', async () => {

@@ -167,6 +167,8 @@ export interface StoredResult {
   shared?: string
   isFirst: boolean
   hasFormula: boolean
+  /** The cells that its formula fills. */
+  block?: CellRange
 }
 
 export function storedValue({ type, text }: StoredResult): CellValue {
@@ -217,7 +219,7 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
         current.isFirst = ref !== undefined
       } else if (ref && (kind === 'array' || kind === 'dataTable')) {
         const block = parseRange(ref)
-        if (block) blocks.push(block)
+        if (block) blocks.push((current.block = block))
       }
     } else if (name === 'v') isValue = true
   }

@@ -198,13 +198,12 @@ export class SheetPatch {
     cells.uncover(this.otherMerges())
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
-    if (sheet.results.length)
-      cells.follow(
-        this.storedResults(source),
-        this.staysStored(hasOtherValues),
-        then.hasMoved,
-        hasOtherValues,
-      )
+    if (sheet.results.length) {
+      const results = this.storedResults(source)
+      const blocks = sheet.spills.map(({ range }) => range)
+      cells.fill(blocks, results)
+      cells.follow(results, this.staysStored(hasOtherValues), then.hasMoved, hasOtherValues)
+    }
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
