@@ -382,3 +382,34 @@ test('the copy of a formula that a protected sheet hides holds its result', () =
   book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
   expect(copied()).toEqual([{ v: 42, s }, { f: '=1+1' }])
 })
+
+test('cells arrive with their conditional colours, in one rule where the same one is there or right beside', () => {
+  const { book, sheet } = bookOf([
+    ['N', 1],
+    ['M', 2],
+    ['N', 3],
+  ])
+  const other = book.sheet(book.addSheet('Other'))!
+  const late = { id: 'n', kind: 'formula', a: '=$A1="N"', range: parseRange('A1:B3')! } as const
+  const bars = { id: 'b', kind: 'bars', range: parseRange('B1:B3')! } as const
+  book.setSheet(sheet.id, { cond: [late, bars] })
+  const paste = (from: string, on: typeof sheet, to: string, mode?: 'values') =>
+    pasteClip(book, calc, copyRange(sheet, calc, parseRange(from)!, false), on, parseRange(to)!, mode)
+  const rules = (on: typeof sheet) =>
+    on.field('cond')?.map(({ kind, a, range }) => [kind, a, rangeName(range)])
+  paste('A1:B3', other, 'A5', 'values')
+  expect(rules(other)).toBeUndefined()
+  paste('A1:B2', other, 'A5')
+  expect(rules(other)).toEqual([['formula', '=$A5="N"', 'A5:B6']])
+  paste('A1:B3', other, 'A7')
+  expect(rules(other)).toEqual([
+    ['formula', '=$A5="N"', 'A5:B9'],
+    ['bars', undefined, 'B7:B9'],
+  ])
+  paste('A1:B1', sheet, 'A4')
+  paste('A1:B1', sheet, 'A2')
+  expect(rules(sheet)).toEqual([
+    ['formula', '=$A1="N"', 'A1:B4'],
+    ['bars', undefined, 'B1:B4'],
+  ])
+})

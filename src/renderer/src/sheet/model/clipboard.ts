@@ -3,6 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
+import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { cellLooks } from './looks'
@@ -292,6 +293,7 @@ export function pasteClip(
     book.transact(() => {
       book.setAllowedCells(writes)
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
+      if (isBlock && (mode === 'all' || mode === 'formats')) pasteColours(book, source, clip, sheet, target)
     })
     return target
   }
@@ -301,8 +303,15 @@ export function pasteClip(
     if (!book.setCells(...cleared, writes)) return null
     if (move) followBlock(book, sheet, target, move)
     if (isWhole) pasteMerges(book, source, clip, sheet, target)
+    if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
     return target
   })
+}
+
+function pasteColours(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
+  if (!source.sheet || !actionAllowed(sheet, 'formatCells')) return
+  const { rows, range } = clip
+  pasteCond(book, source.sheet, { rows, left: range.left, width: source.width }, sheet, target)
 }
 
 /** Each copy of the clip gets its merged areas; those of a cut go from where they were. */
@@ -396,6 +405,7 @@ const OPERATIONS: Readonly<Record<string, (x: number, y: number) => number>> = {
   mul: (x, y) => x * y,
   div: (x, y) => x / y,
 }
+const LOOKS = new Set<PasteOptions['what']>(['all', 'noBorders', 'formats'])
 const CALCULATED = new Set<PasteOptions['what']>(['all', 'values', 'formulas', 'valuesNumbers'])
 
 export function pasteSpecial(
@@ -431,6 +441,9 @@ export function pasteSpecial(
     book.setAllowedCells(writes)
     if (source.sheet && options.what === 'widths')
       pasteWidths(book, source, clip, sheet, target, options.transpose)
+    const isBlock = rows.length === target.bottom - target.top + 1
+    if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
+      pasteColours(book, source, clip, sheet, target)
     if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
   })
   return target

@@ -1,0 +1,75 @@
+// Copied colours: conditional formats go along with the cells that are pasted.
+
+import { cellCount, inRange, overlaps, union } from './address'
+import { condRuleOn } from './anchoredRules'
+import { newId } from './ids'
+import { sameValue } from './plain'
+import type { CellRange, CondKind, CondRule } from './records'
+import type { Sheet, Workbook } from './workbook'
+
+/** Those that compare the cells of their range: over a part of it they would say something else. */
+const COMPARING = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
+
+const holds = (outer: CellRange, { top, left, bottom, right }: CellRange) =>
+  inRange(outer, top, left) && inRange(outer, bottom, right)
+
+/** Whether two ranges make up one without a gap. */
+function joins(a: CellRange, b: CellRange): boolean {
+  const isColumn = a.left === b.left && a.right === b.right
+  const isRow = a.top === b.top && a.bottom === b.bottom
+  const grown = { top: a.top - 1, left: a.left - 1, bottom: a.bottom + 1, right: a.right + 1 }
+  return (isColumn || isRow) && overlaps(grown, b)
+}
+
+const isSameTest = (a: CondRule, b: CondRule): boolean =>
+  sameValue({ ...condRuleOn(a, b.range), id: '' }, { ...b, id: '' })
+
+/** Adds a rule over `range`, or lets the same one that stands there, or right beside it, reach over it. */
+function withRule(
+  rules: readonly CondRule[],
+  rule: CondRule,
+  range: CellRange,
+  isWhole: boolean,
+): CondRule[] {
+  const copy = condRuleOn(rule, range)
+  const same = rules.filter(other => isSameTest(other, copy))
+  if (same.some(other => holds(other.range, range))) return [...rules]
+  const near = same.find(other => joins(other.range, range))
+  if (near) return rules.map(other => (other === near ? condRuleOn(near, union(near.range, range)) : other))
+  return isWhole || !COMPARING.has(rule.kind) ? [...rules, { ...copy, id: newId() }] : [...rules]
+}
+
+/**
+ * `rows` are those of the source that were copied, from the column `left` on; `target` holds them, and their `width`
+ * columns, once or more often.
+ */
+export function pasteCond(
+  book: Workbook,
+  from: Sheet,
+  { rows, left, width }: { rows: readonly number[]; left: number; width: number },
+  sheet: Sheet,
+  target: CellRange,
+): void {
+  const before = sheet.field('cond') ?? []
+  let rules = [...before]
+  for (const rule of from.field('cond') ?? []) {
+    const { range } = rule
+    const first = rows.findIndex(r => r >= range.top && r <= range.bottom)
+    const last = rows.findLastIndex(r => r >= range.top && r <= range.bottom)
+    const [start, end] = [Math.max(0, range.left - left), Math.min(width - 1, range.right - left)]
+    if (first < 0 || start > end) continue
+    const copied = { top: first, left: start, bottom: last, right: end }
+    const isWhole = cellCount(copied) === cellCount(range)
+    if (cellCount(copied) === rows.length * width) {
+      rules = withRule(rules, rule, { ...target }, isWhole)
+      continue
+    }
+    for (let r = target.top; r + last <= target.bottom; r += rows.length) {
+      for (let c = target.left; c + end <= target.right; c += width) {
+        const area = { top: r + first, left: c + start, bottom: r + last, right: c + end }
+        rules = withRule(rules, rule, area, isWhole)
+      }
+    }
+  }
+  if (!sameValue(rules, before)) book.setSheet(sheet.id, { cond: rules })
+}
