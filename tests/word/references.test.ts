@@ -301,4 +301,5 @@ test('words that may be hyphenated reach a PDF with all their letters', async ()
   await page.locator('.soft-hyphen').first().waitFor({ state: 'attached' })
   const [printed] = await printedPages('hyphens.pdf')
   expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replaceAll(' ', ''))
+  expect(printed).not.toMatch(/\u00ad(?!-?\s*\n)/) // within a line, the word could not be found
 })

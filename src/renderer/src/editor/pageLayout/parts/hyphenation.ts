@@ -80,6 +80,13 @@ export function hyphenWidgets(doc: PmNode, { mode, caps }: HyphenationSettings):
   return mode === 'auto' ? makeDecorations(doc, block => hyphensIn(block, caps)) : DecorationSet.empty
 }
 
+/** On paper only those that end a line are drawn: a word with others in it could not be found in a PDF. */
+function markIdle(root: HTMLElement): void {
+  const hyphens = [...root.querySelectorAll('.soft-hyphen')]
+  const idle = hyphens.map(hyphen => hyphen.getBoundingClientRect().width === 0)
+  hyphens.forEach((hyphen, i) => void hyphen.classList.toggle('is-idle', idle[i]))
+}
+
 interface HyphenState {
   settings: HyphenationSettings
   set: DecorationSet
@@ -110,6 +117,11 @@ export const Hyphenation = Extension.create({
           },
         },
         props: { decorations: state => key.getState(state)?.set },
+        view: ({ dom }) => {
+          const mark = () => markIdle(dom)
+          window.addEventListener('beforeprint', mark)
+          return { destroy: () => window.removeEventListener('beforeprint', mark) }
+        },
       }),
     ]
   },
