@@ -111,6 +111,26 @@ test('replaced text is nowhere in the file, wherever it stood', async () => {
   expect(holds(saved.path, 'Zanzibar')).toBe(false)
 })
 
+test('a value that a form was filled with is corrected on the page and in its field', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  page.drawText('Name', { x: 40, y: 205, size: 12, font })
+  const field = doc.getForm().createTextField('name')
+  field.setText('Zanzibar')
+  field.addToPage(page, { x: 90, y: 200, width: 200, height: 20 })
+  const path = join(bench.folder, 'form.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  await bench.call('editWord', 'محمد', 'Zanzibar')
+  const saved = await bench.save('form-saved.pdf')
+  expect(holds(saved.path, 'Zanzibar')).toBe(false)
+  const form = (await PDFDocument.load(readFileSync(saved.path))).getForm()
+  expect(form.getTextField('name').getText()).toBe('محمد')
+  await bench.open(saved.path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual(['Name', 'محمد'])
+})
+
 test('words under a scan can only be covered, and that is counted', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage([400, 300])

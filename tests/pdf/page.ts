@@ -43,7 +43,7 @@ export async function open(address: string, password?: string): Promise<Opened> 
   } catch (error) {
     return { pages: 0, editable: 0, error: String(error) }
   }
-  return { pages: shown.pdf.numPages, editable: await work('canEdit', [data]) }
+  return { pages: shown.pdf.numPages, editable: (await work('examine', [data])).pages }
 }
 
 async function drawn(index: number) {

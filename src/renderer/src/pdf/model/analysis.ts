@@ -7,9 +7,9 @@ import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf } from './families'
-import { type Box, boundsUnder, holds, type Matrix, multiply, type Point } from './geometry'
+import { type Box, boundsUnder, holds, type Matrix, multiply, type PdfRect, type Point } from './geometry'
 import { drawnText, groupLines, type Line } from './lines'
-import { type PageFont, readDrawing } from './operations'
+import { type Glyph, type PageFont, readDrawing } from './operations'
 import { type Raised, raisedIn } from './raised'
 
 export interface TextBlock extends Box {
@@ -28,7 +28,8 @@ export interface TextBlock extends Box {
   words: Word[] // in reading order
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   drawn: number // its place in drawing order
-  cell?: Box // of a ruled table
+  cell?: Box // of a ruled table, or the form's field that it is the value of
+  field?: string // the text as it stands in that field
 }
 
 export interface ImageBlock extends Box {
@@ -130,24 +131,32 @@ export async function analyzePage(
   const clusters = clustersOf(shown, held.length === spans.length ? held : [])
   const lines = groupLines(clusters, [...rules, ...borders])
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
-  const isRtlAround = directionAround(lines)
+  const annotations = await page.getAnnotations()
+  const values = linesOfValues(annotations, drawing.annotations)
+  const isRtlAround = directionAround([...lines, ...values.keys()])
   const drawn = lines.map(drawnText)
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
-  const texts = lines
+  const texts = [...lines, ...values.keys()]
     .flatMap(line => {
       const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
       const block = blockOf(line, isRtl, isMadeBold)
       const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
-      return block
-        ? [{ ...block, drawn: own.reduce((first, place) => Math.min(first, place), Infinity) }]
-        : []
+      if (!block) return []
+      const value = values.get(line)
+      if (value) {
+        const { isOnly, text, rect } = value
+        const isTold = isOnly || text.includes(block.text)
+        return isTold ? [{ ...block, drawn: Infinity, field: block.text, cell: shownRect(page, rect) }] : []
+      }
+      const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
+      return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
     })
-    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block, cell: cellAround(block, rules, levels) }))
+    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
   return {
     texts,
     hidden,
-    fields: await fieldsOf(page),
+    fields: fieldsOf(page, annotations),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
@@ -155,13 +164,37 @@ export async function analyzePage(
   }
 }
 
-async function fieldsOf(page: PDFPageProxy): Promise<FormField[]> {
+function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
   const toPage = page.getViewport({ scale: 1 }).transform as unknown as Matrix
-  const fields = (await page.getAnnotations()).filter(isField)
-  return fields.map(({ rect, alternativeText, fieldName }) => {
-    const [x0, y0, x1, y1] = boundsUnder(toPage, rect)
-    return { x: x0, y: y0, w: x1 - x0, h: y1 - y0, name: alternativeText || fieldName || '' }
-  })
+  const [x0, y0, x1, y1] = boundsUnder(toPage, rect)
+  return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 }
+}
+
+const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]): FormField[] =>
+  annotations.filter(isField).map(({ rect, alternativeText, fieldName }) => ({
+    ...shownRect(page, rect),
+    name: alternativeText || fieldName || '',
+  }))
+
+interface FieldValue {
+  text: string
+  rect: PdfRect
+  isOnly: boolean // the field shows one line
+}
+
+/** What the fields of a form were filled with. Letters in boxes of their own are no line. */
+function linesOfValues(
+  annotations: readonly any[],
+  drawn: ReadonlyMap<string, Glyph[]>,
+): Map<Line, FieldValue> {
+  const values = new Map<Line, FieldValue>()
+  for (const { id, subtype, fieldType, combo, comb, password, fieldValue, rect } of annotations) {
+    if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || comb || password) continue
+    const text = [fieldValue ?? ''].flat().join(' ')
+    const lines = text ? groupLines(clustersOf(drawn.get(id) ?? [], [])) : []
+    for (const line of lines) values.set(line, { text, rect, isOnly: lines.length === 1 })
+  }
+  return values
 }
 
 const isField = ({ subtype, fieldType, pushButton, readOnly }: Record<string, unknown>) =>
@@ -172,7 +205,7 @@ function blockOf(
   line: Line,
   isRtlAround: boolean,
   isMadeBold: (font: PageFont) => boolean,
-): Omit<TextBlock, 'id' | 'drawn'> | undefined {
+): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'field'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
   const reading = readLine(clusters, isRtlAround)

@@ -22,6 +22,7 @@ export interface TextEdit extends EditBase {
   family: string
   families?: Families
   raised?: readonly Raised[]
+  field?: string // the old line, where it is the value of a form's field
   bold: boolean
   italic: boolean
   rtl: boolean // anchored by its right edge, else by its left one

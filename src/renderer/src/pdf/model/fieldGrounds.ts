@@ -9,17 +9,17 @@ import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, resolved
 import { compressed } from './rewriter'
 import { copyOf, matrixText, pdfNameText } from './writing'
 
-const CODING = ['Length', 'Filter', 'DecodeParms'].map(key)
+export const CODING = ['Length', 'Filter', 'DecodeParms'].map(key)
 const GROUND_COLORS = ['BG', 'BC'].map(key)
 const FILLS = /(^|\s)([fFbB]\*?|sh|Do)(?=\s|$)/
 /** A field's own text stands behind it. */
-const OWN_TEXT = '/Tx BMC'
+export const OWN_TEXT = '/Tx BMC'
 
 const PAINTS = /(^|\s)(?:[fFbB]\*?|[sS])(?=\s|$)/g
 const CALLS = /(^|\s)\/\S+\s+(?:sh|Do)(?=\s|$)/g
 
 /** How many states are saved in the content and not restored in it. */
-const openStates = (content: string) =>
+export const openStates = (content: string) =>
   (content.match(/(?<!\S)q(?!\S)/g)?.length ?? 0) - (content.match(/(?<!\S)Q(?!\S)/g)?.length ?? 0)
 
 /** With its states and clips, which what follows stands in. */
@@ -30,7 +30,7 @@ interface Look {
   state?: string // of a button: the name under which the look stands
 }
 
-function lookOf(context: PDFContext, field: PDFDict): Look | undefined {
+export function lookOf(context: PDFContext, field: PDFDict): Look | undefined {
   const looks = resolved(context, dictIn(context, field, 'AP')?.get(key('N')))
   if (looks instanceof PDFStream) return { stream: looks }
   const state = nameOf(context, field.get(key('AS'))) ?? 'Off'
@@ -49,7 +49,7 @@ const liesOver = (a: PdfRect, b: PdfRect) =>
   a[0] + PLAY < b[2] && b[0] + PLAY < a[2] && a[1] + PLAY < b[3] && b[1] + PLAY < a[3]
 
 /** From the look's own box to where the field stands. */
-function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y1]: PdfRect): Matrix {
+export function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y1]: PdfRect): Matrix {
   const box = (numbersIn(context, dict, 'BBox') ?? [0, 0, x1 - x0, y1 - y0]) as unknown as PdfRect
   const own = (numbersIn(context, dict, 'Matrix') ?? IDENTITY) as unknown as Matrix
   const [left, bottom, right, top] = boundsUnder(own, box)

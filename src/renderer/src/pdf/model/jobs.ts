@@ -15,10 +15,17 @@ import {
   rotatePages,
 } from './pages'
 import { type SaveHelp, savePdf } from './save'
+import { isSigned } from './signed'
 
 export interface NamedPicture {
   name: string
   data: Blob
+}
+
+export interface Examined {
+  pages: number // that can be rewritten; 0 for files that are only read
+  isSigned: boolean // by a certificate
+  isEncrypted: boolean
 }
 
 export interface JobHelp extends SaveHelp {
@@ -36,13 +43,13 @@ async function* readAll<From, To>(
 }
 
 export const JOBS = {
-  /** How many pages can be rewritten; 0 for files that are only read. */
-  canEdit: async (_help: JobHelp, data: Blob) => {
+  examine: async (_help: JobHelp, data: Blob): Promise<Examined> => {
     try {
-      return pagesOf(await openDocument(await read(data))).length
+      const doc = await openDocument(await read(data))
+      return { pages: pagesOf(doc).length, isSigned: isSigned(doc), isEncrypted: false }
     } catch (error) {
       console.info('[pdf] read only:', error)
-      return 0
+      return { pages: 0, isSigned: false, isEncrypted: /encrypted/i.test(String(error)) }
     }
   },
   actualTexts: async (_help: JobHelp, data: Blob, first: number, count: number) =>

@@ -33,6 +33,8 @@ export const OPERATIONS = {
   paintFormXObjectEnd: 75,
   beginGroup: 76,
   endGroup: 77,
+  beginAnnotation: 80,
+  endAnnotation: 81,
   paintImageXObject: 85,
   paintInlineImageXObject: 86,
   constructPath: 91,
@@ -89,6 +91,8 @@ export interface PageDrawing {
   hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
   spans: string[]
+  /** What is drawn in form fields and other annotations, by their number in the file. */
+  annotations: Map<string, Glyph[]>
 }
 
 interface State {
@@ -117,7 +121,7 @@ export interface Layers {
   isVisible: (group: unknown) => boolean
 }
 
-const NO_ANNOTATIONS = 0
+const WITH_ANNOTATIONS = 1
 const MAX_SLANT = 0.01
 const GLYPH_UNIT = 0.001
 const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
@@ -135,10 +139,21 @@ const matrixOf = (values: ArrayLike<number>) => Array.from(values) as unknown as
 
 /** The page must have been drawn once: only then are its fonts known. What hidden layers hold is not listed. */
 export async function readDrawing(page: PDFPageProxy, layers: Layers): Promise<PageDrawing> {
-  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: NO_ANNOTATIONS })
-  const walk = new Walk(page, layers)
-  for (const [i, code] of fnArray.entries()) walk.step(code, argsArray[i] ?? [])
-  return walk.drawing
+  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: WITH_ANNOTATIONS })
+  const whole = new Walk(page, layers)
+  let walk = whole
+  for (const [i, code] of fnArray.entries()) {
+    const operands = argsArray[i] ?? []
+    if (code === OPERATIONS.beginAnnotation) {
+      const [id, , transform, matrix] = operands
+      walk = new Walk(page, layers)
+      walk.step(OPERATIONS.transform, transform)
+      walk.step(OPERATIONS.transform, matrix)
+      whole.drawing.annotations.set(id, walk.drawing.glyphs)
+    } else if (code === OPERATIONS.endAnnotation) walk = whole
+    else walk.step(code, operands)
+  }
+  return whole.drawing
 }
 
 /** The upright and level lines that a path consists of. A filled one counts when it is as thin as a stroke. */
@@ -187,6 +202,7 @@ class Walk {
     fills: [],
     hidden: [],
     spans: [],
+    annotations: new Map(),
   }
   private state: State
   private readonly saved: State[] = []

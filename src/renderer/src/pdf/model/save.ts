@@ -8,6 +8,7 @@ import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
 import { lowerGrounds } from './fieldGrounds'
+import { correctField, type PrintedText } from './fieldValues'
 import { type Box, grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { key } from './objects'
 import { type OverlayPart, overlayHtml } from './overlay'
@@ -39,6 +40,7 @@ interface EditedPage {
   images: ImageEdit[]
   texts: TextEdit[]
   stamps: StampEdit[]
+  values: (TextEdit & { pdfRect: PdfRect })[] // of form fields
   report: ContentReport
 }
 
@@ -65,7 +67,9 @@ export async function savePdf(
     const leaf = leaves[index]
     if (!leaf) continue
     const own = edits.filter(edit => edit.page === index)
-    const texts = own.filter(edit => edit.kind === 'text')
+    const written = own.filter(edit => edit.kind === 'text')
+    const texts = written.filter(edit => edit.field === undefined)
+    const values = written.filter(edit => edit.field !== undefined) as EditedPage['values']
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(edit => !asksNothing(edit))
     const box = boxOf(context, leaf.dict)
@@ -80,12 +84,20 @@ export async function savePdf(
       })),
     })
     const stamps = own.filter(edit => edit.kind === 'stamp')
-    pages.push({ index, leaf, box, erasing, images, texts, stamps, report })
+    pages.push({ index, leaf, box, erasing, images, texts, stamps, values, report })
   }
 
   const covered: number[] = []
   const left = await textLeft(doc, pages, help)
   for (const page of pages) {
+    const { width, height } = page.box
+    for (const edit of page.values) {
+      const html = edit.text.trim() && overlayHtml([{ kind: 'text', edit }], width, height)
+      const printed = html
+        ? await printedForm(context, page, await help.print(html, width, height))
+        : undefined
+      correctField(doc, page.leaf, edit, printed)
+    }
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     if (!parts.length) continue
@@ -94,9 +106,12 @@ export async function savePdf(
       page.leaf,
       parts.map(part => toPdfRect(page.box, part.kind === 'text' ? spanOf(part.edit) : part.box)),
     )
-    const { width, height } = page.box
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
-    await drawOverlay(context, page, printed)
+    const { ref, place } = await printedForm(context, page, printed)
+    drawOver(context, page.leaf.dict, resources => {
+      const name = resources.add('XObject', 'QV', 'O', ref)
+      return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+    })
   }
   return { bytes: await writeDocument(doc), covered }
 }
@@ -155,11 +170,11 @@ async function partsOf(
   return parts
 }
 
-async function drawOverlay(
+async function printedForm(
   context: PDFContext,
-  { leaf, box }: EditedPage,
+  { box }: EditedPage,
   printed: Uint8Array,
-): Promise<void> {
+): Promise<PrintedText> {
   const overlay = await openDocument(printed)
   const [page] = pagesOf(overlay)
   const { rect } = boxOf(overlay.context, page!.dict)
@@ -168,9 +183,5 @@ async function drawOverlay(
   const copied = resources && new Copier(overlay.context, context).copy(resources)
   if (copied) form.set(key('Resources'), copied)
   const ref = compressed(context, withActualTextOnly(contentText(overlay.context, page!.dict)), form)
-  const place = multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box))
-  drawOver(context, leaf.dict, resources => {
-    const name = resources.add('XObject', 'QV', 'O', ref)
-    return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
-  })
+  return { ref, place: multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box)) }
 }

@@ -89,8 +89,11 @@ export function EditLayer(props: EditLayerProps) {
       wanted.current = key
       return choose(key)
     }
-    const field = isKey && emptyField(blocks.fields, edits.filter(isNewText))
-    text.open(field ? newTextIn(index, field) : newTextAt(index, x, y))
+    const values = blocks.texts.flatMap(({ block }) => (block.field === undefined ? [] : block))
+    const field = isKey && emptyField(blocks.fields, [...edits.filter(isNewText), ...values])
+    const clicked = fieldOf(blocks.fields, { x, y, w: 0, h: 0 })
+    const value = !isKey && clicked && text.valueIn(clicked)
+    text.open(field ? newTextIn(index, field) : value || newTextAt(index, x, y))
     props.onAddedText()
   }
 
@@ -176,7 +179,9 @@ export function EditLayer(props: EditLayerProps) {
         <TextEditor
           key={editing.key}
           edit={editing}
-          label={editing.cover ? undefined : fieldOf(blocks.fields, editing)?.name}
+          label={
+            editing.cover && editing.field === undefined ? undefined : fieldOf(blocks.fields, editing)?.name
+          }
           pageWidth={width}
           onTyping={text.keep}
           onDone={text.finish}

@@ -1,6 +1,14 @@
 // The dialog in which a signature is drawn or typed.
 
-import { type MouseEvent, type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { tr, trAs, trWith } from '../../i18n'
 import { Frame, Swatch } from '../../ui'
 import type { StampPicture } from '../model/edits'
@@ -157,6 +165,16 @@ function Pad({ pad, ink, onInk }: PadProps) {
     },
     [pad],
   )
+
+  // What is drawn already takes the ink that is chosen later.
+  useEffect(() => {
+    const context = pad.current?.getContext('2d')
+    if (!context) return
+    context.globalCompositeOperation = 'source-in'
+    context.fillStyle = ink
+    context.fillRect(0, 0, PAD_W, PAD_H)
+    context.globalCompositeOperation = 'source-over'
+  }, [pad, ink])
 
   const place = (event: PointerEvent): readonly [number, number] => {
     const { left, top } = event.currentTarget.getBoundingClientRect()

@@ -6,7 +6,7 @@ import { editOf, isNewText, type TextEdit } from '../model/edits'
 import type { PdfRect } from '../model/geometry'
 import { fieldOf, newTextIn } from '../model/newText'
 import { clampBox } from '../model/placing'
-import type { DrawnPage } from './blockEdits'
+import { type DrawnPage, textEditOf } from './blockEdits'
 import { keptInColumn, keptOnPage } from './keptOnPage'
 import { hasMissingLetters } from './missingLetters'
 import type { PdfPageProps } from './PdfPage'
@@ -44,17 +44,28 @@ export function useTextEditing(props: EditingProps) {
   const blockOf = (edit: TextEdit) =>
     texts.find(({ rect }) => edit.pdfRect && editOf([edit], 'text', index, rect))?.block
 
+  /** The value that a form's field has on the page, open to be corrected. */
+  const valueIn = (field: FormField): TextEdit | undefined => {
+    const value = texts.find(({ block }) => block.field !== undefined && fieldOf([field], block))
+    return (
+      value && (editOf(edits, 'text', index, value.rect) ?? textEditOf(value.block, value.rect, drawnPage()))
+    )
+  }
+
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
     const at = fields.indexOf(fieldOf(fields, editing ?? final)!)
-    const next = !final.cover && after && after !== 'line' && fields[at + (after === 'next' ? 1 : -1)]
+    const isInField = !final.cover || final.field !== undefined
+    const next = isInField && after && after !== 'line' && fields[at + (after === 'next' ? 1 : -1)]
     const written = next ? edits.filter(isNewText).find(edit => fieldOf([next], edit)) : undefined
-    open(next ? (written ?? newTextIn(index, next)) : null)
+    open(next ? (written ?? valueIn(next) ?? newTextIn(index, next)) : null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
-    if (isEmpty && !edits.some(edit => edit.key === final.key)) return
-    if (isUntouched || isEmpty) return apply(final.key, null)
+    const known = edits.find(edit => edit.key === final.key)
+    if (isUntouched || isEmpty) return known && apply(final.key, null)
+    if (known?.kind === 'text' && known.text === final.text && known.x === final.x && known.y === final.y)
+      return
     // Refused typing comes back to be put right. Left as it is once more, it is given up.
     const isTyped = final.text !== editing?.text
     const others = texts.flatMap(({ block: other }) => (other === block ? [] : other))
@@ -70,7 +81,7 @@ export function useTextEditing(props: EditingProps) {
   }
   const move = (dx: number, dy: number) =>
     open(known => known && clampBox({ ...known, x: known.x + dx, y: known.y + dy }, { width, height }))
-  return { editing, open, put, keep, finish, cancel, move }
+  return { editing, open, put, keep, finish, cancel, move, valueIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>

@@ -119,6 +119,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     const isOpen = editing?.pdfRect && editOf([editing], 'text', index, rect)
     if (isOpen || !(edit || interactive)) return []
     const thing = textThing(block.id, edit ?? block, () => edit ?? textEditOf(block, rect, drawnPage()))
+    if (block.field !== undefined) thing.put = undefined // it stays in its field
     return [{ thing, line: edit ?? block }]
   })
   const newTexts = edits

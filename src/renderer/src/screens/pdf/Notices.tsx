@@ -6,6 +6,7 @@ import { Icon } from '../../ui'
 
 interface NoticesProps {
   canEdit: boolean | null // null: not known yet
+  isEncrypted: boolean
   contents: readonly PageContent[] // of the pages seen so far
   notErased: number
   mode: PdfMode
@@ -18,6 +19,11 @@ const EDITING = {
 }
 
 const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم انقر داخل الخانة واكتب. ينقلك Tab إلى الخانة التالية.'
+
+const READ_ONLY = {
+  encrypted: 'هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.',
+  other: 'يمكن قراءة هذا الملف فقط: لم نتمكن من تجهيزه للتعديل.',
+}
 
 const NO_TEXT = {
   scanned:
@@ -40,7 +46,7 @@ const KEYS: Readonly<Record<PdfMode, string | null>> = {
 const notErasedText = (count: number) =>
   `تنبيه: ${count} من التعديلات في آخر حفظ لم نتمكن من مسح أصلها من داخل الملف فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`
 
-export function Notices({ canEdit, contents, notErased, mode, placing }: NoticesProps) {
+export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placing }: NoticesProps) {
   const isFixed = contents.length > 0 && contents.every(({ texts }) => !texts.length)
   const tips: Record<PdfMode, string | null> = {
     edit: canEdit ? EDITING[isFixed ? 'pictures' : 'all'] : null,
@@ -49,17 +55,17 @@ export function Notices({ canEdit, contents, notErased, mode, placing }: Notices
     place: placing && PLACING[placing.what],
   }
   const tip = tips[mode]
-  const isProtected = canEdit === false
-  const isForm = !isProtected && mode !== 'place' && contents.some(({ fields }) => fields.length > 0)
+  const isReadOnly = canEdit === false
+  const isForm = !isReadOnly && mode !== 'place' && contents.some(({ fields }) => fields.length > 0)
   return (
     <>
-      {isProtected && (
+      {isReadOnly && (
         <p className="pdf-notice">
-          <Icon name="lock" size={16} />
-          <span>{tr('هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.')}</span>
+          <Icon name={isEncrypted ? 'lock' : 'info'} size={16} />
+          <span>{tr(READ_ONLY[isEncrypted ? 'encrypted' : 'other'])}</span>
         </p>
       )}
-      {!isProtected && isFixed && (
+      {!isReadOnly && isFixed && (
         <p className="pdf-notice">
           <Icon name="info" size={16} />
           <span>{tr(NO_TEXT[contents.some(({ hasText }) => hasText) ? 'fixed' : 'scanned'])}</span>

@@ -61,7 +61,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const field = { name: 'password', label: 'كلمة مرور الملف', type: 'password' } as const
     return (await form(title, [field], 'فتح'))?.password ?? null
   }
-  const { shown, failed, canEdit } = useShownPdf(cur, askPassword)
+  const { shown, failed, access } = useShownPdf(cur, askPassword)
+  const canEdit = access?.canEdit ?? null
   const readOnly = canEdit !== true
   const count = shown?.sizes.length ?? 0
   const version = shown?.rev
@@ -131,7 +132,17 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     toast,
   })
   const { working, canChange } = tools
-  const { save, extract, notErased } = useSaving({ latest, own, saved, tools, baked, info, toast })
+  const { save, extract, notErased } = useSaving({
+    latest,
+    own,
+    saved,
+    tools,
+    isSigned: !!access?.isSigned,
+    baked,
+    confirm,
+    info,
+    toast,
+  })
 
   const undo = () => !working && dispatch({ type: 'undo' })
   const redo = () => !working && dispatch({ type: 'redo' })
@@ -197,6 +208,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       <PageBar tools={tools} count={count} onExtract={extract} />
       <Notices
         canEdit={canEdit}
+        isEncrypted={!!access?.isEncrypted}
         contents={[...contents.values()]}
         notErased={notErased}
         mode={mode}

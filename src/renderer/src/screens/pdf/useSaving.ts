@@ -17,7 +17,9 @@ interface SavingOptions {
   own: ReturnType<typeof useOwnFile>
   saved: SavedState
   tools: PageTools
+  isSigned: boolean // by a certificate, as it was opened
   baked: (snap: PdfSnap) => Promise<Baked>
+  confirm: Dialogs['confirm']
   info: Dialogs['info']
   toast: ShowToast
 }
@@ -27,9 +29,16 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 30))
 
 const choosePath = async (name: string) => bridge?.chooseSavePath(`${name}.pdf`, PDF)
 
-export function useSaving({ latest, own, saved, tools, baked, info, toast }: SavingOptions) {
+const SIGNED = {
+  title: 'ملف موقّع رقميًا',
+  text: 'لن يبقى التوقيع الرقمي في هذا الملف صالحًا بعد حفظ تعديلاتك. احفظها باسم آخر ليبقى الملف الموقّع كما هو.',
+}
+
+export function useSaving(options: SavingOptions) {
+  const { latest, own, saved, tools, isSigned, baked, confirm, info, toast } = options
   const [notErased, setNotErased] = useState(0) // of the last save
   const isSaving = useRef(false)
+  const isTold = useRef(false) // that saving breaks the signature
   const { name } = own.file
 
   const tellSaved = (path: string) => toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
@@ -44,7 +53,11 @@ export function useSaving({ latest, own, saved, tools, baked, info, toast }: Sav
     let path: string | null | undefined
     try {
       await pause()
-      path = await choosePath(bareName(name))
+      const { edits, rev } = latest.current.cur
+      const breaks = isSigned && !isTold.current && (edits.size > 0 || rev !== 0)
+      if (breaks && !(await confirm(SIGNED.title, SIGNED.text, { submit: 'حفظ باسم آخر' }))) return
+      isTold.current ||= breaks
+      path = await choosePath(breaks ? `${bareName(name)} (2)` : bareName(name))
       if (!path) return
       saved.setSaving(true)
       const snap = latest.current.cur

@@ -17,6 +17,14 @@ export interface ShownPdf extends LoadedPdf {
   rev: number
 }
 
+export interface PdfAccess {
+  canEdit: boolean
+  isSigned: boolean
+  isEncrypted: boolean
+}
+
+const UNKNOWN = { pages: 0, isSigned: false, isEncrypted: false }
+
 /** So many are measured before anything shows; until the others are, they count as large as the first. */
 const PAGES_AT_ONCE = 24
 
@@ -57,7 +65,7 @@ const isSame = (a: readonly PageSize[], b: readonly PageSize[]) =>
 export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   const [shown, setShown] = useState<ShownPdf | null>(null)
   const [failed, setFailed] = useState(false)
-  const [canEdit, setCanEdit] = useState<boolean | null>(null) // null: not known yet
+  const [access, setAccess] = useState<PdfAccess | null>(null) // null: not known yet
   const ask = useRef(askPassword)
   useEffect(() => {
     ask.current = askPassword
@@ -82,8 +90,8 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
         )
       if (rev !== 0) return
       // Both must see the same pages, else an edit would land on another one.
-      const editable = await work('canEdit', [data]).catch(() => 0)
-      if (isWanted) setCanEdit(editable === next.pdf.numPages)
+      const { pages, ...found } = await work('examine', [data]).catch(() => UNKNOWN)
+      if (isWanted) setAccess({ ...found, canEdit: pages === next.pdf.numPages })
     }
     open().catch(error => {
       console.warn('[pdf]', error)
@@ -100,5 +108,5 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   }, [shown])
   useEffect(() => () => last.current?.destroy(), [])
 
-  return { shown, failed, canEdit }
+  return { shown, failed, access }
 }
