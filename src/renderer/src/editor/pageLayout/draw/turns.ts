@@ -93,7 +93,8 @@ export function joints({ view, layout }: Pass, pos: number, stretch: string): De
   }
   const parts: Decoration[] = []
   if (ARABIC.test(letters)) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
-  if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto') parts.push(joint('-', -2))
+  if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto')
+    parts.push(joint('-', -2, 'pw-joint pw-hyphen'))
   // Outside the marks of the text, like the page's end: the style sheet finds them side by side.
   if (stretch) parts.push(joint('', -1.5, `pw-joint ${stretch}`, []))
   return parts
