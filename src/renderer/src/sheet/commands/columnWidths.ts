@@ -1,10 +1,10 @@
 // Column widths: whatever a step writes or changes the look of, the columns that nobody has given a width are wide enough
-// for it.
+// for it. Columns that came with a file and had the usual width there grow only for numbers that would show as "###".
 
 import type * as Y from 'yjs'
 import { fontPixels } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
-import { unkey } from '../model/address'
+import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../model/records'
 import { isFilled } from '../model/regions'
@@ -27,6 +27,8 @@ export function measure(text: string, font: string): number {
 /** Letters are narrower than this, in font sizes. */
 const WIDEST_LETTER = 0.65
 const MARGIN = 12
+/** What the grid leaves free beside a number: with less room it shows "###". */
+const LEAST_MARGIN = 6
 
 const mayGrow = (sheet: Sheet, c: number): boolean => {
   const { w, auto, hidden } = sheet.cols.get(String(c)) ?? {}
@@ -51,8 +53,10 @@ function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void 
   const { r, c } = cell
   const { wrap, shrink, rot, ...style } = sheet.cell(r, c)?.s ?? {}
   if (shrink || rot || sheet.mergeAt(r, c)) return
+  const isAsInFile = !!sheet.field('fromFile') && sheet.cols.get(String(c))?.w === undefined
+  if (isAsInFile && typeof ctl.calc.value(sheet, r, c) !== 'number') return
   const text = wholeText(ctl, sheet, cell)
-  const room = sheet.colWidth(c) - MARGIN
+  const room = sheet.colWidth(c) - (isAsInFile ? LEAST_MARGIN : MARGIN)
   if (text.length * fontPixels(style, 1) * WIDEST_LETTER <= room) return
   const need = measure(text, fontOf(style, 1))
   if (need > room) ctl.book.growCol(sheet, c, Math.ceil(need) + MARGIN)
@@ -110,7 +114,7 @@ function widestOf(sheet: Sheet, keys: Iterable<CellKey>): CellPosition[] {
 /** A wide screen, in px. */
 const SCREEN = 2500
 
-/** The formulas on screen, whose results may have changed with the step. */
+/** The formulas on screen. */
 function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetController): CellPosition[] {
   if (!grid) return []
   const { rows, cols } = layoutOf(sheet, filtered)
@@ -129,6 +133,10 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
 export function followWidths(ctl: SheetController): { grow(): void; stop(): void } {
   const { book } = ctl
   const written = new Map<Sheet, Set<CellKey>>()
+  const { sheet: shown } = ctl
+  const results = new Map(formulasInView(ctl).map(({ r, c }) => [key(r, c), ctl.calc.value(shown, r, c)]))
+  const isNew = ({ r, c }: CellPosition) =>
+    ctl.sheet !== shown || results.get(key(r, c)) !== ctl.calc.value(shown, r, c)
   const note = (transaction: Y.Transaction) => noteCells(book, transaction, written)
   book.ydoc.on('afterTransaction', note)
   const stop = () => book.ydoc.off('afterTransaction', note)
@@ -141,7 +149,9 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
         for (const [sheet, keys] of written) {
           for (const cell of widestOf(sheet, keys)) widenFor(ctl, sheet, cell)
         }
-        for (const cell of formulasInView(ctl)) widenFor(ctl, ctl.sheet, cell)
+        const formulas = formulasInView(ctl)
+        const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
+        for (const cell of formulas) if (columns.has(cell.c)) widenFor(ctl, ctl.sheet, cell)
       })
     },
   }

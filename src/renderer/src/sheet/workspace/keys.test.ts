@@ -433,6 +433,18 @@ test('a column that nobody has given a width grows for what a step writes or for
   expect(widths()[0]).toBe(first)
 })
 
+test('a column that came with a file at the usual width grows only for a number that has no room', () => {
+  const { book, sheet, select, keys } = desk([['x', 1]])
+  book.setSheet(sheet.id, { fromFile: { sheet: 0 } })
+  const usual = sheet.colWidth(0)
+  select('A1')
+  keys('0749654541234[Enter]')
+  expect(sheet.cols.size).toBe(0)
+  select('B1')
+  keys('12345678901[Enter]')
+  expect([sheet.colWidth(0), sheet.colWidth(1) > usual]).toEqual([usual, true])
+})
+
 test('arrows move a new chart, which stands beside its whole table, and after Escape the cells again', () => {
   const { cmd, book, sheet, select, keys, active } = desk([
     ['item', 'price', 'sold', 'left'],
