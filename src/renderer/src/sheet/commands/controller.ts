@@ -15,7 +15,7 @@ import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
 import type { CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/undo/memory'
-import type { Sheet, Workbook } from '../model/workbook'
+import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
 import { followWidths } from './columnWidths'
 import type { SheetCommands } from './contract'
 import { type CellEdit, Editing } from './editing'
@@ -121,7 +121,7 @@ export class SheetController {
     readonly lists: SheetLists,
   ) {
     this.calc = new Calc(book)
-    this.#sheet = firstSheet(book)
+    this.#sheet = sheetInFront(book)
     this.#name = this.#sheet.name
     this.state = {
       sheetId: this.#sheet.id,
@@ -250,7 +250,7 @@ export class SheetController {
     const successor = sheet ? null : this.book.sheetByName(this.#name)
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
     else if (successor && !successor.field('hidden')) this.#switchTo(successor)
-    else if (this.book.sheets().length) this.#switchTo(firstSheet(this.book))
+    else if (this.book.sheets().length) this.#switchTo(sheetInFront(this.book))
     else return // the screen ends this controller
     this.#name = this.#sheet.name
     this.refresh()
@@ -475,9 +475,4 @@ export class SheetController {
   returnFocus(): void {
     this.focus.takeBack()
   }
-}
-
-function firstSheet(book: Workbook): Sheet {
-  const sheets = book.sheets()
-  return sheets.find(sheet => !sheet.field('hidden')) ?? sheets[0]
 }

@@ -55,6 +55,7 @@ export function loadBookData(book: Workbook, data: BookData, origin?: string): v
       loadSheet(book, id, record)
       return id
     })
+    book.front = ids[data.front ?? 0]
     if (!props) return
     const mapped = remapSheets(props, text => (/^#\d+$/.test(text) ? ids[Number(text.slice(1))] : undefined))
     for (const name of BOOK_PROPS) {

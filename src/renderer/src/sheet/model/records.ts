@@ -735,4 +735,6 @@ export interface BookSheetData extends Partial<SheetFields> {
 export interface BookData {
   sheets: BookSheetData[]
   props?: BookProps
+  /** The sheet that a file shows first, counted from 0; a workbook that is stored keeps none. */
+  front?: number
 }

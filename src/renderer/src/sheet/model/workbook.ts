@@ -234,6 +234,8 @@ export class Workbook {
   /** The workbook's properties (`BookProps`); never undone. */
   readonly props: Y.Map<any>
   readonly undo: History
+  /** The sheet that this window shows first. */
+  front: string | undefined
   guard: WriteGuard | null = null
   /** Told of cells whose values of this window gave way to those of another device. */
   onOverruled: ((cells: readonly Overruled[]) => void) | null = null
@@ -661,4 +663,11 @@ function copySheet(from: Sheet, to: Sheet): void {
   from.peek('objects')?.forEach(object => {
     to.objects.set(newId(), copyValue(object))
   })
+}
+
+/** What a window shows of a workbook when it opens. */
+export function sheetInFront(book: Workbook): Sheet {
+  const sheets = book.sheets()
+  const seen = sheets.filter(sheet => !sheet.field('hidden'))
+  return seen.find(({ id }) => id === book.front) ?? seen[0] ?? sheets[0]
 }

@@ -99,6 +99,8 @@ async function readParts(
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
   if (!file) return { book, warnings: [] }
+  const front = places.get(Number(attribute(firstIn(workbook, 'bookViews', 'workbookView'), 'activeTab')))
+  if (front) book.front = front
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
   const { carried, left } = carryParts(
     parts.archive,

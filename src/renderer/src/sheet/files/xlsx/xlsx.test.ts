@@ -6,7 +6,7 @@ import { Calc } from '../../calc/calc'
 import { loadBookData } from '../../model/bookData'
 import { layoutOf } from '../../model/layout'
 import type { BookSheetData } from '../../model/records'
-import { Workbook } from '../../model/workbook'
+import { sheetInFront, Workbook } from '../../model/workbook'
 import { snapshotOf } from '../snapshot'
 import { readXlsx } from '.'
 import { headerParts } from './page'
@@ -481,4 +481,20 @@ test('rows and columns without a size have the one that their file gives them, a
   calc.close()
   expect(openArchive(written.bytes).text('xl/worksheets/sheet1.xml')).toContain('defaultRowHeight="15"')
   expect((await readXlsx(written.bytes)).book.sheets[0]).toMatchObject({ rowH: 20, colW: 69 })
+})
+
+test.each([
+  ['1', '', 'Other'],
+  ['0', '', 'ورقة'],
+  ['1', ' state="hidden"', 'ورقة'],
+])('a workbook shows the sheet first that stood in front: tab %s%s', async (active, state, name) => {
+  const file = fileOf({
+    sheet: '',
+    more: {
+      'xl/workbook.xml': `<workbook><bookViews><workbookView activeTab="${active}"/></bookViews><sheets><sheet name="ورقة" r:id="s1"/><sheet name="Other" r:id="s2"${state}/></sheets></workbook>`,
+    },
+  })
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, (await readXlsx(file)).book, 'seed')
+  expect(sheetInFront(book).name).toBe(name)
 })
