@@ -303,3 +303,25 @@ test('words that may be hyphenated reach a PDF with all their letters', async ()
   expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replaceAll(' ', ''))
   expect(printed).not.toMatch(/\u00ad(?!-?\s*\n)/) // within a line, the word could not be found
 })
+
+test('a picture that was placed on its page stays there when it gets a caption', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  const spot = { wrapType: 'square', wrap: 'inline', posX: 120, posY: 600 }
+  const picture = { type: 'image', attrs: { src, width: 150, height: 100, ...spot } }
+  const first = { type: 'paragraph', content: [{ type: 'text', text: 'first' }, picture] }
+  await open('placed', [first, ...Array.from({ length: 24 }, (_, i) => paragraph(`line ${i}`))])
+  const frame = surface().locator('img[src]')
+  const top = () =>
+    surface().evaluate(element => {
+      const [page, picture] = ['.pw-header', 'img[src]'].map(each => element.querySelector(each)!)
+      return picture.getBoundingClientRect().top - page.getBoundingClientRect().top
+    })
+  await poll(top).toBeGreaterThan(500)
+  const before = await top()
+  await frame.click()
+  await tabOf('مراجع').click()
+  await press('إدراج تسمية توضيحية')
+  await accept()
+  await surface().locator('.text-box img[src]').waitFor()
+  await poll(async () => Math.abs((await top()) - before)).toBeLessThan(60)
+})

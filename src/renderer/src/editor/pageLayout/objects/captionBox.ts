@@ -129,7 +129,7 @@ function widthOfLine(frame: HTMLElement): number {
  */
 export function placeBetween(
   editor: Editor,
-  { from, to, isBoxed }: Found,
+  { from, to, isBoxed }: Pick<Found, 'from' | 'to' | 'isBoxed'>,
   page: number,
   y: number,
   x?: number,

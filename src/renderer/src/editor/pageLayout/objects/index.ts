@@ -24,6 +24,7 @@ export {
   isBoxed,
   type PageRect,
   pageRect,
+  placeOfSpot,
   rotateObject,
   type SpotPreset,
   setPosition,

@@ -168,6 +168,16 @@ function placeAt(editor: Editor, { contentH, top }: PageBox, share: number): num
   return placeBetween(editor, found, page, corner + wanted * zoomOf(editor.view))
 }
 
+/** Where the box of a picture belongs in the text to stand where the picture is seen now, at a spot of its page. */
+export function placeOfSpot(editor: Editor, pos: number): number | undefined {
+  const frame = editor.view.nodeDOM(pos)
+  if (!(frame instanceof HTMLElement)) return
+  const seen = frame.getBoundingClientRect()
+  const { page } = paperUnder(editor.view, seen)
+  const own = { from: pos, to: pos, isBoxed: true } // it takes no room between the lines
+  return placeBetween(editor, own, page, seen.top, seen.left + seen.width / 2)
+}
+
 /** The selected picture was let go with its caption, their box at `left` and `top` on the screen. */
 export function dropCaptioned(editor: Editor, dropped: DOMRect): void {
   const { view, state } = editor

@@ -8,7 +8,7 @@ import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { captionBox, isPositioned, wrapOf } from '../../pageLayout'
+import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/places'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
@@ -71,7 +71,8 @@ export function tableHere({ $from, empty }: Selection): { from: number; to: numb
  * Text runs around the selected picture: then it goes into a text box without lines, together with its caption, which
  * would stand below the whole paragraph otherwise. Null for a picture in its line, and for anything else.
  */
-function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
+function boxedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
+  const { view, state } = editor
   const { selection, tr } = state
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
   const { node, $from, from, to } = selection
@@ -82,8 +83,10 @@ function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): 
   const isLeft = picture.left + picture.right < page.left + page.right
   const float = isLeft ? 'left' : 'right'
   const box = captionBox({ line: [node], width: frame.offsetWidth, caption, isAbove, float })
-  const place = $from.before()
-  tr.delete(from, to).insert(place, box)
+  const wanted = (isPositioned(node.attrs) ? placeOfSpot(editor, from) : undefined) ?? $from.before()
+  tr.delete(from, to)
+  const place = tr.mapping.map(wanted)
+  tr.insert(place, box)
   const end = isAbove ? place + 1 + caption.nodeSize : place + box.nodeSize - 1
   return tr.setSelection(TextSelection.create(tr.doc, end - 1))
 }
