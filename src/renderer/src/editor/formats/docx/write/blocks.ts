@@ -519,7 +519,7 @@ function boxXml(box: NodeJson, scope: Scope, around: Props = {}): string {
   const beside = [
     'position:absolute',
     `mso-position-horizontal:${float}`,
-    'mso-position-horizontal-relative:margin',
+    'mso-position-horizontal-relative:text', // its column
     'mso-wrap-style:square',
   ]
   const style = [
