@@ -349,3 +349,22 @@ test('a place to fill in stays a field until it is filled', async () => {
     expect(await textIn(filled.bytes)).toBe('To [Your address] in May'.replace(from, to))
   }
 })
+
+test.each(['See', 'list'])('a link to a file stays when "%s" beside or in it is changed', async word => {
+  const link = `<w:hyperlink r:id="rIdPrices">${words('the price list')}</w:hyperlink>`
+  const archive = openArchive(wordFile(p(words('See ') + link + words(' for more.')), p(words('Signed'))))
+  const target = 'file:///\\\\server\\sales\\Prices.pdf'
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/hyperlink'
+  const entry = `<Relationship Id="rIdPrices" Type="${type}" Target="${target}" TargetMode="External"/>`
+  const rels = 'word/_rels/document.xml.rels'
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content:
+        name === rels ? archive.text(name)!.replace('</Relationships>', `${entry}$&`) : archive.bytes(name)!,
+    })),
+  )
+  const { bytes, xml } = await changed(file, doc => replace(doc, word, 'Changed'))
+  expect(xml).toMatch(/<w:hyperlink r:id="rIdPrices">.*price.*<\/w:hyperlink>/)
+  expect(openArchive(bytes).text(rels)).toContain(target)
+})
