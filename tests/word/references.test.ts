@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { WordSeed } from '../../src/renderer/src/editor/formats/seed'
 import { ARTICLES, LESSONS } from '../../src/renderer/src/editor/help'
+import { ONE_COLUMN } from '../../src/renderer/src/editor/pageLayout/model/columns'
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
 import { openOffice } from '../files/office'
@@ -324,4 +325,34 @@ test('a picture that was placed on its page stays there when it gets a caption',
   await accept()
   await surface().locator('.text-box img[src]').waitFor()
   await poll(async () => Math.abs((await top()) - before)).toBeLessThan(60)
+})
+
+test('hyphens and the mark of a tracked paragraph go along with its text into the next column', async () => {
+  const revision = { kind: 'ins', author: 'A', date: '2025-01-01T00:00:00Z' }
+  const words = 'internationalization characteristically '.repeat(120).trim()
+  const block = { ...paragraph(words), attrs: { trackBlock: JSON.stringify(revision) } }
+  await open('columns', [block], {
+    hyphenation: { mode: 'auto', zone: 18, limit: 0, caps: true },
+    columns: { ...ONE_COLUMN, count: 2, spacing: 40 },
+  })
+  await surface().locator('.pw-column-turn').first().waitFor({ state: 'attached' })
+  /** How far each mark stands from the letter before it. */
+  const distances = () =>
+    surface().evaluate(element => {
+      const found: number[] = []
+      let end = 0
+      const walker = document.createTreeWalker(element.querySelector('p')!, NodeFilter.SHOW_TEXT)
+      while (walker.nextNode()) {
+        const range = document.createRange()
+        range.selectNodeContents(walker.currentNode)
+        const box = [...range.getClientRects()].findLast(({ width }) => width > 0)
+        if (!box) continue
+        const isMark = walker.currentNode.parentElement!.matches('.soft-hyphen, .rev-para')
+        if (isMark) found.push(Math.round(Math.abs(box.left - end)))
+        else end = box.right
+      }
+      return found
+    })
+  await poll(async () => (await distances()).length).toBeGreaterThan(20)
+  await poll(async () => Math.max(...(await distances()))).toBeLessThan(3)
 })

@@ -3,6 +3,7 @@ import type { PageContributor } from './contributor'
 import { letterheadSections } from './draw/letterhead'
 import { hyphenation } from './parts/hyphenation'
 import { pageLayers } from './parts/layers'
+import { leaningMarks } from './parts/leaningMarks'
 import { lineNumbers } from './parts/lineNumbers'
 import { placedPictures } from './parts/placed'
 import { tabs } from './parts/tabs'
@@ -13,5 +14,6 @@ export const pageContributors: readonly PageContributor[] = [
   tabs,
   pageLayers,
   placedPictures,
+  leaningMarks,
   lineNumbers,
 ]
