@@ -327,6 +327,7 @@ test('at 200 % the edges of a picture and of columns follow the pointer', async 
   ])
   await page.getByRole('slider').fill('2')
   const pull = async (edge: Locator, by: number) => {
+    await (await edge.elementHandle())!.waitForElementState('stable')
     const { x, y, width, height } = (await edge.boundingBox())!
     const from = by > 0 ? x + width - 2 : x + 2
     await drag([from, y + height / 2], [from + by, y + height / 2])
