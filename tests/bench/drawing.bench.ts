@@ -12,7 +12,7 @@ export interface Measurement {
 }
 
 export async function run(): Promise<Measurement[]> {
-  const source = await openSourcePage()
+  const source = await openSourcePage(PAGE)
   try {
     const families = Array.from(
       { length: 1500 },

@@ -1,6 +1,5 @@
 // The word processor's document of 300 pages in both scripts: keys, edits from elsewhere, replacing everywhere.
 import { openSourcePage } from '../drawing/page'
-import { loadModule } from '../editor/load'
 
 const PAGE = 'tests/bench/editorPage.ts'
 const KEY_EVERY = 120 // ms
@@ -27,7 +26,7 @@ const DICTIONARY = `globalThis.quorvel = { spell: {
 export async function run(): Promise<Figure[]> {
   const figures: Figure[] = []
   for (const viaContext of [true, false]) {
-    const source = await openSourcePage()
+    const source = await openSourcePage(PAGE)
     const { page, call } = source
     const input = viaContext ? 'EditContext' : 'native input'
     const type = async (keys: number) => {
@@ -50,7 +49,6 @@ export async function run(): Promise<Figure[]> {
       }
       await page.addInitScript(DICTIONARY)
       await page.reload()
-      await loadModule(source, PAGE)
       const { opened, words } = await call<{ opened: number; words: number }>(PAGE, 'open', viaContext)
       add(`${words} words, opened and drawn`, Math.round(opened), 'no limit')
       const early = await type(KEYS)

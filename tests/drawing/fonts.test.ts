@@ -7,7 +7,7 @@ import { FONT_PATH } from '../../src/common/fontFiles'
 import { runSync } from '../outside'
 import { openSourcePage, type SourcePage } from './page'
 
-const FONTS = '/src/renderer/src/fonts/index.ts'
+const FONTS = 'src/renderer/src/fonts/index.ts'
 const FAMILY = 'Open Sans'
 // Any face whose letters are wider than those that stand in for a missing one.
 const file = readFileSync(runSync('fc-match', ['-f', '%{file}', 'DejaVu Sans Mono']))
@@ -18,7 +18,7 @@ let service: () => Promise<unknown> // what the font service does with the next 
 const onDisk: object[] = []
 
 beforeAll(async () => {
-  source = await openSourcePage()
+  source = await openSourcePage(FONTS)
   const context = source.page.context()
   await context.route(`**${FONT_PATH}**`, route => route.fulfill({ body: file, contentType: 'font/ttf' }))
   await context.exposeFunction('readFonts', () => onDisk)
@@ -39,7 +39,7 @@ beforeAll(async () => {
   pages = [source.page, await context.newPage()]
   for (const page of pages) {
     await page.goto(source.page.url())
-    await page.evaluate(`import('${FONTS}').then(fonts => fonts.startFonts())`)
+    await page.evaluate(`import('/${FONTS}').then(fonts => fonts.startFonts())`)
     await page.evaluate(
       `document.body.innerHTML = '<span style="font: 40px \\'${FAMILY}\\', Arial">illicit</span>'`,
     )
@@ -51,9 +51,9 @@ const widths = () =>
   Promise.all(pages.map(page => page.evaluate<number>("document.querySelector('span').offsetWidth")))
 const states = () =>
   Promise.all(
-    pages.map(page => page.evaluate(`import('${FONTS}').then(fonts => fonts.fontState('${FAMILY}'))`)),
+    pages.map(page => page.evaluate(`import('/${FONTS}').then(fonts => fonts.fontState('${FAMILY}'))`)),
   )
-const ask = () => pages[0].evaluate(`import('${FONTS}').then(fonts => fonts.ensureFont('${FAMILY}'))`)
+const ask = () => pages[0].evaluate(`import('/${FONTS}').then(fonts => fonts.ensureFont('${FAMILY}'))`)
 
 test('a service that fails leaves the text as it was and says so; then one download serves every window', async () => {
   const before = await widths()

@@ -42,19 +42,21 @@ const LOOKS: LookSample[] = [
   },
 ]
 
+const PAGE = 'tests/drawing/looksPage.ts'
+
 let source: SourcePage
 beforeAll(async () => {
-  source = await openSourcePage()
+  source = await openSourcePage(PAGE)
 })
 afterAll(() => source?.close())
 
 test('a look is the same on screen and drawn in', async () => {
   const { page } = source
-  await source.call('tests/drawing/looksPage.ts', 'showLooks', LOOKS)
+  await source.call(PAGE, 'showLooks', LOOKS)
   const path = process.env.SHEETS && join(process.env.SHEETS, 'looks.png')
   const shot = await page.screenshot({ fullPage: true, ...(path ? { path } : {}) })
   const distances = await source.call<{ mean: number; worst: number }[]>(
-    'tests/drawing/looksPage.ts',
+    PAGE,
     'compareLooks',
     `data:image/png;base64,${shot.toString('base64')}`,
     LOOKS.length,

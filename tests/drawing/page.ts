@@ -13,7 +13,8 @@ export interface SourcePage {
   close: () => Promise<void>
 }
 
-export async function openSourcePage(port = 0): Promise<SourcePage> {
+/** The page with a module that is to be called in it; packages are bundled once, before the page asks for them. */
+export async function openSourcePage(module: string, port = 0): Promise<SourcePage> {
   const executablePath = findBrowser()
   if (!executablePath) throw new Error('no browser is installed')
   const root = resolve(import.meta.dirname, '../..')
@@ -24,6 +25,7 @@ export async function openSourcePage(port = 0): Promise<SourcePage> {
     appType: 'custom',
     logLevel: 'error',
     cacheDir,
+    optimizeDeps: { entries: [module] },
     server: { port, host: '127.0.0.1', hmr: false, watch: null },
     plugins: [
       {

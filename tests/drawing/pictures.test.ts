@@ -2,9 +2,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from './page'
 
+const PAGE = 'tests/drawing/picturesPage.ts'
+
 let source: SourcePage
 beforeAll(async () => {
-  source = await openSourcePage()
+  source = await openSourcePage(PAGE)
 })
 afterAll(() => source?.close())
 
@@ -34,9 +36,9 @@ test.each<[string, object]>([
     { untouched: true, sizes: ['224x124 drawn', '224x177 drawn', '150x150 drawn', '200x100 look'] },
   ],
 ])('%s', async (name, expected) => {
-  expect(await source.call('tests/drawing/picturesPage.ts', name)).toEqual(expected)
+  expect(await source.call(PAGE, name)).toEqual(expected)
 })
 
 test('the picture of a saved watermark is made small first', async () => {
-  expect(await source.call('tests/drawing/picturesPage.ts', 'runWatermark')).toBe('jpeg 800x533')
+  expect(await source.call(PAGE, 'runWatermark')).toBe('jpeg 800x533')
 })

@@ -10,11 +10,13 @@ import { openSourcePage, type SourcePage } from './page'
 
 const kept = process.env.SHEETS
 const folder = kept ?? mkdtempSync(join(tmpdir(), 'sheets-'))
+const PAGE = 'tests/drawing/sheetPage.ts'
+
 let source: SourcePage
 
 beforeAll(async () => {
   mkdirSync(folder, { recursive: true })
-  source = await openSourcePage()
+  source = await openSourcePage(PAGE)
 })
 
 afterAll(async () => {
@@ -32,12 +34,7 @@ test.each([
   ['en', 'default'],
   ['ar', 'shadow'],
 ] as const)('every drawing is drawn: %s, theme %s', async (language, theme) => {
-  const drawn = await source.call<string[]>(
-    'tests/drawing/sheetPage.ts',
-    'showSheet',
-    language,
-    THEMES[theme],
-  )
+  const drawn = await source.call<string[]>(PAGE, 'showSheet', language, THEMES[theme])
   await source.page.screenshot({ path: join(folder, `drawings-${language}-${theme}.png`), fullPage: true })
 
   const files = drawn.map((svg, i) => {

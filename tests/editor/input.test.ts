@@ -1,14 +1,12 @@
 // Text input: what people type gives the same document through the browser's EditContext and through native editing.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
-import { loadModule } from './load'
 
 const MODULE = 'tests/editor/inputPage.ts'
 
 let source: SourcePage
 beforeAll(async () => {
-  source = await openSourcePage()
-  await loadModule(source, MODULE)
+  source = await openSourcePage(MODULE)
 })
 afterAll(() => source?.close())
 

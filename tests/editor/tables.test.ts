@@ -1,7 +1,6 @@
 // Tables that run from right to left, handled with the pointer and with keys.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
-import { loadModule } from './load'
 
 const MODULE = 'tests/editor/inputPage.ts'
 const CELL = '<td colwidth="120">'
@@ -9,8 +8,7 @@ const TABLE = `<table><tr>${CELL}<p>واحد|</p></td>${CELL}<p>اثنان</p></
 
 let source: SourcePage
 beforeAll(async () => {
-  source = await openSourcePage()
-  await loadModule(source, MODULE)
+  source = await openSourcePage(MODULE)
 })
 afterAll(() => source?.close())
 

@@ -1,7 +1,6 @@
 // Tracked changes and writing together, typed with real keys in a real page.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
-import { loadModule } from './load'
 
 const MODULE = 'tests/editor/trackingPage.ts'
 
@@ -15,8 +14,7 @@ interface Result {
 
 let source: SourcePage
 beforeAll(async () => {
-  source = await openSourcePage()
-  await loadModule(source, MODULE)
+  source = await openSourcePage(MODULE)
 })
 afterAll(() => source?.close())
 

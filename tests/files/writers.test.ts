@@ -1,7 +1,6 @@
 // Written files, read by LibreOffice: the text is there, in order, with its notes, comments and revisions.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
-import { loadModule } from '../editor/load'
 import { type Office, openOffice } from './office'
 
 const PAGE = 'tests/files/writersPage.ts'
@@ -13,8 +12,7 @@ let office: Office
 let texts: Record<string, string>
 beforeAll(async () => {
   office = openOffice()
-  source = await openSourcePage()
-  await loadModule(source, PAGE)
+  source = await openSourcePage(PAGE)
   const files: Record<string, Uint8Array> = { 'long.docx': await write('docx', 3000) }
   for (const kind of KINDS) files[`${kind}.${kind}`] = await write(kind)
   texts = await office.readAll(files, 'txt')

@@ -1,6 +1,5 @@
 // A document laid out into pages in a real browser, on screen and on paper.
 import { openSourcePage, type SourcePage } from '../drawing/page'
-import { loadModule } from '../editor/load'
 import { sheetTexts } from './paper'
 
 const MODULE = 'src/renderer/src/editor/testing/pages/page.ts'
@@ -21,8 +20,7 @@ export interface Book {
 }
 
 export async function openBook(): Promise<Book> {
-  const source = await openSourcePage()
-  await loadModule(source, MODULE)
+  const source = await openSourcePage(MODULE)
   const call: Book['call'] = (name, ...args) => source.call(MODULE, name, ...args)
   return {
     source,

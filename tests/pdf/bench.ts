@@ -8,7 +8,6 @@ import { HiddenBrowser } from '../../src/shell/hidden'
 import { findBrowser } from '../../src/shell/places'
 import { clearAway } from '../clearAway'
 import { openSourcePage } from '../drawing/page'
-import { loadModule } from '../editor/load'
 import { run } from '../outside'
 import type { Opened, WordEdit } from './page'
 
@@ -29,7 +28,7 @@ export interface PdfBench {
 
 export async function startBench(): Promise<PdfBench> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-pdf-'))
-  const source = await openSourcePage()
+  const source = await openSourcePage(MODULE)
   const hidden = new HiddenBrowser({
     program: findBrowser()!,
     profile: join(folder, 'profile'),
@@ -55,7 +54,6 @@ export async function startBench(): Promise<PdfBench> {
   await page.exposeFunction('printOverlay', async (html: string, width: number, height: number) =>
     (await hidden.print(html, width, height)).toString('base64'),
   )
-  await loadModule(source, MODULE)
   const call: PdfBench['call'] = (name, ...args) => source.call(MODULE, name, ...args)
   return {
     folder,

@@ -252,14 +252,12 @@ test('a cancelled export ends quietly, one whose hidden browser dies says so, an
 test('every built-in sound is a WAV file that can be heard', async () => {
   const read =
     'import array, sys, wave\nfor path in sys.argv[1:]:\n w = wave.open(path); print(w.getnframes(), max(array.array("h", w.readframes(10**6))))'
-  const source = await openSourcePage()
+  const module = 'src/renderer/src/point/motion/sounds.ts'
+  const source = await openSourcePage(module)
   try {
     const paths = SOUNDS.map(({ id }) => join(program.folder, `${id}.wav`))
     for (const [i, { id }] of SOUNDS.entries()) {
-      writeFileSync(
-        paths[i],
-        await source.call<Uint8Array>('src/renderer/src/point/motion/sounds.ts', 'soundWav', id),
-      )
+      writeFileSync(paths[i], await source.call<Uint8Array>(module, 'soundWav', id))
     }
     const found = runSync('python3', ['-c', read, ...paths])
       .trim()

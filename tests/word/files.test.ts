@@ -134,8 +134,7 @@ test('the levels of a list count for themselves in the cells of a table and belo
 
 test('a file of its own kind opens from the command line', async () => {
   await program.startAgain([fileNamed('نسخة.dodo')])
-  await page.locator('.doc-content.ProseMirror').waitFor()
-  expect(await text()).toContain(SEEN[0])
+  await until(async () => (await text()).includes(SEEN[0]), 'the document in place of the one before')
   await leave()
 })
 
