@@ -14,6 +14,10 @@ export const NUMBERS: Record<string, readonly string[]> = {
   multilevel: ['decimal'],
 }
 
+/** px: what each level of a list stands in on the page, and what a file keeps of that for the mark. */
+export const LIST_STEP = 32
+export const MARK_ROOM = 24
+
 /** The deepest level that lists here may have their first number without a stop on. */
 export const LAST_BARE = 2
 

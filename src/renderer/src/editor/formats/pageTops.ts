@@ -8,17 +8,23 @@ const beginsPage = ({ attrs }: NodeJson, before: NodeJson | undefined): boolean 
   before.type === 'pageBreak' ||
   (before.type === 'sectionBreak' && before.attrs?.kind !== 'continuous')
 
-const withSpaceAtTops = <Doc extends NodeJson>(doc: Doc, from: number | null, to: number | null): Doc => ({
-  ...doc,
-  content: doc.content?.map((node, i, nodes) =>
-    node.type === 'heading' && (node.attrs?.spaceBefore ?? null) === from && beginsPage(node, nodes[i - 1])
-      ? { ...node, attrs: { ...node.attrs, spaceBefore: to } }
-      : node,
-  ),
-})
+/** Those whose space above is that. */
+const headingsAtTops = ({ content = [] }: NodeJson, space: number | null): NodeJson[] =>
+  content.filter(
+    (node, i) =>
+      node.type === 'heading' &&
+      (node.attrs?.spaceBefore ?? null) === space &&
+      beginsPage(node, content[i - 1]),
+  )
 
 /** For a file. */
-export const withClosedTops = <Doc extends NodeJson>(doc: Doc): Doc => withSpaceAtTops(doc, null, 0)
+export function withClosedTops<Doc extends NodeJson>(doc: Doc): Doc {
+  const tops = new Set(headingsAtTops(doc, null))
+  const closed = (node: NodeJson) => ({ ...node, attrs: { ...node.attrs, spaceBefore: 0 } })
+  return { ...doc, content: doc.content?.map(node => (tops.has(node) ? closed(node) : node)) }
+}
 
-/** For a document from such a file, whose headings may come to stand further down. */
-export const withOpenTops = <Doc extends NodeJson>(doc: Doc): Doc => withSpaceAtTops(doc, 0, null)
+/** Of a document that is being read from such a file: its headings may come to stand further down. */
+export function openTops(doc: NodeJson): void {
+  for (const heading of headingsAtTops(doc, 0)) heading.attrs = { ...heading.attrs, spaceBefore: null }
+}

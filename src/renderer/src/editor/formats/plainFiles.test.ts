@@ -101,8 +101,8 @@ test('RTF: real sides, list indents, spans and links', () => {
   expect(rtf(p('عربي'))).toContain('\\rtlpar\\qr\\sa160\\sl276\\slmult1')
   expect(rtf({ ...p('عربي'), attrs: { textAlign: 'left' } })).toContain('\\rtlpar\\ql')
   const list = rtf(node('bulletList', {}, item(p('a'), node('bulletList', {}, item(p('b'))))))
-  expect(list).toContain('\\li360\\fi-360')
-  expect(list).toContain('\\li720\\fi-360')
+  expect(list).toContain('\\li480\\fi-360')
+  expect(list).toContain('\\li960\\fi-360')
   const table = rtf(node('table', {}, row(cell('a', { colspan: 2, rowspan: 2 }), cell('b')), row(cell('c'))))
   expect([...table.matchAll(/\\cellx(\d+)/g)].map(([, edge]) => edge)).toEqual([
     '6020',

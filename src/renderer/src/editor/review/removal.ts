@@ -23,6 +23,20 @@ function removeWithWrappers(tr: Transform, pos: number): boolean {
   return true
 }
 
+/** The line of a list item with other items under it, which stay on their level: under the item before. */
+function removeAbove(tr: Transform, pos: number): boolean {
+  const $pos = tr.doc.resolve(pos)
+  const isAbove = $pos.index() === 0 && isList($pos.parent.maybeChild(1))
+  if (!isAbove || !$pos.index(-1)) return false
+  const end = $pos.before() - 1 // of the item before
+  const last = tr.doc.resolve(end).nodeBefore
+  tr.delete(end, pos + $pos.nodeAfter!.nodeSize)
+  if (last?.type === tr.doc.resolve(end).nodeAfter?.type) tr.join(end)
+  return true
+}
+
+const isList = (node: PmNode | null) => /^(bullet|ordered|task)List$/.test(node?.type.name ?? '')
+
 /** Where the text block begins that follows a position, unless a cell, a box, a table or a rule lies between. */
 function nextTextBlock(doc: PmNode, end: number): number | null {
   let $pos: ResolvedPos = doc.resolve(end)
@@ -54,9 +68,9 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   // A deleted line that ended a list item joins the items; an inserted one just goes.
   const isApart = next !== null && next !== end && !follower?.type.spec.code
   const isDeleted = readBlockRevision(block.attrs.trackBlock)?.kind === 'del'
-  const endsItem = isApart && isDeleted && $block.parent.childCount > 1
+  const endsItem = isApart && isDeleted && $block.index() > 0
   const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
-  if (goesWhole && removeWithWrappers(tr, pos)) return true
+  if (goesWhole && (removeAbove(tr, pos) || removeWithWrappers(tr, pos))) return true
   if (next === null || !follower) return false
   tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)
   const joined = tr.maybeStep(new ReplaceStep(end - 1, next + 1, Slice.empty))

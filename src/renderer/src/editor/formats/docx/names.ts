@@ -20,9 +20,8 @@ export const PARAGRAPH_STYLES = {
   footer: { id: 'Footer', name: 'footer' },
 } as const
 
-/** Twips that one level of a list, and one of tasks, stands in. */
-export const LIST_STEP = 720
-export const TASK_STEP = 360
+/** px that one level of tasks stands in. */
+export const TASK_STEP = 24
 
 export const TASK_MARKS = { done: '☑ ', open: '☐ ' }
 
@@ -61,8 +60,11 @@ export const FORMER_BULLETS: typeof BULLETS = {
  */
 export const SLOTS = ['left', 'center', 'right'] as const
 
+/** What a file says of the program that wrote it last. */
+export const OWN_PROGRAM = 'Quorvel'
+
 /** Whoever wrote a document or a revision without a name. */
-export const NO_AUTHOR = 'Quorvel'
+export const NO_AUTHOR = OWN_PROGRAM
 
 /** Where the layers of pictures begin: there is room below it for those behind the text. */
 export const BASE_LAYER = 1000

@@ -1,6 +1,6 @@
 // List styles of an OpenDocument text: the marks of every level, for a list and those in it.
 import { BULLETS } from '../docx/names'
-import { formOfLevel, isWide, styleParts } from '../numbers'
+import { formOfLevel, isWide, LIST_STEP, MARK_ROOM, styleParts } from '../numbers'
 
 const NUMBER_FORMATS: Record<string, string> = {
   decimal: '1',
@@ -15,8 +15,6 @@ const NO_NUMBER = 'style:num-format=""'
 /** Without one a mark looks like the words of its item. */
 export const MARK_STYLE = 'ListMark'
 const DEEPEST = 10
-const STEP = 24 // points that a level stands in
-const HANGING = 18
 
 /** Other numbers stand in the text. */
 export const hasNumbers = (style: unknown, level: number) =>
@@ -63,8 +61,8 @@ function levelXml(kind: string, style: unknown, level: number, own: number): str
   return [
     `<text:list-level-style-${element} text:level="${level + 1}" ${mark}>`,
     '<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">',
-    `<style:list-level-label-alignment text:label-followed-by="${follows}" fo:text-indent="-${HANGING}pt"`,
-    ` fo:margin-left="${STEP * (level + 1)}pt"/></style:list-level-properties></text:list-level-style-${element}>`,
+    `<style:list-level-label-alignment text:label-followed-by="${follows}" fo:text-indent="-${MARK_ROOM * 0.75}pt"`,
+    ` fo:margin-left="${LIST_STEP * 0.75 * (level + 1)}pt"/></style:list-level-properties></text:list-level-style-${element}>`,
   ].join('')
 }
 

@@ -12,7 +12,7 @@ import {
   runStyle,
   textOf,
 } from '../looks'
-import { isWide } from '../numbers'
+import { isWide, LIST_STEP, MARK_ROOM } from '../numbers'
 import {
   type DecodedPictures,
   fittedSize,
@@ -33,7 +33,7 @@ import { escapeRtf, field, NOTE_STYLES, type NoteKind, RtfTables, tabStop, tabSt
 
 type Attrs = Record<string, any>
 
-const LIST_INDENT = 360 // twips
+const LIST_INDENT = LIST_STEP * 15 // twips
 const NOTE_SIZE = 20 // half points
 const ALIGNMENTS: Record<string, string> = { center: '\\qc', justify: '\\qj', left: '\\ql', right: '\\qr' }
 const PARAGRAPH_LINES: Record<string, readonly string[]> = {
@@ -175,7 +175,7 @@ export class RtfWriter {
       const hasNext = isFollowed || i < content.length - 1
       const properties = this.paragraphProperties(line, {
         extra: (level + 1) * LIST_INDENT,
-        hanging: LIST_INDENT,
+        hanging: MARK_ROOM * 15,
         isClose: hasNext || more.length > 0,
       })
       const below = more.map((inner, j) => {

@@ -1,19 +1,21 @@
-// Comparing two lists of blocks: equal ones pair, and what lies between pairs as far as it is of one kind.
+// Comparing two texts line by line: equal ones pair, then those that share most words.
 
-import { matches } from '../../../../../common/matches'
+import { type Comparable, pairing } from '../../../../../common/pairing'
 import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
 import type { Stamp } from '../record'
 import { compareInline, hasMark, objectSignature, withMark } from './inline'
+import { depthOf, type Line, linesOf } from './lines'
+import { MergedText } from './merged'
+import { soundPairs } from './soundPairs'
 import { isSoundTable } from './tables'
 
 const MARKS = { ins: 'insertion', del: 'deletion' }
 
 const isTextBlock = ({ type }: NodeJson) => ['paragraph', 'heading', 'codeBlock'].includes(type)
-const sameKind = (a: NodeJson, b: NodeJson) => a.type === b.type && !a.content === !b.content
-
+const kindOf = ({ type, content }: NodeJson) => `${type} ${!content}`
 const spansOf = (row?: NodeJson): number[] => row?.content?.map(({ attrs }) => attrs?.colspan ?? 1) ?? []
 const widthOf = (rows: readonly NodeJson[]) => spansOf(rows[0]).reduce((sum, span) => sum + span, 0)
-const sameCells = (a: NodeJson, b: NodeJson) => spansOf(a).join() === spansOf(b).join()
+const cellsOf = (row: NodeJson) => spansOf(row).join()
 
 function signature(node: NodeJson): string {
   const { type, content } = node
@@ -38,7 +40,7 @@ function comparedContent(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] | und
   const [old, next] = [a.content, b.content]
   if (!old || !next) return next
   // In a table that keeps its columns, rows that are merged otherwise would make one that is too long.
-  if (b.type === 'table' && widthOf(old) === widthOf(next)) return compareBlocks(old, next, who, sameCells)
+  if (b.type === 'table' && widthOf(old) === widthOf(next)) return compareBlocks(old, next, who, cellsOf)
   const isByPosition = b.type === 'tableRow' && old.length === next.length
   return isByPosition ? next.map((cell, i) => comparePair(old[i], cell, who)) : compareBlocks(old, next, who)
 }
@@ -71,32 +73,51 @@ function isDeleted(node: NodeJson): boolean {
   return !isTextBlock(node) || content.every(child => hasMark(child, MARKS.del))
 }
 
-/** What the first list has deleted already stays where it stands, and is paired with nothing. */
+const wordsOf = ({ text, content = [] }: NodeJson): string => text ?? content.map(wordsOf).join(' ')
+
+/** What the first has deleted already stays where it stands, and is paired with nothing. */
 export function compareBlocks(
   a: readonly NodeJson[],
   b: readonly NodeJson[],
   who: Stamp,
-  pairs = sameKind,
+  formOf = kindOf,
 ): NodeJson[] {
-  const out: NodeJson[] = []
-  let [i, j] = [0, 0]
-  const deleted = new Set(a.filter(isDeleted))
-  const remove = (node: NodeJson) => out.push(...(deleted.has(node) ? [node] : markWhole(node, 'del', who)))
-  const settle = (x: number, y: number) => {
-    while (i < x && j < y) {
+  const [old, next] = [linesOf(a), linesOf(b)]
+  const deleted = new Set(old.filter(({ block }) => isDeleted(block)))
+  const comparable = (line: Line): Comparable => {
+    const { block, places, isMarked } = line
+    const place = [...places.map(({ list }) => list.type), isMarked].join()
+    return { key: `${place} ${signature(block)}`, form: `${place} ${formOf(block)}`, text: wordsOf(block) }
+  }
+  const alone = (i: number): Comparable => ({ key: `${i}`, form: `${i}`, text: '' })
+  const pairs = pairing(
+    old.map((line, i) => {
       // Paragraphs that are being joined pair by their last one, whose mark stays.
-      if (deleted.has(a[i]) || (i + 1 < x && hasDeletedMark(a[i]))) remove(a[i++])
-      else if (pairs(a[i], b[j])) out.push(...compareOrReplace(a[i++], b[j++], who))
-      else break
+      const isJoined = hasDeletedMark(line.block) && i + 1 < old.length
+      return deleted.has(line) || isJoined ? alone(i) : comparable(line)
+    }),
+    next.map(comparable),
+  )
+  const merged = new MergedText()
+  let [i, j] = [0, 0]
+  const settle = (x: number, y: number) => {
+    while (i < x || j < y) {
+      // The deeper one first: what the other stands in is still open then.
+      const isOld = j === y || (i < x && depthOf(old[i]) >= depthOf(next[j]))
+      if (isOld) {
+        const first = old[i++]
+        merged.add({ first }, deleted.has(first) ? [first.block] : markWhole(first.block, 'del', who))
+      } else {
+        const second = next[j++]
+        merged.add({ second }, markWhole(second.block, 'ins', who))
+      }
     }
-    while (i < x) remove(a[i++])
-    while (j < y) out.push(...markWhole(b[j++], 'ins', who))
   }
-  const signatures = a.map(node => (deleted.has(node) ? '' : signature(node)))
-  for (const [x, y] of matches(signatures, b.map(signature))) {
+  for (const [x, y] of soundPairs(pairs, old, next)) {
     settle(x, y)
-    out.push(...compareOrReplace(a[i++], b[j++], who))
+    const [first, second] = [old[i++], next[j++]]
+    merged.add({ first, second }, compareOrReplace(first.block, second.block, who))
   }
-  settle(a.length, b.length)
-  return out
+  settle(old.length, next.length)
+  return merged.blocks
 }

@@ -88,6 +88,118 @@ test.each([{}, { width: 40 }, { width: 40.4, height: 20.6 }])(
   },
 )
 
+type Clause = [level: number, text: string]
+
+/** Numbered clauses, each on its level, in lists of so many top clauses that go on with each other's numbers. */
+function clauses(lines: readonly Clause[], inOneList = Number.POSITIVE_INFINITY): DocumentJson {
+  const lists: NodeJson[] = []
+  const open: NodeJson[] = []
+  let number = 0
+  for (const [level, words] of lines) {
+    open.length = level || number % inOneList ? Math.min(open.length, level + 1) : 0
+    while (open.length <= level) {
+      const around = open.at(-1)?.content?.at(-1)?.content ?? lists
+      const list = { ...block('orderedList'), attrs: { start: open.length ? 1 : number + 1 } }
+      around.push(list)
+      open.push(list)
+    }
+    if (!level) number++
+    open[level].content!.push(block('listItem', p(words)))
+  }
+  return doc(...lists)
+}
+
+/** What a reader sees: the numbers with their words. */
+function shownClauses(nodes: readonly NodeJson[], above = ''): string[] {
+  return nodes.flatMap(({ type, attrs, content = [] }) =>
+    type === 'orderedList'
+      ? content.flatMap(({ content: [first, ...rest] = [] }, i) => {
+          const number = `${above}${(attrs?.start ?? 1) + i}.`
+          return [
+            `${number} ${first.content?.map(({ text }) => text).join('')}`,
+            ...shownClauses(rest, number),
+          ]
+        })
+      : [type],
+  )
+}
+
+const CONTRACT: Clause[] = [
+  [0, 'The seller delivers the goods'],
+  [1, 'at the place of the buyer'],
+  [1, 'within thirty days'],
+  [0, 'The buyer pays the price'],
+  [1, 'by a transfer to the bank'],
+  [2, 'named in the annex'],
+  [1, 'in euros'],
+  [0, 'Either side may end the contract'],
+  [0, 'The courts of Cairo decide'],
+]
+
+test.each<[string, (lines: Clause[]) => unknown, string[]]>([
+  ['nothing', lines => lines, []],
+  ['a word', lines => lines.splice(2, 1, [1, 'within sixty days']), ['del thirty', 'ins sixty']],
+  [
+    'a changed clause beside a new one',
+    lines => lines.splice(3, 1, [0, 'Risk passes with them'], [0, 'The buyer pays the fee']),
+    ['ins Risk passes with them\n', 'del price', 'ins fee'],
+  ],
+  ['a clause whose sub-clauses stay', lines => lines.splice(3, 1), ['del The buyer pays the price\n']],
+  [
+    'a clause before the sub-clauses of another',
+    lines => lines.splice(5, 0, [1, 'without delay']),
+    ['ins without delay\n'],
+  ],
+  ['a last clause', lines => lines.push([1, 'or of Dubai']), ['ins or of Dubai\n']],
+])('in a contract whose list comes back in pieces, comparing finds %s', (_name, change, revisions) => {
+  const lines = [...CONTRACT]
+  change(lines)
+  for (const [a, b] of [
+    [clauses(CONTRACT), clauses(lines, 2)],
+    [clauses(CONTRACT, 1), clauses(lines)],
+  ]) {
+    const result = compareDocuments(a, b, 'سامي')
+    expect(listed(result)).toEqual(revisions)
+    expect(shownClauses(acceptedDoc(result).content)).toEqual(shownClauses(b.content))
+    expect(shownClauses(resolvedDoc(result, false).content)).toEqual(shownClauses(a.content))
+  }
+})
+
+test('any changes of numbered clauses can be accepted and rejected, with their numbers', () => {
+  let seed = 5
+  const random = (end: number) => {
+    seed = (seed * 48271) % 2147483647
+    return seed % end
+  }
+  const words = 'party price term notice court payment bank interest delay loss risk title order place'.split(
+    ' ',
+  )
+  const sentence = () => Array.from({ length: 8 }, () => words[random(words.length)]).join(' ')
+  const isWhole = (lines: readonly Clause[]) =>
+    lines.every(([level], i) => level <= (lines[i - 1]?.[0] ?? -1) + 1)
+  for (let run = 0; run < 150; run++) {
+    const before: Clause[] = []
+    for (let i = 0; i < 20; i++)
+      before.push([Math.min(3, random((before.at(-1)?.[0] ?? -1) + 2)), sentence()])
+    let after = before
+    for (let i = 0; i < 6; i++) {
+      const at = 1 + random(after.length - 1)
+      const [level, text] = after[at]
+      const now: Clause[][] = [
+        [],
+        [[after[at - 1][0], sentence()], after[at]],
+        [[level, text.replace(/\w+/, 'new')]],
+      ]
+      const lines = after.toSpliced(at, 1, ...now[random(3)])
+      if (isWhole(lines)) after = lines
+    }
+    const [a, b] = [clauses(before), clauses(after)]
+    const result = compareDocuments(a, b, 'سامي')
+    expect(shownClauses(acceptedDoc(result).content), `run ${run}`).toEqual(shownClauses(b.content))
+    expect(shownClauses(resolvedDoc(result, false).content), `run ${run}`).toEqual(shownClauses(a.content))
+  }
+})
+
 const wide = (text: string, colspan: number) =>
   block('tableRow', { ...block('tableCell', p(text)), attrs: { colspan } })
 

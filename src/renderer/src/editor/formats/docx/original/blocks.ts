@@ -1,4 +1,6 @@
 // The text of the file with what was changed here: blocks that are as they were keep their elements.
+
+import { type Comparable, pairing } from '../../../../../../common/pairing'
 import { attribute, childrenNamed, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
@@ -13,9 +15,8 @@ import { CommentsInWay, type Comparison, type Line, Unpatchable } from './compar
 import type { DeeperLevels } from './levels'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './looks'
 import type { OwnBlocks } from './own'
-import { type Comparable, pairing } from './pairing'
 import { TextPatch } from './paragraph'
-import { Places, type Replaced, withReplaced } from './places'
+import { Places, type Replaced, withoutBinding, withReplaced } from './places'
 import { NEW_SECTION } from './setup'
 import { TablePatch } from './tables'
 
@@ -154,6 +155,7 @@ export class BlockPatch {
     if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
     if (element.local === 'tbl') return this.table(block, before[0], after[0], isInner)
+    if (before[0].type === 'controlBlock') return [this.control(element, before[0], after[0])]
     const text = after.filter(({ type }) => type !== GONE)
     const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, text)
     if (!content) throw new Unpatchable('text from nowhere')
@@ -188,8 +190,9 @@ export class BlockPatch {
   /** New lines in the looks of those that were there, each of its level. */
   private contents({ elements }: Unit, nodes: readonly NodeJson[]): XmlElement[] {
     const levels = this.given.scope.context.input.toc.map(({ level }) => level)
-    const depth = Number(nodes.find(({ type }) => type === 'tableOfContents')?.attrs?.levels) || 3
-    const shown = levels.filter(level => level <= depth)
+    const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}
+    const shown = levels.filter(level => level <= (Number(lowest) || 3))
+    if (title) shown.unshift(0)
     const lines = this.given.own.write(nodes, this.given.scope)
     return lines.map((line, i) => {
       const level = lines.length === shown.length ? shown[i] : 0
@@ -206,6 +209,15 @@ export class BlockPatch {
       const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
       return { ...line, children: [turned, ...content] }
     })
+  }
+
+  private control(element: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+    const { comparison, sources } = this.given
+    const holder = sources.holders.get(before)
+    if (!holder || comparison.shellOf(before) !== comparison.shellOf(after))
+      throw new Unpatchable('a control')
+    const now = this.holder(holder, before.content ?? [], after.content ?? [])
+    return withoutBinding(withReplaced(element, new Map([[holder, now]])))
   }
 
   /** One with other columns or another look is a new table. */

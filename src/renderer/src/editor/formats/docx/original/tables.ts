@@ -1,4 +1,6 @@
 // A table of the file in which cells, rows or their looks were changed: the others stay as they were.
+
+import { pairing } from '../../../../../../common/pairing'
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
@@ -11,7 +13,6 @@ import { groundOf } from '../read/tables'
 import { cellElements, rowElements } from '../write/tables'
 import { type Comparison, Unpatchable } from './compare'
 import { CELL_ORDER, elementsFrom, ROW_ORDER, withElements, without } from './looks'
-import { pairing } from './pairing'
 import { Places, type Replaced, rebuilt, withReplaced } from './places'
 
 /** Who knows how to write what stands in cells. */

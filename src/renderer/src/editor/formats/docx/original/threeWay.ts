@@ -1,13 +1,13 @@
 // The document of today on today's reading of its file. Between the two stands what was read when the file was opened:
 // where today's reader makes something else of the file, nobody changed that, and the document gets it too.
 import { matches } from '../../../../../../common/matches'
+import { type Comparable, pairing } from '../../../../../../common/pairing'
 import { KEPT_IN } from '../../../schema'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../looks'
 import { noteContent } from '../../pictures'
 import { marksOf } from '../write/inline'
 import { type Comparison, haveSameKeys, isHolder, type Line } from './compare'
-import { type Comparable, pairing } from './pairing'
 
 /** A part of the document as it is today, as it was read at opening, and as the file is read today. */
 type Three<T> = readonly [now: T, was: T, file: T]

@@ -3,7 +3,8 @@ import { attribute, elementsIn, textIn, type XmlElement } from '../../../../offi
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { textOf } from '../../looks'
-import { LIST_STEP, TASK_MARKS, TASK_STEP } from '../names'
+import { LIST_STEP } from '../../numbers'
+import { TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { isKeptBookmark, readRange } from './inline'
@@ -36,9 +37,10 @@ export function readBlocks(container: XmlElement, reading: Reading): NodeJson[] 
 
 interface OpenList {
   node: NodeJson
-  numId: string
+  count: string
   kind: ListKind
   number: number // of its last item
+  indent: number // px, of its text
 }
 
 interface DropCap {
@@ -119,6 +121,7 @@ class BlockReader {
     if (title && nodes[0]?.type === 'tableOfContents') {
       this.out.pop()
       nodes[0].attrs = { ...nodes[0].attrs, title: textOf(title) }
+      this.reading.place.sources?.joinUnits(title, nodes[0])
     }
     this.out.push(...nodes)
   }
@@ -137,7 +140,8 @@ class BlockReader {
 
   /** Only a control of this program's own stays one: Word uses them for much that is no form. */
   private addControl(element: XmlElement): void {
-    const content = readBlocks(child(element, 'sdtContent') ?? element, this.reading)
+    const holder = child(element, 'sdtContent') ?? element
+    const content = readBlocks(holder, this.reading)
     const properties = child(element, 'sdtPr')
     const isRepeating = child(properties, 'repeatingSection')
     const isKept =
@@ -157,7 +161,12 @@ class BlockReader {
     const locked = isKept ? undefined : LOCKS[valueIn(properties, 'lock')]
     if (locked)
       for (const node of content) if (LOCKABLE.includes(node.type)) node.attrs = { ...node.attrs, locked }
-    this.addBlocks(isKept ? [{ type: 'controlBlock', attrs, content }] : content)
+    const control = { type: 'controlBlock', attrs, content }
+    if (isKept) {
+      this.noteSource(element, [control])
+      this.reading.place.sources?.holders.set(control, holder)
+    }
+    this.addBlocks(isKept ? [control] : content)
   }
 
   private add(paragraph: Paragraph): void {
@@ -266,9 +275,9 @@ class BlockReader {
         if (!checked && !text.startsWith(TASK_MARKS.open)) return false
         const rest = { ...mark, text: text.slice(TASK_MARKS.done.length) }
         own.content = [...(rest.text ? [rest] : []), ...first.content!.slice(1)]
-        const level = levelAt(indent, TASK_STEP)
+        const level = Math.min(8, Math.max(0, Math.round(indent / TASK_STEP) - 1))
         const place = {
-          numId: 'task',
+          count: 'task',
           level,
           kind: 'taskList' as const,
           label: '',
@@ -293,9 +302,9 @@ class BlockReader {
         const isTableEnd = this.reading.dialect.stylesNameBlocks && isEmpty(first) && isBehindTable
         if (isTableEnd) this.lists = this.listsAround
         if (!this.lists.length) return false
-        const step = this.lists.at(-1)!.kind === 'taskList' ? TASK_STEP : LIST_STEP
-        this.lists.length = Math.min(this.lists.length, levelAt(indent, step) + 1)
-        const room = this.reading.textWidth - this.lists.length * LEVEL_INDENT
+        const holder = this.lists.findLastIndex(list => list.indent < indent + SAME_INDENT)
+        this.lists.length = Math.max(0, holder) + 1
+        const room = this.reading.textWidth - this.lists.length * LIST_STEP
         const inner = isTableEnd ? [fittedTable(this.out.pop()!, room)] : [own, ...nodes.slice(1)]
         this.lists
           .at(-1)!
@@ -307,8 +316,8 @@ class BlockReader {
   }
 
   /** Its number repeats those of headings, or of a list that ended before other text. */
-  private isAlone({ isMultilevel, level, numId }: ListInfo): boolean {
-    const isOpen = level >= this.topLevel && this.lists.some(list => list.numId === numId)
+  private isAlone({ isMultilevel, level, count }: ListInfo): boolean {
+    const isOpen = level >= this.topLevel && this.lists.some(list => list.count === count)
     return this.reading.dialect.listsGoOn && isMultilevel && level > 0 && !isOpen
   }
 
@@ -318,12 +327,12 @@ class BlockReader {
     if (!this.lists.length)
       this.topLevel = this.reading.dialect.listsGoOn && !given.isMultilevel ? given.level : 0
     const info = { ...given, level: given.level - this.topLevel }
-    const { level, kind, numId, number } = info
+    const { level, kind, count, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)
     const inner = this.lists[level]
     const goesOn =
       inner?.kind === kind &&
-      (level > 0 || inner.numId === numId) &&
+      (level > 0 || inner.count === count) &&
       (kind !== 'orderedList' || number === inner.number + 1)
     if (inner && !goesOn) this.lists.pop()
     while (this.lists.length <= level) this.openList(info)
@@ -332,7 +341,7 @@ class BlockReader {
     list.node.content!.push(item)
   }
 
-  private openList({ level, kind, numId, number, para, styleIn, bareFrom }: ListInfo): void {
+  private openList({ level, kind, count, number, para, styleIn, bareFrom }: ListInfo): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(this.lists.map(({ node }) => node)) : null
@@ -340,7 +349,7 @@ class BlockReader {
       // It goes on below a level that stands before other text.
       ...(!around &&
         this.topLevel && {
-          indent: Math.max(0, Math.round((para.indent ?? (this.topLevel + 1) * LEVEL_INDENT) - LEVEL_INDENT)),
+          indent: Math.max(0, Math.round((para.indent ?? (this.topLevel + 1) * LIST_STEP) - LIST_STEP)),
         }),
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),
@@ -352,7 +361,9 @@ class BlockReader {
       if (!items.length) items.push(emptyItem(around.kind))
       items.at(-1)!.content!.push(node)
     } else this.out.push(node)
-    this.lists.push({ node, numId, kind, number: number - 1 })
+    const step = kind === 'taskList' ? TASK_STEP : LIST_STEP
+    const indent = (isOwn && para.indent) || step * (this.lists.length + 1)
+    this.lists.push({ node, count, kind, number: number - 1, indent })
   }
 
   /** The place of the paragraph in which the table ends whose field begins here; -1 when none does. */
@@ -387,7 +398,7 @@ const LOCKS: Record<string, Lock> = { contentLocked: 'content', sdtContentLocked
 /** Blocks that only the document itself may hold. */
 const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']
 
-const LEVEL_INDENT = 32 // px, of a list in a list
+const SAME_INDENT = 4 // px: less is the same level
 
 /** In a list there is less room than the file's table has. */
 function fittedTable(table: NodeJson, room: number): NodeJson {
@@ -399,9 +410,6 @@ function fittedTable(table: NodeJson, room: number): NodeJson {
   }
   return table
 }
-
-const levelAt = (indent: number, step: number) =>
-  Math.min(8, Math.max(0, Math.round((indent * 15) / step) - 1))
 
 const emptyItem = (kind: ListKind): NodeJson => ({
   type: kind === 'taskList' ? 'taskItem' : 'listItem',

@@ -1,4 +1,5 @@
-// What the same XML means in a file that this program wrote, and in one of Word or another program.
+// What the same XML means in a file that this program wrote last, and in one of Word or another program. Who began the
+// document is another question: the names that this program gave still mean the same.
 
 export interface Dialect {
   /** The whole file is kept, to be written into again. */
@@ -15,6 +16,8 @@ export interface Dialect {
   setsBands: boolean
   /** Cells have the look of their table written out on them. */
   writesOutLooks: boolean
+  /** A table's style may name a look of the gallery here. */
+  stylesNameLooks: boolean
   /** Text without a colour is white on a dark ground. */
   colorsItself: boolean
   /** Notes may hold pictures. */
@@ -55,6 +58,7 @@ export const OWN: Dialect = {
   keepsFields: true,
   setsBands: true,
   writesOutLooks: true,
+  stylesNameLooks: true,
   colorsItself: false,
   notesHavePictures: true,
   placesPictures: true,
@@ -80,6 +84,7 @@ export const WORD: Dialect = {
   keepsFields: false,
   setsBands: false,
   writesOutLooks: false,
+  stylesNameLooks: false,
   colorsItself: true,
   notesHavePictures: false,
   placesPictures: false,
@@ -95,4 +100,15 @@ export const WORD: Dialect = {
   paragraphsHaveSides: true,
   fillsPages: true,
   closesTops: false,
+}
+
+/** Begun here, and saved by another program since. */
+export const RESAVED: Dialect = {
+  ...WORD,
+  stylesNameBlocks: true,
+  stylesNameLooks: true,
+  keepsControls: true,
+  keepsFields: true,
+  hasBoldCaps: true,
+  closesTops: true,
 }

@@ -27,10 +27,11 @@ import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../
 import { withMadeTables } from '../../../references/model/following'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
-import { withOpenTops } from '../../pageTops'
+import { openTops } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
+import { OWN_PROGRAM } from '../names'
 import {
   type BandName,
   bandSettings,
@@ -44,7 +45,7 @@ import { readBlocks } from './blocks'
 import { carryPages, nameSections, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
-import { OWN, WORD } from './dialects'
+import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, isOn, pixels } from './elements'
 import { Headings } from './headings'
@@ -126,7 +127,8 @@ async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJ
   settleReferences(doc)
   if (reading.dialect.paragraphsHaveSides) keepListSides(doc)
   keepLeftToRight(doc)
-  return reading.dialect.closesTops ? withOpenTops(doc) : doc
+  if (reading.dialect.closesTops) openTops(doc)
+  return doc
 }
 
 /** A Word file beside the document that it makes. */
@@ -273,7 +275,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const rtl = sides.filter(one => one.local === 'bidi' && isOn(one)).length
   const mostlyRtl = 2 * rtl > Math.max(1, sides.filter(({ local }) => local === 'p').length)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
-  const dialect = attribute(themePart, 'name') === OWN_THEME ? OWN : WORD
+  const dialect = dialectOf(file)
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
   const reading: Reading = {
@@ -308,6 +310,13 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     limits: new Set(hasOthers ? ['otherPaper'] : []),
   }
   return { reading, threads }
+}
+
+/** Other programs keep the theme and put in their own name. Files of this one once named none. */
+function dialectOf({ part }: WordFile): Dialect {
+  if (attribute(part('theme'), 'name') !== OWN_THEME) return WORD
+  const [writer = OWN_PROGRAM] = child(part('extended-properties'), 'Application')?.children ?? []
+  return writer === OWN_PROGRAM ? OWN : RESAVED
 }
 
 function textWidth(section: Element): number {

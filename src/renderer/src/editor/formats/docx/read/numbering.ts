@@ -94,7 +94,8 @@ function readLevel(element: Element): [number, Level] {
 export type ListKind = 'bulletList' | 'orderedList' | 'taskList'
 
 export interface ListInfo {
-  numId: string
+  /** Items that count together have the same one, whichever lists of the file they stand in. */
+  count: string
   level: number
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
@@ -136,7 +137,7 @@ export class ListCounter {
     const counts = [...(this.counts.get(list?.definition ?? '') ?? [])]
     const formats = formatsOf(list, level)
     return {
-      numId,
+      count: isBullet || !list ? numId : `definition ${list.definition}`,
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',

@@ -55,6 +55,7 @@ const numbering = [
       `<w:abstractNum w:abstractNumId="${i}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="•"/></w:lvl></w:abstractNum>`,
   ),
   '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num>',
+  '<w:num w:numId="4"><w:abstractNumId w:val="0"/></w:num>',
   '<w:num w:numId="3"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num>',
 ].join('')
 
@@ -111,6 +112,11 @@ test.each([
         '<w:r><w:noBreakHyphen/><w:sym w:font="Wingdings" w:char="F0FC"/><w:softHyphen/></w:r>',
     ),
     'paragraph(abc\u2011✓\u00ad)',
+  ],
+  [
+    'a list that the file has in pieces is one as long as its numbers go on',
+    item('a') + item('b', 4) + item('c') + item('d', 3),
+    'orderedList(listItem(paragraph(a)) listItem(paragraph(b)) listItem(paragraph(c))) | orderedList 7(listItem(paragraph(d)))',
   ],
   [
     'a list counts on after other text, and starts where the file says',

@@ -24,6 +24,11 @@ export class Sources {
     for (const node of nodes) this.units.set(node, unit)
   }
 
+  /** Both are written together: `before` has become part of `node`. */
+  joinUnits(before: NodeJson, node: NodeJson): void {
+    this.units.get(node)?.elements.unshift(...(this.units.get(before)?.elements ?? []))
+  }
+
   addLetters(element: XmlElement, count: number): void {
     this.letters.set(element, (this.letters.get(element) ?? 0) + count)
   }

@@ -5,14 +5,20 @@ import type { CellBorders } from '../../../schema/tables'
 import { type CellLook, cellLook } from '../../../table/model/looks'
 import { tableGrid } from '../../plain'
 import { TABLE_STYLE } from '../names'
+import type { Dialect } from './dialects'
 import { child, type Element, isTrue, valueIn } from './elements'
 
 /** With the table's look and its options as attributes, and cells that keep only what they have themselves. */
-export function withOwnLook(table: NodeJson, properties: Element): NodeJson {
+export function withOwnLook(
+  table: NodeJson,
+  properties: Element,
+  { stylesNameLooks, writesOutLooks }: Dialect,
+): NodeJson {
   const look = child(properties, 'tblLook')
   if (!look) return table // of an earlier version
-  const tableStyle = TABLE_STYLE.exec(valueIn(properties, 'tblStyle'))?.[1]
-  return tableStyle ? undressed(table, { tableStyle, ...optionsOf(look) }) : withHeader(table, look)
+  const tableStyle = stylesNameLooks && TABLE_STYLE.exec(valueIn(properties, 'tblStyle'))?.[1]
+  if (tableStyle) return undressed(table, { tableStyle, ...optionsOf(look) })
+  return writesOutLooks ? withHeader(table, look) : table
 }
 
 const optionsOf = (look: XmlElement) => {
@@ -27,59 +33,54 @@ const optionsOf = (look: XmlElement) => {
   }
 }
 
+/** The nodes stay the same: `Sources` knows them. */
 function undressed(table: NodeJson, options: Record<string, unknown>): NodeJson {
   const { columns, rows } = tableGrid(table)
-  const looks = new Map<NodeJson, CellLook | null>()
-  rows.forEach((cells, r) => {
-    for (const { cell, column } of cells)
-      if (cell) looks.set(cell, cellLook(options, r, column, rows.length, columns))
-  })
-  const content = table.content?.map(row => ({
-    ...row,
-    content: row.content?.map(cell => {
-      const look = looks.get(cell)
-      return look ? cellWithout(cell, look) : cell
+  const looks = rows.flatMap((cells, r) =>
+    cells.flatMap(({ cell, column }) => {
+      const look = cell && cellLook(options, r, column, rows.length, columns)
+      return look ? [[cell, look] as const] : []
     }),
-  }))
-  return { ...table, attrs: { ...table.attrs, ...options }, content }
+  )
+  for (const [cell, look] of looks) undressCell(cell, look)
+  table.attrs = { ...table.attrs, ...options }
+  return table
 }
 
 const isSame = (color: unknown, other: unknown) => String(color).toLowerCase() === String(other).toLowerCase()
 
-function cellWithout(cell: NodeJson, look: CellLook): NodeJson {
+function undressCell(cell: NodeJson, look: CellLook): void {
   const { backgroundColor, borders, ...attrs } = cell.attrs ?? {}
   const own = Object.entries((borders ?? {}) as CellBorders).filter(
     ([, { s, w, c }]) => s !== 'solid' || w !== 0.5 || !isSame(c, look.line),
   )
-  const all = {
+  cell.attrs = {
     ...attrs,
     ...(backgroundColor && !isSame(backgroundColor, look.fill) && { backgroundColor }),
     ...(own.length && { borders: Object.fromEntries(own) }),
   }
-  return { ...cell, attrs: all, content: cell.content?.map(block => textWithout(block, look)) }
+  undressText(cell, look)
 }
 
 /** The first row's cells are header cells, which are bold by themselves. */
 function withHeader(table: NodeJson, look: XmlElement): NodeJson {
   if (!isTrue(attribute(look, 'firstRow'))) return table
-  const header = (cell: NodeJson): NodeJson => ({
-    ...cell,
-    type: 'tableHeader',
-    content: cell.content?.map(block => textWithout(block, { bold: true })),
-  })
-  const [first, ...rest] = table.content ?? []
-  return { ...table, content: [{ ...first, content: first.content?.map(header) }, ...rest] }
+  for (const cell of table.content?.[0]?.content ?? []) {
+    cell.type = 'tableHeader'
+    undressText(cell, { bold: true })
+  }
+  return table
 }
 
-function textWithout(node: NodeJson, look: Pick<CellLook, 'bold' | 'color'>): NodeJson {
-  if (node.type !== 'text')
-    return node.content ? { ...node, content: node.content.map(inner => textWithout(inner, look)) } : node
+function undressText(node: NodeJson, look: Pick<CellLook, 'bold' | 'color'>): void {
+  for (const inner of node.content ?? []) undressText(inner, look)
+  if (node.type !== 'text') return
   const marks = (node.marks ?? []).flatMap((mark): MarkJson[] => {
     if (mark.type === 'bold') return look.bold ? [] : [mark]
     if (mark.type !== 'textStyle' || !look.color || !isSame(mark.attrs?.color, look.color)) return [mark]
     const { color: _color, ...attrs } = mark.attrs ?? {}
     return Object.values(attrs).some(Boolean) ? [{ ...mark, attrs }] : []
   })
-  const { marks: _marks, ...text } = node
-  return marks.length ? { ...text, marks } : text
+  if (marks.length) node.marks = marks
+  else delete node.marks
 }

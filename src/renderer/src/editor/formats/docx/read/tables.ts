@@ -87,7 +87,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     }),
     content,
   }
-  return reading.dialect.writesOutLooks ? withOwnLook(node, properties) : node
+  return withOwnLook(node, properties, reading.dialect)
 }
 
 /** A table that is moved to a side has none, and none here hangs out into the margin. */

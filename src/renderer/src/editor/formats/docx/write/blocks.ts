@@ -9,9 +9,9 @@ import { borderLineOf } from '../../../schema/paragraphs'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
-import { fullStyle, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
+import { fullStyle, LIST_STEP, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
-import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
+import { PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
@@ -401,12 +401,12 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
 
 const taskProps = (level: number): Props => ({
   pStyle: value(PARAGRAPH_STYLES.task.id),
-  ind: `w:start="${TASK_STEP * (level + 1)}"`,
+  ind: `w:start="${TASK_STEP * 15 * (level + 1)}"`,
 })
 
 const continued = (level: number, isTask: boolean): Props => ({
   pStyle: value(PARAGRAPH_STYLES.listContinue.id),
-  ind: `w:start="${(isTask ? TASK_STEP : LIST_STEP) * (level + 1)}"`,
+  ind: `w:start="${(isTask ? TASK_STEP : LIST_STEP) * 15 * (level + 1)}"`,
 })
 
 /** Tells that the table before it stands in the list. */

@@ -1,10 +1,9 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
 import { escapeXml } from '../../../../office'
-import { isWide, NUMBERS, numberForm, styleParts } from '../../numbers'
-import { BULLETS, LIST_STEP } from '../names'
+import { isWide, LIST_STEP, MARK_ROOM, NUMBERS, numberForm, styleParts } from '../../numbers'
+import { BULLETS } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8]
-const HANGING = 360
 const HEADINGS = 'headings'
 
 interface Instance {
@@ -148,7 +147,7 @@ function levelXml(key: string, level: number, as = level): string {
     `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>`,
     !isBullet && isWide(style, level) && '<w:suff w:val="space"/>',
     `<w:lvlText w:val="${text}"/>`,
-    `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * (level + 1)}" w:hanging="${HANGING}"/></w:pPr>`,
+    `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * 15 * (level + 1)}" w:hanging="${MARK_ROOM * 15}"/></w:pPr>`,
     '</w:lvl>',
   ]
     .filter(Boolean)

@@ -2,7 +2,7 @@
 import { elementsIn, escapeXml, PACKAGE_ROOT, type PackageWriter, type XmlElement } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
 import type { Figures } from '../../records'
-import { NO_AUTHOR } from '../names'
+import { NO_AUTHOR, OWN_PROGRAM } from '../names'
 
 const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
 const CORE_RELATIONSHIP =
@@ -54,7 +54,7 @@ export function addFigures(pack: PackageWriter, figures: Figures | undefined): v
   const own = all.map(([name, figure]) => `<${name}>${figure}</${name}>`).join('')
   pack.addXml(
     'docProps/app.xml',
-    `<Properties xmlns="${EXTENDED}">${own}<Application>Quorvel</Application></Properties>`,
+    `<Properties xmlns="${EXTENDED}">${own}<Application>${OWN_PROGRAM}</Application></Properties>`,
     'application/vnd.openxmlformats-officedocument.extended-properties+xml',
   )
   pack.relate(PACKAGE_ROOT, 'extended-properties', 'docProps/app.xml')

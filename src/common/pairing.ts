@@ -1,5 +1,5 @@
-// Which parts of the document today are the changed form of which parts of the file.
-import { matches } from '../../../../../../common/matches'
+// Which parts of a text today are the changed form of which parts of an earlier one.
+import { matches } from './matches'
 
 /** What is compared: the whole, and without its looks. */
 export interface Comparable {
