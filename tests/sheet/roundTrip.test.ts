@@ -13,7 +13,7 @@ import { WARNINGS } from '../../src/renderer/src/sheet/files/xlsx/warnings'
 import { unkey } from '../../src/renderer/src/sheet/model/address'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import type { BookData } from '../../src/renderer/src/sheet/model/records'
-import { formatOf } from '../../src/renderer/src/sheet/model/text/shown'
+import { formatOf } from '../../src/renderer/src/sheet/model/text/cellText'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { run } from '../outside'
 

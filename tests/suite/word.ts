@@ -6,7 +6,7 @@ import type * as Y from 'yjs'
 import { renderDrawing } from '../../src/renderer/src/drawing'
 import { plant } from '../../src/renderer/src/editor/live/firstContent'
 import type { DocumentJson, NodeJson } from '../../src/renderer/src/editor/schema'
-import { TABLE_LOOKS } from '../../src/renderer/src/editor/table/model/looks'
+import { TABLE_LOOKS } from '../../src/renderer/src/editor/table/model/tableStyles'
 import { go, PICTURE, showNew } from './documents'
 import { type App, TAB_STRIP } from './walker'
 

@@ -1,6 +1,6 @@
 // A database of the browser that goes on working after a full disk, at which the browser closes every connection.
 
-import { keepKeys } from './keepKeys'
+import { keepKeys } from './regainFocus'
 
 export const settled = <Result>(request: IDBRequest<Result>): Promise<Result> =>
   new Promise((resolve, reject) => {

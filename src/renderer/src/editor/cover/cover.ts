@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { placesOf } from '../positions/places'
+import { placesOf } from '../positions/objectPositions'
 import { asOneStep } from '../undo/steps'
 import { COVER_MARK, coverPageNodes } from './designs'
 

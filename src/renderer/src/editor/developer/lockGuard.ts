@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import { placesOf } from '../positions/places'
+import { placesOf } from '../positions/objectPositions'
 
 /** Set on the transaction that writes a control's properties. */
 export const UNLOCK = 'contentControlUnlock'

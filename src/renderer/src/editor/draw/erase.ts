@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { distanceToInk } from '../../ink'
-import type { Place } from '../positions/places'
+import type { Place } from '../positions/objectPositions'
 import { asOneStep } from '../undo/steps'
 import { pictureAt, storedSpec, strokesOf } from './strokes'
 

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { cleanInk, type InkSpec } from '../../ink'
-import { type Place, placesOf } from '../positions/places'
+import { type Place, placesOf } from '../positions/objectPositions'
 
 /** A stroke erased while changes are tracked stays in the text until that is accepted, and counts as gone. */
 const isStroke = ({ attrs, marks }: PmNode) =>

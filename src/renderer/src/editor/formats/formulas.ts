@@ -3,7 +3,7 @@ import { designOf, headingLooks } from '../design'
 import { formulaPlace } from '../insert/formulas'
 import type { DocLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
-import { runStyle } from './looks'
+import { runStyle } from './cssTerms'
 
 const PX_PER_POINT = 4 / 3
 

@@ -1,6 +1,6 @@
 // What the page alone knows of the document, on its way into a file: where pictures are seen that say another place.
 import type { NodeJson } from '../schema/json'
-import { isRtl } from './looks'
+import { isRtl } from './cssTerms'
 
 const isPicture = ({ type }: NodeJson) => type === 'image'
 

@@ -1,7 +1,7 @@
 // Table styles for files that know none: each cell has what the style gives it as its own.
 import type { MarkJson, NodeJson } from '../schema/json'
 import type { CellBorder } from '../schema/tables'
-import { type CellLook, cellLook } from '../table/model/looks'
+import { type CellLook, cellLook } from '../table/model/tableStyles'
 import { tableGrid } from './plain'
 
 /** A copy whose tables look the same without their styles. */

@@ -2,7 +2,7 @@
 import { withoutForbidden } from '../../office'
 import { cleanDesign } from '../design'
 import type { NodeJson } from '../schema/json'
-import { textOf } from './looks'
+import { textOf } from './cssTerms'
 import { type LossTable, NOT_WITHOUT_PAGES } from './losses'
 import { expandToc, listMarker } from './plain'
 import type { SaveInput } from './records'

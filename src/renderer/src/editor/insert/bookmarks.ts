@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
-import { type Place, placesOf } from '../positions/places'
+import { type Place, placesOf } from '../positions/objectPositions'
 
 export interface BookmarkEntry {
   name: string

@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { placesOf } from '../positions/places'
+import { placesOf } from '../positions/objectPositions'
 import { pictureTransform, turnedRoom } from './pictures'
 
 const key = new PluginKey<DecorationSet>('imageLayout')

@@ -19,11 +19,11 @@ import { tableExtensions } from '../table'
 import { textExtensions } from '../text'
 import { viewExtensions } from '../view'
 import { PastedMarkup } from '../webMarkup'
+import { KeptMarks } from './atomMarks'
 import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
-import { KeptMarks } from './keptMarks'
 import { SharedLines } from './lines'
-import { FirstCaret, SoundCaret } from './soundCaret'
+import { FirstCaret, SoundCaret } from './steadyCaret'
 
 export { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 

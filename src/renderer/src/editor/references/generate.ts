@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
-import { placesOf } from '../positions/places'
+import { placesOf } from '../positions/objectPositions'
 import { TRACK_SKIP } from '../review/skip'
 import type { NodeJson } from '../schema'
 import { citationStyleOf, printedPageAt, sourcesOf } from './context'

@@ -4,10 +4,10 @@ import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
 import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
 import { cellCommand, cellPairs, removesCells } from './cells'
-import { Course, type Inserted } from './course'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
+import { Course, type Inserted } from './trackedMapping'
 
 export interface TrackingOptions {
   author: string

@@ -17,7 +17,7 @@ export {
   type LookOptions,
   TABLE_LOOKS,
   type TableLook,
-} from './model/looks'
+} from './model/tableStyles'
 export { RichTableView }
 
 export const tableExtensions: Extensions = [

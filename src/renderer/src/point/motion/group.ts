@@ -1,8 +1,8 @@
 // Playing one group of animations on a slide that is already drawn as the group leaves it.
 
 import type { SlideAnimation, SlideElement } from '../model'
+import { type AnimLook, after, looksAfter } from './animatedLook'
 import { easingOf, keyframes, lookFrame, type Setting } from './keyframes'
-import { type AnimLook, after, looksAfter } from './looks'
 import { type Move, nodesIn, type Playing, playMoves } from './moves'
 import { type Animated, type AnimGroup, type TimedAnimation, timing } from './steps'
 

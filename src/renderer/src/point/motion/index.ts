@@ -1,7 +1,8 @@
 // How slides and their objects move and sound. The player in ../stage/player puts it on a screen.
+
+export * from './animatedLook'
 export * from './effects'
 export { playGroup } from './group'
-export * from './looks'
 export { asSeen } from './morph'
 export type { Playing } from './moves'
 export type { EffectOption } from './options'

@@ -1,9 +1,9 @@
 // The keyframes of the animation effects, from the look that an element has before them.
 
 import { type SlideAnimation, type SlideElement, STAGE_H } from '../model'
+import { type AnimLook, after, pathEnd } from './animatedLook'
 import { FULL, randomBarClips, shapeClips, splitClips, sweepClips, upTo, wipeClips } from './clips'
 import { animInfo, type EffectId, optionOf } from './effects'
-import { type AnimLook, after, pathEnd } from './looks'
 
 /** How an element is drawn apart from its animations. */
 export interface Setting {

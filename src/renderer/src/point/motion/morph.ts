@@ -1,7 +1,7 @@
 // Morph: the objects that two slides share move from where they were to where they are.
 
 import { plainText, type SlideElement } from '../model'
-import type { Looks } from './looks'
+import type { Looks } from './animatedLook'
 import { type Move, nodesIn, type Playing, playMoves, stageIn } from './moves'
 
 /** The elements as they are seen when the transition begins. */

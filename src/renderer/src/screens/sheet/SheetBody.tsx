@@ -17,7 +17,7 @@ import {
   useLinkedFile,
 } from '../document'
 import { workbookOf } from './content'
-import { keepEntry } from './keptEntry'
+import { keepEntry } from './unfinishedEntry'
 import { WORDS } from './words'
 import './sheet.css'
 

@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { findBookmark } from '../../editor/insert'
 import { collectHeadings } from '../../editor/paragraph'
-import { placesOf } from '../../editor/positions/places'
+import { placesOf } from '../../editor/positions/objectPositions'
 
 interface Area {
   top: number // px on the sheet, as are the others

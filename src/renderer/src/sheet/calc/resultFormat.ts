@@ -1,8 +1,8 @@
 // Dates through formulas: a result that comes from dates is shown as they are.
 
 import { isDateFormat } from 'numfmt'
+import { autoFormatOf, formatOf } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
-import { autoFormatOf, formatOf } from '../model/text/shown'
 import type { Sheet } from '../model/workbook'
 import type { Calc } from './calc'
 import { type FormulaNode, parseFormula } from './formula'

@@ -3,8 +3,8 @@
 import { areTimes } from '../../drawing/charts'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
+import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
-import { shownFormat, shownText } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
 

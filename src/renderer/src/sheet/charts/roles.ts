@@ -3,7 +3,7 @@
 import { colName } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
-import { shownText } from '../model/text/shown'
+import { shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Lines, partsOf, rangeOf } from './cells'
 import { guessChart } from './guess'

@@ -1,8 +1,8 @@
 // Conditional looks: what the rules of a sheet give its cells, worked out once for one drawing.
 
 import { inRange } from '../model/address'
+import { provideCondLooks } from '../model/cellLook'
 import type { Evaluator } from '../model/evaluator'
-import { provideCondLooks } from '../model/looks'
 import type { CellRange, CellStyle, CellValue, Color, CondRule } from '../model/records'
 import { compareNear, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'

@@ -3,7 +3,7 @@
 import { type Calc, isError, Ref, toText } from '../calc'
 import { type Block, criteriaTest } from '../model/lists/criteria'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
-import { autoFormatOf } from '../model/text/shown'
+import { autoFormatOf } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** A date that a formula gave stays one without the formula. */

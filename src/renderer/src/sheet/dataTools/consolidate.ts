@@ -3,9 +3,9 @@
 import { type Calc, ERR, isError, Ref, toText } from '../calc'
 import { key } from '../model/address'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { formatOf } from '../model/text/cellText'
 import { entryToCell } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
-import { formatOf } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 const sum = (numbers: readonly number[]) => numbers.reduce((a, b) => a + b)

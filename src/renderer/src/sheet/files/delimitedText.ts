@@ -17,8 +17,8 @@ import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
 import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
+import { delimited } from './plainText'
 import { FileError } from './records'
-import { delimited } from './shown'
 
 // Writing
 

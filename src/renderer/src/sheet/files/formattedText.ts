@@ -3,7 +3,7 @@
 import type { Calc } from '../calc'
 import type { Workbook } from '../model/workbook'
 import { bomUtf8 } from './delimitedText'
-import { gridOf, shown } from './shown'
+import { gridOf, shown } from './plainText'
 
 const lengthOf = (text: string) => [...text].length
 

@@ -24,7 +24,7 @@ import type {
   TableDef,
 } from '../model/records'
 import { STEP, type Steps } from '../model/slices'
-import { autoFormatOf } from '../model/text/shown'
+import { autoFormatOf } from '../model/text/cellText'
 import { storedOrderOf } from '../model/text/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'

@@ -13,9 +13,9 @@ import {
   MAX_COLS,
   type RowProps,
 } from '../model/records'
+import { shownFormat } from '../model/text/cellText'
 import { cellToEntry } from '../model/text/entry'
 import { showsDate } from '../model/text/formatCodes'
-import { shownFormat } from '../model/text/shown'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
@@ -23,9 +23,9 @@ import { utf8 } from './delimitedText'
 import { isPlainFormula } from './formulaForms'
 import { formulasLost, type WrittenFile } from './losses'
 import { type Attributes, attributesXml } from './markup'
+import { gridOf, shown } from './plainText'
 import { BookReader, type ReadSheet } from './readBook'
 import { FileError } from './records'
-import { gridOf, shown } from './shown'
 
 // Writing
 

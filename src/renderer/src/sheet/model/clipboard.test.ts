@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { bookOf, CALC as calc, type Typed, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
+import { provideCondLooks } from './cellLook'
 import {
   copyRange,
   type PasteMode,
@@ -12,7 +13,6 @@ import {
 } from './clipboard'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
-import { provideCondLooks } from './looks'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
 import { calledFunction, entriesAround, formulaWord } from './typing'

@@ -1,14 +1,14 @@
 // Find: cells that hold a text, and the text replaced as if the cell were typed again.
 
 import { unkey } from './address'
+import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
-import { hasCondFormats } from './looks'
 import { hidesFormula } from './protection'
 import type { CellKey, CellRecord } from './records'
 import { finish, STEP, type Steps, sortSteps } from './slices'
+import { formatOf, shownText } from './text/cellText'
 import { cellToEntry, entryToCell } from './text/entry'
 import { formattedText, mayShowInNumber } from './text/formats'
-import { formatOf, shownText } from './text/shown'
 import { orderOf } from './text/typedDates'
 import { fieldReader, mannersOf } from './text/typedFields'
 import type { Sheet, Workbook } from './workbook'

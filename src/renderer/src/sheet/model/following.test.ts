@@ -15,8 +15,8 @@ import { columnKind, columnValues, filterSteps } from './lists/filtering'
 import { shiftCells } from './positions'
 import type { CellRecord, SheetFilter } from './records'
 import { finish, sortNumberSteps, sortSteps } from './slices'
+import { autoFormatOf } from './text/cellText'
 import { display, SHORT_DATE } from './text/formats'
-import { autoFormatOf } from './text/shown'
 import type { Sheet } from './workbook'
 
 const range = (text: string) => parseRange(text)!

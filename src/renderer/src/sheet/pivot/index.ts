@@ -3,7 +3,7 @@
 export { pivotChart } from './chart'
 export { cleanPivot } from './clean'
 export { PivotLayout, type PivotResult, valueName } from './layout'
-export { lookOf, PIVOT_LOOKS } from './looks'
+export { lookOf, PIVOT_LOOKS } from './pivotStyles'
 export { type PivotChoice, recommendPivots, usualSummary } from './recommend'
 export { SHOW_LABELS } from './shows'
 export { listTitles, pivotSource, SourceReader } from './source'

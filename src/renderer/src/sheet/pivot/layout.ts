@@ -3,7 +3,7 @@
 import { tr, trAs } from '../../i18n'
 import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
 import { ALL_COLUMNS, type Band, type Grouping, groupRecords, type Label } from './grouping'
-import { edgeStyles } from './looks'
+import { edgeStyles } from './pivotStyles'
 import { ratio, SHOW_LABELS, type Whole } from './shows'
 import type { SourceReader } from './source'
 import { type Figure, FN_LABELS } from './summaries'

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import type { Evaluator } from '../model/evaluator'
 import type { CellValue, PivotDef } from '../model/records'
-import { formatOf } from '../model/text/shown'
+import { formatOf } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type PivotSource, pivotSource } from './source'
 

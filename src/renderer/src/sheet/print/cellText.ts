@@ -16,8 +16,8 @@ import {
   textCss,
 } from '../cellLook'
 import type { CellRange, CellStyle, CellValue } from '../model/records'
+import { autoFormatOf } from '../model/text/cellText'
 import { display, fitNumber, type ShownValue } from '../model/text/formats'
-import { autoFormatOf } from '../model/text/shown'
 import { boxAt, type Css, inside, picture } from './boxes'
 import type { PrintJob } from './job'
 import type { Block, Box } from './plan'

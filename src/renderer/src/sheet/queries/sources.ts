@@ -6,7 +6,7 @@ import { decodeText } from '../../office'
 import { parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { BookData, CellRange, QueryDef } from '../model/records'
-import { shownFormat, shownText } from '../model/text/shown'
+import { shownFormat, shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
 import {
   bookSheetRows,

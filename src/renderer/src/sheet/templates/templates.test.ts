@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { Calc, isError } from '../calc'
 import { parseRange, unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
-import { shownText } from '../model/text/shown'
+import { shownText } from '../model/text/cellText'
 import { Workbook } from '../model/workbook'
 import { BOOK_TEMPLATES, GALLERY_TEMPLATES } from '.'
 

@@ -6,8 +6,8 @@ import { cellName, key } from '../model/address'
 import { scenarioCells } from '../model/positions'
 import type { CellRecord, CellStyle, CellValue, SheetScenario } from '../model/records'
 import { addResultSheet, sheetNameOf } from '../model/resultSheets'
+import { formatOf } from '../model/text/cellText'
 import { entryToCell } from '../model/text/entry'
-import { formatOf } from '../model/text/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 const HEADING: CellStyle = { b: true, fill: '#d9e1f2' }

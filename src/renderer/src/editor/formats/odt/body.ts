@@ -4,7 +4,7 @@ import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
-import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../looks'
+import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../cssTerms'
 import {
   type DecodedPictures,
   fittedSize,

@@ -11,7 +11,7 @@ import {
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
 import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
-import { hexColor } from '../looks'
+import { hexColor } from '../cssTerms'
 import { loadImage } from '../pictures'
 import { textWidth } from '../sections'
 import { fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'

@@ -1,7 +1,7 @@
 // Tables of an OpenDocument text: their widths, rows and merged cells, and the look of each cell.
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
-import { hexColor, runsRtl } from '../looks'
+import { hexColor, runsRtl } from '../cssTerms'
 import { type GridCell, tableGrid } from '../plain'
 import { joined, type OdtStyles, pt } from './styles'
 

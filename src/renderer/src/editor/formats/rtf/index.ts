@@ -1,7 +1,7 @@
 // Rich Text Format files: plain ASCII, with every other letter as an escape.
 import { designOf } from '../../design'
 import { withDirections } from '../../paragraph/sides'
-import { mostlyRtl } from '../looks'
+import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'

@@ -13,7 +13,7 @@ import {
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
 import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
-import { hexColor } from '../looks'
+import { hexColor } from '../cssTerms'
 import { loadImage } from '../pictures'
 import { type Section, textWidth } from '../sections'
 import { background, pictureMark, textMark } from './shapes'

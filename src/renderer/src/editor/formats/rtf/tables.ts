@@ -1,7 +1,7 @@
 // Tables of a Rich Text file: each row tells where its cells end and how they look.
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
-import { hexColor, runsRtl } from '../looks'
+import { hexColor, runsRtl } from '../cssTerms'
 import { type GridCell, tableGrid } from '../plain'
 import { type RtfTables, TWIPS, twips } from './text'
 

@@ -11,7 +11,7 @@ import {
   type RunStyle,
   runStyle,
   textOf,
-} from '../looks'
+} from '../cssTerms'
 import { isWide, LIST_STEP, MARK_ROOM } from '../numbers'
 import {
   type DecodedPictures,

@@ -3,7 +3,7 @@
 import { escapeXml, withoutForbidden } from '../../../office'
 import { designOf } from '../../design'
 import { withDirections } from '../../paragraph/sides'
-import { startsRtl, textOf } from '../looks'
+import { startsRtl, textOf } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'

@@ -1,7 +1,7 @@
 // What a web page says of its lists, lines and pictures, since word processors find it by no style sheet.
 
 import type { NodeJson } from '../../schema'
-import { isRtl, textOf } from '../looks'
+import { isRtl, textOf } from '../cssTerms'
 import { formOfLevel, shownStyle } from '../numbers'
 import {
   type DecodedPictures,

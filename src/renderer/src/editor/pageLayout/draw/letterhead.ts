@@ -3,7 +3,7 @@
 import { DOMSerializer, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema/json'
 import { keepLineFactor } from '../../schema/lengths'
 import type { TabStop } from '../../schema/tabStops'

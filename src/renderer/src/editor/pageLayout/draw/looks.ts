@@ -1,7 +1,7 @@
 // Looks of blocks and text that stand elsewhere than the browser puts them: in a column, or in the margins of their page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import type { Pass } from '../contributor'
 import type { SplitInfo } from '../model/cut'
 import { fitLook } from '../model/fitted'

@@ -1,7 +1,7 @@
 // Which placed picture lies in front of the others.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import { isPositioned } from '../model/spots'
 
 const placedPictures = (editor: Editor) =>

@@ -1,6 +1,6 @@
 // The table of authorities: marked legal citations by category, with the pages they stand on.
 import { tr } from '../../../i18n'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
 import { AUTHORITY_CATEGORIES, leaderRow, plain, row, type SpecOf, type TableInput } from './tables'
 import { commaAfter, compareTexts } from './texts'

@@ -1,7 +1,7 @@
 // The sources that a document cites.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 
 const cited = new WeakMap<PmNode, readonly string[]>()
 

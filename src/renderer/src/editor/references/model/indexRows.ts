@@ -1,7 +1,7 @@
 // The index: entries marked in the text, gathered under their headings with the pages they stand on.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr, trWith } from '../../../i18n'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
 import { plain, type Run, row, type SpecOf, type TableInput } from './tables'
 import { commaAfter, compareTexts, semicolonAfter } from './texts'

@@ -1,6 +1,6 @@
 // Notes: how footnotes and endnotes are numbered, and the notes of a document in reading order.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 
 interface NumberFormat {
   id: string

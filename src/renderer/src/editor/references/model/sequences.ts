@@ -1,6 +1,6 @@
 // Sequence numbers: captions and other numbered things, counted by their label.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import { formatNumber } from './notes'
 
 interface Counts {

@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import { emptySideAt, letteredSide, lettersOf, type Side } from '../../paragraph'
 import { type CellPadding, hasHeaderRow } from '../../schema'
-import type { LookOptions } from '../model/looks'
+import type { LookOptions } from '../model/tableStyles'
 import { setAttrs } from './attrsStep'
 import { gridOf, rowsOf, run, selected } from './grid'
 

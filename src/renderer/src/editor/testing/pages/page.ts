@@ -24,8 +24,8 @@ import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema, type NodeJson, type SeenNode } from '../../schema'
 import { applyColumns } from '../../tools/pageLayout/sections'
-import { misplaced } from './places'
 import { type SampleOptions, sampleDocument } from './samples'
+import { misplaced } from './textInPlace'
 
 const TEST_CSS = `
 html, body { height: auto; overflow: visible; background: var(--window) }

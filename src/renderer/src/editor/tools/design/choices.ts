@@ -8,7 +8,7 @@ import type { EditorActions } from '../../actions'
 import { type DesignTheme, designOf, drawingThemeOf, type StyleSet } from '../../design'
 import { drawingOf } from '../../insert'
 import { type DocLayout, readLayout } from '../../pageLayout'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import { asOneStep } from '../../undo/steps'
 
 export type Patch = Partial<DocLayout>

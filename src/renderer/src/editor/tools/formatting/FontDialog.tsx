@@ -9,7 +9,7 @@ import { EFFECTS, LEAST_SIZE, MOST_SIZE, UNDERLINE_VARIANTS } from './choices'
 import { hexOf } from './color'
 import { ChoiceField, FormatDialog, NumberField } from './FormatDialog'
 import { designFor, selectionLook } from './look'
-import { setShown, shownLook, shows } from './shown'
+import { setShown, shownLook, shows } from './selectionLook'
 
 const STYLES = [
   { value: '', label: 'عادي' },

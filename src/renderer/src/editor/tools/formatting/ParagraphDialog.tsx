@@ -8,7 +8,7 @@ import { asOneStep } from '../../undo/steps'
 import { ChoiceField, type FieldChoice, FormatDialog, NumberField } from './FormatDialog'
 import { fromCm, fromPoints, inCm } from './lengths'
 import { selectionLook } from './look'
-import { ownIndent, shownLook } from './shown'
+import { ownIndent, shownLook } from './selectionLook'
 
 const YES = { value: 'yes', label: 'نعم' }
 const NO = { value: 'no', label: 'لا' }

@@ -19,7 +19,7 @@ import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
 import { type ListName, selectionLook } from './look'
-import { type Flag, setShown, shownLook, shows, styleLook } from './shown'
+import { type Flag, setShown, shownLook, shows, styleLook } from './selectionLook'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable

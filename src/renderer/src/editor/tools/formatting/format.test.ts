@@ -10,7 +10,7 @@ import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from './commands'
 import { fromCm, fromPoints, inCm, inPoints } from './lengths'
 import { selectionLook } from './look'
 import { applyParagraph, paragraphValues } from './ParagraphDialog'
-import { shownLook } from './shown'
+import { shownLook } from './selectionLook'
 import { clearFormatting, nextSize, setTextStyle } from './text'
 
 const text = (value: string, ...marks: MarkJson[]): NodeJson => ({ type: 'text', text: value, marks })

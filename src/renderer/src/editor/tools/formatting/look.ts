@@ -1,4 +1,4 @@
-// What was set on the selection, worked out once for each state of a document. `shown.ts` adds what its style says.
+// What was set on the selection, worked out once for each state of a document. `selectionLook.ts` adds what its style says.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'

@@ -10,7 +10,7 @@ import { changeCase } from '../../text'
 import { CASE_MODES, EFFECTS, HIGHLIGHT_COLORS, SIZES, UNDERLINE_VARIANTS } from '../formatting/choices'
 import { TEXT_COMMANDS } from '../formatting/commands'
 import { designFor, selectionLook } from '../formatting/look'
-import { shownLetters, shownLook } from '../formatting/shown'
+import { shownLetters, shownLook } from '../formatting/selectionLook'
 import { setSize, setTextStyle } from '../formatting/text'
 import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 

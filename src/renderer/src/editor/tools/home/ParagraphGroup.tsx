@@ -17,7 +17,7 @@ import {
 } from '../formatting/choices'
 import { explainHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
-import { shownLook, styleAt, styleLook } from '../formatting/shown'
+import { shownLook, styleAt, styleLook } from '../formatting/selectionLook'
 
 const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
 const SORT_CHOICES = [

@@ -6,7 +6,7 @@ import { tr, trWith } from '../../../i18n'
 import { Btn, Icon, type IconName } from '../../../ui'
 import { useFollow } from '../../actions'
 import { copyStarts } from '../../mailings/model/engine'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import type { Merge } from './merge'
 
 /** The same nodes as long as no rule changes. */

@@ -8,7 +8,7 @@ import type { DocLayout } from '../../pageLayout'
 import { asOneStep } from '../../undo/steps'
 import { cm, PT_PER_PX, toPx } from '../formatting/lengths'
 import { selectionLook } from '../formatting/look'
-import { ownIndent, shownLook } from '../formatting/shown'
+import { ownIndent, shownLook } from '../formatting/selectionLook'
 
 const INDENT = { unit: 'سم', step: 0.25, min: -20, max: 20 }
 const SPACING = { unit: 'نقطة', step: 6, min: 0, max: 1584 }

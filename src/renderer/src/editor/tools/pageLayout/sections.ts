@@ -6,7 +6,7 @@ import { type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
 import { breakInside } from '../../paragraph'
-import { type Place, placesOf } from '../../positions/places'
+import { type Place, placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
 import { asOneStep } from '../../undo/steps'
 

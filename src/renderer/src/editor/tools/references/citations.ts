@@ -7,7 +7,7 @@ import type * as Y from 'yjs'
 import type { EditorContext } from '../../actions'
 import { edit, insert } from '../../actions/edit'
 import { askFollowing } from '../../positions'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import {
   type CitationSource,
   type CitationStyleId,

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import { cleanNotes, jumpToNote, type NoteEntry, NUMBER_FORMATS } from '../../references'
 
 type NoteKind = NoteEntry['kind']

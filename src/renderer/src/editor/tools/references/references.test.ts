@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Dialogs } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
-import { placesOf } from '../../positions/places'
+import { placesOf } from '../../positions/objectPositions'
 import {
   emptySource,
   insertNote,

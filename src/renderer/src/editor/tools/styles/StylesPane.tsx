@@ -13,7 +13,7 @@ import {
 } from '../../styles/apply'
 import { BUILT_IN, isBuiltIn, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
 import { asOneStep, splitHistory } from '../../undo/steps'
-import { entryOf, styleFromSelection, styleLook } from '../formatting/shown'
+import { entryOf, styleFromSelection, styleLook } from '../formatting/selectionLook'
 import { clearFormatting } from '../formatting/text'
 import { createStyle, layoutOf, putStyle, saveStyles, storedStyles } from './createStyle'
 import { styleForm } from './styleForm'

@@ -13,7 +13,7 @@ import {
   newStyleId,
   userStyles,
 } from '../../styles/model/named'
-import { shownLook, styleFromSelection } from '../formatting/shown'
+import { shownLook, styleFromSelection } from '../formatting/selectionLook'
 import { styleForm } from './styleForm'
 
 /** That of this moment: another device may have added a style while a form was open. */

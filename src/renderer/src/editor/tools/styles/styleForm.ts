@@ -3,7 +3,7 @@
 import type { DialogField, Dialogs } from '../../../ui'
 import { YES_NO } from '../../../ui/dialogs'
 import type { StyleAlignment, StyleLook } from '../../styles/model/named'
-import type { FullLook } from '../formatting/shown'
+import type { FullLook } from '../formatting/selectionLook'
 
 /** What the form leaves out: built-in styles keep their name, and Normal has only some looks of letters to set. */
 export type FormKind = 'own' | 'heading' | 'normal'

@@ -6,7 +6,7 @@ import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, type SlideElement } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
-import { textStyle } from './looks'
+import { textStyle } from './elementLook'
 import { RichWords } from './TextLayer'
 
 const WEIGHTS = new Map<boolean | undefined, number>([

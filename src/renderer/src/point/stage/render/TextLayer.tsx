@@ -7,7 +7,7 @@ import { formatDate } from '../../insert'
 import { type DeckTheme, isEmptyText, PROMPTS, type RichText, type SlideElement } from '../../model'
 import { deckDir, directionOf } from '../../text/direction'
 import { SlideContext } from './context'
-import { textStyle } from './looks'
+import { textStyle } from './elementLook'
 import { textHtml } from './textHtml'
 
 interface TextLayerProps {

@@ -4,7 +4,7 @@ import { use, useId, useMemo } from 'react'
 import { drawingThemeOf, themedPicture } from '../../insert'
 import type { DeckTheme, SlideElement } from '../../model'
 import { OwnBackground } from './context'
-import { borderOf, flipOf, inkPaint, shapePaint } from './looks'
+import { borderOf, flipOf, inkPaint, shapePaint } from './elementLook'
 import { shapePath } from './shapePath'
 
 export interface LayerProps {

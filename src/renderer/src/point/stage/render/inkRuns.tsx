@@ -4,7 +4,7 @@
 import { memo, type ReactNode } from 'react'
 import { inkPoints, strokePath } from '../../ink'
 import type { SlideElement } from '../../model'
-import { inkPaint } from './looks'
+import { inkPaint } from './elementLook'
 
 const ONE_LINE = /^M[-\d. L]+$/
 

@@ -1,7 +1,7 @@
 // How high the words of boxes are, before these are on a slide.
 
 import type { DeckTheme, Direction, SlideElement } from '../../model'
-import { textStyle } from './looks'
+import { textStyle } from './elementLook'
 import { textHtml } from './textHtml'
 
 function wordsNode(el: SlideElement, theme: DeckTheme, dir: Direction): HTMLElement {

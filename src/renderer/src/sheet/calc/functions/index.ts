@@ -17,10 +17,10 @@ import { INFORMATION } from './information'
 import { LOGIC } from './logic'
 import { LOOKUP } from './lookup'
 import { MATH } from './math'
-import { MORE_TEXTS } from './moreTexts'
 import { REGRESSION } from './regression'
 import { STATISTICS } from './statistics'
 import { TEXTS } from './text'
+import { MORE_TEXTS } from './textSplitting'
 
 /** Older names, and the names that are worked out in their place. */
 export const ALIASES: Readonly<Record<string, string>> = {

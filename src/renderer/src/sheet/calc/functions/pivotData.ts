@@ -3,8 +3,8 @@
 
 import { inRange, parseRange, splitReference } from '../../model/address'
 import type { CellRange, CellValue, PivotDef } from '../../model/records'
+import { constantText, formatOf } from '../../model/text/cellText'
 import { formattedText } from '../../model/text/formats'
-import { constantText, formatOf } from '../../model/text/shown'
 import type { Sheet } from '../../model/workbook'
 import type { Call } from '../call'
 import { ERR, Ref, readText, toText } from '../values'

@@ -1,9 +1,9 @@
 // Filtered rows: what a sheet's filters hide, kept up to date from the cells that change.
 
 import { cellCount, overlaps } from '../address'
+import { hasCondFormats } from '../cellLook'
 import { ChangeReader } from '../changeLog'
 import type { Evaluator } from '../evaluator'
-import { hasCondFormats } from '../looks'
 import type { CellRange, SheetFilter } from '../records'
 import { finish, inSlices, runSlice, type Steps } from '../slices'
 import type { Sheet } from '../workbook'

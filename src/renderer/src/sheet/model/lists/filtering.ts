@@ -1,14 +1,14 @@
 // Filtering: the rows that a sheet's filters hide, and what the list of a filter column offers.
 
+import { cellLooks } from '../cellLook'
 import { dateSerial } from '../dates'
 import type { Evaluator } from '../evaluator'
-import { cellLooks } from '../looks'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
 import { finish, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
+import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
-import { formatOf, shownFormat, shownText } from '../text/shown'
 import { storedOrderOf } from '../text/storedOrder'
 import { TextSet } from '../text/textSet'
 import type { DateOrder } from '../text/typedDates'

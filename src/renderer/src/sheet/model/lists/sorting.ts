@@ -1,8 +1,8 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
 import { key } from '../address'
+import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
-import { cellLooks } from '../looks'
 import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
 import { orderFormula } from '../references'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'

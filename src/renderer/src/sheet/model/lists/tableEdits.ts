@@ -6,7 +6,7 @@ import { newId } from '../ids'
 import { moveAttached, shiftCells } from '../positions'
 import type { CellRange, TableDef } from '../records'
 import { moveFormula } from '../references'
-import { formatOf } from '../text/shown'
+import { formatOf } from '../text/cellText'
 import type { CellWrites, Sheet, Workbook } from '../workbook'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
 

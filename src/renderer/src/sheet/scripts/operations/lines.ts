@@ -4,7 +4,7 @@ import { shiftCells } from '../../model/positions'
 import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM } from '../../model/shift'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import type { Run } from '../run'
 import { axisOf, numberOf, type Operations, placeOf, refuse } from './arguments'
 

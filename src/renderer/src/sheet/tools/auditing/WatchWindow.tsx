@@ -8,7 +8,7 @@ import { type Hosted, type HostedProps, useController, useWatch } from '../../co
 import { cellName, cellRef, quoted } from '../../model/address'
 import { nameOfKey } from '../../model/names'
 import type { NameDef } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { type ListColumn, ListTable, ownText } from '../parts'
 import { visibleFormula } from './labels'
 import { addWatches, removeWatch, watchesOf } from './watches'

@@ -14,7 +14,7 @@ import { bookToData } from '../../model/bookData'
 import { macrosOf } from '../../model/macros'
 import { namesOf } from '../../model/names'
 import type { CellRecord, ExtraName } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { themeOf } from '../../model/theme'
 import { scriptsOf } from '../../scripts'
 

@@ -6,7 +6,7 @@ import { measure, span } from '../../commands'
 import { FILTER_BUTTON_ROOM, fontOf } from '../../grid'
 import type { CellStyle } from '../../model/records'
 import { STEP, type Steps } from '../../model/slices'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 
 const WIDEST = 600

@@ -8,7 +8,7 @@ import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import type { CellKey, SheetCommentThread } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/together/threads'
 import { activeKey } from './state'
 

@@ -17,7 +17,7 @@ import {
 import { type Box, fontOf, type GridGeometry } from '../../grid'
 import { cellName } from '../../model/address'
 import type { CellPosition, CellStyle } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 import { onCopyEvent, onPasteEvent } from '../clipboard'
 import { selectionWords } from '../objects'

@@ -12,7 +12,7 @@ import {
 } from '../../commands'
 import { listAt, wholeList } from '../../model/lists/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { typedCount } from '../parts'
 import { type Condition, withCondition } from './conditions'
 import { FILTER_MENU } from './FilterMenu'

@@ -5,7 +5,7 @@ import { type DrawingSpec, defaultShape } from '../../../drawing'
 import { tr } from '../../../i18n'
 import { MODEL_FILES, NEW_DRAWINGS, newWordArt } from '../../../insertDialogs'
 import { commandGroup, type SheetController } from '../../commands'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { DRAWING_DIALOG, MODEL_DIALOG, placeDrawing, SCREENSHOT_DIALOG, SYMBOL_DIALOG } from './dialogs'
 
 interface IllustrationCommands {

@@ -15,7 +15,7 @@ import {
 import { colName } from '../../model/address'
 import { MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { autoOutline, clearOutline, groupLines, outlineOf, toggleGroup } from '../../outline'
 import { SUBTOTAL_DIALOG } from './SubtotalDialog'
 

@@ -19,7 +19,7 @@ import { textToColumns } from '../../model/clipboard'
 import { wholeList } from '../../model/lists/lists'
 import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/lists/sorting'
 import type { CellRange } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 
 const ORDERS = [

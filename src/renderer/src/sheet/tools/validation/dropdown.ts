@@ -2,7 +2,7 @@
 
 import { type KeyBinding, type SheetController, toolState, typeInto } from '../../commands'
 import type { ValidationRule } from '../../model/records'
-import { shownText } from '../../model/text/shown'
+import { shownText } from '../../model/text/cellText'
 import { toText } from '../../model/values'
 import { listItems, validationAt } from '../../validation'
 

@@ -2,4 +2,4 @@
 
 export { CALCULATION, CALCULATION_KEYS, CalculateButton, watchStale } from './calculation'
 export { HISTORY_KEYS, REDO_TOOL, UNDO_TOOL, WORKBOOK } from './commands'
-export { followFonts, followTheme } from './looks'
+export { followFonts, followTheme } from './themeAndFonts'

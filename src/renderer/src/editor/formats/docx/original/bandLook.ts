@@ -4,7 +4,7 @@ import { attribute, elementXml, type XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
 import type { WordFile } from '../read'
 import { allNamed, child } from '../read/elements'
-import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from './looks'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from './changedLooks'
 
 /** The first line with words on usual pages. */
 function modelOf({ document, relationships, parsed }: WordFile, kind: BandKind): XmlElement | undefined {

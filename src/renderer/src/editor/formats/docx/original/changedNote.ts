@@ -8,7 +8,7 @@ import { LIMITS } from '../read/limits'
 import { hasFileLinks } from '../read/notes'
 import type { NotePart } from '../read/reading'
 import type { Comparison } from './compare'
-import { withReplaced } from './places'
+import { withReplaced } from './replacedElements'
 
 const PICTURES = ['drawing', 'pict', 'object']
 const DELETIONS = ['del', 'moveFrom']

@@ -6,8 +6,8 @@ import { threadsIn } from '../../threads'
 import type { FileWithSources } from '../read'
 import { addComments, addTies, CommentRanges, commentParts } from '../write/comments'
 import type { DocxWriteContext } from '../write/context'
-import { elementsFrom } from './looks'
-import type { OwnBlocks } from './own'
+import { elementsFrom } from './changedLooks'
+import type { OwnBlocks } from './newBlocks'
 import { changedPart } from './parts'
 
 const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']

@@ -1,7 +1,7 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
-import { runsRtl } from '../../looks'
+import { runsRtl } from '../../cssTerms'
 import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>

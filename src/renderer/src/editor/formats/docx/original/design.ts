@@ -17,10 +17,10 @@ import { child } from '../read/elements'
 import { baseLook } from '../read/styles'
 import { designLooks, type StyleLook } from '../write/styles'
 import { withParts } from './archives'
+import { changedProperties, withElements } from './changedLooks'
 import { Unpatchable } from './compare'
-import { changedProperties, withElements } from './looks'
 import { changedPart } from './parts'
-import { withReplaced } from './places'
+import { withReplaced } from './replacedElements'
 
 export const DESIGN_FIELDS = [
   ...(['themeId', 'colorScheme', 'fontScheme', 'styleSet', 'customStyleSet'] as const),

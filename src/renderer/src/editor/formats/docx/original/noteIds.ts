@@ -3,7 +3,7 @@ import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import type { WordFile } from '../read'
 import { allNamed } from '../read/elements'
 import type { NoteKind } from '../write/notes'
-import { withReplaced } from './places'
+import { withReplaced } from './replacedElements'
 
 export const NOTE_KINDS = ['footnote', 'endnote'] as const
 

@@ -24,11 +24,11 @@ import { addCoreProperties, coreXml } from '../write/properties'
 import { ownElements } from '../write/sections'
 import { settingsXml } from '../write/settings'
 import { dressedBand } from './bandLook'
+import { elementsFrom, withElements, without } from './changedLooks'
 import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
-import { elementsFrom, withElements, without } from './looks'
 import { changedPart } from './parts'
-import { withReplaced } from './places'
+import { withReplaced } from './replacedElements'
 import { headersWithMark } from './watermark'
 
 type Field = keyof DocLayout

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema'
-import { textOf } from '../../looks'
+import { textOf } from '../../cssTerms'
 import {
   asItIs,
   CLAUSE,

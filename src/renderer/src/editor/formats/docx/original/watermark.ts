@@ -5,9 +5,9 @@ import type { FileWithSources } from '../read'
 import { allNamed } from '../read/elements'
 import { watermarkRun } from '../write/bands'
 import type { DocxWriteContext } from '../write/context'
-import { elementsFrom } from './looks'
+import { elementsFrom } from './changedLooks'
 import { changedPart } from './parts'
-import { withReplaced } from './places'
+import { withReplaced } from './replacedElements'
 
 const isMark = (element: XmlElement) =>
   ['r', 'sdt'].includes(element.local) &&

@@ -2,7 +2,7 @@
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
-import { hasRtlLetters } from '../../looks'
+import { hasRtlLetters } from '../../cssTerms'
 import { SLOTS } from '../names'
 import { child, type Element, isOn } from './elements'
 

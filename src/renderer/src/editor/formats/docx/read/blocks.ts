@@ -2,7 +2,7 @@
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
-import { textOf } from '../../looks'
+import { textOf } from '../../cssTerms'
 import { LIST_STEP } from '../../numbers'
 import { TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'

@@ -3,7 +3,7 @@ import { type Archive, attribute, elementsIn, pictureType, type XmlElement } fro
 import type { PictureCrop } from '../../../../pictures/crop'
 import { luminance } from '../../../../themes'
 import type { NodeJson } from '../../../schema/json'
-import { isDark } from '../../looks'
+import { isDark } from '../../cssTerms'
 import { BASE_LAYER } from '../names'
 import {
   allNamed,

@@ -3,7 +3,7 @@ import { DATE_FORMATS } from '../../../insert/model/fields'
 import { mergeNodeFromInstruction } from '../../../mailings/model/fieldCodes'
 import { type GeneratedTableSpec, newTableId } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
-import { hasRtlLetters } from '../../looks'
+import { hasRtlLetters } from '../../cssTerms'
 import { lookUp } from './elements'
 import { symbolOf } from './symbols'
 

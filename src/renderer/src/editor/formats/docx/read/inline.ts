@@ -2,7 +2,7 @@
 import { attribute, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { CODE_FONT, hasRtlLetters } from '../../looks'
+import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject, isPicture } from './drawings'

@@ -1,7 +1,7 @@
 // The marks of a run: what its look has beyond that of its paragraph, and the ranges that it lies in.
 import { safeFont } from '../../../../themes'
 import type { MarkJson } from '../../../schema/json'
-import { isDark } from '../../looks'
+import { isDark } from '../../cssTerms'
 import type { ParaProps, RunProps } from './properties'
 import type { Reading } from './reading'
 import { type BaseLook, complexScript } from './styles'

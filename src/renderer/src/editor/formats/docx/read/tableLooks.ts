@@ -2,7 +2,7 @@
 import { attribute, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
-import { type CellLook, cellLook } from '../../../table/model/looks'
+import { type CellLook, cellLook } from '../../../table/model/tableStyles'
 import { tableGrid } from '../../plain'
 import { TABLE_STYLE } from '../names'
 import type { Dialect } from './dialects'

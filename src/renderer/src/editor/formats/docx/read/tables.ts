@@ -2,7 +2,7 @@
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders, CellPadding } from '../../../schema/tables'
-import { isDark } from '../../looks'
+import { isDark } from '../../cssTerms'
 import { readInner } from './blocks'
 import {
   child,

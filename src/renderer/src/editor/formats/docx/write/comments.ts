@@ -1,7 +1,7 @@
 // Comments of a Word file: their part, the replies tied to them, and where each begins and ends in the text.
 import { escapeXml, type PackageWriter } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { hasRtlLetters } from '../../looks'
+import { hasRtlLetters } from '../../cssTerms'
 import type { CommentReply, CommentThread } from '../../records'
 import { type ThreadEdges, threadEdges } from '../../threads'
 import { NO_AUTHOR, PARAGRAPH_STYLES } from '../names'

@@ -4,7 +4,7 @@ import { wordFieldInstruction } from '../../../insert/model/fields'
 import { NESTED_END, NESTED_START, quote } from '../../../mailings/model/fieldCodes'
 import type { GeneratedTableSpec } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
-import { hasRtlLetters } from '../../looks'
+import { hasRtlLetters } from '../../cssTerms'
 import { type Props, runProps } from './props'
 
 type Attrs = Record<string, any>

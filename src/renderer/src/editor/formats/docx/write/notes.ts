@@ -2,7 +2,7 @@
 import type { PackageWriter } from '../../../../office'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import type { DocumentJson } from '../../../schema/json'
-import { mostlyRtl } from '../../looks'
+import { mostlyRtl } from '../../cssTerms'
 import { noteContent } from '../../pictures'
 import { blocksXml } from './blocks'
 import { MAIN_PART, ROOT_ATTRIBUTES, type Scope, TextPart, WORD, wordType } from './context'

@@ -1,7 +1,7 @@
 // Properties of runs and paragraphs: gathered in any order, written in the order that Word's schema demands.
 import { escapeXml } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
-import { CODE_FONT, firstFont, hexColor, pointSize } from '../../looks'
+import { CODE_FONT, firstFont, hexColor, pointSize } from '../../cssTerms'
 import { CODE_STYLE } from '../names'
 
 /** Each element's attributes as text, or its whole content where it holds elements. */

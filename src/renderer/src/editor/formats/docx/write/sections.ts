@@ -8,7 +8,7 @@ import {
   type DocLayout,
   pageDimensions,
 } from '../../../pageLayout/model'
-import { mostlyRtl } from '../../looks'
+import { mostlyRtl } from '../../cssTerms'
 import { SECTION_KINDS, type Section, textWidth } from '../../sections'
 import { pageBordersXml } from '../design/pageBorders'
 import { twips } from './blocks'

@@ -1,8 +1,8 @@
 // Tables of a Word file: their grid, merged cells, and the look of the table's style written out on its cells.
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
-import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/looks'
-import { hexColor, runsRtl } from '../../looks'
+import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/tableStyles'
+import { hexColor, runsRtl } from '../../cssTerms'
 import { type GridCell, tableGrid, withoutSpace } from '../../plain'
 import { tableStyleId } from '../names'
 import { blocksXml, twips } from './blocks'

@@ -3,7 +3,7 @@ import { elementsIn, parseXml, type Relationship } from '../../../../office'
 import type { DeckData } from '../../../model'
 import { child, children, prefixed } from '../read/nodes'
 import { customShowsXml, showXml } from '../write/presentation'
-import { withLook } from './looks'
+import { withLook } from './changedLooks'
 
 const PROPERTIES = ['htmlPubPr', 'webPr', 'prnPr', 'showPr', 'clrMru', 'extLst']
 const BEFORE_SHOWS = [

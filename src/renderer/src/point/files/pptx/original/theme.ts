@@ -19,7 +19,7 @@ import { ownColorMap, phOf } from '../read/template'
 import { backgroundXml, themeGround } from '../write/masters'
 import { effectsXml } from '../write/objects'
 import { fontName, geometry, hex, schemeFill, transform } from '../write/paint'
-import { withLook } from './looks'
+import { withLook } from './changedLooks'
 import { MAIN } from './presentation'
 
 export interface ThemeChange {

@@ -5,7 +5,7 @@ import { type Edit, escapeXml, keyOf, type Span, textIn, type XmlElement } from 
 import type { RichText } from '../../../model'
 import { lineDirection } from '../../../text/direction'
 import { child, children } from '../read/nodes'
-import { type Letters, lettersOf, restyled, withLook } from './looks'
+import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
 import { Unpatchable } from './unpatchable'
 
 interface Paragraph {

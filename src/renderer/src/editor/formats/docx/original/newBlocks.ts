@@ -25,9 +25,9 @@ import {
 } from '../write/context'
 import { type NoteKind, NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
+import { elementsFrom, PARAGRAPH_ORDER, withElements } from './changedLooks'
 import { changedNote, unseenIn } from './changedNote'
 import type { Comparison } from './compare'
-import { elementsFrom, PARAGRAPH_ORDER, withElements } from './looks'
 import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
 import { changedPart } from './parts'
 

@@ -7,7 +7,7 @@ import { headingLine } from '../../design/styleSheet'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import { blockLook, letterLook, styleIdOf } from '../../styles/apply'
 import { BUILT_IN, cleanNamedStyles, isBuiltIn, type StyleLook } from '../../styles/model/named'
-import { cellLook } from '../../table/model/looks'
+import { cellLook } from '../../table/model/tableStyles'
 import { designFor, selectionLook } from './look'
 
 const BLACK = '#000000'

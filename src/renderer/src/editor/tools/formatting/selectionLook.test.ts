@@ -8,7 +8,7 @@ import { leaveSelectionToStyle, reachParagraphs } from '../../styles/apply'
 import { openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { TEXT_COMMANDS } from './commands'
-import { shownLetters, shownLook, styleFromSelection } from './shown'
+import { shownLetters, shownLook, styleFromSelection } from './selectionLook'
 
 const QUOTE = { id: 'q', name: 'Quote', size: 16, bold: true, color: '#c00000', align: 'center' as const }
 const layout = { ...DEFAULT_LAYOUT, namedStyles: [QUOTE, { id: 'h2', name: 'Heading 2', bold: true }] }

@@ -1,7 +1,7 @@
 // Shown texts: what a cell reads as in the grid, which is also what filters, Find and copies go by.
 
+import { condFormatAt } from '../cellLook'
 import type { Evaluator } from '../evaluator'
-import { condFormatAt } from '../looks'
 import type { CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { DATE_TIME, formattedText, SHORT_DATE } from './formats'

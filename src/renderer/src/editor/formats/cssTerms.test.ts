@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstFont, hexColor, isRtl, pointSize, runStyle } from './looks'
+import { firstFont, hexColor, isRtl, pointSize, runStyle } from './cssTerms'
 
 test.each([
   ['#abc', 'AABBCC'],

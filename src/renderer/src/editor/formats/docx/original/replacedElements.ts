@@ -1,7 +1,7 @@
 // What stands in the file at the places of the elements that were there.
 import { elementsIn, type XmlElement } from '../../../../office'
+import { without } from './changedLooks'
 import { Unpatchable } from './compare'
-import { without } from './looks'
 
 export type Replaced = Map<XmlElement, XmlElement[]>
 
