@@ -294,15 +294,15 @@ test.each(['ar', 'en'])(
 )
 
 test('words that may be hyphenated reach a PDF with all their letters', async () => {
-  const words = 'difficult office affinity '.repeat(40).trim()
+  const words = 'difficult office affinity dis\u00adpute '.repeat(40).trim()
   const marks = [{ type: 'textStyle', attrs: { fontFamily: 'DejaVu Sans' } }]
   await open('hyphens', [{ type: 'paragraph', content: [{ type: 'text', text: words, marks }] }], {
     hyphenation: { mode: 'auto', zone: 18, limit: 0, caps: true },
   })
   await page.locator('.soft-hyphen').first().waitFor({ state: 'attached' })
   const [printed] = await printedPages('hyphens.pdf')
-  expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replaceAll(' ', ''))
-  expect(printed).not.toMatch(/\u00ad(?!-?\s*\n)/) // within a line, the word could not be found
+  expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replace(/[^a-z]/g, ''))
+  expect(printed).not.toMatch(/\u00ad(?![-\u2010]?\s*\n)/) // within a line, the word could not be found
 })
 
 test('a picture that was placed on its page stays there when it gets a caption', async () => {

@@ -172,6 +172,13 @@ test('what protection refuses does not count as replaced', () => {
   editor.storage.editProtection.mode = 'readOnly'
   setSearch(editor, 'cat', {})
   expect(replaceAll(editor, 'dog')).toBe(0)
+  editor.storage.editProtection.mode = ''
+  const part = { type: 'text', text: 'a cat', marks: [{ type: 'editException' }] }
+  editor.commands.insertContentAt(5, [part, { type: 'text', text: ', cat' }])
+  editor.storage.editProtection.mode = 'readOnly'
+  expect(replaceAll(editor, 'dog')).toBe(1)
+  expect(editor.state.doc.textContent).toBe('cata dog, cat')
+  expect(replaceAll(editor, 'dog')).toBe(0)
 })
 
 test('one undo takes a replacement everywhere back, and nothing typed before it', () => {

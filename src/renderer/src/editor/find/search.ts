@@ -18,6 +18,7 @@ import {
   type TextBlock,
   textBlocks,
 } from '../positions'
+import { mayDispatch } from '../review'
 import { isDeleted } from '../schema'
 import { asOneStep } from '../undo/steps'
 import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
@@ -268,15 +269,22 @@ function isReplaceable({ state, storage }: Editor, { from, to }: SearchMatch): b
   return isLeft
 }
 
-/** Replaces every hit as one step of the undo history and tells how many it replaced: none when protection refuses. */
+/** Replaces every hit that may be changed, as one step of the undo history, and tells how many those were. */
 export function replaceAll(editor: Editor, replacement: string): number {
   const { matches = [], options = {} } = key.getState(editor.state) ?? {}
+  const { doc } = editor.state
+  const replaced = (hits: readonly SearchMatch[]) => {
+    const { tr } = editor.state
+    // From the last to the first, so that the places of those before stay right.
+    for (const hit of hits.toReversed()) replaceOne(editor, tr, hit, replacement, options)
+    // Looking for new addresses to link takes longer than all the replacing.
+    return tr.setMeta('preventAutolink', true)
+  }
   const hits = matches.filter(hit => isReplaceable(editor, hit))
   if (!hits.length) return 0
-  const { tr, doc } = editor.state
-  // From the last to the first, so that the places of those before stay right.
-  for (const hit of hits.toReversed()) replaceOne(editor, tr, hit, replacement, options)
-  // Looking for new addresses to link takes longer than all the replacing.
-  asOneStep(editor, () => editor.view.dispatch(tr.setMeta('preventAutolink', true)))
-  return editor.state.doc === doc ? 0 : hits.length
+  const whole = replaced(hits)
+  // Of a protected text, what is open.
+  const open = mayDispatch(editor, whole) ? [] : hits.filter(hit => mayDispatch(editor, replaced([hit])))
+  asOneStep(editor, () => editor.view.dispatch(open.length ? replaced(open) : whole))
+  return editor.state.doc === doc ? 0 : open.length || hits.length
 }

@@ -3,18 +3,21 @@ import type { Extensions } from '@tiptap/core'
 import { LiveTableOfContents } from './contents'
 import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
+import { ItemLevels } from './itemLevels'
 import { ListNumbers } from './listNumbers'
 import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'
 export { emptySideAt, readingSide } from './direction'
 export { followItems, INDENT_STEP, type ListName, MAX_INDENT } from './format'
+export { isInItem } from './itemLevels'
 export { lettersOf } from './paragraphView'
 export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from './sides'
 
 export const paragraphExtensions: Extensions = [
   ParagraphFormat,
   TabKeys,
+  ItemLevels,
   TextDirection,
   ParagraphView,
   LiveTableOfContents,

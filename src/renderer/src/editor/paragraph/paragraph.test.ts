@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
@@ -136,6 +137,35 @@ test('a list made of lines that were given a side has it too', () => {
   select(editor, 2)
   editor.chain().toggleBulletList().command(followItems).run()
   expect(editor.state.doc.child(0).attrs.dir).toBe('rtl')
+})
+
+test.each<[string, string, string, 1 | -1, string]>([
+  ['a clause goes with those under it', 'c', 'c', 1, 'a b(c(d)) e'],
+  ['a first one has nothing to go under', 'a', 'a', 1, 'a b c(d) e'],
+  ['what stands above the selected ones stays', 'd', 'e', 1, 'a b c(d e)'],
+  ['up, too', 'd', 'e', -1, 'a b c d | e'],
+  ['neighbours stay side by side', 'b', 'c', 1, 'a(b c(d)) e'],
+])('levels of items: %s', (_name, from, to, by, shown) => {
+  const item = (text: string, ...under: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...(under.length ? [list(...under)] : [])],
+  })
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const editor = open(list(item('a'), item('b'), item('c', item('d')), item('e')), p())
+  const places = new Map<string, number>()
+  editor.state.doc.descendants((node, pos) => void (node.text && places.set(node.text, pos)))
+  select(editor, places.get(from)!, places.get(to)! + 1)
+  editor.commands.changeItemLevel(by)
+  const words = (node: PmNode): string =>
+    node.type.name === 'orderedList'
+      ? node.children
+          .map(
+            ({ children: [line, ...under] }) =>
+              line.textContent + under.map(one => `(${words(one)})`).join(''),
+          )
+          .join(' ')
+      : node.textContent
+  expect(editor.state.doc.children.map(words).filter(Boolean).join(' | ')).toBe(shown)
 })
 
 test('Enter leads from a last list to one line, which keeps its look', () => {

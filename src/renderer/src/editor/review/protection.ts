@@ -1,5 +1,5 @@
 // Edit protection: what a document lets people change, and the filter that refuses the rest.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import {
@@ -252,6 +252,20 @@ function changesLocked(tr: Transaction): boolean {
   })
 }
 
+/** Null for a change that may be made; else whether only a part of the document is closed to it. */
+function refusal(tr: Transaction, state: EditorState, storage: Restriction): { isPart: boolean } | null {
+  const isPart = tr.docChanged && changesLocked(tr)
+  const isOpen = !storage.mode && !storage.formatting
+  const passes = tr.docChanged
+    ? isOpen || allowed(tr, storage, OPENINGS.getState(state))
+    : !storage.formatting || !changesNextLook(tr, state)
+  return passes && !isPart ? null : { isPart }
+}
+
+/** For commands that can leave out what is closed. */
+export const mayDispatch = ({ state, storage }: Editor, tr: Transaction): boolean =>
+  !storage.editProtection || !refusal(tr, state, storage.editProtection)
+
 export interface EditProtectionStorage extends Restriction {
   /** Called once for each refused change; `isPart` says that only a part of the document is closed. */
   onBlocked: (isPart: boolean) => void
@@ -289,14 +303,9 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
         },
         filterTransaction(tr, state) {
           if (tr.getMeta('appendedTransaction') || isFromSync(tr)) return true
-          const isPart = tr.docChanged && changesLocked(tr)
-          const isOpen = !storage.mode && !storage.formatting
-          const passes = tr.docChanged
-            ? isOpen || allowed(tr, storage, OPENINGS.getState(state))
-            : !storage.formatting || !changesNextLook(tr, state)
-          if (passes && !isPart) return true
-          storage.onBlocked(isPart)
-          return false
+          const refused = refusal(tr, state, storage)
+          if (refused) storage.onBlocked(refused.isPart)
+          return !refused
         },
       }),
     ]

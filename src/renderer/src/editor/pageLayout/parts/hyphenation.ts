@@ -8,6 +8,7 @@ import { makeDecorations, moveDecorations, remakeDecorations, type TextBlock } f
 import { syllablesOf } from '../../view/model/hyphenation'
 import type { PageContributor } from '../contributor'
 import { cleanHyphenation, type HyphenationSettings, NO_HYPHENATION } from '../model'
+import { hideTypedHyphens, showTypedHyphens, typedHyphensPlugin } from './typedHyphens'
 
 const SOFT_HYPHEN = '\u00ad'
 const LATIN_WORD = /[A-Za-z\u00c0-\u024f]{5,}/g
@@ -117,12 +118,23 @@ export const Hyphenation = Extension.create({
           },
         },
         props: { decorations: state => key.getState(state)?.set },
-        view: ({ dom }) => {
-          const mark = () => markIdle(dom)
-          window.addEventListener('beforeprint', mark)
-          return { destroy: () => window.removeEventListener('beforeprint', mark) }
+        view: view => {
+          const hide = () => {
+            hideTypedHyphens(view) // draws their lines anew
+            markIdle(view.dom)
+          }
+          const show = () => showTypedHyphens(view)
+          window.addEventListener('beforeprint', hide)
+          window.addEventListener('afterprint', show)
+          return {
+            destroy: () => {
+              window.removeEventListener('beforeprint', hide)
+              window.removeEventListener('afterprint', show)
+            },
+          }
         },
       }),
+      typedHyphensPlugin,
     ]
   },
 })

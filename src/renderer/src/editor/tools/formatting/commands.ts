@@ -9,6 +9,7 @@ import {
   emptySideAt,
   followItems,
   INDENT_STEP,
+  isInItem,
   letteredSide,
   lettersOf,
   ownSide,
@@ -57,6 +58,13 @@ const mark = (name: string, without?: string) => ({
   ...chain(steps => (without ? steps.unsetMark(without) : steps).toggleMark(name)),
   active: hasMark(name),
 })
+
+const indentBy = (by: 1 | -1) =>
+  chain((steps, { editor, actions }) =>
+    isInItem(editor.state.selection)
+      ? steps.changeItemLevel(by)
+      : steps.changeIndent(by * INDENT_STEP, indentIn(actions.layout)),
+  )
 
 /** By its first letter. Not by all of its text: that of a long list would be put together at every key. */
 function listSide({ attrs, children }: PmNode): Side | null {
@@ -222,19 +230,13 @@ export const PARAGRAPH_COMMANDS = {
     id: 'outdent',
     label: 'إنقاص المسافة البادئة',
     icon: 'outdent',
-    ...chain((steps, { editor, actions }) => {
-      const { item } = selectionLook(editor.state)
-      return item ? steps.liftListItem(item) : steps.changeIndent(-INDENT_STEP, indentIn(actions.layout))
-    }),
+    ...indentBy(-1),
   },
   indent: {
     id: 'indent',
     label: 'زيادة المسافة البادئة',
     icon: 'indent',
-    ...chain((steps, { editor, actions }) => {
-      const { item } = selectionLook(editor.state)
-      return item ? steps.sinkListItem(item) : steps.changeIndent(INDENT_STEP, indentIn(actions.layout))
-    }),
+    ...indentBy(1),
   },
   formattingMarks: {
     id: 'formattingMarks',
