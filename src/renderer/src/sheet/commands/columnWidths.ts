@@ -9,6 +9,7 @@ import { layoutOf } from '../model/layout'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../model/records'
 import { isFilled } from '../model/regions'
 import { formatOf, shownText } from '../model/text/cellText'
+import { round15 } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
 import { moveLog } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -45,8 +46,10 @@ function wholeText({ calc }: SheetController, sheet: Sheet, { r, c }: CellPositi
   if (typeof value !== 'number') return ''
   const format = formatOf(sheet.cell(r, c))
   if (format && format !== 'General') return formattedText(value, format)
-  // General leaves decimals out, and writes what is larger in powers of ten.
-  return Math.abs(value) < 1e11 ? formattedText(Math.round(value)) : ''
+  // General writes what is larger in powers of ten, and leaves decimals out: of an amount, the cents must be seen.
+  if (Math.abs(value) >= 1e11) return ''
+  const cents = Math.round(value * 100) / 100
+  return formattedText(round15(value) === cents ? cents : Math.round(value))
 }
 
 function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {

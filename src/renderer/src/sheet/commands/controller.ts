@@ -11,8 +11,9 @@ import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { newId } from '../model/ids'
-import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
-import type { CellRange, SheetMacroStep } from '../model/records'
+import { filteredRows, filteredRowsSoon, keepInView, type RowSpan } from '../model/lists/filteredRows'
+import { type CellRange, MAX_COLS, type SheetMacroStep } from '../model/records'
+import { filledIn } from '../model/regions'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/undo/memory'
 import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
@@ -23,7 +24,13 @@ import type { Hosted, SheetLists, SheetMenuItem } from './entries'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
 import { Protection } from './protection'
-import { cellSelection, rangeSelection } from './selection'
+import { cellSelection, rangeSelection, span } from './selection'
+
+const isWithin = ({ top, bottom }: RowSpan, r: number) => r >= top && r <= bottom
+
+/** Whether somebody typed something into the row. */
+const hasEntries = (sheet: Sheet, r: number) =>
+  filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).some(([, , { f }]) => !f)
 
 /** What the screen around the workbook provides. */
 export interface ScreenServices {
@@ -104,14 +111,8 @@ export class SheetController {
   #sheet: Sheet
   #name: string // of the sheet shown, also when it is gone
   readonly #places = new Map<string, SheetPlace>()
-  /** The row that is being typed in; `others` are the rows of `hidden` without it. */
-  #typed: {
-    sheet: Sheet
-    r: number
-    isNew: boolean
-    hidden: ReadonlySet<number> | null
-    others: Set<number> | null
-  } | null = null
+  /** The rows of a filtered list that are being worked in. */
+  #kept: { sheet: Sheet; rows: RowSpan; isNew: boolean } | null = null
   #notifying = false
   #depth = 0
 
@@ -163,31 +164,36 @@ export class SheetController {
 
   /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */
   get filtered(): ReadonlySet<number> {
-    const rows = filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
-    const typed = this.#typed
-    if (typed?.sheet !== this.sheet || !rows.has(typed.r)) return rows
-    if (typed.hidden !== rows) {
-      typed.hidden = rows
-      typed.others = new Set(rows)
-      typed.others.delete(typed.r)
-    }
-    return typed.others!
+    return filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
   }
 
-  /** Called before an entry: its row stays in sight, whatever the filters say of it, until another one is chosen. */
-  keepInSight(sheet: Sheet, r: number): void {
+  /**
+   * Called before an entry, or before rows are inserted there: they stay in sight, whatever the filters say of them, until
+   * another one is chosen.
+   */
+  keepInSight(sheet: Sheet, r: number, inserted = 0): void {
     const list = sheet.field('filter')?.range
-    const isKept = this.#typed?.sheet === sheet && this.#typed.r === r
-    if (list && !isKept && !this.filteredOf(sheet).has(r))
-      this.#typed = { sheet, r, isNew: r > list.bottom, hidden: null, others: null }
+    const isKept = !inserted && this.#kept?.sheet === sheet && isWithin(this.#kept.rows, r)
+    if (!list || isKept || this.filteredOf(sheet).has(r)) return
+    this.#endKeeping()
+    const rows = { top: r, bottom: r + Math.max(1, inserted) - 1 }
+    this.#kept = { sheet, rows, isNew: !!inserted || r > list.bottom }
+    keepInView(sheet, this.calc, rows)
   }
 
-  #leaveRow(): void {
-    const typed = this.#typed
-    if (!typed || (typed.sheet === this.sheet && typed.r === this.sel.active.r)) return
-    this.#typed = null
-    if (typed.isNew && this.filteredOf(typed.sheet).has(typed.r))
-      this.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', typed.r + 1))
+  #endKeeping(): void {
+    if (this.#kept) keepInView(this.#kept.sheet, this.calc, null)
+    this.#kept = null
+  }
+
+  #leaveRows(): void {
+    const kept = this.#kept
+    if (!kept || (kept.sheet === this.sheet && isWithin(kept.rows, this.sel.active.r))) return
+    this.#endKeeping()
+    const { sheet, rows, isNew } = kept
+    const hidden = isNew && this.filteredOf(sheet)
+    const saved = hidden && span(rows.top, rows.bottom).find(r => hidden.has(r) && hasEntries(sheet, r))
+    if (typeof saved === 'number') this.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', saved + 1))
   }
 
   /** The same as they are now, for commands. */
@@ -260,7 +266,7 @@ export class SheetController {
 
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
-    this.#leaveRow()
+    this.#leaveRows()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)
   }

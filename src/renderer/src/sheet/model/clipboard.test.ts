@@ -279,6 +279,7 @@ test.each([
   ['"say ""hi"""', [['say "hi"']]],
   ['a"b\r\nc\rd\n', [['a"b'], ['c'], ['d'], ['']]],
   ['"open\nend', [['open\nend']]],
+  ['"a" ,"b,c";"d",e', [['a ', '"b,c";"d"', 'e']]],
   ['', [['']]],
 ])('delimited text %j', (text, rows) => {
   expect(parseDelimited(text, ',')).toEqual(rows)
@@ -303,6 +304,16 @@ test('text to columns', () => {
   expect(typedIn(sheet)).toEqual([
     ['x', 5, 'a,b'],
     ['=1', null, null],
+  ])
+})
+
+test('pasted lines with quotes around their fields come apart where they should', () => {
+  const { book, sheet } = bookOf()
+  const pasted = pasteText(book, sheet, '"Lee; Sons";"1.250,00"\n"May";"3,5"', { r: 0, c: 0 })
+  textToColumns(book, sheet, pasted, ';')
+  expect(typedIn(sheet)).toEqual([
+    ['Lee; Sons', 1250],
+    ['May', 3.5],
   ])
 })
 

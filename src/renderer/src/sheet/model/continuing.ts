@@ -1,6 +1,7 @@
 // Continuing: new rows get the formulas, the formats and the rules that the records around them share, and inserted lines
 // look like their neighbours.
 
+import { isDateFormat } from 'numfmt'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
@@ -75,6 +76,13 @@ export function sharedStyle(
   return usual(styles, least) ?? undefined
 }
 
+/** The look of the records around for a cell that holds a plain number: among dates and times, 9 stays 9. */
+export function lookForNumber(s: CellStyle): CellStyle {
+  if (!isDateFormat(s.fmt ?? 'General')) return s
+  const { fmt: _, ...look } = s
+  return look
+}
+
 /** Gives the empty cells of new rows what at least so many of the records around them share. */
 export function continueColumns(
   book: Workbook,
@@ -94,7 +102,8 @@ export function continueColumns(
         const own = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
         const formula = f && !isFilled(own) && !own?.pic && moveFormula(f, r - first, 0)
-        const style = own?.s ?? s
+        const isNumber = typeof own?.v === 'number' && !own.f
+        const style = own?.s ?? (s && isNumber ? lookForNumber(s) : s)
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }

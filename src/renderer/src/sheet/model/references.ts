@@ -131,6 +131,26 @@ export function orderFormula(
   return moveRefs(formula, to - from, 0, isListed)
 }
 
+/** Whether the formula of a record in row `r` reads other records of its list, as a running balance does that above it. */
+export function readsNeighbours(formula: string, sheetName: string, list: CellRange, r: number): boolean {
+  let isFound = false
+  rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, bottom, left, right, $top, $bottom } = range
+    const isHere =
+      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
+    if (isHere && !$top && !$bottom && typeof top === 'number' && typeof bottom === 'number') {
+      const isBeside = (left ?? 0) <= list.right && (right ?? MAX_COLS) >= list.left
+      const isWhole = top <= list.top && bottom >= list.bottom
+      const isAbove = top < r && (bottom === r - 1 || bottom === r)
+      const isBelow = top === r + 1 && bottom === top
+      isFound ||= isBeside && !isWhole && (isAbove || isBelow)
+    }
+    return reference
+  })
+  return isFound
+}
+
 /** Whether it names the same cells wherever the formula is copied. */
 const isFixed = ({ range }: FormulaReference): boolean =>
   !!(range.$top && range.$left && range.$bottom && range.$right)

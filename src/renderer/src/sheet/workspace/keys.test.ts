@@ -364,6 +364,33 @@ test('nothing is typed into a hidden cell', () => {
   expect([sheet.cell(2, 1)?.v, told.length]).toEqual([2, 2])
 })
 
+test('rows that are being worked in stay in sight, and what is pasted there goes nowhere else', () => {
+  const { sheet, ctl, cmd, told, select, keys } = filteredDesk()
+  select('A4')
+  cmd.insert('rows')
+  expect([ctl.filtered.has(3), ctl.filteredOf().has(3)]).toEqual([false, false])
+  keys('c[Tab]')
+  cmd.pasteData('9', '')
+  expect(typedIn(sheet).slice(3, 5)).toEqual([
+    ['c', 9],
+    ['a', 3],
+  ])
+  select('A7')
+  expect([ctl.filtered.has(3), told.length]).toEqual([true, 1])
+})
+
+test.each([
+  ['7:30[Enter]8:15[Enter]7:45[Enter]9[Enter]', 'h:mm h:mm h:mm -'],
+  ['1.3.2027[Enter]2.3.2027[Enter]3.3.2027[Enter]7.5[Enter]', 'dd.mm.yyyy dd.mm.yyyy dd.mm.yyyy -'],
+  ["'7-15[Enter]22-6[Enter]6-14[Enter]", '- - -'],
+])('%s: a number or a shift among others stays as it was typed', (typed, formats) => {
+  const { sheet, select, keys } = desk([['h', 'n']])
+  select('A2')
+  keys(typed)
+  const cells = formats.split(' ').map((_, i) => sheet.cell(i + 1, 0)?.s?.fmt ?? '-')
+  expect(cells.join(' ')).toBe(formats)
+})
+
 test('a run of Tabs ends when another cell is selected', () => {
   const { select, keys, selected } = desk()
   select('K1')
@@ -443,6 +470,12 @@ test('a column that came with a file at the usual width grows only for a number 
   select('B1')
   keys('12345678901[Enter]')
   expect([sheet.colWidth(0), sheet.colWidth(1) > usual]).toEqual([usual, true])
+  // Without their cents, totals would look like others.
+  select('C1')
+  keys('=4614065.859999999/3*3[Enter]')
+  select('D1')
+  keys('=100000/7[Enter]')
+  expect([sheet.colWidth(2) > usual, sheet.colWidth(3)]).toEqual([true, usual])
 })
 
 test('arrows move a new chart, which stands beside its whole table, and after Escape the cells again', () => {

@@ -14,8 +14,17 @@ const NONE: ReadonlySet<number> = new Set()
 /** With more changed rows than this, the list is read anew, which can be done in slices. */
 const MOST_CHANGES = 2000
 
+export interface RowSpan {
+  top: number
+  bottom: number
+}
+
 class FilteredRows {
   rows = NONE
+  /** Those that are being worked in. */
+  kept: RowSpan | null = null
+  /** `rows` without those of `kept`, as they were when it was last asked. */
+  private others: { of: ReadonlySet<number>; kept: RowSpan; rows: ReadonlySet<number> } | null = null
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
   private readonly sheet: Sheet
@@ -101,6 +110,16 @@ class FilteredRows {
     this.keeps = null
   }
 
+  inView(): ReadonlySet<number> {
+    const { rows, kept } = this
+    if (!kept) return rows
+    if (this.others?.of !== rows || this.others.kept !== kept) {
+      const others = [...rows].filter(r => r < kept.top || r > kept.bottom)
+      this.others = { of: rows, kept, rows: others.length < rows.size ? new Set(others) : rows }
+    }
+    return this.others.rows
+  }
+
   finishNow(): void {
     if (this.reading) this.settle(finish(this.reading.steps))
   }
@@ -172,7 +191,15 @@ function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
   known.finishNow()
-  return known.rows
+  return known.inView()
+}
+
+/**
+ * While somebody works in some rows of a filtered list they stay in sight, whatever its filters say of them by now, and
+ * every command finds them there. Null ends that.
+ */
+export function keepInView(sheet: Sheet, calc: Evaluator, rows: RowSpan | null): void {
+  followed(sheet, calc).kept = rows
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */
@@ -180,5 +207,5 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
   const known = followed(sheet, calc)
   known.waiting.add(onReady)
   known.goOnInSlices()
-  return known.rows
+  return known.inView()
 }

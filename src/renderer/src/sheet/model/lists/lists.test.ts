@@ -41,6 +41,21 @@ describe('sorting', () => {
     ])
   })
 
+  test('a running balance goes on from row to row, whatever stands there', () => {
+    const { book, sheet } = bookOf([
+      ['day', 'amount', 'balance', 'twice'],
+      [3, 30, '=B2', '=B2*2'],
+      [1, 10, '=C2+B3', '=B3*2'],
+      [2, 20, '=C3+B4', '=B4*2'],
+    ])
+    sortRange(book, sheet, calc, range('A1:D4'), [{ col: 0 }], true)
+    expect(typedIn(sheet).slice(1)).toEqual([
+      [1, 10, '=B2', '=B2*2'],
+      [2, 20, '=C2+B3', '=B3*2'],
+      [3, 30, '=C3+B4', '=B4*2'],
+    ])
+  })
+
   test('by colour, the chosen one first', () => {
     const { book, sheet } = bookOf(column([1, { v: 2, s: { fill: '#ffff00' } }, 3]))
     sortRange(book, sheet, calc, range('A1:A3'), [{ col: 0, color: '#ffff00' }], false)

@@ -2,10 +2,11 @@
 // columns. A table also takes in columns that are begun beside it.
 
 import { inRange, key, overlaps } from '../address'
-import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
+import { continueColumns, lookForNumber, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { type CellPosition, type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from '../records'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
+import { plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
 import {
   hasTotals,
@@ -68,7 +69,8 @@ export function newRecordStyle(
   text: string,
 ): CellStyle | undefined {
   const list = tableAbove(book, sheet, r, c, text)
-  return list ? sharedStyle(sheet, list.records, c, r, r) : undefined
+  const style = list ? sharedStyle(sheet, list.records, c, r, r) : undefined
+  return style && plainNumber(text) !== null ? lookForNumber(style) : style
 }
 
 /**

@@ -4,10 +4,11 @@ import { key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
-import { orderFormula } from '../references'
+import { orderFormula, readsNeighbours } from '../references'
+import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { compare, toText } from '../values'
-import type { CellWrites, Sheet, Workbook } from '../workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { followOrder, type OrderMove } from './recordOrder'
 
 export interface SortKey {
@@ -162,18 +163,42 @@ function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const isRunning = Array.from({ length: width }, (_, c) => runsOn(block, c, first, last))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
     const from = order[to]
     for (let c = 0; c < width; c++) {
       const cell = cells[from * width + c]
-      if (!cell && !cells[to * width + c]) continue
+      const there = cells[to * width + c]
+      if (!cell && !there) continue
+      const record = isRunning[c]
+        ? clean({ ...(cell ?? there), f: there?.f })
+        : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keys[to * width + c])
-      writes.records.push(moved(cell, sheet, move.range, range.top + from, range.top + to))
+      writes.records.push(record)
       writes.from.push(keys[from * width + c])
     }
   }
   return { move, writes }
+}
+
+/** Formulas that tell what a column reckons. */
+const SAMPLE = 5
+
+/**
+ * Whether a column goes on from row to row, as a running balance does. Its formulas belong to the rows and stay: the first
+ * one, which has none above it, would else come to stand in the middle.
+ */
+function runsOn({ sheet, range, width, cells }: Block, c: number, first: number, last: number): boolean {
+  let formulas = 0
+  let running = 0
+  for (let i = first; i <= last; i++) {
+    const cell = cells[i * width + c]
+    if (!isFilled(cell)) continue
+    if (!cell!.f) return false
+    if (formulas++ < SAMPLE && readsNeighbours(cell!.f, sheet.name, range, range.top + i)) running++
+  }
+  return 2 * running > Math.min(formulas, SAMPLE)
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */

@@ -28,12 +28,22 @@ export function parseDelimited(text: string, sep: string): string[][] {
     } else if (field) {
       field += char
     } else {
-      ;[field, at] = quotedPart(text, at)
+      const [part, end] = quotedPart(text, at)
+      // Quotes around less than the whole field belong to it, as in a pasted line whose own separator is another one.
+      field = endsField(text, end, sep) ? part : text.slice(at - 1, end)
+      at = end
     }
   }
   row.push(field)
   rows.push(row)
   return rows
+}
+
+/** Whether nothing but blanks stands between this place and the end of the field. */
+function endsField(text: string, from: number, sep: string): boolean {
+  let at = from
+  while (text[at] === ' ' && sep !== ' ') at++
+  return at >= text.length || text[at] === sep || text[at] === '\n' || text[at] === '\r'
 }
 
 /** The text up to the closing quote, and the place after it. */

@@ -177,9 +177,12 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const codes = isUnderCode && {
     codes: new Set(value.startsWith('0') || isLongNumber(value) ? [value.length] : []),
   }
+  // Under a date it is rather one that does not exist.
+  const isPair = typeof value === 'string' && PAIR.test(value) && typeof sheet.cell(r - 2, c)?.v !== 'number'
+  const hasPairs = isPair && { hasPairs: true }
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
-  return { above: dateFormatAt(sheet, r, c), ...codes, ...isNumber }
+  return { above: dateFormatAt(sheet, r, c), ...codes, ...hasPairs, ...isNumber }
 }
 
 /** A cell made from text that is typed there. */
