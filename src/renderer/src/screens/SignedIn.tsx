@@ -23,15 +23,22 @@ interface OpenDoc {
   seed?: DocumentSeed
 }
 
+const addressed = () => new URLSearchParams(location.search).get('doc')
+
+/** The address of a new window names its first document. A page that starts again there would open that one. */
+function forgetAddressed(): void {
+  const address = new URL(location.href)
+  address.searchParams.delete('doc')
+  history.replaceState(null, '', address)
+}
+
 /** The open document belongs to one account: another one that signs in here starts afresh. */
 function forgetOtherAccount(userId: string): void {
   const owner = sessionStorage.getItem(OPEN_DOC_USER)
   sessionStorage.setItem(OPEN_DOC_USER, userId)
   if (!owner || owner === userId) return
   sessionStorage.removeItem(OPEN_DOC)
-  const address = new URL(location.href)
-  address.searchParams.delete('doc')
-  history.replaceState(null, '', address)
+  forgetAddressed()
 }
 
 function firstDoc(userId: string): OpenDoc | null {
@@ -42,11 +49,12 @@ function firstDoc(userId: string): OpenDoc | null {
   } catch (error) {
     console.error('[storage]', error) // counts as nothing kept
   }
-  const id = new URLSearchParams(location.search).get('doc') || kept
+  const id = addressed() || kept
   return id ? { id } : null
 }
 
 function keepOpenDoc(id: string | undefined): void {
+  if (addressed() && addressed() !== id) forgetAddressed()
   try {
     if (id) sessionStorage.setItem(OPEN_DOC, id)
     else sessionStorage.removeItem(OPEN_DOC)

@@ -3,9 +3,10 @@
 import { mix } from '../../themes/colors'
 import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
 import type { ChartSettings, Renderer } from './context'
-import { type ChartSeries, gapsInPiles, nums, type Values } from './data'
+import { type ChartData, type ChartSeries, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, ringOf, stroked, text, WHITE } from './marks'
+import { roomsIn, shareScale, wholesOf } from './piles'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
 import { CLOUD, compact, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
@@ -33,12 +34,16 @@ function reach(
 }
 
 function naturalScale(
-  series: readonly ChartSeries[],
+  data: ChartData,
   { stack, horizontal, bars, area }: AxisKind,
   { errorBars }: ChartSettings,
-): Scale | 'percent' {
-  if (stack === 'percent') return stack
-  if (stack) return scaleOver([...totals(series, Math.max), ...totals(series, Math.min)])
+): Scale {
+  const { series } = data
+  if (stack === 'percent') return shareScale(data, wholesOf(data))
+  if (stack) {
+    const rooms = area ? roomsIn(data) : series.map(({ values }) => values)
+    return scaleOver([Math.max, Math.min].flatMap(side => totals(rooms, side)))
+  }
   const hasBars = bars !== 0 || !!area
   return (hasBars ? scaleOver : pointScale)(horizontal ? allValues(series) : reach(series, errorBars))
 }
@@ -65,15 +70,18 @@ export const onAxes =
   (kind: AxisKind): Renderer =>
   (data, context) => {
     const { series } = data
-    const plot = plotOf(data, context, naturalScale(series, kind, context.def), kind.horizontal)
+    const plot = plotOf(data, context, naturalScale(data, kind, context.def), {
+      horizontal: kind.horizontal,
+      percent: kind.stack === 'percent',
+    })
     const barSeries = series.slice(0, kind.bars === 'columns' ? (context.def.columns ?? 1) : kind.bars)
-    const gaps = kind.stack ? gapsInPiles(data) : []
     const bars = barSeries.length
       ? kind.stack
-        ? stackedBars(plot, barSeries, gaps)
+        ? stackedBars(plot, barSeries, kind.stack === 'percent' ? wholesOf(data) : undefined)
         : clusteredBars(plot, barSeries)
       : ''
-    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length, gaps)
+    const rooms = kind.area === 'stacked' ? roomsIn(data) : undefined
+    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length, rooms)
     const fitted = kind.horizontal || kind.stack ? '' : analysis(plot, series, barSeries.length)
     return valueAxis(plot, context) + categoryAxis(data, plot) + bars + inPlot(plot, inside + fitted) + over
   }

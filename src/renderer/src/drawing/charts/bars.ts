@@ -76,8 +76,8 @@ export function clusteredBars(plot: Plot, series: readonly ChartSeries[]): strin
 }
 
 /** For each category, the sum of its values on one side of zero. */
-export const totals = (series: readonly ChartSeries[], side: typeof Math.max): number[] =>
-  series[0].values.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0))))
+export const totals = (series: readonly Values[], side: typeof Math.max): number[] =>
+  series[0].map((_, i) => sum(series.map(values => side(0, values[i] ?? 0))))
 
 /** On the pieces that have room for them. */
 function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: string): string {
@@ -93,18 +93,12 @@ function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: st
   return labels.join('')
 }
 
-/** Nobody knows the shares of a whole that lacks a part: there, a pile of percents is left out. */
-export function stackedBars(
-  plot: Plot,
-  series: readonly ChartSeries[],
-  gaps: readonly (readonly boolean[])[],
-): string {
-  const wholes = totals(series, Math.max)
-  const [above, below] = [wholes.map(() => 0), wholes.map(() => 0)]
+/** With `wholes`, as shares of these; what has none is left out. */
+export function stackedBars(plot: Plot, series: readonly ChartSeries[], wholes?: readonly number[]): string {
+  const [above, below] = [0, 0].map(start => series[0].values.map(() => start))
   const piled = series.map(({ values }, k) => {
-    const spans = values.map((given, i): Span => {
-      const value = plot.percent && gaps.some(gap => gap[i]) ? null : given
-      const v = plot.percent ? Math.max(0, value ?? 0) / (wholes[i] || 1) : (value ?? 0)
+    const spans = values.map((value, i): Span => {
+      const v = (value ?? 0) / (wholes ? wholes[i] || Number.POSITIVE_INFINITY : 1)
       const pile = v < 0 ? below : above
       const ends = [pile[i], pile[i] + v]
       pile[i] += v
@@ -124,24 +118,25 @@ export function runningSums(values: Values): number[] {
 }
 
 export function waterfallBars(plot: Plot, values: Values): string {
-  const { band, level } = plot
-  const width = Math.min(0.7 * band, 60)
+  const { level } = plot
+  const width = Math.min(0.7 * plot.band, 60)
   const [rises, falls]: Span[][] = [[], []]
   let over = ''
-  runningSums(values).forEach((after, i, sums) => {
-    const [v, before, middle] = [values[i] ?? 0, sums[i - 1] ?? 0, plot.middle(i)]
+  const sums = runningSums(values)
+  const present = sums.flatMap((after, i) => (values[i] === null ? [] : [{ i, v: values[i], after }]))
+  present.forEach(({ i, v, after }, place) => {
+    const [before, middle, next] = [sums[i - 1] ?? 0, plot.middle(i), present[place + 1]]
     const span: Span = { middle, from: Math.min(before, after), to: Math.max(before, after), round: 'none' }
     const steps = v < 0 ? falls : rises
     steps.push(span)
-    if (i < sums.length - 1 && width >= THINNEST && isOnScale(plot.scale, after))
-      over += line(
-        [middle + width / 2, level(after)],
-        [middle + band - width / 2, level(after)],
-        JOIN,
-        1,
-        'stroke-dasharray="3 2"',
-      )
-    if (plot.labels && values[i] !== null && isOnScale(plot.scale, span.to))
+    if (width >= THINNEST && isOnScale(plot.scale, after)) {
+      const [start, end, y] = [middle - width / 2, middle + width / 2, level(after)]
+      // A step of nothing is one, too; only what is missing has none.
+      if (!v) over += line([start, y], [end, y], plot.color(2), 2)
+      if (next)
+        over += line([end, y], [plot.middle(next.i) - width / 2, y], JOIN, 1, 'stroke-dasharray="3 2"')
+    }
+    if (plot.labels && isOnScale(plot.scale, span.to))
       over += text(compact(v), middle, level(span.to) - 8, 'middle', 10, INK)
   })
   return drawSpans(plot, rises, width, plot.color(2)) + drawSpans(plot, falls, width, plot.color(7)) + over

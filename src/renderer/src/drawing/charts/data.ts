@@ -1,7 +1,5 @@
 // What a chart draws, wherever it was read: categories, and series of numbers with gaps.
 
-import { areSequence } from './sequence'
-
 export type Values = readonly (number | null)[]
 
 export interface ChartSeries {
@@ -38,15 +36,3 @@ export const sum = (values: readonly number[]): number => values.reduce((total, 
 
 /** The first series as parts of a whole: what is missing or negative counts as 0. */
 export const amounts = ({ series }: ChartData): number[] => series[0].values.map(v => Math.max(0, v ?? 0))
-
-/**
- * Of each series that is piled up, whether a value is missing: one between others in a row of times. Elsewhere an empty
- * cell may as well mean that there was nothing.
- */
-export function gapsInPiles({ categories, series }: ChartData): boolean[][] {
-  if (!areSequence(categories)) return []
-  return series.map(({ values }) => {
-    const [first, last] = [values.findIndex(v => v !== null), values.findLastIndex(v => v !== null)]
-    return values.map((v, i) => v === null && i > first && i < last)
-  })
-}

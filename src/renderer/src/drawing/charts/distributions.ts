@@ -37,23 +37,25 @@ export const histogram: Renderer = ({ series }, context) => {
 /** What is missing has no place among the others. */
 export const pareto: Renderer = ({ categories, series }, context) => {
   const items = series[0].values
-    .flatMap((v, i) => (v === null ? [] : [{ name: categories[i], v: Math.max(0, v) }]))
+    .flatMap((v, i) => (v === null ? [] : [{ name: categories[i], v }]))
     .sort((a, b) => b.v - a.v)
-  const total = sum(items.map(({ v }) => v)) || 1
+  // The shares are those of what lies above zero.
+  const total = sum(items.map(({ v }) => Math.max(0, v))) || 1
   const names = items.map(({ name }) => name)
-  const plot = valuePlot({ ...context, right: context.right - 36 }, niceScale(total, 0), { names })
-  const { top, right, bottom, y, band, middle } = plot
-  const atShare = (share: number) => bottom - share * (bottom - top)
+  const scale = niceScale(total, items.at(-1)?.v ?? 0)
+  const plot = valuePlot({ ...context, right: context.right - 36 }, scale, { names })
+  const { right, y, band, middle } = plot
   const cumulative: Point[] = []
   let [body, run] = [plot.axis, 0]
   items.forEach(({ v }, i) => {
-    body += rect(middle(i) - 0.45 * band, y(v), 0.9 * band, bottom - y(v), context.color(0))
-    if (context.labels) body += text(compact(v), middle(i), y(v) - 8, 'middle', 10, INK)
-    run += v
-    cumulative.push([middle(i), atShare(run / total)])
+    const [top, bottom] = [y(Math.max(0, v)), y(Math.min(0, v))]
+    body += rect(middle(i) - 0.45 * band, top, 0.9 * band, bottom - top, context.color(0))
+    if (context.labels) body += text(compact(v), middle(i), top - 8, 'middle', 10, INK)
+    run += Math.max(0, v)
+    cumulative.push([middle(i), y(run)])
   })
   for (const percent of [0, 25, 50, 75, 100])
-    body += text(`${percent}%`, right + 6, atShare(percent / 100), 'start')
+    body += text(`${percent}%`, right + 6, y((percent / 100) * total), 'start')
   return body + path(through(cumulative), 'none', stroked(context.color(1), 2.2))
 }
 

@@ -14,6 +14,7 @@ export {
   kindOfPlots,
   plainKind,
   plainOf,
+  takesLabels,
 } from './kindOf'
 export { CHART_KINDS, type ChartFamily, type ChartKind, type ChartMenu, type DataTraits } from './kinds'
 export { legendPlace } from './legend'

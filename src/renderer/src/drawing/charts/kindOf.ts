@@ -21,8 +21,10 @@ export function kindLabel(id: string): string {
 /** Whether its colours stand for parts of one whole, which have no axes. */
 export const isRound = (id: string): boolean => chartKind(id).drawn.legend === 'categories'
 
+export const takesLabels = (type: string): boolean => chartKind(type).drawn.isLabelled !== null
+
 export const hasLabels = ({ type, labels }: Pick<ChartSettings, 'type' | 'labels'>): boolean =>
-  labels ?? chartKind(type).drawn.isLabelled
+  takesLabels(type) && (labels ?? !!chartKind(type).drawn.isLabelled)
 
 // Documents and slides
 

@@ -68,14 +68,14 @@ export interface ChartKind {
     draw: Renderer
     /** What its colours stand for; null for a kind without a legend. */
     legend: 'series' | 'categories' | 'groups' | null
-    /** No axis shows its values, so they are written on it unless somebody turns that off. */
-    isLabelled: boolean
+    /** No axis shows its values, so they are written on it unless somebody turns that off. Null where they never are. */
+    isLabelled: boolean | null
     /** With trend lines and error bars. */
     takesFits: boolean
   }
   needs: {
-    /** What stands before its numbers: names, an x for each point, or names in several levels. */
-    leading: 'names' | 'x' | 'levels'
+    /** What stands before its numbers: names, an x for each point, names in several levels, or nothing that is drawn. */
+    leading: 'names' | 'x' | 'levels' | 'nothing'
     /** It draws the first series with numbers, or all; some are offered with the series in rows, too. */
     series: 'first' | 'all' | 'bothWays'
   }
@@ -277,7 +277,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المدرج التكراري لإظهار توزّع القيم على فئات متساوية.',
     offered: { family: 'histogram', menu: null, rank: null },
     drawn: { draw: histogram, legend: null, isLabelled: false, takesFits: false },
-    needs: { leading: 'names', series: 'first' },
+    needs: { leading: 'nothing', series: 'first' },
     file: null,
     plain: null,
   },
@@ -296,8 +296,8 @@ export const CHART_KINDS: readonly ChartKind[] = [
     label: 'صندوق وشعيرات',
     about: 'يُظهر مخطط الصندوق والشعيرات توزّع البيانات: الربيعيات والوسيط والقيم الشاذة.',
     offered: { family: 'box', menu: null, rank: null },
-    drawn: { draw: box, legend: 'series', isLabelled: false, takesFits: false },
-    needs: { leading: 'names', series: 'all' },
+    drawn: { draw: box, legend: 'series', isLabelled: null, takesFits: false },
+    needs: { leading: 'nothing', series: 'all' },
     file: null,
     plain: null,
   },
@@ -367,7 +367,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     en: 'Stock',
     about: 'يُستخدم مخطط الأسهم لإظهار تقلّب الأسعار: الأعلى والأدنى والإغلاق.',
     offered: { family: 'stock', menu: null, rank: null },
-    drawn: { draw: stock, legend: null, isLabelled: false, takesFits: false },
+    drawn: { draw: stock, legend: null, isLabelled: null, takesFits: false },
     needs: { leading: 'names', series: 'all' },
     file: onlyRead('stockChart'),
     plain: { as: 'line', isAlike: false },

@@ -33,28 +33,25 @@ export function stretches(isShown: readonly boolean[]): number[][] {
   return runs
 }
 
+/** With `rooms`, on each other. */
 export function seriesLines(
   plot: Plot,
   series: readonly ChartSeries[],
   style: LineStyle,
   firstColor: number,
-  gaps: readonly (readonly boolean[])[] = [],
+  rooms?: readonly (readonly number[])[],
 ): Layers {
-  const isStacked = style.area === 'stacked'
   let [areas, strokes, over] = ['', '', '']
-  let piled: number[] = []
-  /** Where a series below has a gap, nobody knows how high the next one stands. */
-  let unknown: readonly boolean[] = []
+  let piled = series[0]?.values.map(() => 0) ?? []
   series.forEach(({ values }, k) => {
     const color = plot.color(firstColor + k)
-    const floor = values.map((_, i) => (isStacked ? (piled[i] ?? 0) : baseOf(plot)))
-    const tops = values.map((v, i) => (v ?? 0) + (isStacked ? floor[i] : 0))
-    piled = tops
+    const floor = rooms ? piled : values.map(() => baseOf(plot))
+    const tops = values.map((v, i) => (v ?? 0) + (rooms ? floor[i] : 0))
+    if (rooms) piled = piled.map((height, i) => height + rooms[k][i])
     const on =
       (heights: number[]) =>
       (i: number): Point => [plot.middle(i), plot.level(heights[i])]
-    if (isStacked && gaps[k]) unknown = gaps[k].map((isGap, i) => isGap || !!unknown[i])
-    const runs = stretches(values.map((v, i) => v !== null && !unknown[i]))
+    const runs = stretches(values.map(v => v !== null))
     if (style.area) {
       const shapes = runs.map(
         run => `${through([...peaks(run.map(on(tops))), ...peaks(run.map(on(floor))).reverse()])}Z`,

@@ -34,7 +34,7 @@ export const map: Renderer = (data, { left, top, right, bottom, color, labels })
   const [W, H, head] = [left + right, bottom + 6, top - 4]
   const { totals, unknown } = totalsOf(world, data)
   const [least, most] = totals.size ? [Math.min(...totals.values()), Math.max(...totals.values())] : [0, 1]
-  const shade = (v: number) => lift(color(0), 255, most === least ? 0 : (0.8 * (most - v)) / (most - least))
+  const shade = (v: number) => lift(color(0), 255, most === least ? 0 : (0.6 * (most - v)) / (most - least))
   const shape = (tag: string, attributes: string, name: string, v: number | undefined) => {
     const [fill, tip] = v === undefined ? [NO_TOTAL, name] : [shade(v), `${name}: ${compact(v)}`]
     return `<${tag} ${attributes} fill="${fill}"><title>${esc(tip)}</title></${tag}>`

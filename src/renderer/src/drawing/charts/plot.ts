@@ -12,7 +12,6 @@ const [LEVEL, LEAST_GROUP] = [14, 24]
 const LINE = 11 // px, of letters under each other
 /** Pixels that a name beside a bar needs, and may take of the width. */
 const [BESIDE, MOST_BESIDE] = [13, 140]
-const PERCENT: Scale = { lo: 0, hi: 1, step: 0.25 }
 
 export interface Plot extends ChartContext {
   scale: Scale
@@ -67,13 +66,12 @@ function withDataLabels(context: ChartContext, { hi }: Scale, horizontal: boolea
 export function plotOf(
   data: ChartData,
   free: ChartContext,
-  natural: Scale | 'percent',
-  horizontal = false,
+  natural: Scale,
+  { horizontal = false, percent = false }: Partial<Pick<Plot, 'horizontal' | 'percent'>> = {},
 ): Plot {
   const { def } = free
   const categories = horizontal ? fullNames(data) : data.categories
-  const percent = natural === 'percent'
-  const scale = bounded(percent ? PERCENT : natural, def, percent)
+  const scale = bounded(natural, def, percent)
   const labelled = withDataLabels(free, scale, horizontal)
   const context = horizontal ? withEndLabels(labelled, scale) : labelled
   const { top } = context

@@ -2,8 +2,8 @@
 
 import { centreOf, type Renderer, shorterSide } from './context'
 import { nums } from './data'
-import { GRID, INK, line, NOON, type Point, path, polar, stroked, TURN, text, through } from './marks'
-import { labelStride, scaleOver, ticks, tickText } from './scale'
+import { GRID, INK, line, MUTED, NOON, type Point, path, polar, stroked, TURN, text, through } from './marks'
+import { compact, labelStride, mapping, scaleOver, ticks, tickText } from './scale'
 
 /** Runs of neighbours, which a missing value parts. */
 function runsAround(points: readonly (Point | null)[]): Point[][] {
@@ -18,24 +18,24 @@ function runsAround(points: readonly (Point | null)[]): Point[][] {
 export const radar =
   (look: 'outline' | 'filled'): Renderer =>
   ({ categories, series }, context) => {
-    const scale = scaleOver(series.flatMap(({ values }) => nums(values).map(v => Math.max(0, v))))
+    const scale = scaleOver(series.flatMap(({ values }) => nums(values)))
     const centre = centreOf(context)
     const radius = Math.max(10, shorterSide(context) / 2 - 22)
-    const at = (i: number, v: number) =>
-      polar(centre, (v / scale.hi) * radius, NOON + (i / categories.length) * TURN)
+    const reach = mapping(scale, 0, radius)
+    const at = (i: number, v: number) => polar(centre, reach(v), NOON + (i / categories.length) * TURN)
     const closed = (valueAt: (i: number) => number) =>
       `${through(categories.map((_, i) => at(i, valueAt(i))))}Z`
-    let body = ''
+    let [body, labels] = ['', '']
     for (const v of ticks(scale))
       body +=
         path(
           closed(() => v),
           'none',
-          stroked(GRID),
+          stroked(v || !scale.lo ? GRID : MUTED),
         ) + text(tickText(v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
     const stride = labelStride(categories.length, TURN * radius, 14)
     for (let i = 0; i < categories.length; i += stride) {
-      const [x, y] = at(i, 1.12 * scale.hi)
+      const [x, y] = at(i, scale.hi + 0.12 * (scale.hi - scale.lo))
       const anchor = Math.abs(x - centre[0]) <= 4 ? 'middle' : x > centre[0] ? 'start' : 'end'
       body += line(centre, at(i, scale.hi), GRID) + text(categories[i], x, y, anchor, 11, INK)
     }
@@ -52,6 +52,10 @@ export const radar =
       body += path(outline, 'none', `${stroked(color, 2)} ${ends}`)
       const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run)}h0`)).join('')
       body += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
+      if (context.labels)
+        points.forEach((point, i) => {
+          if (point) labels += text(compact(values[i]!), point[0], point[1] - 8, 'middle', 10, INK)
+        })
     })
-    return body
+    return body + labels
   }

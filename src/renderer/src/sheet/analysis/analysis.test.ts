@@ -22,6 +22,20 @@ test.each<Case>([
   ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, 1.5, 4, 6.5, 7)],
   ['none of gaps', 'moving', column(4, null, null, null, 6), {}, column(NA, NA, 4, '#DIV/0!', 6)],
   ['an interval of at least 2', 'moving', column(1e20, 1, 3), { interval: '١' }, column(NA, 5e19, 2)],
+  [
+    'each mean beside its value, under a heading beside the label',
+    'moving',
+    column('days', 1, 2, 3),
+    { labels: 'yes', output: 'C1' },
+    column('متوسط متحرك', NA, NA, 2),
+  ],
+  [
+    'no heading where the results begin beside the first value',
+    'moving',
+    column('days', 1, 2, 3),
+    { labels: 'yes', output: 'C2' },
+    column(NA, NA, 2),
+  ],
   ['smoothing', 'smoothing', column(null, 10, 20, null, 30, 1), {}, column(NA, NA, 10, 17, 17, 26.1)],
   [
     'every second value of a spilled list',

@@ -1,5 +1,6 @@
 // The analysis tools: what each asks for, and how it comes from that to its table.
 
+import { trAs } from '../../i18n'
 import type { Calc } from '../calc'
 import { cellCount, parseRange } from '../model/address'
 import type { Sheet } from '../model/workbook'
@@ -27,6 +28,8 @@ export interface Tool {
   options: readonly (keyof ToolValues)[]
   /** The column, counted from 0, whose fractions are shown as percentages. */
   percents?: number
+  /** Each row of its table belongs to a value. */
+  isByValue?: true
   make: (inputs: Inputs, options: ToolOptions) => Outcome
 }
 
@@ -95,12 +98,14 @@ export const TOOLS = {
     label: 'متوسط متحرك',
     reads: 'one',
     options: ['interval'],
+    isByValue: true,
     make: ofOne(({ columns }, { interval }) => movingAverage(measured(columns[0]), interval)),
   },
   smoothing: {
     label: 'تمهيد أسي',
     reads: 'one',
     options: ['damping'],
+    isByValue: true,
     make: ofOne(({ columns }, { damping }) => exponentialSmoothing(measured(columns[0]), damping)),
   },
   rank: {
@@ -162,5 +167,9 @@ export function toolTable(tool: Tool, values: ToolValues, calc: Calc, sheet: She
     first && readColumns(calc, sheet, first, options.labels, options.group),
     second && readColumns(calc, sheet, second, options.labels),
   ]
-  return tool.make(inputs, options)
+  const table = tool.make(inputs, options)
+  const isBesideLabel = options.labels && parseRange(values.output)?.top === first?.top
+  // Results that begin beside the label leave its row to a heading, and so stand beside their values.
+  if (!tool.isByValue || !isBesideLabel || typeof table === 'string') return table
+  return [[trAs(tool.label, tool.en)], ...table]
 }

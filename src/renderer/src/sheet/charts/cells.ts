@@ -199,7 +199,9 @@ export function rangeOf(
   if (!areas) return null
   const [{ sheet }] = areas
   const grid = gridOf(areas)
-  return { sheet, grid, split: parts ? splitBy(grid, parts) : impliedSplit(grid, sheet, calc, type, byRow) }
+  if (!parts) return { sheet, grid, split: impliedSplit(grid, sheet, calc, type, byRow) }
+  const hasNames = !parts.measured || chartKind(type).needs.leading !== 'nothing'
+  return { sheet, grid, split: splitBy(grid, hasNames ? parts : { ...parts, labels: '' }) }
 }
 
 /** `here` is the sheet that the chart stands on. Null when the chart names no cells. */

@@ -45,3 +45,17 @@ test.each<[string, Typed[][], string, string?]>([
 ])('%s', (_name, rows, expected, range) => {
   expect(drawn(rows, range)).toBe(expected)
 })
+
+test('a kind without names draws the first column of numbers, too, but not one that counts', () => {
+  const names = (heading: string, type: string) => {
+    const { book, sheet } = bookOf([
+      [heading, 'b'],
+      [1, 5],
+      [2, 4],
+      [4, 6],
+    ])
+    const def = { type, title: '', ...guessChart(book, CALC, sheet, 'A1:B4') }
+    return chartData(book, CALC, sheet, def)!.series.map(({ name }) => name)
+  }
+  expect([names('a', 'box'), names('a', 'column'), names('No.', 'box')]).toEqual([['a', 'b'], ['b'], ['b']])
+})

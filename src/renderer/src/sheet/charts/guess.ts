@@ -112,7 +112,7 @@ function labelColumns(
   kinds: ReadonlyMap<number, Kind>,
   headingOf: (c: number) => string,
   hasHeadings: boolean,
-): number[] {
+): { labels: number[]; areMeasured?: boolean } {
   const cols = [...kinds.keys()]
   const named = cols.filter(c => kinds.get(c) === 'text' || kinds.get(c) === 'date')
   const labels = named.slice(0, 1)
@@ -120,11 +120,11 @@ function labelColumns(
     if (labels.length >= MOST_LABELS || isDistinct(table, rows, labels)) break
     labels.push(c)
   }
-  if (labels.length || cols.length < 2) return labels
+  if (labels.length || cols.length < 2) return { labels }
   const [first] = cols
+  if (NUMBERING.test(headingOf(first)) || (hasHeadings && !headingOf(first))) return { labels: [first] }
   const isX = hasHeadings && rows.length > 1 && isRising(table.numbers(rows, first))
-  const isNumbering = NUMBERING.test(headingOf(first))
-  return isX || isNumbering || (hasHeadings && !headingOf(first)) ? [first] : []
+  return isX ? { labels: [first], areMeasured: true } : { labels: [] }
 }
 
 /** Whether a column adds up the others. */
@@ -150,7 +150,7 @@ function addsUp(
 const runsAcross = (names: readonly string[], across: number, down: number) =>
   across > down && (down === 1 || across >= 2 * down || areTimes(names))
 
-function guess(table: Table): { lines: Lines; byRow: boolean } {
+function guess(table: Table): { lines: Lines; byRow: boolean; areMeasured?: boolean } {
   const { rows, cols } = table.grid
   const headings = headingRows(table)
   const body = rows.slice(headings.length)
@@ -162,7 +162,7 @@ function guess(table: Table): { lines: Lines; byRow: boolean } {
       .trim()
   const isNamed = (c: number) => headings.some(r => table.value(r, c) !== null)
   const kinds = new Map(cols.map(c => [c, table.kindOf(sample, c, headingOf(c))]))
-  const labels = labelColumns(table, sample, kinds, headingOf, headings.length > 0)
+  const { labels, areMeasured } = labelColumns(table, sample, kinds, headingOf, headings.length > 0)
 
   const measures = cols.filter(c => {
     const kind = kinds.get(c)
@@ -190,6 +190,7 @@ function guess(table: Table): { lines: Lines; byRow: boolean } {
       outRows: left,
       outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
     },
+    areMeasured,
     byRow:
       runsAcross(headingNames, values.length, body.length - left.length) &&
       !labels.some(c => kinds.get(c) === 'date'),
@@ -207,11 +208,12 @@ export function guessChart(
   if (!areas) return { range, visibleOnly: true }
   const [{ sheet }] = areas
   const grid = gridOf(areas)
-  const { lines, byRow } = guess(new Table(sheet, calc, grid))
+  const { lines, byRow, areMeasured } = guess(new Table(sheet, calc, grid))
+  const parts = partsOf(grid, lines, sheet, here)
   return {
     range,
     ...(byRow && { byRow }),
-    parts: partsOf(grid, lines, sheet, here),
+    parts: areMeasured ? { ...parts, measured: parts.labels } : parts,
     visibleOnly: true,
   }
 }

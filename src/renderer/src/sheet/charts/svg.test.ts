@@ -270,17 +270,47 @@ test.each([
   expect(outline).not.toContain('Z')
 })
 
-test('above a gap in a pile nobody knows the height, but a series that begins later is none', () => {
-  const runs = (below: (number | null)[]) =>
+test('a gap in a pile is a hole that leaves what stands above it in its place', () => {
+  const areas = (below: (number | null)[]) =>
     all(
       draw(
         'stackedArea',
         below.map((v, i) => [`${i + 1}/2024`, v, 5]),
       ),
       /<path d="([^"]*)" fill="none" stroke="[^"]*" stroke-width="2.2"/g,
-    ).map(d => d.match(/M/g)?.length)
-  expect(runs([1, 2, null, 3, 4])).toEqual([2, 2])
+    )
+  const runs = (below: (number | null)[]) => areas(below).map(d => d.match(/M/g)?.length)
+  expect(runs([1, 2, null, 4, 5])).toEqual([2, 1])
+  expect(areas([1, 2, null, 4, 5])[1]).toBe(areas([1, 2, 3, 4, 5])[1])
   expect(runs([null, null, 1, 3, 4])).toEqual([1, 1])
+})
+
+test('what lies below zero is there in every kind that has an axis for it', () => {
+  const rows = ['Jan', 'Feb', 'Mar'].map((name, i) => [name, [30, 20, 50][i], [10, -20, 50][i]])
+  expect(texts(draw('stacked100', rows))).toContain('-50%')
+  expect(texts(draw('radar', rows, { labels: true }))).toEqual(expect.arrayContaining(['-20', '0']))
+  const below = rows.map(([name, , v]) => [name, v])
+  expect(texts(draw('pareto', below, { labels: true }))).toContain('-20')
+  // At the lowest end of the scale: in the middle, and not on the other side of it.
+  const [ends] = all(
+    draw(
+      'radar',
+      [4, -4, 4, 4].map((v, i) => ['abcd'[i], v]),
+    ),
+    /<path d="M([^"]*)Z" fill="none" stroke="[^"]*" stroke-width="2"/g,
+  )
+  const xs = ends.split('L').map(point => Number(point.split(' ')[0]))
+  expect(xs[1]).toBeCloseTo(xs[0])
+})
+
+test('a waterfall passes by what is missing, and has a step for zero', () => {
+  const marks = (v: number | null) =>
+    draw('waterfall', [
+      ['a', 5],
+      ['b', v],
+      ['c', 3],
+    ]).match(/<line [^>]*(stroke-dasharray|stroke-width="2")/g)?.length
+  expect([marks(null), marks(0)]).toEqual([1, 3])
 })
 
 test('nobody knows the shares of a year that lacks a part', () => {

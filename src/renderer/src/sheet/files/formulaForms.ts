@@ -2,6 +2,7 @@
 
 import { parseA1Ref, type Token, tokenize } from '@borgar/fx'
 import { readable } from '../calc/formula'
+import { ARRAYS } from '../calc/functions/arrays'
 import type { WrittenCell } from './snapshot'
 import type { Intersections } from './xlsx/intersections'
 
@@ -28,6 +29,12 @@ export const readsOtherBook = (formula: string): boolean =>
 /** They have a meaning in this program alone. */
 const OWN_CALLS = /^=\s*TABLE\s*\(|\bFIELDVALUE\s*\(/i
 
+/**
+ * Functions that came with formulas of many values: other programs write them as such, and may take one cell of each
+ * range in LET and LAMBDA otherwise.
+ */
+const FOR_MANY = new RegExp(`\\b(?:LET|LAMBDA|${Object.keys(ARRAYS).join('|')})\\(`, 'i')
+
 /** The form that reading turns into the same formula again. Null for one that no file, or not this one, can hold. */
 export function formOf(
   { f = '', spill, value }: WrittenCell,
@@ -39,9 +46,7 @@ export function formOf(
   const marked = isLost ? null : intersections.mark(text)
   if (marked === null) return null
   const isBlocked = typeof value === 'object' && value?.message === '#SPILL!'
-  // What LET and LAMBDA hold is not looked into, and other programs would take one cell of each range there.
-  if (spill || isBlocked || marked !== text || /\b(?:LET|LAMBDA)\(/i.test(text))
-    return { text, isArray: true }
+  if (spill || isBlocked || marked !== text || FOR_MANY.test(text)) return { text, isArray: true }
   return { text: text.includes('@') ? withoutImplied(text, intersections) : text, isArray: false }
 }
 

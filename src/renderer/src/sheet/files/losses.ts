@@ -2,7 +2,6 @@
 
 import type { CellStyle } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
-import { canWriteNative } from './xlsx/chartKinds'
 
 export const LOSSES = {
   names: 'بعض الأسماء المعرّفة',
@@ -42,11 +41,6 @@ const hasControls = (sheet: Sheet) =>
 const hasObjects = (sheet: Sheet, isChart: boolean) =>
   [...(sheet.peek('objects')?.values() ?? [])].some(
     ({ kind, filter }) => !filter && (kind === 'chart') === isChart,
-  )
-
-const hasPictured = (sheet: Sheet) =>
-  [...(sheet.peek('objects')?.values() ?? [])].some(
-    ({ kind, chart }) => chart && (kind === 'map' || !canWriteNative(chart)),
   )
 
 type OfSheets = readonly (readonly [name: string, isThere: (sheet: Sheet) => unknown])[]
@@ -99,20 +93,15 @@ const inSheets = (sheets: readonly Sheet[], list: OfSheets) =>
 const inBook = (book: Workbook, list: OfBook) =>
   list.filter(([, isThere]) => isThere(book)).map(([name]) => name)
 
-const notInFiles = (book: Workbook): string[] => [
+/** What the XLSX writer never writes. */
+export const notInXlsx = (book: Workbook): string[] => [
   ...inSheets(book.sheets(), OF_SHEETS),
   ...inBook(book, OF_BOOK),
 ]
 
-/** What the XLSX writer never writes. A file that was opened keeps its charts as they are. */
-export const notInXlsx = (book: Workbook, isOriginal = false): string[] => [
-  ...(isOriginal ? [] : inSheets(book.sheets(), [[LOSSES.pictured, hasPictured]])),
-  ...notInFiles(book),
-]
-
 /** What is not written where a file holds little more than cells. */
 export const notInCells = (book: Workbook): string[] => [
-  ...new Set([...inSheets(book.sheets(), OF_XLSX), ...inBook(book, OF_XLSX_BOOK), ...notInFiles(book)]),
+  ...new Set([...inSheets(book.sheets(), OF_XLSX), ...inBook(book, OF_XLSX_BOOK), ...notInXlsx(book)]),
 ]
 
 const hasNotes = (sheet: Sheet) => [...sheet.cells.values()].some(({ note }) => note)

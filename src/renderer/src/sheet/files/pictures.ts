@@ -89,6 +89,6 @@ function pictureOf(object: SheetObject, sheet: Sheet, calc: Calc): Drawing {
   const placed = { ...aboutOf(object, sheet), ...box, rot, flipH, flipV }
   return async () => {
     if (!src) throw new Error(`no picture of a ${kind}`)
-    return { ...placed, src: await inFileFormat(src, w, h) }
+    return { ...placed, src: await inFileFormat(src, w, h), ...(object.chart && { isOfChart: true }) }
   }
 }

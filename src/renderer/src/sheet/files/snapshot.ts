@@ -34,7 +34,7 @@ export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' |
   /** None for a picture in a cell. */
   id?: string
 } & (
-    | { src: string } // a data address of a PNG, JPEG or GIF picture
+    | { src: string; isOfChart?: boolean } // a data address of a PNG, JPEG or GIF picture
     | { chart: ChartDef; data: ChartData }
   )
 

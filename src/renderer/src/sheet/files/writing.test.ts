@@ -74,6 +74,7 @@ describe('XLSX', () => {
     ['=@A2:A3*2', '<f>A2:A3*2</f><v>6</v>'],
     ['=@(A2:A3 A1:A9)', '<f>A2:A3 A1:A9</f>'],
     ['=SUM(@A2:A3)', '<f>SUM(_xlfn.SINGLE(A2:A3))</f>'],
+    ['=SUM(FILTER(A2:A3,A2:A3>3))', 'cm="1"><f t="array" ref="C2">SUM(_xlfn._xlws.FILTER('],
     ['=1/0', 't="e"><f>1/0</f><v>#DIV/0!</v>'],
   ])('%s comes back as it went', async (f, xml) => {
     const { sheet, part, lost } = await throughXlsx({ sheets: [listWith(f)] })

@@ -149,12 +149,8 @@ function moveChart(chart: ChartDef, change: Change): ChartDef {
   const { range, parts, series } = chart
   const moved: ChartDef = { ...chart, range: moveReference(range, change) }
   if (parts) {
-    const { headings, labels, leftOut } = parts
-    moved.parts = {
-      headings: moveRest(headings, change),
-      labels: moveRest(labels, change),
-      leftOut: moveRest(leftOut, change),
-    }
+    const cells = Object.entries(parts).map(([name, text]) => [name, moveRest(text, change)])
+    moved.parts = Object.fromEntries(cells)
   }
   if (series) moved.series = series.flatMap(each => moveSeries(each, change))
   return moved

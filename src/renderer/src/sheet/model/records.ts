@@ -180,6 +180,8 @@ export interface ChartParts {
   labels: string
   /** Whole rows and columns that are not drawn, such as totals and notes. */
   leftOut: string
+  /** `labels` again, where they are measured numbers: kinds without names draw these, too. */
+  measured?: string
 }
 
 /** A series with cells of its own. References, or defined names. */

@@ -92,7 +92,7 @@ export function drawStacks(plot: Plot): string {
       let [total, below] = [0, 0]
       const pieces = series.map(({ values }, s) => {
         const value = values[i] ?? 0
-        const amount = wholes ? Math.max(0, value) / (wholes[i] || Number.POSITIVE_INFINITY) : value
+        const amount = value / (wholes ? wholes[i] || Number.POSITIVE_INFINITY : 1)
         if (!amount) return ''
         const from = amount < 0 ? below : total
         const [near, far] = [from, from + amount].sort((a, b) => a - b).map(place)

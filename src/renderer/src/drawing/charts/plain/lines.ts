@@ -1,8 +1,8 @@
 // Lines and areas of documents and slides.
 
-import { gapsInPiles } from '../data'
 import { stretches } from '../lines'
 import { curved, markers, type Point, ringOf, through } from '../marks'
+import { roomsIn } from '../piles'
 import { type Plot, valueAt } from './plot'
 
 /** Of a dot, in pixels. */
@@ -38,11 +38,11 @@ export function drawLines(plot: Plot, isFilled = false): string {
     .join('')
 }
 
-/** Areas on each other. Above a gap nobody knows the height. */
+/** Areas on each other. */
 export function drawPiles(plot: Plot): string {
   const { categories, series, left, width, yOf, colorOf } = plot
   const band = width / categories.length
-  const gaps = gapsInPiles({ categories, series })
+  const rooms = roomsIn(plot)
   let floor = categories.map(() => 0)
   return series
     .map(({ values }, s) => {
@@ -50,16 +50,14 @@ export function drawPiles(plot: Plot): string {
       const at =
         (heights: readonly number[]) =>
         (i: number): Point => [left + band * (i + 0.5), yOf(heights[i])]
-      const isKnown = (i: number) =>
-        typeof values[i] === 'number' && !gaps.slice(0, s + 1).some(gap => gap[i])
-      const runs = stretches(categories.map((_, i) => isKnown(i)))
+      const runs = stretches(categories.map((_, i) => typeof values[i] === 'number'))
       const areas = runs.map(run => `${through([...run.map(at(tops)), ...run.map(at(floor)).reverse()])}Z`)
       const edges = runs.map(run => through(run.map(at(tops))))
       const labels = runs.flat().map(i => {
         const [x, y] = at(tops)(i)
         return valueAt(plot, values[i]!, x, y + 10)
       })
-      floor = tops
+      floor = floor.map((height, i) => height + rooms[s][i])
       return (
         `<path d="${areas.join('')}" fill="${colorOf(s)}" fill-opacity="0.75"/>` +
         `<path d="${edges.join('')}" fill="none" stroke="${colorOf(s)}" stroke-width="2"/>` +

@@ -3,8 +3,9 @@
 import type { ChartLook, ChartSeries } from '../../spec'
 import { fitText, label, textWidth } from '../../text'
 import { ON_PAGE } from '../../theme'
-import { gapsInPiles, nums, sum } from '../data'
+import { nums, sum } from '../data'
 import { nameStrip } from '../names'
+import { roomsIn, shareScale, wholesOf } from '../piles'
 import { CLOUD, mapping, pointScale, type Scale, scaleOver, ticks, tickText } from '../scale'
 import { valueLabel } from '../valueLabels'
 
@@ -50,30 +51,28 @@ const LETTERING = {
   widthOf: (name: string) => textWidth(name, 11),
 }
 
-const SHARES: Scale = { lo: 0, hi: 1, step: 0.25 }
-
-/** Nobody knows the shares of a whole that lacks a part. */
-function wholesOf({ categories, series }: PlainChart): number[] {
-  const gaps = gapsInPiles({ categories, series })
-  return categories.map((_, i) =>
-    gaps.some(gap => gap[i]) ? 0 : sum(series.map(({ values }) => Math.max(0, values[i] ?? 0))),
-  )
-}
-
 export const onAxes =
   (
     draw: (plot: Plot) => string,
-    how: { isLying?: true; isStacked?: true; areShares?: true; arePoints?: true; hasX?: true } = {},
+    how: {
+      isLying?: true
+      piled?: 'bars' | 'areas'
+      areShares?: true
+      arePoints?: true
+      hasX?: true
+    } = {},
   ): PlainRenderer =>
   (chart, head, floor) => {
     const { categories, series } = chart
     const isLying = !!how.isLying
     const all = series.flatMap(({ values }) => nums(values))
+    const rooms = how.piled === 'areas' ? roomsIn(chart) : series.map(({ values }) => values)
     const piles = [Math.max, Math.min].flatMap(side =>
-      categories.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0)))),
+      categories.map((_, i) => sum(rooms.map(values => side(0, values[i] ?? 0)))),
     )
-    const values = (how.arePoints ? pointScale : scaleOver)(how.isStacked ? piles : all)
-    const scale = how.areShares ? SHARES : values
+    const wholes = how.areShares && wholesOf(chart)
+    const values = (how.arePoints ? pointScale : scaleOver)(how.piled ? piles : all)
+    const scale = wholes ? shareScale(chart, wholes) : values
 
     const widest = largest(categories.map(name => textWidth(name, 12)))
     const numbers = largest(ticks(scale).map(value => textWidth(tickText(value, scale), 11)))
@@ -97,7 +96,7 @@ export const onAxes =
       width,
       isLying,
       across: xAxis ? xAxis.across : undefined,
-      wholes: how.areShares && wholesOf(chart),
+      wholes,
       xOf: value => left + share(value) * width,
       yOf: value => bottom - share(value) * (bottom - top),
     }

@@ -5,8 +5,5 @@ import type { ChartData } from '../../charts'
 import type { ChartDef } from '../../model/records'
 
 /** The points of series that lie apart stand in no range that could become a series. */
-export const canWriteNative = ({ type, series, byRow }: ChartDef): boolean =>
-  !!chartKind(type).file?.isWritten && !(series && byRow)
-
-export const isNative = (def: ChartDef, data: ChartData): boolean =>
-  canWriteNative(def) && data.series.some(({ source }) => source)
+export const isNative = ({ type, series, byRow }: ChartDef, data: ChartData): boolean =>
+  !!chartKind(type).file?.isWritten && !(series && byRow) && data.series.some(({ source }) => source)

@@ -3,6 +3,7 @@
 import { isSingle, paramAt, signatureOf } from '../../calc/define'
 import { type FormulaNode, parseFormula, readable } from '../../calc/formula'
 import { lookupFunction } from '../../calc/functions'
+import { ARRAYS } from '../../calc/functions/arrays'
 import { isError } from '../../calc/values'
 
 /**
@@ -102,9 +103,10 @@ function kindOf(name: string, i: number): Kind {
   }
   const kinds = KINDS[name]
   if (kinds) return (kinds[i] ?? kinds.at(-1)) as Kind
+  const several = Object.hasOwn(ARRAYS, name) ? 'A' : 'R'
   const definition = lookupFunction(name)
-  if (!definition || 'call' in definition) return 'R'
-  return isSingle(paramAt(signatureOf(definition[0]), i)?.kind ?? '') ? 'V' : 'R'
+  if (!definition || 'call' in definition) return several
+  return isSingle(paramAt(signatureOf(definition[0]), i)?.kind ?? '') ? 'V' : several
 }
 
 interface Mark {

@@ -141,12 +141,13 @@ describe('formulas', () => {
       'SUM(A1:A3)',
       'All+1',
       'SUM(LEN(A1:A3))',
+      'SUM(_xlfn._xlws.FILTER(A1:A3,A1:A3&gt;1))',
     ]
-    const cells = formulas.map((f, i) => `<c r="${'BCDEFG'[i]}2"><f>${f}</f></c>`)
+    const cells = formulas.map((f, i) => `<c r="${'BCDEFGH'[i]}2"><f>${f}</f></c>`)
     const sheet = data(numbers[0], row(2, '<c r="A2"><v>2</v></c>', ...cells), numbers[2])
     const workbook = `<definedNames><definedName name="All">ورقة!$A$1:$A$3</definedName></definedNames>`
-    expect(await resultsOf({ sheet, workbook }, 'B2', 'C2', 'D2', 'E2', 'F2', 'G2')).toEqual([
-      4, 4, 12, 6, 3, 1,
+    expect(await resultsOf({ sheet, workbook }, 'B2', 'C2', 'D2', 'E2', 'F2', 'G2', 'H2')).toEqual([
+      4, 4, 12, 6, 3, 1, 5,
     ])
   })
 

@@ -1,7 +1,7 @@
 // Change Chart: a chart's kind, title, range and looks, beside its preview.
 
 import { useDeferredValue, useState } from 'react'
-import { hasLabels, kindLabel, PALETTE_LABELS, PALETTES } from '../../../drawing/charts'
+import { hasLabels, kindLabel, PALETTE_LABELS, PALETTES, takesLabels } from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
@@ -114,7 +114,12 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
                 value={def.palette ?? ''}
                 onChange={setOrRemove('palette')}
               />
-              <CheckBox label="تسميات البيانات" value={hasLabels(def)} onChange={labels => set({ labels })} />
+              <CheckBox
+                label="تسميات البيانات"
+                value={hasLabels(def)}
+                disabled={!takesLabels(def.type)}
+                onChange={labels => set({ labels })}
+              />
             </div>
             <Preview def={def} w={420} h={240} alt="معاينة" />
             <RolesBox def={settled} onChange={set} />

@@ -61,7 +61,7 @@ export const excelWriter =
     )
     const isWhole = !drawn.includes(false)
     const file = await packed(kind, snapshot, lost, carried)
-    for (const name of notInXlsx(book, file.isOriginal)) lost.add(name)
+    for (const name of notInXlsx(book)) lost.add(name)
     if (file.isOriginal) return { bytes: file.bytes, isOriginal: true, gone: file.gone ?? [] }
     if (!isWhole) lost.add(LOSSES.objects)
     return file.bytes

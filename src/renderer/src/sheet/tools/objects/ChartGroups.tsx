@@ -1,6 +1,6 @@
 // The groups of the object's tab that change a chart.
 
-import { chartKind, hasLabels } from '../../../drawing/charts'
+import { chartKind, hasLabels, takesLabels } from '../../../drawing/charts'
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
 import { useCommands } from '../../commands'
 import type { ChartDef } from '../../model/records'
@@ -68,6 +68,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
           <CheckBox
             label="تسميات البيانات"
             value={hasLabels(chart)}
+            disabled={!takesLabels(chart.type)}
             onChange={labels => change({ labels })}
           />
           <CheckBox

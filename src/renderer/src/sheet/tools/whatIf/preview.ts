@@ -4,7 +4,9 @@ import { svgDataUrl } from '../../../drawing/svg'
 import { tr } from '../../../i18n'
 import { type ForecastFit, interval, predict } from '../../calc'
 import { chartSvg } from '../../charts'
-import { formattedText } from '../../model/text/formats'
+import { showsDate } from '../../model/text/formatCodes'
+import { formattedText, PARSE_LOCALE } from '../../model/text/formats'
+import { shortDateIn } from '../../model/text/typedDates'
 import { FORECAST_LINES, type ForecastSettings, forecastTimes, type History } from '../../whatIf'
 
 export const PREVIEW = { width: 560, height: 260 }
@@ -22,9 +24,11 @@ export function previewOf(
 ): string {
   const known = history.values.slice(-MOST_POINTS)
   const times = forecastTimes(history, end)
+  const { timeFormat = '' } = history
   const isDated = areDates(history)
+  const dates = showsDate(timeFormat) ? timeFormat : shortDateIn(PARSE_LOCALE)
   const categories = [...history.timeline.slice(-MOST_POINTS), ...times].map(time =>
-    isDated ? formattedText(time, 'd/m/yyyy') : String(Number(time.toPrecision(10))),
+    isDated ? formattedText(time, dates) : String(Number(time.toPrecision(10))),
   )
   const start = known.map((value, i) => (i === known.length - 1 ? value : null))
   const lines = [0, -1, 1].map((side, line) => ({

@@ -13,9 +13,7 @@ import {
   type RowProps,
 } from '../../../model/records'
 import { formattedText } from '../../../model/text/formats'
-import { LOSSES } from '../../losses'
 import type { SheetSnapshot, StoredMaps, WrittenCell } from '../../snapshot'
-import { canWriteNative } from '../chartKinds'
 import { holdsDate } from '../styles'
 import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
@@ -173,9 +171,6 @@ export class SheetPatch {
       if (this.isChart) pack.setKind(this.main, this.part, 'worksheet')
     }
     this.hasOtherFormulas = true
-    const objects = Object.values(this.sheet.stored?.objects ?? {})
-    if (objects.some(({ kind, chart }) => chart && (kind === 'map' || !canWriteNative(chart))))
-      context.lost.add(LOSSES.pictured)
     if (context.dayShift)
       for (const row of planned.cells.rows)
         row?.forEach((cell, c) => {

@@ -226,9 +226,12 @@ function errorsXml({ type, errorBars }: ChartDef, element: string): string {
 
 // Axes
 
-const TICKS = val('majorTickMark', 'out') + val('minorTickMark', 'none') + val('tickLblPos', 'nextTo')
+/** Numbers and names stand at the edge, also where the axis itself lies at zero within the plot. */
+const ticks = (place: 'low' | 'nextTo') =>
+  val('majorTickMark', 'out') + val('minorTickMark', 'none') + val('tickLblPos', place)
 
-const crossing = (other: number) => val('crossAx', other) + val('crosses', 'autoZero')
+const crossing = (other: number, at: 'autoZero' | 'max' = 'autoZero') =>
+  val('crossAx', other) + val('crosses', at)
 
 /** More names beside bars would lie on each other. Of fewer, other programs would leave some out. */
 const MOST_BESIDE = 16
@@ -238,24 +241,25 @@ function axesXml({ def, categories }: Chart): string {
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
   const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
   const [plot] = chartKind(type).file!.plots
-  const [category, value] = plot.barDir === 'bar' ? [beside, under] : [under, beside]
+  const isLying = plot.barDir === 'bar' // and its first category is at the top
+  const [category, value] = isLying ? [beside, under] : [under, beside]
   const isPercent = plot.grouping === 'percentStacked'
   const bounds = isPercent ? '' : val('max', axisMax) + val('min', axisMin)
-  const opening = (id: number, scale: string) =>
-    val('axId', id) + group('scaling', val('orientation', 'minMax'), scale) + val('delete', 0)
+  const opening = (id: number, orientation: 'minMax' | 'maxMin', scale = '') =>
+    val('axId', id) + group('scaling', val('orientation', orientation), scale) + val('delete', 0)
   return (
     group(
       plot.element === 'scatterChart' ? 'valAx' : 'catAx',
-      opening(CATEGORY_AXIS, ''),
+      opening(CATEGORY_AXIS, isLying ? 'maxMin' : 'minMax'),
       category.place,
       category.title,
-      TICKS,
+      ticks('low'),
       crossing(VALUE_AXIS),
-      plot.barDir === 'bar' && categories.length <= MOST_BESIDE && val('tickLblSkip', 1),
+      isLying && categories.length <= MOST_BESIDE && val('tickLblSkip', 1),
     ) +
     group(
       'valAx',
-      opening(VALUE_AXIS, bounds),
+      opening(VALUE_AXIS, 'minMax', bounds),
       value.place,
       gridlines !== false && group('majorGridlines'),
       value.title,
@@ -263,8 +267,8 @@ function axesXml({ def, categories }: Chart): string {
         'c:numFmt',
         isPercent ? { formatCode: '0%', sourceLinked: 0 } : { formatCode: 'General', sourceLinked: 1 },
       ),
-      TICKS,
-      crossing(CATEGORY_AXIS),
+      ticks(isLying ? 'nextTo' : 'low'),
+      crossing(CATEGORY_AXIS, isLying ? 'max' : 'autoZero'),
     )
   )
 }

@@ -52,6 +52,7 @@ export function objectXml(
       ? relatePicture(drawing, object.src, context)
       : relateChart(drawing, chartXml(object.chart, object.data, context.fileName), context)
   if (!id) context.lost.add(LOSSES.objects)
+  else if ('src' in object && object.isOfChart) context.lost.add(LOSSES.pictured)
   return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
 }
 
