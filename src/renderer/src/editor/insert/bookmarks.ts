@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { type Place, placesOf } from '../positions/objectPositions'
+import { isDeleted } from '../schema'
 
 export interface BookmarkEntry {
   name: string
@@ -14,16 +15,16 @@ export interface BookmarkEntry {
 // Every cross-reference asks after every change.
 const firstByName = new WeakMap<PmNode, Map<string, Place>>()
 
-/** The first bookmark of a name. */
+/** The first bookmark of a name; one that is struck out only where no other has it. */
 export function findBookmark(doc: PmNode, name: string): Place | undefined {
   let byName = firstByName.get(doc)
   if (!byName) {
-    // Later entries of a map replace earlier ones, and the first bookmark counts.
-    byName = new Map(
-      placesOf(doc, 'bookmark')
-        .toReversed()
-        .map(place => [place.node.attrs.name, place]),
-    )
+    byName = new Map()
+    for (const place of placesOf(doc, 'bookmark')) {
+      const { name } = place.node.attrs
+      const known = byName.get(name)
+      if (!known || (isDeleted(known.node) && !isDeleted(place.node))) byName.set(name, place)
+    }
     firstByName.set(doc, byName)
   }
   return byName.get(name)

@@ -41,6 +41,14 @@ test.each([
   expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
 })
 
+test('a reference to a place that is struck out shows the words that took its place, or those that stood there', () => {
+  const struck = (node: NodeJson): NodeJson => ({ ...node, marks: [{ type: 'deletion', attrs: {} }] })
+  const old = paragraph(struck(bookmark('b')), struck({ type: 'text', text: 'old' }))
+  const shown = (...content: NodeJson[]) => referenceText(openEditor(content), 'b', 'text', 0)
+  expect(shown(old)).toBe('old')
+  expect(shown(old, paragraph(bookmark('b'), 'new'))).toBe('new')
+})
+
 test('a reference is live: it follows its bookmark out of the document and back', () => {
   const { a } = openPair()
   a.commands.insertContentAt(0, [paragraph(crossRef('b', 'text')), paragraph(bookmark('b'), 'target')])

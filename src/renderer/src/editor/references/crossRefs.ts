@@ -5,7 +5,6 @@ import { tr } from '../../i18n'
 import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
-import { placesOf } from '../positions/objectPositions'
 import { CrossRef, type DocumentJson, isDeleted, liveText, type NodeJson } from '../schema'
 import { noteLabels, printedTextAt } from './context'
 import { seqNumber } from './model/sequences'
@@ -35,7 +34,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
         .tail.replace(/^\s*:\s*/, '')
         .trim()
     case 'text': {
-      if (!block.attrs.caption) return liveText(block).trim() || target
+      if (!block.attrs.caption) return liveText(block).trim() || block.textContent.trim() || target
       const { head, tail } = captionParts(doc, pos)
       return (head + tail).trim()
     }
@@ -65,13 +64,10 @@ function captionParts(doc: PmNode, pos: number): { head: string; tail: string } 
 
 /** A copy for saving, in which every field and cross-reference also holds what it shows now. */
 export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson {
-  const places = new Map(
-    placesOf(editor.state.doc, 'bookmark').map(({ node, pos }) => [node.attrs.name as string, pos]),
-  )
   const met = new Set<string>()
 
   const crossRefText = ({ target, show }: Record<string, any>): string => {
-    const pos = places.get(target)
+    const pos = findBookmark(editor.state.doc, target)?.pos
     if (pos === undefined) return tr(MISSING)
     if (show === 'page') return printedTextAt(editor, pos)
     if (WORDS_OF_TARGET.includes(show)) return referenceText(editor, target, show, 0)

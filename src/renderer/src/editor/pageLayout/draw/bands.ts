@@ -82,6 +82,15 @@ function slotPieces(text: string, isNumbered: boolean): HTMLElement[] {
     )
 }
 
+/** From the paper's edge. */
+export function keepDistance({ style }: HTMLElement, kind: BandKind, distance: number): void {
+  const isHeader = kind === 'header'
+  style.alignItems = isHeader ? 'flex-start' : 'flex-end'
+  style[isHeader ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
+  // To where the text has ended, so that the rule never runs through it.
+  style.setProperty('--rule-room', `${distance + 22}px`)
+}
+
 function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number, pages: number): BandText {
   const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
   const [before, after] = sideMargins(layout, box, page)
@@ -99,12 +108,8 @@ function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number,
       element.style.setProperty('--rule-right', `${after}px`)
       element.style.paddingLeft = `${before}px`
       element.style.paddingRight = `${after}px`
-      // From the paper's edge to where the text has ended, so that the rule never runs through it.
-      element.style.setProperty('--rule-room', distance ? `${distance + 22}px` : '50% + 11px')
-      if (distance) {
-        element.style.alignItems = isHeader ? 'flex-start' : 'flex-end'
-        element.style[isHeader ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      }
+      element.style.setProperty('--rule-room', '50% + 11px')
+      if (distance) keepDistance(element, kind, distance)
       for (const [name, text] of Object.entries({ left, center, right })) {
         const slot = document.createElement('span')
         slot.className = `pw-slot ${name}`

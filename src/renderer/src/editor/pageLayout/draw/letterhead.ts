@@ -1,6 +1,6 @@
 // The headers and footers of the file that a document was opened from, drawn on its pages. They can only be read here.
 
-import { DOMSerializer, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import { DOMSerializer, Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
 import { placesOf } from '../../positions/objectPositions'
@@ -11,7 +11,7 @@ import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
 import { type CarriedPages, cleanCarriedPages } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
-import type { BandText } from './bands'
+import { type BandText, keepDistance } from './bands'
 
 /** What a header may show; all else in such a record comes from no file. */
 const SHOWN = new Set(
@@ -176,6 +176,45 @@ export function letterheadBand(
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
       if (part) element.append(drawn(schema, part, numbers, box))
       element.append(...layers)
+      return element
+    },
+  }
+}
+
+const firstWords = ({ type, text, content = [], ...node }: NodeJson): NodeJson | undefined =>
+  text?.trim() || type === 'docField'
+    ? { type, text, ...node }
+    : content.map(firstWords).find(found => found !== undefined)
+
+/** What the file's own header or footer of usual pages looks like; null without one. */
+function marksOfBand(schema: Schema, kind: BandKind): readonly Mark[] | null {
+  const parts = Object.values(pages?.sections ?? {}).map(section => section[kind].default)
+  const words = parts.flatMap(part => (part && pages?.shown[part]) || []).map(firstWords)
+  const [first] = words.filter(found => found !== undefined)
+  return first ? (first.marks ?? []).map(mark => Mark.fromJSON(schema, mark)) : null
+}
+
+/** Words that took the place of the file's own look like those, as they do in the file when it is saved. */
+export function inLookOfFile(
+  schema: Schema,
+  band: BandText,
+  layout: DocLayout,
+  kind: BandKind,
+  page: number,
+): BandText {
+  const marks = marksOfBand(schema, kind)
+  if (!marks) return band
+  const distance = layout[`${kind}Distance`] || letterhead()?.distance(kind, page) || 0
+  const serializer = DOMSerializer.fromSchema(schema)
+  return {
+    key: `${band.key}\tfile\t${distance}`,
+    draw: (classes, layers) => {
+      const element = band.draw(classes, layers)
+      if (distance) keepDistance(element, kind, distance)
+      for (const slot of element.querySelectorAll('.pw-slot')) slot.classList.add('in-file-look')
+      for (const words of element.querySelectorAll('.pw-slot > span'))
+        if (words.textContent)
+          words.replaceChildren(serializer.serializeNode(schema.text(words.textContent, marks)))
       return element
     },
   }

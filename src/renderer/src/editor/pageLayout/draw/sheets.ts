@@ -4,7 +4,7 @@ import type { PageContributor, PagePart, Pass } from '../contributor'
 import { letterhead } from '../model/letterhead'
 import type { EndPage } from '../model/pageFlow'
 import { type BandText, band, pageBand, sideMargins } from './bands'
-import { letterheadBand } from './letterhead'
+import { inLookOfFile, letterheadBand } from './letterhead'
 import { type NotesKind, notesBlock } from './notes'
 
 /** Between two sheets on screen, in px. */
@@ -161,7 +161,7 @@ export class Sheets {
     const { schema } = view.state
     return (
       letterheadBand(schema, layout, box, kind, page, flow.pages) ??
-      pageBand(layout, box, kind, page, flow.pages)
+      inLookOfFile(schema, pageBand(layout, box, kind, page, flow.pages), layout, kind, page)
     )
   }
 

@@ -88,6 +88,18 @@ test.each([{}, { width: 40 }, { width: 40.4, height: 20.6 }])(
   },
 )
 
+const mark = (name: string): NodeJson => ({ type: 'bookmark', attrs: { name } })
+const reference = (target: string): NodeJson => ({ type: 'crossRef', attrs: { target, show: 'text' } })
+
+test('a reference is another one when it leads elsewhere, whatever names a file gives its place', () => {
+  const text = (...names: string[]) => [p(...names.map(mark), 'Price'), p(mark('b'), 'Place')]
+  const first = doc(...text('a'), p('See ', reference('a')))
+  const changes = (other: string) =>
+    listed(compareDocuments(first, doc(...text('_Refaw', 'a'), p('See ', reference(other))), 'سامي'))
+  expect(changes('_Refaw')).toEqual([])
+  expect(changes('b')).toHaveLength(2)
+})
+
 type Clause = [level: number, text: string]
 
 /** Numbered clauses, each on its level, in lists of so many top clauses that go on with each other's numbers. */

@@ -4,6 +4,7 @@ import { revisionDate } from '../record'
 import { acceptedDoc } from '../resolve'
 import { withStandingComments } from './anchors'
 import { compareBlocks } from './blocks'
+import { notePlaces } from './places'
 
 /** An object's second copy of its marks would bring the old ones back. */
 function withoutCopies(node: NodeJson): NodeJson {
@@ -24,7 +25,9 @@ const accepted = (doc: DocumentJson): DocumentJson => acceptedDoc(withStandingCo
 /** The first document keeps the revisions that it has. */
 export function combineDocuments(first: DocumentJson, second: DocumentJson, author: string): DocumentJson {
   const who = { author, date: revisionDate() }
-  return { type: 'doc', content: compareBlocks(blocksOf(first), blocksOf(accepted(second)), who) }
+  const [old, next] = [blocksOf(first), blocksOf(accepted(second))]
+  notePlaces([old, next])
+  return { type: 'doc', content: compareBlocks(old, next, who) }
 }
 
 export const compareDocuments = (first: DocumentJson, second: DocumentJson, author: string): DocumentJson =>

@@ -5,10 +5,13 @@ import { pictureSize, readDataUrl } from '../../../office'
 import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
 import { shownSize } from '../../schema/shownSize'
 import type { Stamp } from '../record'
+import { placeOf } from './places'
 
 interface Token {
   sig: string // what it is compared by
   pieces: NodeJson[] // an object, or the runs of a word
+  /** Bookmarks before it, which nobody sees. */
+  places: NodeJson[]
   deleted: boolean
 }
 
@@ -31,11 +34,13 @@ function sizeOf(attrs: Record<string, any>): { width: number; height: number } {
 }
 
 /** An object's look is told by its marks, and a note has another id at every reading of its file. */
-export function objectSignature({ type, attrs }: NodeJson): string {
+export function objectSignature(node: NodeJson): string {
+  const { type, attrs } = node
   const { format: _format, marks: _marks, ...own } = attrs ?? {}
   const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
   if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
   if (type === 'image') Object.assign(own, sizeOf(own))
+  if (type === 'crossRef') own.target = placeOf(node)
   if (type === 'noteRef') Object.assign(own, { id: null, content: wordsOfNote(own.content) })
   return JSON.stringify({ t: type, a: own })
 }
@@ -51,13 +56,19 @@ function wordsOfNote(content: unknown): string {
   }
 }
 
-/** Words are cut from the whole text: where a run ends inside one says nothing. */
-function tokensOf(content: readonly NodeJson[]): Token[] {
+/** Words are cut from the whole text: where a run ends inside one says nothing. `rest` are the bookmarks at its end. */
+function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJson[] } {
   const tokens: Token[] = []
+  let places: NodeJson[] = []
   for (const node of content) {
     const deleted = hasMark(node, 'deletion')
+    if (node.type === 'bookmark') {
+      places.push(node)
+      continue
+    }
     if (!node.text) {
-      tokens.push({ sig: objectSignature(node), pieces: [node], deleted })
+      tokens.push({ sig: objectSignature(node), pieces: [node], places, deleted })
+      places = []
       continue
     }
     for (const text of node.text.match(/\s+|\S+/g)!) {
@@ -67,10 +78,12 @@ function tokensOf(content: readonly NodeJson[]): Token[] {
       if (isText && /^\s/.test(last.sig) === /^\s/.test(text)) {
         last.sig += text
         last.pieces.push(piece)
-      } else tokens.push({ sig: text, pieces: [piece], deleted })
+        last.places.push(...places)
+      } else tokens.push({ sig: text, pieces: [piece], places, deleted })
+      places = []
     }
   }
-  return tokens
+  return { tokens, rest: places }
 }
 
 /** The same letters on both sides, cut wherever a run ends on either. */
@@ -129,17 +142,25 @@ function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
   return withMark({ ...next, marks: [...looksOf(next), ...insertion] }, 'formatChange', { ...who, before })
 }
 
+const nameOf = ({ type, attrs }: NodeJson): unknown => (type === 'bookmark' ? attrs?.name : undefined)
+
 /** Both are text blocks. What the first has deleted already stays where it stands, and is paired with nothing. */
 export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
   if (JSON.stringify(a.content) === JSON.stringify(b.content)) return merge(b.content ?? [])
-  const all = tokensOf(a.content ?? [])
+  const { tokens: all, rest: restOfOld } = tokensOf(a.content ?? [])
   const live = all.filter(({ deleted }) => !deleted)
-  const next = tokensOf(b.content ?? [])
+  const { tokens: next, rest } = tokensOf(b.content ?? [])
+  const names = new Set(b.content?.map(nameOf))
+  const lacking = (places: readonly NodeJson[]) => places.filter(place => !names.has(nameOf(place)))
   const hasLooks = b.type !== 'codeBlock'
   const out: NodeJson[] = []
   let [i, j, read] = [0, 0, 0]
   const flush = (until?: Token) => {
-    while (read < all.length && all[read] !== until) out.push(...all[read++].pieces)
+    while (read < all.length && all[read] !== until) {
+      const { places, pieces } = all[read++]
+      out.push(...lacking(places), ...pieces)
+    }
+    out.push(...lacking(until?.places ?? restOfOld))
     read++
   }
   const deleteUpTo = (end: number) => {
@@ -149,7 +170,8 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     }
   }
   const insertUpTo = (end: number) => {
-    for (; j < end; j++) out.push(...next[j].pieces.map(node => withMark(node, 'insertion', who)))
+    for (; j < end; j++)
+      out.push(...next[j].places, ...next[j].pieces.map(node => withMark(node, 'insertion', who)))
   }
   for (const [x, y] of matches(
     live.map(({ sig }) => sig),
@@ -159,10 +181,11 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]
     flush(old)
+    out.push(...now.places)
     for (const [a, b] of alike(old, now)) out.push(withCommentsOf(hasLooks ? restyled(a, b, who) : a, a, b))
   }
   deleteUpTo(live.length)
   flush()
   insertUpTo(next.length)
-  return merge(out)
+  return merge([...out, ...rest])
 }

@@ -37,21 +37,16 @@ const FORMATS: Record<string, string> = {
 
 type FieldReader = (instruction: string, argument: string) => NodeJson | null
 
-const SHOWN: Record<string, (instruction: string) => string> = {
-  REF: () => 'text',
-  NOTEREF: () => 'noteNumber',
-  PAGEREF: instruction => (hasSwitch(instruction, 'p') ? 'position' : 'page'),
-}
+const SHOWN: Record<string, string> = { REF: 'text', NOTEREF: 'noteNumber', PAGEREF: 'page' }
 
 const reference: FieldReader = (instruction, target) => {
   // With these switches it shows the number of a paragraph, which only its words can keep.
   const isNumber = ['r', 'n', 'w'].some(letter => hasSwitch(instruction, letter))
   if (!target.startsWith('_Ref') || isNumber) return null
-  const [keyword] = instruction.split(/\s/)
-  return {
-    type: 'crossRef',
-    attrs: { target: target.slice(0, LONGEST_NAME), show: SHOWN[keyword.toUpperCase()](instruction) },
-  }
+  const keyword = instruction.split(/\s/)[0].toUpperCase()
+  const isSide = keyword !== 'NOTEREF' && hasSwitch(instruction, 'p') // "above" or "below"
+  const show = isSide ? 'position' : SHOWN[keyword]
+  return { type: 'crossRef', attrs: { target: target.slice(0, LONGEST_NAME), show } }
 }
 
 const FIELD_READERS: Record<string, FieldReader> = {

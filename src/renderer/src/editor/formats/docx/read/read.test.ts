@@ -277,6 +277,7 @@ test('references go on showing what they showed, or stay as those words', async 
     ['REF _Ref1 \\r', '3.1'],
     ['REF _Ref1', 'other'],
     ['PAGEREF _Ref1', '7'],
+    ['REF _Ref1 \\p \\h', 'above'],
     ['PAGEREF _Ref2', '8'],
   ]
   const { content } = await read(p(caption) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')))
@@ -286,6 +287,7 @@ test('references go on showing what they showed, or stay as those words', async 
     '3.1',
     'other',
     'page',
+    'position',
     '8',
   ])
 })

@@ -25,7 +25,7 @@ const keyOf = (show: unknown, target: unknown) => `${show} ${target}`
 
 /**
  * Whoever refers to the text of a paragraph, or to a caption's words alone, gets a bookmark of its own around them where
- * the one that it names encloses something else.
+ * the one that it names encloses something else. So does whoever refers to a user's bookmark.
  */
 export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
   const shown = new Set<string>()
@@ -37,14 +37,17 @@ export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
   if (!shown.size) return doc
 
   const names = new Map<string, string>()
-  const bookmarks = (marks: readonly string[], show: string, ending: string): NodeJson[] =>
-    marks
-      .filter(mark => shown.has(keyOf(show, mark)))
-      .map(mark => {
-        const name = ownName(mark, ending)
-        names.set(keyOf(show, mark), name)
-        return { type: 'bookmark', attrs: { name } }
-      })
+  const bookmarks = (
+    marks: readonly string[],
+    showsOf: (mark: string) => string[],
+    ending: string,
+  ): NodeJson[] =>
+    marks.flatMap(mark => {
+      const shows = showsOf(mark).filter(show => shown.has(keyOf(show, mark)))
+      const name = ownName(mark, ending)
+      for (const show of shows) names.set(keyOf(show, mark), name)
+      return shows.length ? [{ type: 'bookmark', attrs: { name } }] : []
+    })
   const place = <Some extends NodeJson>(node: Some): Some => {
     if (!node.content) return node
     const content = node.content.map(place)
@@ -54,7 +57,8 @@ export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
     const enclosing = leadingMarks(content).slice(0, title ? -1 : undefined)
     const whole = bookmarks(
       marks.filter(mark => !enclosing.includes(mark)),
-      'text',
+      // References to a name without that beginning are read back as words.
+      mark => (mark.startsWith(HIDDEN) ? ['text'] : ['text', 'page', 'position']),
       'w',
     )
     if (!title) return { ...node, content: [...whole, ...content] }
@@ -65,7 +69,7 @@ export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
     const ofTitle = tail.find(isHiddenMark)
     const words = bookmarks(
       marks.filter(mark => !ofTitle || mark !== markOf(ofTitle)),
-      'captionText',
+      () => ['captionText'],
       't',
     )
     return { ...node, content: [...whole, ...head, ...(words.length ? behindColon(tail, words) : tail)] }

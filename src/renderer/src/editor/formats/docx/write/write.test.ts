@@ -371,15 +371,21 @@ test('references to a caption, its number and its words have a bookmark each, an
   ).toHaveLength(3)
 })
 
-test("a reference to the text at a user's bookmark shows the whole paragraph, wherever the bookmark stands", async () => {
-  const reference = node('crossRef', { target: 'mine', show: 'text', cached: 'One two' })
-  const written = [p('One ', node('bookmark', { name: 'mine' }), 'two'), p(reference)]
+test("references to a user's bookmark stay such; the text there is the whole paragraph, wherever the bookmark stands", async () => {
+  const [reference, page] = [
+    ['text', 'One two'],
+    ['page', '1'],
+  ].map(([show, cached]) => node('crossRef', { target: 'mine', show, cached }))
+  const written = [p('One ', node('bookmark', { name: 'mine' }), 'two'), p(reference, page)]
   const doc = { type: 'doc', content: written } as DocumentJson
   const data = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
   const xml = openArchive(data).text('word/document.xml')!
   expect(xml).toMatch(/"_Refminew"\/>.*One .*"mine"\/>.*two.*<w:bookmarkEnd .*REF _Refminew /)
   const { content: read } = await readDocx(data)
-  expect(read.content[1].content![0].attrs).toMatchObject({ target: '_Refminew', show: 'text' })
+  expect(read.content[1].content!.map(({ attrs }) => attrs)).toMatchObject([
+    { target: '_Refminew', show: 'text' },
+    { target: '_Refminew', show: 'page' },
+  ])
 })
 
 test('settings hold what protects and what merges', () => {
