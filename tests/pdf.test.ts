@@ -56,6 +56,45 @@ test('an Arabic line with lam-alef is edited, saved and edited again', async () 
   expect(readingOrder(again.path)).toContain('هذه السلام والأحلام الأولى لا غير')
 })
 
+test('a corrected line keeps its place in its column, and single words keep their look', async () => {
+  const path = join(bench.folder, 'column.pdf')
+  await bench.print(
+    `<body style="margin: 0 0 0 40px; width: 240px; font: 12px Arimo; text-align: justify">
+      <h1 style="font-size: 16px; text-align: center">Sale agreement</h1>
+      <p>The buyer <b>Mona Haddad</b> pays a price of 900 euros <small>(net)</small> to the seller.`,
+    path,
+  )
+  await bench.open(path)
+  const [title, line] = await textsOf()
+  const changeTo = async (change: string, word: string) => {
+    await bench.open(path)
+    await bench.call('editWord', change, word)
+    await bench.open((await bench.save(`${change}.pdf`)).path)
+    return (await textsOf()).find(({ text }) => text.includes(change))!
+  }
+  const longer = await changeTo('Purchase', 'Sale')
+  expect(longer.x + longer.w / 2 - title!.x - title!.w / 2).toBeCloseTo(0, 0)
+  for (const name of ['Monika Haddad', 'M. Haddad']) {
+    const { x, w, text, parts } = await changeTo(name, 'Mona Haddad')
+    expect(Math.max(Math.abs(x - line!.x), Math.abs(w - line!.w)), name).toBeLessThan(1)
+    expect(parts.map(({ from, to, bold }) => [text.slice(from, to).trim(), bold])).toContainEqual([
+      name,
+      true,
+    ])
+  }
+})
+
+test('Arabic letters whose dots are drawn apart are found as words', async () => {
+  const path = join(bench.folder, 'dots.pdf')
+  await bench.print('<p dir="rtl" style="font: 20px Noto Naskh Arabic">عقد البيع بين الطرفين</p>', path)
+  await bench.open(path)
+  await bench.call('editWord', 'إيجار', 'البيع')
+  const saved = await bench.save('dots-saved.pdf')
+  expect(readingOrder(saved.path)).toContain('عقد إيجار بين الطرفين')
+  await bench.open(saved.path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual(['عقد إيجار بين الطرفين'])
+})
+
 test('white words that grow stay on the dark box that they stand on', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage([400, 300])

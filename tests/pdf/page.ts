@@ -2,13 +2,12 @@
 import { analyzePage, type PageContent } from '../../src/renderer/src/pdf/model/analysis'
 import { newKey, type PdfEdit } from '../../src/renderer/src/pdf/model/edits'
 import { type Box, boxOnly, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
-import { retyped } from '../../src/renderer/src/pdf/model/raised'
+import { retyped } from '../../src/renderer/src/pdf/model/parts'
 import { textEditOf } from '../../src/renderer/src/pdf/view/blockEdits'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
+import { framed } from '../../src/renderer/src/pdf/view/framed'
 import { saveHelp } from '../../src/renderer/src/pdf/view/help'
-import { keptInColumn } from '../../src/renderer/src/pdf/view/keptOnPage'
-import { readableRoom } from '../../src/renderer/src/pdf/view/readableRoom'
 import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
 
@@ -75,10 +74,8 @@ export async function editLine(index: number, id: string, text: string): Promise
   const { texts } = await analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
   const block = texts.find(other => other.id === id)!
   const box = shownBox(page)
-  const edit = textEditOf(block, toPdfRect(box, block), { index, width: box.width, canvas })
-  const others = texts.filter(other => other !== block)
-  const cell = block.cell ?? readableRoom(canvas, block, edit.color, box.width)
-  const typed = keptInColumn(retyped(edit, text), edit, others, box.width, cell)
+  const edit = textEditOf(block, toPdfRect(box, block), { index, width: box.width, canvas, lines: texts })
+  const typed = framed(retyped(edit, text), box.width)
   edits = [typed]
   return boxOnly(typed)
 }

@@ -6,11 +6,11 @@ import { type Reading, RTL_LETTER, readAfterArabic, readLine } from './arabic'
 import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
-import { type Families, familiesOf } from './families'
+import { type Families, familiesOf, familyOf } from './families'
 import { type Box, boundsUnder, holds, type Matrix, multiply, type PdfRect, type Point } from './geometry'
 import { drawnText, groupLines, type Line } from './lines'
-import { type Glyph, type PageFont, readDrawing } from './operations'
-import { type Raised, raisedIn } from './raised'
+import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
+import { type Part, partsIn, standingIn } from './parts'
 
 export interface TextBlock extends Box {
   id: string
@@ -19,10 +19,11 @@ export interface TextBlock extends Box {
   rtl: boolean
   family: string
   families: Families
-  raised: readonly Raised[]
+  parts: readonly Part[]
   bold: boolean
   italic: boolean
-  color?: string // where all its letters share a plain one
+  color?: string // where all its letters have plain ones
+  isJustified: boolean // its blanks are not as wide as its font has them
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
   words: Word[] // in reading order
@@ -41,11 +42,14 @@ export interface PageContent {
   hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
   fields: FormField[] // to be filled in, in the form's own order
+  rules: readonly Rule[] // of its tables and boxes, as are the next ones
+  levels: readonly Level[]
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
 
 export interface FormField extends Box {
   name: string // as the form tells it to those who do not see its labels
+  hasLines?: boolean // Enter begins another one
 }
 
 /** A word or the blank after it. Where the direction turns, its letters may stand apart. */
@@ -156,6 +160,8 @@ export async function analyzePage(
   return {
     texts,
     hidden,
+    rules,
+    levels,
     fields: fieldsOf(page, annotations),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
@@ -171,9 +177,10 @@ function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
 }
 
 const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]): FormField[] =>
-  annotations.filter(isField).map(({ rect, alternativeText, fieldName }) => ({
+  annotations.filter(isField).map(({ rect, alternativeText, fieldName, multiLine }) => ({
     ...shownRect(page, rect),
     name: alternativeText || fieldName || '',
+    hasLines: !!multiLine,
   }))
 
 interface FieldValue {
@@ -219,24 +226,75 @@ function blockOf(
     .flatMap(cluster => cluster.glyphs)
     .map((glyph): Point => [glyph.x + glyph.w / 2, glyph.baseline - CENTRE_HEIGHT * glyph.size])
     .filter(middle => !holds([x, y, right, y + h], ...middle))
-  const { font } = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
-  const own = describeFont(font)
-  const look = { ...own, bold: own.bold || isMadeBold(font) }
-  const colors = new Set(letters.map(({ color }) => color))
-  const color = colors.size === 1 ? letters[0]!.color : undefined
+  const looks = new Map(
+    [...new Set(letters.map(letter => letter.font))].map(font => {
+      const own = describeFont(font)
+      return [font, { ...own, bold: own.bold || isMadeBold(font) }]
+    }),
+  )
+  const first = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
+  const look = looks.get(first.font)!
+  const color = letters.every(letter => letter.color) ? first.color : undefined
   const mixed = RTL_LETTER.test(reading.text) ? letters : []
   const families = familiesOf(
-    mixed.map(({ text, font }) => ({ text, family: describeFont(font).family })),
+    mixed.map(({ text, font }) => ({ text, family: looks.get(font)!.family })),
     look.family,
   )
   const { text, rtl } = reading
-  const read = reading.order.map((place, i) => ({ ...clusters[place]!, text: reading.letters[i]! }))
-  const raised = raisedIn(read, { size, baseline })
+  const parts = partsIn(
+    reading.order.map((place, i) => {
+      const letter = clusters[place]!
+      const own = looks.get(letter.font) ?? look
+      const isOther = own.family !== familyOf(letter.text, families, look.family)
+      return {
+        text: reading.letters[i]!,
+        look: {
+          ...standingIn(letter, { size, baseline }),
+          ...(own.bold !== look.bold && { bold: own.bold }),
+          ...(own.italic !== look.italic && { italic: own.italic }),
+          ...(color && letter.color !== color && { color: letter.color }),
+          ...(isOther && /\p{L}/u.test(letter.text) && { family: own.family }),
+        },
+      }
+    }),
+  )
   const wordsIn = ({ order, letters }: Reading) =>
     wordsOf(order.map((place, i) => ({ ...clusters[place]!, text: letters[i]! })))
   const afterArabic = readAfterArabic(clusters, reading)
   const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
-  return { text, rtl, x, y, w: right - x, h, size, outliers, families, raised, color, ...words, ...look }
+  const isJustified = isSpread(clusters, size)
+  return {
+    text,
+    rtl,
+    x,
+    y,
+    w: right - x,
+    h,
+    size,
+    outliers,
+    families,
+    parts,
+    color,
+    isJustified,
+    ...words,
+    ...look,
+  }
+}
+
+const SPREAD = 0.015 // of the font size, as is the next one
+const EVEN = 0.012
+const MOST = 0.6
+
+/** Programs fill a line by widening its blanks, all alike, or by strokes between Arabic letters. */
+function isSpread(clusters: readonly Cluster[], size: number): boolean {
+  const more = clusters.flatMap((blank, i) => {
+    if (!isBlank(blank) || !blank.glyphs.length) return []
+    return (clusters[i + 1]!.x - endOf(clusters[i - 1]!) - blank.w) / size
+  })
+  const middle = more.toSorted((a, b) => a - b)[more.length >> 1] ?? 0
+  const even = more.filter(one => Math.abs(one - middle) < EVEN)
+  const isWidened = more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length
+  return isWidened || clusters.some(cluster => cluster.isStretched)
 }
 
 function wordsOf(read: readonly Cluster[]): Word[] {

@@ -8,6 +8,7 @@ export interface Cluster extends Glyph {
   glyphs: Glyph[]
   /** Where its text comes from; `none` when its letters cannot be told. */
   source: 'font' | 'actualText' | 'none'
+  isStretched?: boolean // by strokes, as far as its line asked for
 }
 
 const MIN_SPACE_WIDTH = 0.12 // of the font size, as are the next ones
@@ -48,7 +49,9 @@ export function clustersOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): 
     const own = glyphs.slice(from, to)
     const whole = text && spelledOut(own, plain(text))
     if (whole) clusters.push(whole)
-    else for (const glyph of own) clusters.push(byFont(glyph))
+    else
+      for (const glyph of own)
+        clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
   }
   return withMarksPlaced(withStrokesJoined(clusters.filter(isSeen)))
 }
@@ -58,6 +61,9 @@ function byFont(glyph: Glyph): Cluster {
   const isTold = glyph.text !== '' && !NO_LETTER.test(text)
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source: isTold ? 'font' : 'none' }
 }
+
+/** Dots that are drawn apart from their letter: the file says that they have no text of their own. */
+const textless = (glyph: Glyph): Cluster => ({ ...glyph, text: '', glyphs: [glyph], source: 'actualText' })
 
 /** Nothing where the text is not that of one place in a word: a whole sentence, a hyphen at a line's end. */
 function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
@@ -71,7 +77,9 @@ function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
 }
 
 const isSeen = (cluster: Cluster) =>
-  isBlank(cluster) ? cluster.w >= MIN_SPACE_WIDTH * cluster.size : cluster.text !== ''
+  isBlank(cluster)
+    ? cluster.w >= MIN_SPACE_WIDTH * cluster.size
+    : cluster.text !== '' || cluster.source === 'actualText'
 
 const STROKE = 'ـ'
 const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === String.fromCharCode(code)
@@ -99,6 +107,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
     if (next && last && isJoined(last, cluster) && JOINED_LETTER.test(next.text)) {
       last.w = Math.max(endOf(last), endOf(cluster)) - last.x
       last.glyphs = [...last.glyphs, ...cluster.glyphs]
+      last.isStretched = true
     } else letters.push(cluster)
   }
   return letters
@@ -114,7 +123,7 @@ interface LooseMark {
 }
 
 const isMark = (cluster: Cluster) =>
-  MARKS.test(cluster.text) || (!hasWidth(cluster) && cluster.source !== 'actualText')
+  !cluster.text || MARKS.test(cluster.text) || (!hasWidth(cluster) && cluster.source !== 'actualText')
 
 /** What takes no room stands on the letter that is drawn just before or after it. */
 function withMarksPlaced(clusters: readonly Cluster[]): Cluster[] {
@@ -155,7 +164,7 @@ function attach(mark: Cluster, letter: Cluster | undefined): void {
   if (!letter || distance(mark, letter) > MARK_REACH) return
   letter.glyphs = [...letter.glyphs, ...mark.glyphs]
   letter.text += mark.text
-  if (!MARKS.test(mark.text)) letter.source = 'none' // dots that nothing explains
+  if (mark.text && !MARKS.test(mark.text)) letter.source = 'none' // dots that nothing explains
   if (!hasWidth(mark)) return
   const end = Math.max(endOf(letter), endOf(mark))
   letter.x = Math.min(letter.x, mark.x)

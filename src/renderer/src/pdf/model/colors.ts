@@ -19,6 +19,12 @@ const NEAR_WHITE = 248
 
 const css = (channels: readonly number[]) => `rgb(${channels.slice(0, 3).join(', ')})`
 
+/** Red, green and blue of `#rrggbb` or `rgb(…)`. */
+export const channelsOf = (color: string): number[] =>
+  color.startsWith('#')
+    ? [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
+    : (color.match(/\d+/g) ?? []).slice(0, 3).map(Number)
+
 /** The background is the most frequent colour, the text the one farthest from it. */
 export function sampleColors(canvas: Drawing, box: Box, pageWidth: number): ColorSample {
   const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null

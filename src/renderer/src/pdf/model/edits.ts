@@ -2,8 +2,9 @@
 
 import type { Families } from './families'
 import { type Box, overlap, type PdfRect, type Point } from './geometry'
+import type { LineFrame } from './lineFrame'
 import type { PageMap } from './moving'
-import type { Raised } from './raised'
+import type { Part } from './parts'
 
 interface EditBase extends Box {
   key: string // its address among the edits, never used twice
@@ -21,13 +22,16 @@ export interface TextEdit extends EditBase {
   size: number
   family: string
   families?: Families
-  raised?: readonly Raised[]
+  parts?: readonly Part[]
   field?: string // the old line, where it is the value of a form's field
   bold: boolean
   italic: boolean
   rtl: boolean // anchored by its right edge, else by its left one
   color: string
-  bg: string // of the cover
+  bg: string // of what hides the old letters; transparent for a new text that stands on none
+  frame?: LineFrame
+  isFilled?: boolean // from end to end of its box
+  rows?: readonly string[] // of a new text that goes on in more than one line
 }
 
 /** A picture of the file, moved, replaced or taken out. */

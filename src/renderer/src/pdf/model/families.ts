@@ -1,7 +1,7 @@
-// The runs of one line: digits and Latin words among Arabic ones often come from another font, some letters are raised.
+// The runs of one line: digits and Latin words among Arabic ones often come from another font, some parts look otherwise.
 
 import { RTL_LETTER } from './arabic'
-import type { Raised } from './raised'
+import type { Part } from './parts'
 
 /** By kind of character, where it is not the line's own family. */
 export type Families = Readonly<Record<string, string>>
@@ -9,7 +9,7 @@ export type Families = Readonly<Record<string, string>>
 export interface TextRun {
   text: string
   family: string
-  raised?: Raised
+  part?: Part
 }
 
 /** Every other sign is a kind of its own. */
@@ -24,24 +24,30 @@ export function familiesOf(runs: readonly TextRun[], own: string): Families {
   return Object.fromEntries([...first].filter(([kind, family]) => family !== own && kind !== ' '))
 }
 
+/** The family of a letter that is in none of the line's parts. */
+export const familyOf = (letter: string, families: Families | undefined, own: string) =>
+  families?.[kindOf(letter)] ?? own
+
 /** A blank stands in the family of its two neighbours, if they share one. */
 export function textRuns(line: {
   text: string
   family: string
   families?: Families
-  raised?: readonly Raised[]
+  parts?: readonly Part[]
 }): TextRun[] {
   const chars = [...line.text]
-  const families = chars.map(char => line.families?.[kindOf(char)] ?? line.family)
+  const families = chars.map(char => familyOf(char, line.families, line.family))
   const runs: TextRun[] = []
   let at = 0
   for (const [i, char] of chars.entries()) {
-    const family = (char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!
-    const raised = line.raised?.find(({ from, to }) => from <= at && at < to)
+    const part = line.parts?.find(({ from, to }) => from <= at && at < to)
+    const family =
+      part?.family ??
+      ((char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!)
     at += char.length
     const last = runs.at(-1)
-    if (last?.family === family && last.raised === raised) last.text += char
-    else runs.push({ text: char, family, raised })
+    if (last?.family === family && last.part === part) last.text += char
+    else runs.push({ text: char, family, part })
   }
   return runs
 }

@@ -3,7 +3,7 @@
 import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
 import type { Rule } from './operations'
-import { raisedOver } from './raised'
+import { raisedOver } from './parts'
 
 /** Clusters that are drawn one after the other from the left, without a gap. */
 interface TextPiece {

@@ -1,14 +1,16 @@
 // Where a new text begins: at a point of the page, or in a field of its form.
 
 import { type FormField, LINE_HEIGHT } from './analysis'
+import { leaning, RTL_LETTER } from './arabic'
 import { newKey, type TextEdit } from './edits'
 import { type Box, holds } from './geometry'
+import type { LineFrame } from './lineFrame'
 
 const SIZE = 12
 const MARGIN = 2 // between a field's edge and its text
 const TALL = 2.5 // lines: such a field is filled from its top
 
-function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>): TextEdit {
+function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>, frame: LineFrame): TextEdit {
   return {
     kind: 'text',
     key: newKey('text'),
@@ -24,18 +26,51 @@ function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>):
     rtl: false,
     color: '#000000',
     bg: 'transparent',
+    frame,
   }
 }
 
-export const newTextAt = (page: number, x: number, y: number): TextEdit =>
-  newText(page, { x, y: y - SIZE / 2, w: 1, size: SIZE })
+/** Inside `around`: the ruled box of a printed form, or what is printed on of the page. */
+export function newTextAt(page: number, x: number, y: number, around: Box): TextEdit {
+  const [from, to] = [Math.min(x, around.x + MARGIN), Math.max(x, around.x + around.w - MARGIN)]
+  const top = y - SIZE / 2
+  const height = Math.max(1, around.y + around.h - top)
+  return newText(page, { x, y: top, w: 1, size: SIZE }, { from, to, at: x, share: 0, size: SIZE, height })
+}
 
 /** As wide as the field: from its left or its right edge, as the letters run. */
 export function newTextIn(page: number, { x, y, w, h }: Box): TextEdit {
   const size = Math.min(SIZE, h / LINE_HEIGHT)
-  const height = size * LINE_HEIGHT
-  const top = h > TALL * height ? MARGIN : (h - height) / 2
-  return newText(page, { x: x + MARGIN, y: y + top, w: Math.max(1, w - 2 * MARGIN), size })
+  const line = size * LINE_HEIGHT
+  const top = h > TALL * line ? MARGIN : (h - line) / 2
+  const place = { x: x + MARGIN, y: y + top, w: Math.max(1, w - 2 * MARGIN), size }
+  const frame = { from: place.x, to: place.x + place.w, at: place.x, share: 0, size, height: h - top }
+  return newText(page, place, { ...frame, isField: true })
+}
+
+/** Nothing where it has the letters of neither way, or of both alike. */
+const wayOf = (text: string) => {
+  const lean = RTL_LETTER.test(text) ? leaning(text) : -1
+  return lean ? lean > 0 : undefined
+}
+
+/** Whether a line runs from the right after it was typed over: only other letters turn it. */
+export const runsFromRight = (before: { text: string; rtl: boolean }, text: string): boolean =>
+  RTL_LETTER.test(before.text) === RTL_LETTER.test(text) ? before.rtl : (wayOf(text) ?? before.rtl)
+
+/**
+ * A new text as it grows while it is typed. In the Arabic interface a number or a date goes to the left as words do: on
+ * a form, its label stands to the right. In a field everything does.
+ */
+export function grownInFrame(before: TextEdit, text: string, isEnglish: boolean): TextEdit {
+  const rtl = wayOf(text) ?? true
+  const { frame } = before
+  if (!frame) return { ...before, text, rtl }
+  const { from, to, isField } = frame
+  const isLeftward = rtl || (!isEnglish && (!!isField || !/\p{L}/u.test(text)))
+  const share = isField && to - from < 2 * frame.size ? 0.5 : isLeftward ? 1 : 0
+  const at = isField ? from + share * (to - from) : frame.at
+  return { ...before, text, rtl, frame: { ...frame, share, at } }
 }
 
 export const fieldOf = (fields: readonly FormField[], { x, y, w, h }: Box): FormField | undefined =>

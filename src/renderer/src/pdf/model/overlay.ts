@@ -1,12 +1,13 @@
 // What lies over a page: how covers and new text stand there, on screen and in the page that is printed for saving.
 
-import { ASCENT } from './analysis'
-import type { TextEdit } from './edits'
+import { ASCENT, LINE_HEIGHT } from './analysis'
+import type { PdfEdit, TextEdit } from './edits'
 import { type TextRun, textRuns } from './families'
 import type { Box } from './geometry'
+import type { Look } from './parts'
 
-const COVER_PADDING = 1
-const TRANSPARENT = 'transparent'
+export const COVER_PADDING = 1
+export const TRANSPARENT = 'transparent'
 
 export type OverlayPart =
   | { kind: 'cover'; box: Box; bg: string }
@@ -17,14 +18,32 @@ export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
 
 /** How a run stands in its line, whose font size is given. */
-export const runStyle = ({ family, raised }: TextRun, size: number) => ({
+export const runStyle = ({ family, part }: TextRun, size: number) => ({
   fontFamily: fontStack(family),
-  ...(raised && {
-    fontSize: `${raised.scale * size}px`,
-    position: 'relative' as const,
-    top: `${-raised.rise * size}px`,
-  }),
+  ...lookStyle(part ?? {}, size),
 })
+
+const lookStyle = (part: Look, size: number) => ({
+  ...(part.scale && { fontSize: `${part.scale * size}px` }),
+  ...(part.rise && { position: 'relative' as const, top: `${-part.rise * size}px` }),
+  ...(part.bold !== undefined && { fontWeight: part.bold ? '700' : '400' }),
+  ...(part.italic !== undefined && { fontStyle: part.italic ? 'italic' : 'normal' }),
+  ...(part.color && { color: part.color }),
+})
+
+export const NARROWEST_BLANKS = 0.08 // font sizes less than usual
+
+/** Of a line that reaches from end to end of its box: its blanks are narrow, and widened as far as it takes. */
+export const filledStyle = (width: number) => ({
+  width: `${width}px`,
+  whiteSpace: 'nowrap' as const,
+  textAlignLast: 'justify' as const,
+  wordSpacing: `${-NARROWEST_BLANKS}em`,
+})
+
+/** The lines of a text that goes on in more than one. */
+export const rowsOf = ({ rows, ...edit }: TextEdit): TextEdit[] =>
+  rows?.map((text, i) => ({ ...edit, text, y: edit.y + i * LINE_HEIGHT * edit.size })) ?? [edit]
 
 const cssText = (style: Readonly<Record<string, string>>) =>
   Object.entries(style)
@@ -33,6 +52,13 @@ const cssText = (style: Readonly<Record<string, string>>) =>
 
 /** A cover must hide what is under it. */
 export const coverColor = (bg: string) => (bg === TRANSPARENT ? '#ffffff' : bg)
+
+/** What an edit hides: the line or picture that it replaces, or letters of a scan that a new text stands on. */
+export function hiddenBy(edit: PdfEdit): Box | null {
+  if (edit.kind === 'image') return edit.origin
+  if (edit.kind === 'stamp') return null
+  return edit.ink ?? edit.cover ?? (edit.bg === TRANSPARENT ? null : edit)
+}
 
 export const coverBox = ({ x, y, w, h }: Box): Box => ({
   x: x - COVER_PADDING,
@@ -66,6 +92,7 @@ function partHtml(part: OverlayPart, width: number): string {
     `color:${edit.color}`,
     `font-weight:${edit.bold ? 700 : 400}`,
     `font-style:${edit.italic ? 'italic' : 'normal'}`,
+    ...(edit.isFilled ? [cssText(filledStyle(edit.w))] : []),
   ]
   const runs = textRuns(edit).map(
     run => `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`,

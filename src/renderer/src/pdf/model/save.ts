@@ -9,9 +9,9 @@ import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } fro
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
 import { lowerGrounds } from './fieldGrounds'
 import { correctField, type PrintedText } from './fieldValues'
-import { type Box, grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
+import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { key } from './objects'
-import { type OverlayPart, overlayHtml } from './overlay'
+import { hiddenBy, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { textOfPages } from './pages'
 import { type ContentReport, compressed } from './rewriter'
 import { matrixText, pdfNameText } from './writing'
@@ -46,7 +46,6 @@ interface EditedPage {
 
 const ERASE_PADDING = 0.5
 const SAME_LINE = 0.35 // of the font size, as is the next one
-const LETTER_WIDTH = 0.5
 
 const isMoved = ({ x, y, w, h, origin }: ImageEdit) =>
   x !== origin.x || y !== origin.y || w !== origin.w || h !== origin.h
@@ -104,7 +103,7 @@ export async function savePdf(
     lowerGrounds(
       context,
       page.leaf,
-      parts.map(part => toPdfRect(page.box, part.kind === 'text' ? spanOf(part.edit) : part.box)),
+      parts.map(part => toPdfRect(page.box, part.kind === 'text' ? part.edit : part.box)),
     )
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
     const { ref, place } = await printedForm(context, page, printed)
@@ -142,12 +141,6 @@ function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | un
   })
 }
 
-/** A new text's own box is as narrow as its first letter. */
-function spanOf({ x, y, w, h, text, size, rtl }: TextEdit): Box {
-  const width = Math.max(w, text.length * size * LETTER_WIDTH)
-  return { x: rtl ? x + w - width : x, y, w: width, h }
-}
-
 /** Later parts paint over earlier ones. */
 async function partsOf(
   { erasing, images, texts, stamps, report }: EditedPage,
@@ -157,7 +150,8 @@ async function partsOf(
   const parts: OverlayPart[] = []
   for (const [i, edit] of erasing.entries()) {
     const isGone = report.textRemoved[i] && !report.invisible[i] && !isLeft(edit, left)
-    if (!isGone && edit.cover) parts.push({ kind: 'cover', box: edit.ink ?? edit.cover, bg: edit.bg })
+    const box = hiddenBy(edit)
+    if (!isGone && box) parts.push({ kind: 'cover', box, bg: edit.bg })
   }
   for (const [i, edit] of images.entries()) {
     const isFound = report.imagesHandled[i]
@@ -166,7 +160,12 @@ async function partsOf(
     if (src) parts.push({ kind: 'picture', box: edit, src })
   }
   for (const stamp of stamps) parts.push({ kind: 'picture', box: stamp, src: stamp.src })
-  for (const edit of texts) if (edit.text.trim()) parts.push({ kind: 'text', edit })
+  const written = texts.filter(edit => edit.text.trim())
+  for (const edit of written) {
+    const box = edit.cover ? null : hiddenBy(edit)
+    if (box) parts.push({ kind: 'cover', box, bg: edit.bg })
+  }
+  for (const edit of written.flatMap(rowsOf)) parts.push({ kind: 'text', edit })
   return parts
 }
 

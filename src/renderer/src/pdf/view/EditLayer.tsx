@@ -14,10 +14,12 @@ import {
   useState,
 } from 'react'
 import type { PageContent } from '../model/analysis'
+import { cellAround } from '../model/cells'
 import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
+import { printedWidth } from '../model/lineFrame'
 import { emptyField, fieldOf, newTextAt, newTextIn } from '../model/newText'
-import { coverBox, coverColor } from '../model/overlay'
+import { coverBox, coverColor, hiddenBy } from '../model/overlay'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
@@ -55,7 +57,8 @@ export function EditLayer(props: EditLayerProps) {
     const { texts, images, fields } = content
     return { texts: texts.map(withRect), images: images.map(withRect), fields }
   }, [content, box])
-  const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null })
+  const lines = useMemo(() => blocks.texts.map(({ block }) => block), [blocks])
+  const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null, lines })
 
   // What keys have just made or left gets the focus as soon as it stands there; the page, if it is gone.
   const wanted = useRef<string>(undefined)
@@ -91,14 +94,31 @@ export function EditLayer(props: EditLayerProps) {
     }
     const values = blocks.texts.flatMap(({ block }) => (block.field === undefined ? [] : block))
     const field = isKey && emptyField(blocks.fields, [...edits.filter(isNewText), ...values])
-    const clicked = fieldOf(blocks.fields, { x, y, w: 0, h: 0 })
-    const value = !isKey && clicked && text.valueIn(clicked)
-    text.open(field ? newTextIn(index, field) : value || newTextAt(index, x, y))
+    const point = { x, y, w: 0, h: 0 }
+    const clicked = isKey ? undefined : fieldOf(blocks.fields, point)
+    const known = clicked && text.writtenIn(clicked)
+    text.open(
+      known ??
+        (field || clicked ? newTextIn(index, (field || clicked)!) : newTextAt(index, x, y, boxAround(point))),
+    )
     props.onAddedText()
   }
 
+  /** The ruled box of a printed form, else what is printed on of the page. */
+  const boxAround = (point: Box): Box => {
+    const [from, to] = printedWidth(lines, width)
+    return (
+      (content && cellAround(point, content.rules, content.levels)) ?? {
+        x: from,
+        y: 0,
+        w: to - from,
+        h: height,
+      }
+    )
+  }
+
   const covers = edits.flatMap(edit => {
-    const old = edit.kind === 'text' ? (edit.ink ?? edit.cover) : edit.kind === 'image' ? edit.origin : null
+    const old = hiddenBy(edit)
     return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
   })
   const areas = useThings({ props, box, blocks, drawnPage, text, interactive, chosen, choose })
@@ -137,6 +157,8 @@ export function EditLayer(props: EditLayerProps) {
     if (thing) settle(thing)
   }
 
+  const field =
+    editing && (!editing.cover || editing.field !== undefined) ? fieldOf(blocks.fields, editing) : undefined
   return (
     <div
       ref={root}
@@ -179,9 +201,8 @@ export function EditLayer(props: EditLayerProps) {
         <TextEditor
           key={editing.key}
           edit={editing}
-          label={
-            editing.cover && editing.field === undefined ? undefined : fieldOf(blocks.fields, editing)?.name
-          }
+          label={field?.name}
+          hasLines={field?.hasLines}
           pageWidth={width}
           onTyping={text.keep}
           onDone={text.finish}

@@ -1,8 +1,9 @@
 // What the unsaved edits of a page look like on its thumbnail.
 
 import type { PdfEdit } from '../model/edits'
-import { coverBox, coverColor } from '../model/overlay'
+import { coverBox, coverColor, hiddenBy } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
+import { TextRuns } from './TextRuns'
 
 interface EditedPictureProps {
   edits: readonly PdfEdit[]
@@ -12,7 +13,7 @@ interface EditedPictureProps {
 
 export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
   const covers = edits.flatMap(edit => {
-    const old = edit.kind === 'text' ? (edit.ink ?? edit.cover) : edit.kind === 'image' ? edit.origin : null
+    const old = hiddenBy(edit)
     return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
   })
   return (
@@ -28,8 +29,12 @@ export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
       {edits.map(edit => {
         if (edit.kind === 'text')
           return (
-            <span key={edit.key} className="pdf-text" style={textStyle(edit, width)}>
-              {edit.text}
+            <span
+              key={edit.key}
+              className={edit.rows ? undefined : 'pdf-text'}
+              style={textStyle(edit, width)}
+            >
+              <TextRuns line={edit} />
             </span>
           )
         const src = edit.kind === 'stamp' ? edit.src : edit.deleted ? null : (edit.src ?? edit.preview)

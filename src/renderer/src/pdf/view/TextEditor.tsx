@@ -1,15 +1,16 @@
 // The line that a text is edited in, where it stands on the page and in its own type.
 
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { tr } from '../../i18n'
+import { english, tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
+import { grownInFrame, runsFromRight } from '../model/newText'
 import { coverBox, coverColor, fontStack } from '../model/overlay'
-import { retyped } from '../model/raised'
+import { retyped } from '../model/parts'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
-import { grownFromClick } from './keptOnPage'
+import { framed } from './framed'
 
 /** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
 export type AfterText = 'line' | 'next' | 'last'
@@ -17,6 +18,7 @@ export type AfterText = 'line' | 'next' | 'last'
 interface TextEditorProps {
   edit: TextEdit
   label?: string // of the form's field that it is written in
+  hasLines?: boolean // the field: Enter begins another one
   pageWidth: number
   /** After each change; null when the field goes. */
   onTyping: (edit: TextEdit | null) => void
@@ -44,19 +46,24 @@ function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
 }
 
 export function TextEditor(props: TextEditorProps) {
-  const { edit, label, pageWidth, onTyping, onDone, onCancel, onMove } = props
+  const { edit, label, hasLines, pageWidth, onTyping, onDone, onCancel, onMove } = props
   const [typed, setTyped] = useState(edit)
   const { text } = typed
   const finished = useRef(false)
-  const field = useRef<HTMLInputElement>(null)
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   useEffect(() => {
     field.current?.focus()
-    field.current?.select()
-  }, [])
+    // A new text goes on: a click beside it in its field must not lose it to the next letter.
+    if (edit.cover) field.current?.select()
+    else field.current?.setSelectionRange(edit.text.length, edit.text.length)
+  }, [edit])
 
   useEffect(() => () => onTyping(null), [onTyping])
 
-  const withText = (text: string) => (edit.cover ? retyped(typed, text) : grownFromClick(edit, text))
+  const withText = (text: string): TextEdit =>
+    edit.cover
+      ? { ...retyped(typed, text), rtl: runsFromRight(edit, text) }
+      : grownInFrame(edit, text, english)
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
@@ -66,7 +73,8 @@ export function TextEditor(props: TextEditorProps) {
     if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
     event.stopPropagation() // the screen's shortcuts are not for this field
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter' || event.key === 'Tab') {
+    const isNewLine = event.key === 'Enter' && (hasLines || event.shiftKey) && !edit.cover && text
+    if ((event.key === 'Enter' && !isNewLine) || event.key === 'Tab') {
       event.preventDefault() // else Enter goes on to press the button of a message that the edit brings up
       commit(event.key === 'Enter' ? 'line' : event.shiftKey ? 'last' : 'next')
     }
@@ -81,6 +89,13 @@ export function TextEditor(props: TextEditorProps) {
     }
   }
 
+  // A new text goes on in another line where the saved page has one.
+  const Field = edit.cover ? 'input' : 'textarea'
+  const now = withText(text)
+  const set = edit.cover || !text ? now : framed(now, pageWidth)
+  const place = set.rows
+    ? { x: set.x - EDGE, y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }
+    : { ...fieldSpan(set, pageWidth), y: set.y - 2, h: set.h + 4 }
   return (
     <>
       {edit.cover && (
@@ -89,20 +104,20 @@ export function TextEditor(props: TextEditorProps) {
           style={{ ...boxStyle(coverBox(edit.ink ?? edit.cover)), background: coverColor(edit.bg) }}
         />
       )}
-      <input
+      <Field
         ref={field}
         className="pdf-text-editor"
         aria-label={label || tr('نص الصفحة')}
         spellCheck
-        dir={edit.cover ? (edit.rtl ? 'rtl' : 'ltr') : 'auto'}
+        dir={now.rtl ? 'rtl' : 'ltr'}
         value={text}
         style={{
-          ...boxStyle({ ...fieldSpan(withText(text), pageWidth), y: edit.y - 2, h: edit.h + 4 }),
+          ...boxStyle(place),
           fontFamily: fontStack(edit.family),
-          fontSize: edit.size,
+          fontSize: set.size,
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
-          lineHeight: `${edit.size * LINE_HEIGHT}px`,
+          lineHeight: `${set.size * LINE_HEIGHT}px`,
           color: edit.color,
           background: coverColor(edit.bg),
         }}

@@ -4,10 +4,9 @@ import type { PointerEvent } from 'react'
 import { trWith } from '../../i18n'
 import type { TextBlock } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
-import { textRuns } from '../model/families'
-import { runStyle } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { openByKey } from './openByKey'
+import { TextRuns } from './TextRuns'
 import type { Thing } from './thing'
 
 interface TextThingProps {
@@ -26,7 +25,7 @@ export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, on
   return (
     <button
       type="button"
-      className={isDrawn ? 'pdf-hit pdf-text' : 'pdf-hit'}
+      className={!isDrawn ? 'pdf-hit' : 'rows' in line && line.rows ? 'pdf-hit pdf-rows' : 'pdf-hit pdf-text'}
       tabIndex={-1}
       data-thing={thing.key}
       aria-pressed={isChosen || undefined}
@@ -37,13 +36,7 @@ export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, on
       onPointerDown={onGrab}
       onClick={event => openByKey(event, open)}
     >
-      {isDrawn &&
-        textRuns(line).map((run, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: runs have nothing but their place
-          <span key={i} style={runStyle(run, line.size)}>
-            {run.text}
-          </span>
-        ))}
+      {isDrawn && <TextRuns line={line} />}
     </button>
   )
 }

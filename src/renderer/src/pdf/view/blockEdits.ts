@@ -4,14 +4,17 @@ import type { ImageBlock, TextBlock } from '../model/analysis'
 import { type ColorSample, sampleColors } from '../model/colors'
 import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
 import { type Box, boxOnly, type PdfRect } from '../model/geometry'
+import { frameOf } from '../model/lineFrame'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
+import { readableRoom } from './readableRoom'
 
 export interface DrawnPage {
   index: number
   width: number
   canvas: HTMLCanvasElement | null
+  lines: readonly TextBlock[]
 }
 
 const STRIP = 3 // page units above a picture, where its background is read
@@ -21,9 +24,21 @@ const sample = ({ canvas, width }: DrawnPage, place: Box) =>
   canvas ? sampleColors(canvas, place, width) : NO_SAMPLE
 
 export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage): TextEdit {
-  const { id: _id, words: _words, wordsAfterArabic: _after, drawn: _drawn, cell: _cell, ...look } = block
+  const {
+    id: _id,
+    words: _words,
+    wordsAfterArabic: _after,
+    drawn: _drawn,
+    cell,
+    isJustified,
+    ...look
+  } = block
+  const { canvas, width } = page
   const cover = boxOnly(block)
   const { bg, fg } = sample(page, cover)
+  const color = look.color ?? fg // a small letter looks paler than it is
+  const others = page.lines.filter(other => other !== block)
+  const around = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
   return {
     kind: 'text',
     key: newKey('text'),
@@ -33,11 +48,14 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     families: Object.fromEntries(
       Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),
     ),
+    parts: look.parts.map(part => (part.family ? { ...part, family: familyHere(part.family) } : part)),
     cover,
-    ink: page.canvas ? inkBox(page.canvas, cover, page.width) : undefined,
+    ink: canvas ? inkBox(canvas, cover, width, bg) : undefined,
     pdfRect,
-    color: look.color ?? fg, // a small letter looks paler than it is
+    color,
     bg,
+    frame: frameOf(block, others, width, around),
+    isFilled: isJustified,
   }
 }
 

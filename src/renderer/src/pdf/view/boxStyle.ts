@@ -3,11 +3,11 @@
 import type { CSSProperties } from 'react'
 import type { TextEdit } from '../model/edits'
 import type { Box } from '../model/geometry'
-import { fontStack, textAnchor } from '../model/overlay'
+import { filledStyle, fontStack, textAnchor } from '../model/overlay'
 
 export const boxStyle = ({ x, y, w, h }: Box): CSSProperties => ({ left: x, top: y, width: w, height: h })
 
-type TextLook = Pick<TextEdit, 'size' | 'family' | 'bold' | 'italic' | 'rtl' | 'color'>
+type TextLook = Pick<TextEdit, 'size' | 'family' | 'bold' | 'italic' | 'rtl' | 'color' | 'isFilled'>
 
 /** The same place and look that the saved page gives the text. */
 export const textStyle = (text: TextLook & Box, pageWidth: number): CSSProperties => ({
@@ -20,4 +20,6 @@ export const textStyle = (text: TextLook & Box, pageWidth: number): CSSPropertie
   fontStyle: text.italic ? 'italic' : 'normal',
   color: text.color,
   direction: text.rtl ? 'rtl' : 'ltr',
+  textAlign: text.rtl ? 'right' : 'left',
+  ...(text.isFilled && filledStyle(text.w)),
 })

@@ -1,14 +1,13 @@
 // How far along its row a line can be read: white words that grow out of a dark box are lost on the page beside it.
 
+import { channelsOf } from '../model/colors'
 import type { Box } from '../model/geometry'
 
 const READABLE = 120 // between letters and ground, summed over the channels
 const BROAD = 3 // page units: what is narrower is a border or a letter
 const ROWS = [0.15, 0.5, 0.85] // of the line's height
 
-const channelsOf = (color: string) => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
-
-/** Nothing where it can be read from edge to edge. `color` in six hexadecimal digits. */
+/** Nothing where it can be read from edge to edge. `color` is that of the letters. */
 export function readableRoom(
   canvas: HTMLCanvasElement,
   { x, y, w, h }: Box,

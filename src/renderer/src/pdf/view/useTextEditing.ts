@@ -1,16 +1,18 @@
 // The text of a page that is open for typing, and what becomes of it.
 
 import { useCallback, useState } from 'react'
-import type { FormField, TextBlock } from '../model/analysis'
+import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
 import { editOf, isNewText, type TextEdit } from '../model/edits'
-import type { PdfRect } from '../model/geometry'
+import { holds, type PdfRect } from '../model/geometry'
+import { frameAt } from '../model/lineFrame'
 import { fieldOf, newTextIn } from '../model/newText'
+import { TRANSPARENT } from '../model/overlay'
 import { clampBox } from '../model/placing'
 import { type DrawnPage, textEditOf } from './blockEdits'
-import { keptInColumn, keptOnPage } from './keptOnPage'
+import { framed } from './framed'
+import { letterGround } from './letterGround'
 import { hasMissingLetters } from './missingLetters'
 import type { PdfPageProps } from './PdfPage'
-import { readableRoom } from './readableRoom'
 import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
@@ -18,38 +20,62 @@ type EditingProps = Pick<
   'index' | 'width' | 'height' | 'edits' | 'apply' | 'onTyping' | 'notifyNoFont'
 > & {
   texts: readonly { block: TextBlock; rect: PdfRect }[]
+  images: readonly { block: ImageBlock }[]
   fields: readonly FormField[]
   drawnPage: () => DrawnPage
   /** A line was ended by a key: the focus goes to it. */
   onLeft: (key: string, isNew: boolean) => void
 }
 
+/** Whether the edit is that of the line. */
+const isOwn = ({ cover }: TextEdit, { x, y }: TextBlock) => cover?.x === x && cover.y === y
+
 export function useTextEditing(props: EditingProps) {
-  const { index, width, height, edits, apply, onTyping, notifyNoFont, texts, fields, drawnPage, onLeft } =
-    props
+  const { index, width, height, edits, apply, onTyping, notifyNoFont } = props
+  const { texts, images, fields, drawnPage, onLeft } = props
   const [editing, open] = useState<TextEdit | null>(null)
 
   /** A line is written anew as a whole: one with letters that no font has stays as it is. */
   const put = (edit: TextEdit, onRefused?: () => void) => {
     if (hasMissingLetters(edit.text, edit.family)) void notifyNoFont().then(onRefused)
-    else apply(edit.key, keptOnPage(edit, width))
+    else apply(edit.key, onGround(framed(edit, width)))
+  }
+  const onGround = (edit: TextEdit): TextEdit => {
+    const { canvas } = drawnPage()
+    const [x, y] = [edit.x + edit.w / 2, edit.y + edit.h / 2]
+    const isOnPicture = images.some(({ block }) =>
+      holds([block.x, block.y, block.x + block.w, block.y + block.h], x, y),
+    )
+    if (!isNewText(edit) || !canvas) return edit
+    return { ...edit, bg: isOnPicture ? letterGround(canvas, edit, width) : TRANSPARENT }
+  }
+  /** Takes a text to another place on the page. */
+  const moveTo = (edit: TextEdit, x: number, y: number) => {
+    const moved = clampBox({ ...edit, x, y }, { width, height })
+    put({
+      ...moved,
+      frame: frameAt(
+        moved,
+        drawnPage().lines.filter(line => !isOwn(edit, line)),
+        width,
+      ),
+    })
   }
   const keep = useCallback(
     (edit: TextEdit | null) => {
       if (!edit || !(edit.cover || edit.text.trim())) onTyping(null)
-      else if (!hasMissingLetters(edit.text, edit.family)) onTyping(keptOnPage(edit, width))
+      else if (!hasMissingLetters(edit.text, edit.family)) onTyping(framed(edit, width))
     },
     [onTyping, width],
   )
   const blockOf = (edit: TextEdit) =>
     texts.find(({ rect }) => edit.pdfRect && editOf([edit], 'text', index, rect))?.block
 
-  /** The value that a form's field has on the page, open to be corrected. */
-  const valueIn = (field: FormField): TextEdit | undefined => {
+  /** What a form's field holds, open to be corrected: its value, or a text that was put into it. */
+  const writtenIn = (field: FormField): TextEdit | undefined => {
     const value = texts.find(({ block }) => block.field !== undefined && fieldOf([field], block))
-    return (
-      value && (editOf(edits, 'text', index, value.rect) ?? textEditOf(value.block, value.rect, drawnPage()))
-    )
+    if (!value) return edits.filter(isNewText).find(edit => fieldOf([field], edit))
+    return editOf(edits, 'text', index, value.rect) ?? textEditOf(value.block, value.rect, drawnPage())
   }
 
   const finish = (final: TextEdit, after?: AfterText) => {
@@ -57,8 +83,7 @@ export function useTextEditing(props: EditingProps) {
     const at = fields.indexOf(fieldOf(fields, editing ?? final)!)
     const isInField = !final.cover || final.field !== undefined
     const next = isInField && after && after !== 'line' && fields[at + (after === 'next' ? 1 : -1)]
-    const written = next ? edits.filter(isNewText).find(edit => fieldOf([next], edit)) : undefined
-    open(next ? (written ?? valueIn(next) ?? newTextIn(index, next)) : null)
+    open(next ? (writtenIn(next) ?? newTextIn(index, next)) : null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
@@ -68,10 +93,7 @@ export function useTextEditing(props: EditingProps) {
       return
     // Refused typing comes back to be put right. Left as it is once more, it is given up.
     const isTyped = final.text !== editing?.text
-    const others = texts.flatMap(({ block: other }) => (other === block ? [] : other))
-    const canvas = drawnPage().canvas
-    const cell = block?.cell ?? (block && canvas && readableRoom(canvas, block, final.color, width))
-    put(editing ? keptInColumn(final, editing, others, width, cell || undefined) : final, () => {
+    put(final, () => {
       if (isTyped) open(known => known ?? final)
     })
   }
@@ -80,8 +102,12 @@ export function useTextEditing(props: EditingProps) {
     if (editing) onLeft(blockOf(editing)?.id ?? editing.key, false)
   }
   const move = (dx: number, dy: number) =>
-    open(known => known && clampBox({ ...known, x: known.x + dx, y: known.y + dy }, { width, height }))
-  return { editing, open, put, keep, finish, cancel, move, valueIn }
+    open(known => {
+      if (!known) return known
+      const moved = clampBox({ ...known, x: known.x + dx, y: known.y + dy }, { width, height })
+      return { ...moved, frame: frameAt(moved, [], width) }
+    })
+  return { editing, open, moveTo, keep, finish, cancel, move, writtenIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>

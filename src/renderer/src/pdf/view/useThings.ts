@@ -69,7 +69,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     key,
     box: place,
     open: () => interactive && text.open(edit()),
-    put: ({ x, y }) => text.put(clampBox({ ...edit(), x, y }, size)),
+    put: ({ x, y }) => text.moveTo(edit(), x, y),
     actions: [],
   })
   const imageThing = ({ block, rect }: Placed<ImageBlock>, edit: ImageEdit | undefined): Thing => {

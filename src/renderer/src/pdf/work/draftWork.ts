@@ -45,6 +45,12 @@ async function store(name: 'work' | 'bytes', mode: IDBTransactionMode = 'readwri
   return (await openDatabase()).transaction(name, mode, { durability: 'strict' }).objectStore(name)
 }
 
+/** Earlier versions kept the raised letters of a line alone. */
+const withParts = (edits: Edits): Edits =>
+  new Map(
+    [...edits].map(([key, edit]) => [key, 'raised' in edit ? { ...edit, parts: edit.raised } : edit]),
+  ) as Edits
+
 /** All versions of one file's bytes. */
 const versionsOf = (id: string) => IDBKeyRange.bound(`${id}/`, `${id}/\uffff`)
 
@@ -176,7 +182,7 @@ export async function findLostWork(): Promise<LostWork | null> {
     }
     if (found) continue
     const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(bytes))
-    if (data) found = { id, name, path, modified, data, edits, covered }
+    if (data) found = { id, name, path, modified, data, edits: withParts(edits), covered }
   }
   await removeLoose(isHeld)
   return found
@@ -190,7 +196,7 @@ export async function takeHandedOver(): Promise<LostWork | null> {
   const record: WorkRecord | undefined = await settled((await store('work', 'readonly')).get(id))
   if (!record) return null
   const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(record.bytes))
-  return data ? { ...record, data } : null
+  return data ? { ...record, data, edits: withParts(record.edits) } : null
 }
 
 /** Versions of files whose window went without leaving any work. */

@@ -76,10 +76,7 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
     const open = async () => {
       const next = await load(data, rev, wrong => ask.current(wrong))
       if (!isWanted) return next.destroy()
-      setShown(before => {
-        before?.destroy()
-        return next
-      })
+      setShown(next)
       if (next.pdf.numPages > PAGES_AT_ONCE)
         measureAll(next).then(
           sizes => {
@@ -102,11 +99,9 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
     }
   }, [data, rev])
 
-  const last = useRef(shown)
-  useEffect(() => {
-    last.current = shown
-  }, [shown])
-  useEffect(() => () => last.current?.destroy(), [])
+  // Only once the next document's pages have taken the place of its own: one that draws after it breaks the screen.
+  const destroy = shown?.destroy
+  useEffect(() => destroy, [destroy])
 
   return { shown, failed, access }
 }

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { frameOf, roomIn } from './lineFrame'
+
+const PAGE = 300
+const line = (x: number, y: number, w: number, text = 'Rent') => ({
+  x,
+  y,
+  w,
+  h: 10,
+  size: 8,
+  rtl: false,
+  text,
+})
+const filled = (x: number, y: number, w: number) => ({ ...line(x, y, w), isJustified: true })
+const BESIDE = line(200, 0, 20)
+
+test.each([
+  ['flush left', [line(50, 20, 30)], 0],
+  ['flush right', [line(40, 20, 30)], 1],
+  ['centred', [line(45, 20, 30)], 0.5],
+  ['alone', [line(40, 90, 30)], 0],
+])('a line of a column that stands %s', (_how, others, share) => {
+  expect(frameOf(line(50, 0, 20), [...others, BESIDE], PAGE).share).toBe(share)
+})
+
+test('an amount among others of its length keeps its right end', () => {
+  expect(frameOf(line(50, 0, 20, '24,000'), [line(50, 20, 20)], PAGE).share).toBe(1)
+  expect(frameOf(line(50, 0, 20), [line(50, 20, 20)], PAGE).share).toBe(0)
+})
+
+test('row numbers stand as their heading does, and without one they keep their start', () => {
+  const numbers = [40, 60, 80].map(y => line(50, y, 5, '2'))
+  const beside = line(100, 100, 40)
+  const shareAmong = (others: ReturnType<typeof line>[], cell?: Parameters<typeof frameOf>[3]) =>
+    frameOf(line(50, 100, 5, '3'), [...others, ...numbers, beside], PAGE, cell).share
+  expect(shareAmong([line(50, 20, 15, 'No.')])).toBe(0)
+  expect(shareAmong([line(40, 20, 15, 'Qty')])).toBe(1)
+  expect(shareAmong([])).toBe(0)
+  expect(shareAmong([], { x: 20, y: 95, w: 38, h: 20 })).toBe(1)
+})
+
+test('a title in the middle stays there, and one that only a line of the text ends with keeps its start', () => {
+  expect(frameOf(line(100, 0, 100), [filled(40, 40, 220)], PAGE)).toMatchObject({ share: 0.5, at: 150 })
+  expect(frameOf(line(50, 0, 90), [line(40, 20, 100), line(40, 32, 180)], PAGE).share).toBe(0)
+})
+
+test('a justified line fills its column, and the last one of the paragraph ends with it', () => {
+  const text = [filled(40, 0, 100), filled(160, 0, 100), filled(40, 12, 100), filled(160, 12, 100)]
+  expect(frameOf(text[0]!, text.slice(1), PAGE)).toMatchObject({ from: 40, to: 140, isFilled: true })
+  const last = frameOf(line(40, 24, 60), text, PAGE)
+  expect([last.isFilled, last.to, roomIn(last)]).toEqual([undefined, 140, 100])
+})
+
+test.each([
+  [0, 50],
+  [1, 30],
+  [0.5, 40],
+])('a line of which %s stands to the left of its fixed point may be %s wide', (share, width) => {
+  expect(roomIn({ from: 40, to: 100, at: 50 + share * 20, share, size: 8 })).toBe(width)
+})
+
+test('a line ends before the border of its cell and before its neighbours', () => {
+  const span = (others: ReturnType<typeof line>[], cell?: Parameters<typeof frameOf>[3]) => {
+    const { from, to } = frameOf(line(50, 0, 20), others, PAGE, cell)
+    return [from, to]
+  }
+  expect(span([line(100, 0, 20)], { x: 45, y: -5, w: 30, h: 20 })).toEqual([46.5, 73.5])
+  expect(span([line(0, 0, 20), line(100, 2, 20), line(75, 20, 9), line(75, 9, 9)])).toEqual([23, 97])
+  expect(span([line(90, -6, 20), line(95, 6, 20), line(0, 50, 300)])).toEqual([0, 87])
+})

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { retyped } from './parts'
+
+/** Raised letters in braces. */
+function read(marked: string) {
+  const parts = [...marked.matchAll(/\{(.*?)\}/g)].map(({ index, 1: letters = '' }, i) => {
+    const from = index - 2 * i
+    return { from, to: from + letters.length, scale: 0.6, rise: 0.4 }
+  })
+  return { text: marked.replace(/[{}]/g, ''), parts }
+}
+
+test.each([
+  ['14{th} day', '15{th} day'],
+  ['14{th} day', 'on the 14{th} day'],
+  ['120 m{2}', '1200 m{2}'],
+  ['120 m{2}', '120 m{2}, net'],
+  ['m{2} and m{3}', 'm{2} or m{3}'],
+  ['a note{12}', 'a note{13}'],
+  ['a note{1} here', 'a note here'],
+  ['1{st} day', 'final day'],
+  ['plain', 'other'],
+])('%s becomes %s', (before, after) => {
+  const wanted = read(after)
+  expect(retyped(read(before), wanted.text)).toEqual(wanted)
+})
+
+test('letters typed into a line look like those that they replace or follow', () => {
+  const line = {
+    text: 'Rent: 900 (net)',
+    parts: [
+      { from: 6, to: 9, bold: true },
+      { from: 9, to: 15, scale: 0.7 },
+    ],
+  }
+  expect(retyped(line, 'Rent: 1,250 (net)').parts).toEqual([
+    { from: 6, to: 11, bold: true },
+    { from: 11, to: 17, scale: 0.7 },
+  ])
+  expect(retyped(line, 'Rent: 900 (net) now').parts).toEqual([line.parts[0], { from: 9, to: 19, scale: 0.7 }])
+  expect(retyped(line, 'Rents: 900 (net)').parts?.[0]).toEqual({ from: 7, to: 10, bold: true })
+})

@@ -1,0 +1,97 @@
+// The parts of a line that look otherwise than the rest: raised, smaller, bold, slanted or coloured letters.
+
+import type { Glyph } from './operations'
+
+export interface Look {
+  scale?: number // of the line's font size, as is the next one
+  rise?: number // above its baseline; lowered letters have less than 0
+  bold?: boolean
+  italic?: boolean
+  color?: string
+  family?: string
+}
+
+export interface Part extends Look {
+  from: number // in the line's text, as is the next one
+  to: number
+}
+
+type Standing = Pick<Glyph, 'size' | 'baseline'>
+
+const SMALLER = 0.9 // of the font size beside it, as are the next ones
+const SMALLEST = 0.45 // a letter beside an initial of several lines is smaller
+const LEAST_RISE = 0.08
+const MOST_RISE = 0.7
+const SAME_SIZE = 0.98
+
+/** How a letter stands beside others of its line; nothing for one that stands on their baseline, or is no smaller. */
+export function raisedOver(letter: Standing, line: Standing): { scale: number; rise: number } | undefined {
+  const scale = letter.size / line.size
+  const rise = (line.baseline - letter.baseline) / line.size
+  const isSmall = scale <= SMALLER && scale >= SMALLEST
+  return isSmall && Math.abs(rise) >= LEAST_RISE && Math.abs(rise) <= MOST_RISE ? { scale, rise } : undefined
+}
+
+export function standingIn(letter: Standing, line: Standing): Look {
+  const scale = letter.size / line.size
+  return raisedOver(letter, line) ?? (scale < SAME_SIZE ? { scale } : {})
+}
+
+const isSame = (a: Look, b: Look) =>
+  (['scale', 'rise', 'bold', 'italic', 'color', 'family'] as const).every(name => a[name] === b[name])
+
+function joined(parts: readonly Part[]): Part[] {
+  const found: Part[] = []
+  for (const part of parts) {
+    const last = found.at(-1)
+    if (part.from === part.to) continue
+    if (last?.to === part.from && isSame(last, part)) found[found.length - 1] = { ...last, to: part.to }
+    else found.push(part)
+  }
+  return found
+}
+
+/** `letters` in reading order. A blank looks like what it follows, but stands on the line. */
+export function partsIn(letters: readonly { text: string; look: Look }[]): Part[] {
+  const parts: Part[] = []
+  let at = 0
+  let last: Look = {}
+  for (const { text, look } of letters) {
+    const own = text !== ' ' ? look : last.rise ? {} : last
+    if (Object.keys(own).length) parts.push({ ...own, from: at, to: at + text.length })
+    at += text.length
+    last = own
+  }
+  return joined(parts)
+}
+
+/** Typed letters look like the first one that they replace, or the one before them. */
+function partTyped(parts: readonly Part[], start: number, end: number): Part | undefined {
+  const at = end > start || !start ? start : start - 1
+  const part = parts.find(({ from, to }) => from <= at && at < to)
+  if (!part?.rise) return part
+  const isWithin = end > start ? part.to >= end : part.from < start && part.to > start
+  return isWithin ? part : undefined
+}
+
+/** The line with another text. Its parts go along with what stands around them. */
+export function retyped<Line extends { text: string; parts?: readonly Part[] }>(
+  line: Line,
+  text: string,
+): Line {
+  const { text: old, parts = [] } = line
+  if (!parts.length) return { ...line, text }
+  const most = Math.min(old.length, text.length)
+  let start = 0
+  while (start < most && old[start] === text[start]) start++
+  let rest = 0
+  while (rest < most - start && old[old.length - 1 - rest] === text[text.length - 1 - rest]) rest++
+  const [end, moved] = [old.length - rest, text.length - old.length]
+  const typed = partTyped(parts, start, end)
+  const before = parts.flatMap(part => (part.from < start ? { ...part, to: Math.min(part.to, start) } : []))
+  const after = parts.flatMap(part =>
+    part.to > end ? { ...part, from: Math.max(part.from, end) + moved, to: part.to + moved } : [],
+  )
+  const between = typed ? [{ ...typed, from: start, to: end + moved }] : []
+  return { ...line, text, parts: joined([...before, ...between, ...after]) }
+}

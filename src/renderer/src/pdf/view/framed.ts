@@ -1,0 +1,104 @@
+// Text set in its frame: where it stands and how large, after its words or its place have changed.
+
+import { ASCENT, LINE_HEIGHT } from '../model/analysis'
+import type { TextEdit } from '../model/edits'
+import { textRuns } from '../model/families'
+import { LEADERS, type LineFrame, roomIn } from '../model/lineFrame'
+import { fontStack, NARROWEST_BLANKS } from '../model/overlay'
+import { retyped } from '../model/parts'
+
+function widthOf(edit: TextEdit): number {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')
+  if (!context) return 0
+  return textRuns(edit).reduce((sum, { text, family, part = {} }) => {
+    const { scale = 1, bold = edit.bold, italic = edit.italic } = part
+    context.font = `${italic ? 'italic' : 'normal'} ${bold ? 700 : 400} ${edit.size * scale}px ${fontStack(family)}`
+    return sum + context.measureText(text).width
+  }, 0)
+}
+
+const WIDEST = 0.98 // of the room: printed letters are not exactly as wide as measured ones
+const WIDEST_BLANKS = 0.9 // font sizes more than usual; wider ones part columns
+const FEWEST_DOTS = 4
+const STEP = 0.96
+const LEAST_SIZE = 3
+
+/** On its baseline. */
+function scaled(edit: TextEdit, size: number): TextEdit {
+  return { ...edit, size, h: LINE_HEIGHT * size, y: edit.y + ASCENT * (edit.size - size) }
+}
+
+export function framed(edit: TextEdit, pageWidth: number): TextEdit {
+  const { isFilled: _filled, rows: _rows, ...line } = edit
+  const { frame = onPaper(edit, pageWidth) } = edit
+  const whole = scaled(line, frame.size)
+  if (frame.isFilled) {
+    const filled = fromEndToEnd(whole, frame)
+    if (filled) return filled
+  }
+  if (frame.height) {
+    const rows = inRows(whole, frame, frame.height)
+    if (rows) return rows
+  }
+  const [width, room] = [widthOf(whole), roomIn(frame)]
+  return placed(width > room ? scaled(whole, (WIDEST * room * frame.size) / width) : whole, frame)
+}
+
+/** Nothing for a text that is too short for it. */
+function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit | undefined {
+  const room = to - from
+  const line = withLeaders(typed, room)
+  const blanks = line.text.trim().split(/ +/).length - 1
+  const width = widthOf(line)
+  if (width + blanks * WIDEST_BLANKS * size < room) return undefined
+  const narrowest = width - blanks * NARROWEST_BLANKS * size
+  const fitting = narrowest > room ? scaled(line, (WIDEST * room * size) / narrowest) : line
+  return { ...fitting, x: from, w: room, isFilled: blanks > 0 }
+}
+
+/** As many dots before the page number as there is room for. */
+function withLeaders(line: TextEdit, room: number): TextEdit {
+  const [leaders, dot] = LEADERS.exec(line.text) ?? []
+  if (!leaders || !dot) return line
+  const more = Math.floor((room - widthOf(line)) / widthOf({ ...line, text: dot, parts: undefined }))
+  const dots = dot.repeat(Math.max(FEWEST_DOTS, leaders.length + more))
+  return retyped(line, line.text.replace(LEADERS, dots))
+}
+
+/** Nothing for a text that one line holds. */
+function inRows(text: TextEdit, frame: LineFrame, height: number): TextEdit | undefined {
+  const room = roomIn(frame)
+  if (!text.text.includes('\n') && widthOf(text) <= room) return undefined
+  for (let { size } = text; size > LEAST_SIZE; size *= STEP) {
+    const smaller = scaled(text, size)
+    const rows = brokenInto(smaller, room)
+    const most = Math.max(1, Math.floor(height / smaller.h))
+    const w = Math.max(...rows.map(row => widthOf({ ...smaller, text: row })))
+    if (rows.length > most || w > room) continue
+    if (rows.length === 1) return undefined
+    return { ...placed(smaller, frame, w), h: rows.length * smaller.h, rows }
+  }
+  return undefined
+}
+
+function brokenInto(edit: TextEdit, room: number): string[] {
+  return edit.text.split('\n').flatMap(paragraph => {
+    const rows: string[] = []
+    for (const word of paragraph.split(' ')) {
+      const longer = rows.length ? `${rows.at(-1)} ${word}` : word
+      if (rows.length && widthOf({ ...edit, text: longer }) > room) rows.push(word)
+      else rows[Math.max(0, rows.length - 1)] = longer
+    }
+    return rows
+  })
+}
+
+function placed(edit: TextEdit, { from, to, at, share }: LineFrame, w = widthOf(edit)): TextEdit {
+  return { ...edit, x: Math.max(from, Math.min(at - share * w, to - w)), w }
+}
+
+/** Of a text that has no frame of its own any more. */
+function onPaper({ x, w, rtl, size }: TextEdit, pageWidth: number): LineFrame {
+  const share = rtl ? 1 : 0
+  return { from: 0, to: pageWidth, at: x + share * w, share, size, height: 1 }
+}
