@@ -23,22 +23,12 @@ interface OpenDoc {
   seed?: DocumentSeed
 }
 
-const addressed = () => new URLSearchParams(location.search).get('doc')
-
-/** The address of a new window names its first document. A page that starts again there would open that one. */
-function forgetAddressed(): void {
-  const address = new URL(location.href)
-  address.searchParams.delete('doc')
-  history.replaceState(null, '', address)
-}
-
 /** The open document belongs to one account: another one that signs in here starts afresh. */
 function forgetOtherAccount(userId: string): void {
   const owner = sessionStorage.getItem(OPEN_DOC_USER)
   sessionStorage.setItem(OPEN_DOC_USER, userId)
   if (!owner || owner === userId) return
-  sessionStorage.removeItem(OPEN_DOC)
-  forgetAddressed()
+  sessionStorage.setItem(OPEN_DOC, '')
 }
 
 function firstDoc(userId: string): OpenDoc | null {
@@ -49,15 +39,14 @@ function firstDoc(userId: string): OpenDoc | null {
   } catch (error) {
     console.error('[storage]', error) // counts as nothing kept
   }
-  const id = addressed() || kept
+  // A new window's address names its first document, and stays as it is: from then on the session knows what is open.
+  const id = kept ?? new URLSearchParams(location.search).get('doc')
   return id ? { id } : null
 }
 
 function keepOpenDoc(id: string | undefined): void {
-  if (addressed() && addressed() !== id) forgetAddressed()
   try {
-    if (id) sessionStorage.setItem(OPEN_DOC, id)
-    else sessionStorage.removeItem(OPEN_DOC)
+    sessionStorage.setItem(OPEN_DOC, id ?? '')
   } catch (error) {
     console.error('[storage]', error)
   }
