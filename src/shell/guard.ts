@@ -19,7 +19,8 @@ function belongsToBrowser(event: KeyboardEvent): boolean {
   if (!event.ctrlKey && !event.altKey && !event.metaKey) return false
   if (event.getModifierState('AltGraph')) return false
   if (['Control', 'Alt', 'Shift', 'Meta'].includes(event.key)) return false
-  if (EDITING_KEYS.has(event.code)) return event.altKey && !event.ctrlKey
+  // The number pad and remote screens have Home and the arrows in other places.
+  if (EDITING_KEYS.has(event.code) || EDITING_KEYS.has(event.key)) return event.altKey && !event.ctrlKey
   const target = event.composedPath()[0]
   return !(FORMAT_KEYS.has(event.code) && target instanceof HTMLElement && target.isContentEditable)
 }

@@ -105,8 +105,9 @@ test.each([
   },
 )
 
-test('notes typed on the notes page print under their slide, with the header and its number', async () => {
-  await open({ slides: slides(3, n => ({ hidden: n === 2 })) })
+test('notes typed on the notes page print under their slide, with the header and its number, and long ones go on', async () => {
+  const words = Array.from({ length: 600 }, (_, i) => `w${i}`)
+  await open({ slides: slides(3, n => ({ hidden: n === 2, ...(n === 1 && { notes: words.join(' ') }) })) })
   await page.getByRole('tab', { name: 'عرض', exact: true }).click()
   await press('صفحة الملاحظات')
   await page.locator('.slide-item').last().click()
@@ -119,8 +120,14 @@ test('notes typed on the notes page print under their slide, with the header and
 
   const path = await print('صفحات الملاحظات')
   expect(sizeOf(path)).toBe('540 x 720')
+  expect(
+    pagesOf(path)
+      .join('')
+      .match(/\bw\d+/g),
+  ).toEqual(words)
   expect(pagesOf(path)).toEqual([
     expect.stringMatching(/^\s*Course\s.*T1T.*\s1\s*$/s),
+    expect.stringMatching(/^\s*Course\s.*w599\s+1\s*$/s),
     expect.stringMatching(/^\s*Course\s.*T3T.*remember\s+this\s+3\s*$/s),
   ])
 })

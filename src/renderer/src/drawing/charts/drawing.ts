@@ -12,7 +12,7 @@ import {
   textOf,
 } from '../spec'
 import { rendered } from '../svg'
-import { fitText, label, textWidth } from '../text'
+import { fitText, label, textWidth, wrap } from '../text'
 import { ON_PAGE, SERIES_COLORS } from '../theme'
 import { plainKind } from './kindOf'
 import { colorAt } from './palettes'
@@ -54,18 +54,19 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   const { title, categories, series } = chart
   const { drawn, plain } = plainKind(textOf(spec.type))
   const isRound = drawn.legend === 'categories'
-  const top = title ? 34 : 6
+  const lines = titleLines(title, w, h)
+  const top = title ? 14 + TITLE.line * lines.length : 6
   const hasLegend = look ? look.hasLegend : series.length > 1 && !isRound
-  const parts: string[] = []
-  if (title) {
-    parts.push(label(fitText(title, 16, w - 16, 600), w / 2, 16, 'middle', 16, ON_PAGE.ink, 600))
-  }
-  if (hasLegend) parts.push(drawLegend(isRound ? categories : series.map(({ name }) => name), chart))
+  const legend = hasLegend && drawLegend(isRound ? categories : series.map(({ name }) => name), chart)
+  const parts = lines.map((line, i) =>
+    label(line, w / 2, 16 + TITLE.line * i, 'middle', TITLE.size, ON_PAGE.ink, TITLE.weight),
+  )
+  if (legend) parts.push(legend.body)
 
   if (!series.length || !categories.length) {
     parts.push(label(tr('لا توجد بيانات'), w / 2, h / 2, 'middle', 14, ON_PAGE.muted))
   } else {
-    parts.push(plain.draw(chart, top, h - (hasLegend ? 26 : 0)))
+    parts.push(plain.draw(chart, top, h - (legend ? legend.height : 0)))
   }
   return rendered(w, h, parts.join(''))
 }
@@ -86,16 +87,62 @@ function readValue(value: unknown): number | null {
   return Math.abs(number) <= 1e100 ? number : null
 }
 
-const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name
+const TITLE = { size: 16, weight: 600, line: 20 } // px
 
-function drawLegend(entries: string[], { w, h, colorOf }: PlainChart): string {
-  const count = entries.length
+/** What title and legend may each take of the height; beyond it their words are cut. */
+const MOST_OF_HEIGHT = 0.3
+
+function titleLines(title: string, w: number, h: number): string[] {
+  const { size, weight, line } = TITLE
+  const lines = title ? wrap(title, size, w - 16, weight) : []
+  const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * h) / line))
+  const shown = lines.length > most ? [...lines.slice(0, most - 1), lines.slice(most - 1).join(' ')] : lines
+  return shown.map(each => fitText(each, size, w - 16, weight))
+}
+
+const LEGEND = { mark: 18, gap: 16, leastGap: 6, row: 18 } // px; a mark is a square and the space up to its name
+
+const sum = (widths: readonly number[]) => widths.reduce((total, width) => total + width, 0)
+
+/** As few rows, equally long, as hold every name. */
+function legendRows(widths: readonly number[], { w, h }: PlainChart): number[][] {
+  const places = [...widths.keys()]
+  const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * h) / LEGEND.row))
+  for (let count = 1; ; count++) {
+    const length = Math.ceil(places.length / count) || 1
+    const rows = Array.from({ length: Math.ceil(places.length / length) }, (_, row) =>
+      places.slice(row * length, (row + 1) * length),
+    )
+    const isOver = (row: number[]) =>
+      sum(row.map(i => widths[i] + LEGEND.mark)) + LEGEND.leastGap * (row.length - 1) > w - 16 + 0.1
+    if (length === 1 || count >= most || !rows.some(isOver)) return rows
+  }
+}
+
+function drawLegend(entries: readonly string[], chart: PlainChart): { body: string; height: number } {
+  const rows = legendRows(
+    entries.map(name => textWidth(name, 12)),
+    chart,
+  )
+  const height = 26 + LEGEND.row * (rows.length - 1)
+  const body = rows.map((row, i) =>
+    drawLegendRow(row, entries, chart.h - height + 14 + LEGEND.row * i, chart),
+  )
+  return { body: body.join(''), height }
+}
+
+function drawLegendRow(
+  row: readonly number[],
+  entries: readonly string[],
+  y: number,
+  { w, colorOf }: PlainChart,
+): string {
+  const count = row.length
   const room = w - 16 - count * LEGEND.mark
   const measure = (names: string[]) => names.map(name => textWidth(name, 12))
-  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0)
 
   // A full row first moves closer together, then shortens its names.
-  let names = entries
+  let names = row.map(i => entries[i])
   let widths = measure(names)
   const gap = Math.min(LEGEND.gap, Math.max(LEGEND.leastGap, (room - sum(widths)) / (count - 1)))
   if (sum(widths) + gap * (count - 1) > room + 0.1) {
@@ -108,8 +155,8 @@ function drawLegend(entries: string[], { w, h, colorOf }: PlainChart): string {
   return names
     .map((name, i) => {
       const entry =
-        `<rect x="${x}" y="${h - 18}" width="12" height="12" rx="3" fill="${colorOf(i)}"/>` +
-        label(name, x + LEGEND.mark, h - 12, 'start', 12, ON_PAGE.ink)
+        `<rect x="${x}" y="${y - 6}" width="12" height="12" rx="3" fill="${colorOf(row[i])}"/>` +
+        label(name, x + LEGEND.mark, y, 'start', 12, ON_PAGE.ink)
       x += LEGEND.mark + widths[i] + gap
       return entry
     })

@@ -27,12 +27,26 @@ const LETTERING: Lettering = {
   room: 54,
 }
 const LEVEL_HEIGHT = 20
+const LINE = 13
+/** Of a name that is broken between its words. */
+const MOST_LINES = 3
 /** Pixels beside a plot that its last name may take. */
 const PAST_END = 8
 /** Pixels that an upright name needs beside it, and those that it is cut to at the least and at the most. */
 const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [10, 40, 90]
 /** What upright names may take of the height. */
 const MOST_OF_HEIGHT = 0.35
+
+/** Nothing where a word alone is too wide, or the lines would be too many. */
+function brokenName(name: string, width: number, widthOf: Lettering['widthOf']): string[] | undefined {
+  const lines: string[] = []
+  for (const word of name.split(/\s+/)) {
+    const longer = lines.length ? `${lines.at(-1)} ${word}` : word
+    if (lines.length && widthOf(longer) <= width) lines[lines.length - 1] = longer
+    else lines.push(word)
+  }
+  return lines.length <= MOST_LINES && lines.every(line => widthOf(line) <= width) ? lines : undefined
+}
 
 /** `height` is that of the plot with its names. */
 export function nameStrip(
@@ -56,6 +70,19 @@ export function nameStrip(
     (shown: readonly string[], put: (name: string, x: number, y: number) => string): NameStrip['draw'] =>
     (middle, y) =>
       shown.map((name, i) => name && put(name, middle(i), y)).join('')
+  const isCut = stride === 1 && level.some((shown, i) => shown !== names[i])
+  const broken = isCut ? names.map(name => brokenName(name, band - 6, widthOf)) : []
+  const mostLines = Math.max(0, ...broken.map(lines => lines?.length ?? 0))
+  if (broken.length && broken.every(lines => lines) && LINE * mostLines <= MOST_OF_HEIGHT * height)
+    return {
+      height: LEVEL_HEIGHT + LINE * (mostLines - 1),
+      draw: (middle, y) =>
+        broken
+          .flatMap((lines = [], i) =>
+            lines.map((line, at) => write(line, middle(i), y + 12 + LINE * at, 'middle')),
+          )
+          .join(''),
+    }
   if (!names.length || !hasRoom || areApart() || areSequence(names))
     return { height: LEVEL_HEIGHT, draw: draw(level, (name, x, y) => write(name, x, y + 12, 'middle')) }
   const upright = names.map(name => cut(name, most))

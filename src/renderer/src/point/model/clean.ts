@@ -1,6 +1,7 @@
 // The cleaners of a deck's records: for files, and for what is read from the shared document.
 
 import { cleanSensitivity } from '../../lib/sensitivity'
+import { bulletOf } from './bullets'
 import { cleanText } from './cleanText'
 import { wordsDirection } from './direction'
 import {
@@ -31,6 +32,7 @@ import {
   type FileLayout,
   type HandoutSettings,
   type LegacyAnim,
+  type LevelLook,
   type NotesHeaderFooter,
   type NotesPageSettings,
   newId,
@@ -97,6 +99,12 @@ const cleanTable = recordWith<SlideTable>(
   ['rows'],
 )
 
+const levelLook = recordWith<LevelLook>({
+  scale: within(0.1, 10),
+  color,
+  bullet: value => (bulletOf(value) ? text(value) : undefined),
+})
+
 const cleanAction = recordWith<ElementAction>(
   { kind: among('next', 'prev', 'first', 'last', 'end', 'slide', 'url'), slide: text, url: text },
   ['kind'],
@@ -146,6 +154,7 @@ const elementFields = recordWith<SlideElement>(
     lineHeight: within(0.1, 20),
     dir: among('rtl', 'ltr'),
     cols: within(1, 16),
+    levels: listOf(levelLook),
     textShadow: flag,
     textGlow: color,
     textLine: color,

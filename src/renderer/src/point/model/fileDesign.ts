@@ -52,11 +52,10 @@ export function slideGround(
 
 const FILE_LOOKS = ['color', 'font'] as const
 
-/** Takes from a placeholder the colour and the font that it has from its file's layout and not from its author. */
+/** Takes from a placeholder the colours, the bullets and the font that it has from its file's layout and not from its author. */
 export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?: FileLayout): ElementPatch {
   const boxes = layout?.boxes.filter(box => ph && box.ph === ph) ?? []
   const isTheirs = (field: (typeof FILE_LOOKS)[number]) => boxes.some(box => box[field] === look[field])
-  return Object.fromEntries(
-    FILE_LOOKS.filter(field => look[field] && isTheirs(field)).map(field => [field, undefined]),
-  )
+  const theirs = FILE_LOOKS.filter(field => look[field] && isTheirs(field))
+  return Object.fromEntries([...theirs, ...(look.levels ? ['levels'] : [])].map(field => [field, undefined]))
 }

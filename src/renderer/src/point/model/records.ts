@@ -72,6 +72,13 @@ export interface SlideTable {
   margins?: number[] // of its cells
 }
 
+/** How a level of a list looks in the layout of a file. */
+export interface LevelLook {
+  scale?: number // of its letters to the size of their box
+  color?: string
+  bullet?: string // as paragraphs have it
+}
+
 /** From before slides had lists of animations. */
 export interface LegacyAnim {
   effect: string
@@ -113,6 +120,7 @@ export interface SlideElement extends Box {
   lineHeight?: number
   dir?: Direction
   cols?: number
+  levels?: LevelLook[] // where its words say nothing else; the outermost first
   textShadow?: boolean
   textGlow?: string
   textLine?: string

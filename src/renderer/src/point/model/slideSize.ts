@@ -26,9 +26,17 @@ const FRAME = ['x', 'y', 'w', 'h'] as const
 const aside = (x: number, by: number) => Number((x + by).toFixed(6))
 const scaled = (length: number) => Math.round(length * SCALE)
 const smallerType = (size: number) => Math.max(6, scaled(size))
-const smallerFrame = ({ x, y, w, h }: Box): Box => ({
+
+/** From here down is the foot of a slide. What belongs there keeps to the lower edge, and all else to the middle. */
+const FOOT = 0.85 * STAGE_H
+const smallerY = (y: number, isFooter: boolean) =>
+  isFooter && y >= FOOT ? STAGE_H - (STAGE_H - y) * SCALE : y * SCALE + DROP
+const largerY = (y: number, isFooter: boolean) =>
+  isFooter && y >= smallerY(FOOT, true) ? STAGE_H - (STAGE_H - y) / SCALE : (y - DROP) / SCALE
+
+const smallerFrame = ({ x, y, w, h }: Box, isFooter: boolean): Box => ({
   x: scaled(x),
-  y: Math.round(y * SCALE + DROP),
+  y: Math.round(smallerY(y, isFooter)),
   w: scaled(w),
   h: scaled(h),
 })
@@ -47,23 +55,23 @@ function withType(el: NewElement, change: (size: number) => number): ElementPatc
   return { size: el.size && change(el.size), ...(text && { text }) }
 }
 
-function narrowed(el: NewElement): ElementPatch {
+function narrowed(el: NewElement, isFooter: boolean): ElementPatch {
   const sizes = new Set<number>()
   const type = withType(el, size => {
     sizes.add(size)
     return smallerType(size)
   })
   const { x, y, w, h } = el
-  return { ...smallerFrame(el), ...type, wide: { x, y, w, h, sizes: [...sizes] } }
+  return { ...smallerFrame(el, isFooter), ...type, wide: { x, y, w, h, sizes: [...sizes] } }
 }
 
 /** Measures that were changed on the narrow slide grow as the others do. */
-function widened(el: NewElement): ElementPatch {
+function widened(el: NewElement, isFooter: boolean): ElementPatch {
   const { wide } = el
   if (!wide) return { x: aside(el.x, SHIFT) }
-  const narrow = smallerFrame(wide)
+  const narrow = smallerFrame(wide, isFooter)
   const frame = FRAME.map(side => {
-    const grown = Math.round((el[side] - (side === 'y' ? DROP : 0)) / SCALE)
+    const grown = Math.round(side === 'y' ? largerY(el.y, isFooter) : el[side] / SCALE)
     return [side, el[side] === narrow[side] ? wide[side] : grown]
   })
   const largerType = (size: number) =>
@@ -71,9 +79,15 @@ function widened(el: NewElement): ElementPatch {
   return { ...Object.fromEntries(frame), ...withType(el, largerType), wide: undefined }
 }
 
-export function resizedEl(el: NewElement, size: SlideSize, how: Resizing): ElementPatch {
-  if (size === '16:9') return widened(el)
-  return how === 'fit' ? narrowed(el) : { x: aside(el.x, -SHIFT) }
+/** A number, a date or a footer stands on the design's foot. */
+export function resizedEl(
+  el: NewElement,
+  size: SlideSize,
+  how: Resizing,
+  isFooter = !!el.field,
+): ElementPatch {
+  if (size === '16:9') return widened(el, isFooter)
+  return how === 'fit' ? narrowed(el, isFooter) : { x: aside(el.x, -SHIFT) }
 }
 
 /** How places and lengths on the stage change, as an author's own measures do. */
@@ -89,19 +103,21 @@ const LONG = 0.8
 /** Bands go on reaching the edges that they reached. */
 export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
   const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
-  const moved = { ...el, ...resizedEl(el, size, how) }
+  const moved = { ...el, ...resizedEl(el, size, how, true) }
+  const lowerEdge = el.y + el.h
   const reaches = {
     left: el.x <= EDGE,
     right: el.x + el.w >= from - EDGE,
     top: el.y <= EDGE,
-    bottom: el.y + el.h >= STAGE_H - EDGE,
+    bottom: lowerEdge >= STAGE_H - EDGE,
   }
   const isBand = el.w >= LONG * from || el.h >= LONG * STAGE_H
   if (!isBand || el.rot) return moved
   const x = reaches.left ? 0 : moved.x
   const y = reaches.top ? 0 : moved.y
   const right = reaches.right ? to : moved.x + moved.w
-  const bottom = reaches.bottom ? STAGE_H : moved.y + moved.h
+  const isSmaller = size === '4:3' && how === 'fit'
+  const bottom = reaches.bottom ? STAGE_H : isSmaller ? Math.round(smallerY(lowerEdge, true)) : lowerEdge
   return { ...moved, x, y, w: right - x, h: bottom - y }
 }
 

@@ -1,4 +1,4 @@
 // A deck on paper: what is printed, and where it stands on the page.
 export * from './job'
-export { type OutlineLine, outlineLines, paginate } from './outline'
+export { type OutlineLine, outlineLines, paginate, split } from './outline'
 export * from './pages'

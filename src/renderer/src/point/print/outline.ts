@@ -31,7 +31,11 @@ export function outlineLines(slides: readonly NumberedSlide[]): OutlineLine[] {
 }
 
 /** The longest start that fits, ending after a word where it can, and the rest. The start is never empty. */
-function split(line: OutlineLine, room: number, heightOf: Measure): [OutlineLine, OutlineLine] {
+export function split<Line extends { text: string }>(
+  line: Line,
+  room: number,
+  heightOf: (line: Line) => number,
+): [Line, Line & { continued: true }] {
   const letters = [...line.text]
   const start = (length: number) => letters.slice(0, length).join('')
   let [fits, tooLong] = [1, letters.length]

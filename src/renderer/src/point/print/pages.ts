@@ -41,18 +41,21 @@ export function pageSize(width: number, landscape?: boolean): PageSize & { scale
   }
 }
 
-/** `x` is measured from the page's start side. */
-export function notesBoxes({ w, h }: PageSize, stageW: number): { slide: Box; notes: Box } {
+/** `x` is measured from the page's start side. `more` is for notes that go on on another page. */
+export function notesBoxes({ w, h }: PageSize, stageW: number): Record<'slide' | 'notes' | 'more', Box> {
   const slideAt = (x: number, width: number) => ({ x, y: 0.08 * h, w: width, h: (width * STAGE_H) / stageW })
   if (w > h) {
-    return {
-      slide: slideAt(0.06 * w, 0.5 * w),
-      notes: { x: 0.58 * w, y: 0.08 * h, w: 0.36 * w, h: 0.82 * h },
-    }
+    const notes = { x: 0.58 * w, y: 0.08 * h, w: 0.36 * w, h: 0.82 * h }
+    return { slide: slideAt(0.06 * w, 0.5 * w), notes, more: notes }
   }
   const slide = slideAt(0.12 * w, 0.76 * w)
   const y = 0.17 * h + slide.h
-  return { slide, notes: { x: 0.11 * w, y, w: 0.78 * w, h: 0.91 * h - y } }
+  const column = { x: 0.11 * w, w: 0.78 * w }
+  return {
+    slide,
+    notes: { ...column, y, h: 0.91 * h - y },
+    more: { ...column, y: 0.08 * h, h: 0.83 * h },
+  }
 }
 
 export function handoutGrid({ perPage, landscape }: HandoutSettings) {

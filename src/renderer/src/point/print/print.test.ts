@@ -31,7 +31,8 @@ test.each([
       ),
     )
     expect(handouts.map(({ length }) => length)).toEqual([1, 2, 6, 4, 6, 9])
-    for (const boxes of [...handouts, Object.values(notesBoxes(page, stageW))]) {
+    const { slide, notes, more } = notesBoxes(page, stageW)
+    for (const boxes of [...handouts, [slide, notes], [more]]) {
       for (const box of boxes) {
         expect(box.x > 0 && box.y > 0 && box.h > 0 && box.x + box.w < page.w && box.y + box.h < page.h).toBe(
           true,

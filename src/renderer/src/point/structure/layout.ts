@@ -55,7 +55,7 @@ function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPat
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
   const isMeasured = hasMixedSizes(el.text) && el.size !== old?.size // its sizes go together
   return {
-    ...(!hasOwnSizes(el.text) && !isMeasured && { size: box.size }),
+    ...(!hasOwnSizes(el.text) && !isMeasured && { size: box.size, levels: box.levels }),
     ...(align === old?.align && align !== box.align && { align: box.align }),
     ...(el.valign === old?.valign && { valign: box.valign }),
     ...(el.bold === old?.bold && { bold: box.bold }),
@@ -64,9 +64,9 @@ function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPat
 
 /** All as the layout has it. */
 const plainLook = (box: NewElement, { text }: SlideElement): ElementPatch => {
-  const { size, align, valign, bold, color, font } = box
+  const { size, align, valign, bold, color, font, levels } = box
   const plain = text && mapMarks(withoutSides(text), marks => marks.flatMap(withoutColor))
-  return { size, align, valign, bold, color, font, text: plain }
+  return { size, align, valign, bold, color, font, levels, text: plain }
 }
 
 /** Words have the colours and the font of the design again. */

@@ -165,19 +165,27 @@ test('a narrow deck that was made wide goes back as it was, and only wider slide
 })
 
 test('what a file brought to stand behind its slides is fitted with them, and bands still reach the edges', () => {
-  const art = [el('band', { x: 0, y: 660, w: 1280, h: 60 }), el('logo', { x: 1100, y: 20, w: 100, h: 40 })]
+  const art = [
+    el('foot', { x: 0, y: 660, w: 1280, h: 60 }),
+    el('side', { x: 0, y: 0, w: 20, h: 660 }),
+    el('logo', { x: 1100, y: 20, w: 100, h: 40 }),
+  ]
   const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
   const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
   const look = { own: { ...own, font: 'Arial', titleFont: 'Arial' } }
-  const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], { look, design })
+  const number = el('n', { field: 'slidenum', x: 1100, y: 670, w: 100, h: 40 })
+  const deck = deckWith([slideOf('a', [number], { fileLayout: 'l' })], { look, design })
   const behind = () => deck.backings.get('l')?.els
   resizeSlides(deck, '4:3', 'fit')
   expect(behind()).toMatchObject([
-    { x: 0, y: 585, w: 960, h: 135 },
+    { x: 0, y: 675, w: 960, h: 45 },
+    { x: 0, y: 0, w: 15, h: 675 },
     { x: 825, y: 105, w: 75, h: 30 },
   ])
+  expect(deck.element('a', 'n')).toMatchObject({ x: 825, y: 683, h: 30 }) // on the band
   resizeSlides(deck, '16:9', 'max')
   expect(behind()).toEqual(art)
+  expect(deck.element('a', 'n')).toMatchObject({ x: 1100, y: 670, h: 40 })
 })
 
 test('Maximize and back to the wide size leave everything where it was', () => {

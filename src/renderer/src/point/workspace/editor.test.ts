@@ -240,6 +240,16 @@ test('a box of a file that is turned round goes to its other side', () => {
   expect(el('a')).toMatchObject({ dir: 'ltr', align: 'left' })
 })
 
+test('Arabic at the left of a Latin box goes to the right and back', () => {
+  editor.deck.props.set('dir', 'ltr')
+  editor.deck.updateEl(editor.slide!.id, 'a', { align: 'left', text: textOf(['شاي']) })
+  editor.select(['a'])
+  editor.cmd.setDir('rtl')
+  expect(el('a')).toMatchObject({ dir: 'rtl', align: 'right' })
+  editor.cmd.setDir('rtl')
+  expect(el('a')).toMatchObject({ align: 'left' })
+})
+
 test('Format Painter takes away what its source lacks', () => {
   editor.select(['a'])
   editor.cmd.italic()

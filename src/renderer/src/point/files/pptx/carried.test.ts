@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, readDataUrl, readRelationships } from '../../../office'
 import { reusedSlides } from '../../insert'
-import { Deck, type DeckData, type SlideElement } from '../../model'
+import { Deck, type DeckData, type SlideElement, textOf } from '../../model'
 import { addLayoutSlide, leaveFileDesign } from '../../structure'
 import {
   body,
@@ -232,6 +232,32 @@ test('a layout that names no kind gives new slides its boxes all the same', asyn
       { ph: 'body', y: 400 },
     ],
   })
+})
+
+test('the levels of a new list look as in its layout, on the slide and in the file', async () => {
+  const level = (n: number, size: number, look: string) =>
+    `<a:lvl${n}pPr algn="l" rtl="0"><a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buChar char="■"/><a:defRPr sz="${size}">${look}</a:defRPr></a:lvl${n}pPr>`
+  const styles = `<p:txBody><a:lstStyle>${level(1, 2400, '')}${level(2, 1800, solid('0050C0'))}</a:lstStyle><a:p/></p:txBody>`
+  const layout = shape(FRAME, styles, '<p:ph idx="1"/>')
+  const { deck: data, carried } = await unpackPptx(pptxOf({ ...COMPANY, layout }))
+  const deck = new Deck(new Y.Doc())
+  deck.load(data, 'seed')
+  const id = addLayoutSlide(deck, deck.all()[0].layout, 1)
+  const [box] = deck.slide(id)!.els
+  expect(box.levels).toMatchObject([
+    { bullet: '■#c55a11' },
+    { scale: 0.75, color: '#0050c0', bullet: '■#c55a11' },
+    ...[{}, {}, {}],
+  ])
+  expect(box.align).toBeUndefined()
+
+  const text = textOf(['نقطة'], true)
+  text.content![0].content![0].content!.push(textOf(['أصغر'], true).content![0])
+  deck.updateEl(id, box.id, { text })
+  const file = openArchive(packPptx({ deck: deck.toData(), carried, title: '', rtl: false }).bytes)
+  expect(file.text('ppt/slides/slide2.xml')).toMatch(
+    /algn="r" rtl="1".*C55A11.*■.* sz="2400".*lvl="1".*■.* sz="1800".*0050C0/i,
+  )
 })
 
 test('a layout without styles shows by its words how a new slide looks', async () => {

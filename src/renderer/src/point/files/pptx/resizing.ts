@@ -3,6 +3,7 @@ import { type Archive, type Edit, edited, parseXml, readRelationships, spansOf, 
 import {
   type Resizing,
   resizedArtwork,
+  resizedEl,
   type SlideSize as Shape,
   STAGE_H,
   stageMove,
@@ -76,7 +77,7 @@ export function withSize(archive: Archive, main: string, change: SizeChange): Ma
     )
   const apply = (part: string, next: (xml: string) => string) => parts.set(part, next(archive.text(part)!))
   for (const slide of related(main, /^slide$/)) {
-    apply(slide, xml => placed(xml))
+    apply(slide, xml => withBands(xml, placed(xml), change, true))
     for (const part of related(slide, /^diagramDrawing$/)) apply(part, xml => placed(xml, true))
     for (const part of related(slide, /^chart$/)) apply(part, lengths)
   }
@@ -90,8 +91,13 @@ function withSlideSize(xml: string, { cx, cy }: SlideSize): string {
   return xml.replace(/<p:sldSz\b[^>]*>/, tag('p:sldSz', { cx, cy }))
 }
 
-/** Artwork that reached from edge to edge does so again. `moved` is the same part with all in its new place. */
-function withBands(source: string, moved: string, change: SizeChange): string {
+const FOOTERS = ['sldNum', 'dt', 'ftr']
+
+/**
+ * Artwork that reached from edge to edge does so again, and footers stand on it. `moved` is the same part with all in
+ * its new place.
+ */
+function withBands(source: string, moved: string, change: SizeChange, isSlide = false): string {
   const { x, y, sx, sy } = fitOf(change.before).mapping
   const [before, after] = [source, moved].map(xml => parseXml(xml))
   const spans = spansOf(moved, after)
@@ -101,16 +107,22 @@ function withBands(source: string, moved: string, change: SizeChange): string {
       each => child(each, 'spPr', 'xfrm') ?? child(each, 'grpSpPr', 'xfrm') ?? child(each, 'xfrm'),
     )
     const [off, ext] = [child(xfrm[0], 'off'), child(xfrm[0], 'ext')]
-    if (!off || !ext || phOf(object)) return []
+    const ph = phOf(object)
+    const isFooter = FOOTERS.includes(ph?.type ?? '')
+    if (!off || !ext || (!isFooter && (ph || isSlide))) return []
     const box = {
       ...{ x: x + (num(off, 'x') ?? 0) * sx, y: y + (num(off, 'y') ?? 0) * sy },
       ...{ w: (num(ext, 'cx') ?? 0) * sx, h: (num(ext, 'cy') ?? 0) * sy },
     }
     const rot = Number(attr(xfrm[0], 'rot')) || undefined
-    const now = resizedArtwork({ kind: 'shape', ...box, rot }, change.now, change.how)
+    const el = { kind: 'shape', ...box, rot } as const
+    const now = isFooter
+      ? { ...box, ...resizedEl(el, change.now, change.how, true) }
+      : resizedArtwork(el, change.now, change.how)
     const { by, ...shift } = stageMove(change.now, change.how)
-    const isMovedAlone = Math.abs(now.w - box.w * by) < 1 && Math.abs(now.h - box.h * by) < 1
-    if (isMovedAlone && Math.abs(now.x - box.x * by - shift.x) < 1) return []
+    const isAs = (one: number, other: number) => Math.abs(one - other) < 1
+    const isMovedAlone = isAs(now.x, box.x * by + shift.x) && isAs(now.y, box.y * by + shift.y)
+    if (isMovedAlone && isAs(now.w, box.w * by) && isAs(now.h, box.h * by)) return []
     const [offNow, extNow] = [child(xfrm[1], 'off')!, child(xfrm[1], 'ext')!]
     const emu = (length: number, scale: number) => Math.round(length / scale)
     return [

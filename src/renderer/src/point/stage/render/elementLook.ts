@@ -3,9 +3,11 @@
 import type { CSSProperties } from 'react'
 import {
   BLACK,
+  bulletOf,
   type DeckTheme,
   type Direction,
   inkOn,
+  type LevelLook,
   mix,
   PX_PER_POINT,
   type SlideElement,
@@ -25,15 +27,31 @@ const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
 
 export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (hasArea(el) || !!el.fill)
 
+/** For the style sheet, which counts levels from 1. An item inside another does not take after that. */
+const levelVariables = (levels: readonly LevelLook[], size: number, ink: string) =>
+  Object.fromEntries(
+    levels.flatMap(({ scale = 1, color = ink, bullet }, i) => {
+      const { sign, color: mark, percent } = bulletOf(bullet) ?? {}
+      return [
+        [`--size-${i + 1}`, `${size * scale * PX_PER_POINT}px`],
+        [`--ink-${i + 1}`, color],
+        [`--bullet-${i + 1}`, sign && JSON.stringify(sign)],
+        [`--mark-${i + 1}`, mark],
+        [`--mark-scale-${i + 1}`, percent && percent / 100],
+      ].filter(([, value]) => value)
+    }),
+  )
+
 export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction): CSSProperties {
   const { size = 18, align = 'start', valign = 'top', textGlow, textLine } = el
   const isTitle = el.ph === 'title'
   const direction = el.dir ?? deckDir
   const themeColor = isTitle ? theme.title : theme.text
   const textAlign = align === 'start' || align === 'end' ? SIDES[direction][align] : align
+  const color = el.color ?? (hasArea(el) && el.fill !== 'none' ? inkOn(el.fill ?? theme.accent) : themeColor)
   return {
     fontSize: size * PX_PER_POINT,
-    color: el.color ?? (hasArea(el) && el.fill !== 'none' ? inkOn(el.fill ?? theme.accent) : themeColor),
+    color,
     fontFamily: el.font ?? (isTitle ? theme.titleFont : theme.font),
     fontWeight: el.bold ? 700 : 400,
     textAlign,
@@ -60,6 +78,7 @@ export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction
     }),
     // A bullet stands on the side where its own item begins, and the words stay beside it.
     ...{ '--item-align': align === 'start' ? 'start' : textAlign },
+    ...levelVariables(el.levels ?? [], size, color),
   }
 }
 

@@ -1,6 +1,6 @@
 // A slide with its speaker's notes on one page.
 
-import { use } from 'react'
+import { type Ref, use } from 'react'
 import { tr } from '../../../i18n'
 import {
   type Deck,
@@ -24,7 +24,13 @@ interface NotesPageProps extends NumberedSlide {
   sample?: boolean
   /** With it the notes can be typed in. */
   deck?: Deck
+  /** Where the notes stand. */
+  area?: Ref<HTMLDivElement>
 }
+
+/** In px. */
+export const notesFontSize = ({ size = NOTES_SIZE }: NotesPageSettings, scale: number): number =>
+  size * PX_PER_POINT * scale
 
 const SAMPLE = 'انقر لتحرير أنماط نص الرئيسية. هنا تظهر ملاحظات كل شريحة، بهذا الحجم.'
 
@@ -40,17 +46,18 @@ function Notes({ slide, sample, deck }: Pick<NotesPageProps, 'slide' | 'sample' 
   return <NotesField key={slide.id} deck={deck} slideId={slide.id} className="paper-notes" />
 }
 
-export function NotesPage({ slide, number, theme, width, settings, hf, sample, deck }: NotesPageProps) {
+export function NotesPage(props: NotesPageProps) {
+  const { slide, number, theme, width, settings, hf, sample, deck, area } = props
   const { stageW = WIDE_STAGE_W } = use(SlideContext)
   const size = pageSize(width, settings.landscape)
   const boxes = notesBoxes(size, stageW)
-  const fontSize = (settings.size ?? NOTES_SIZE) * PX_PER_POINT * size.scale
+  const fontSize = notesFontSize(settings, size.scale)
   return (
     <PaperPage size={size} hf={hf} page={number}>
       <div className="paper-slide" style={placed(boxes.slide)}>
         <SlideView slide={slide} theme={theme} width={boxes.slide.w} number={number} />
       </div>
-      <div style={{ ...placed(boxes.notes), fontSize }}>
+      <div ref={area} style={{ ...placed(boxes.notes), fontSize }}>
         <Notes slide={slide} sample={sample} deck={deck} />
       </div>
     </PaperPage>

@@ -6,8 +6,9 @@ import type { Controller } from '../../commands'
 import type { Deck } from '../../model'
 import { type NumberedSlide, type PrintJob, type PrintLayout, paperOf, printedSlides } from '../../print'
 import { SlideScope, SlideView } from '../../stage/render'
-import { HandoutPage, NotesPage } from '../paper'
+import { HandoutPage } from '../paper'
 import { OutlinePages } from './OutlinePages'
+import { SlideNotes } from './SlideNotes'
 import './print.css'
 
 interface LayoutProps {
@@ -29,16 +30,7 @@ const SlidePages = ({ deck, slides, width }: LayoutProps) =>
   ))
 
 const NotesPages = ({ deck, slides, width }: LayoutProps) =>
-  slides.map(printed => (
-    <NotesPage
-      key={printed.number}
-      {...printed}
-      theme={deck.drawnTheme}
-      width={width}
-      settings={deck.notesMaster}
-      hf={deck.nh}
-    />
-  ))
+  slides.map(printed => <SlideNotes key={printed.number} deck={deck} printed={printed} width={width} />)
 
 function HandoutPages({ deck, job: { perPage }, slides, width }: LayoutProps) {
   const pages = Array.from({ length: Math.ceil(slides.length / perPage) }, (_, i) => i + 1)

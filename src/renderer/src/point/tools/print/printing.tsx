@@ -53,8 +53,8 @@ export const printSlice: Slice<Printing> = controller => {
     pages ??= openPages(controller)
     pages.draw(job)
     await pagesReady(pages.element)
-    // The outline is measured as it is drawn, and that may have been in a stand-in for its font.
-    if (job.layout === 'outline') pages.draw(job)
+    // These are measured as they are drawn, and that may have been in a stand-in for their font.
+    if (job.layout === 'outline' || job.layout === 'notes') pages.draw(job)
   }
 
   async function print(job: PrintJob, output: () => Promise<unknown>): Promise<void> {

@@ -55,6 +55,14 @@ export const BOLD_KEY: KeyEntry = {
   run: ({ cmd }) => cmd.bold(),
 }
 
+/** In how many lists, one in the other, the selection begins. */
+function depthOf({ state: { selection } }: Editor): number {
+  const { $from } = selection
+  return Array.from({ length: $from.depth }, (_, i) => $from.node(i)).filter(node =>
+    /List$/.test(node.type.name),
+  ).length
+}
+
 /** Makes every letter bold, also those that come next. */
 function boldWhole({ state, view }: Editor): void {
   const bold = state.schema.marks.bold.create()
@@ -63,8 +71,12 @@ function boldWhole({ state, view }: Editor): void {
 
 export function fontCommands(controller: Controller): FontCommands {
   const typedStyle = () => controller.typing?.getAttributes('textStyle') ?? {}
-  const fontSize = () =>
-    Number.parseFloat(typedStyle().fontSize) || controller.selection[0]?.size || PLAIN_SIZE
+  const fontSize = () => {
+    const { typing, selection } = controller
+    const { size = PLAIN_SIZE, levels } = selection[0] ?? {}
+    const level = typing && levels?.[depthOf(typing) - 1]
+    return Number.parseFloat(typedStyle().fontSize) || size * (level?.scale ?? 1)
+  }
   const setFontSize = (size: number) =>
     controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })
   const toggle = (mark: string) => () => controller.textCommand(({ commands }) => commands.toggleMark(mark))

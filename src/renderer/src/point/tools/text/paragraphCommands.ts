@@ -59,7 +59,8 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
       const isSet = el.dir === dir && (!text || isTurned(text, dir)) // lines pasted since may run the other way
       const next = isSet ? undefined : dir
       // Boxes of files name the side itself, and not the start of their lines.
-      const side = next && el.dir && next !== el.dir && OTHER_SIDE[el.align ?? 'start']
+      const isTurning = (next ?? controller.dir) !== (el.dir ?? controller.dir)
+      const side = isTurning && OTHER_SIDE[el.align ?? 'start']
       return { dir: next, text: text && withDirection(text, next), ...(side && { align: side }) }
     }),
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),

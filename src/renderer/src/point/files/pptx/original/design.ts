@@ -91,7 +91,8 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
         ...withEls(slide, el => settled({ ...el, ...resizedEl(el, size, resized) })),
         frames: Object.fromEntries(
           Object.entries(slide.frames).map(([id, box]) => {
-            const { x, y, w, h } = { ...box, ...resizedEl({ kind: 'text', ...box }, size, resized) }
+            const field = slide.slide.els.find(el => el.id === id)?.field
+            const { x, y, w, h } = { ...box, ...resizedEl({ kind: 'text', ...box, field }, size, resized) }
             return [id, { x, y, w, h }]
           }),
         ),

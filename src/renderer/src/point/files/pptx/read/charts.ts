@@ -12,10 +12,11 @@ import {
 } from '../../../../office'
 import { PX_PER_POINT, type SlideElement } from '../../../model'
 import { schemeColor } from './colors'
-import { fillIn } from './fills'
+import { fillIn, type Look } from './fills'
 import type { Frame } from './frames'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { SlideScope } from './scope'
+import { type Part, relatedPart } from './source'
 
 const USUAL_SIZE = 18 // points, of words that say nothing else
 const DRAWN_SIZE = 12 // px, of the words of a drawn chart
@@ -127,15 +128,22 @@ function kindFor(plots: FileChart['plots']) {
   return hasX(found.as) && isDated ? { as: 'line', isAlike: false } : found
 }
 
+/** A chart that came from another presentation may have kept its colours. */
+function paletteOf(root: Node, related: Part['related'], { look, source }: SlideScope): Look {
+  const own = child(source.part(relatedPart({ related }, 'themeOverride')).root, 'clrScheme')
+  return own ? { ...look, scheme: own, map: child(root, 'clrMapOvr') ?? look.map } : look
+}
+
 export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   const { part, source, carrying } = scope
   const name = part.related.get(prefixed(link, 'id') ?? '')?.target
-  const { root } = source.part(name)
+  const { root, related } = source.part(name)
   const chart = readChartPart(root)
   const { as: type, isAlike } = kindFor(chart?.plots ?? [])
   const spec = chart && specOf(chart, type)
   if (!name || !chart || !spec) return undefined
-  if (!carrying.isMade(name)) spec.look = lookOf(root, chart, spec, frame, scope)
+  if (!carrying.isMade(name))
+    spec.look = lookOf(root, chart, spec, frame, { ...scope, look: paletteOf(root, related, scope) })
   if (!isAlike) source.losses.add('chartKinds')
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })

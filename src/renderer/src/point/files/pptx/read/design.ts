@@ -9,6 +9,7 @@ import {
   type FileLayout,
   joinedBacking,
   type LayoutId,
+  type LevelLook,
   type OwnTheme,
   type SlideElement,
   WHITE,
@@ -17,12 +18,12 @@ import { backgroundOf } from './backgrounds'
 import type { Carrying } from './carrying'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
-import { all, attr, child, children, first, flag, lookUp, type Node } from './nodes'
+import { all, attr, child, children, contentOf, first, flag, lookUp, type Node, num } from './nodes'
 import { readObjects } from './objects'
 import type { DeckScope, SlideScope } from './scope'
 import { readShape } from './shapes'
 import type { Part } from './source'
-import { phOf, type Template } from './template'
+import { findPh, phOf, type Template } from './template'
 
 const LAYOUTS: Record<string, LayoutId> = {
   title: 'title',
@@ -115,14 +116,39 @@ export function artworkScope(part: Part, template: Template, deck: DeckScope): S
   }
 }
 
+const sampleLine = (holder: Node, level: number) =>
+  children(child(holder, 'txBody'), 'p').find(line => (num(child(line, 'pPr'), 'lvl') ?? 0) === level)
+
 /** A layout's box has the words that ask for others. Where its master has no styles, as in LibreOffice's, they show the look. */
-function emptied(shape: XmlElement, { textStyles }: Template): XmlElement {
+function emptied(shape: XmlElement, template: Template, level = 0): XmlElement {
   const body = child(shape, 'txBody')
   if (!body) return shape
-  const end = child(textStyles, 'titleStyle') ? undefined : first(body, 'endParaRPr')
-  const empty = { name: 'a:p', local: 'p', attributes: {}, children: end ? [end] : [] }
+  const hasStyles = !!child(template.textStyles, 'titleStyle')
+  const sample = hasStyles ? undefined : sampleLine(findPh(phOf(shape), template)[1], level)
+  const own = hasStyles || level ? undefined : first(body, 'endParaRPr')
+  const end = own ?? child(sample, 'endParaRPr')
+  const bullet = contentOf(child(sample, 'pPr')).filter(({ local }) => local.startsWith('bu'))
+  const properties = { name: 'a:pPr', local: 'pPr', attributes: { lvl: String(level) }, children: bullet }
+  const empty = { name: 'a:p', local: 'p', attributes: {}, children: [properties, ...(end ? [end] : [])] }
   const bare = { ...body, children: [...children(body).filter(({ local }) => local !== 'p'), empty] }
   return { ...shape, children: children(shape).map(each => (each === body ? bare : each)) }
+}
+
+const LEVELS = [0, 1, 2, 3, 4]
+
+/** From the same box with an empty line of each level. */
+function levelsOf(lines: readonly SlideElement[], theme: DeckTheme): LevelLook[] | undefined {
+  const [{ size = 1, color }] = lines
+  const levels = lines.map((line): LevelLook => {
+    const bullet = line.text?.content?.[0]?.attrs?.bullet
+    const scale = Math.round((1000 * (line.size ?? size)) / size) / 1000
+    return {
+      ...(scale !== 1 && { scale }),
+      ...(line.color !== color && { color: line.color ?? theme.text }),
+      ...(bullet && { bullet }),
+    }
+  })
+  return levels.some(level => Object.keys(level).length) ? levels : undefined
 }
 
 /** Reads each layout when the first slide asks for it. */
@@ -185,8 +211,15 @@ export class Designs {
   #boxes(part: Part, template: Template): SlideElement[] {
     const scope = artworkScope(part, template, this.deck)
     return children(child(part.root, 'cSld', 'spTree'), 'sp').flatMap(shape => {
-      const boxes = phOf(shape) ? readShape(emptied(shape, template), this.deck.fit.mapping, scope) : []
-      return boxes.filter(({ ph }) => ph).map(({ name: _name, text: _text, ...box }) => box)
+      const at = (level: number) =>
+        readShape(emptied(shape, template, level), this.deck.fit.mapping, scope).filter(({ ph }) => ph)
+      // A box in which lines begin on their usual side has them begin on that of the deck that is written in it.
+      const isUsual = ({ align, dir }: SlideElement) => align === (dir === 'rtl' ? 'right' : 'left')
+      return (phOf(shape) ? at(0) : []).map(({ name: _name, text: _text, dir, align, ...box }) => ({
+        ...box,
+        ...(!isUsual({ ...box, dir, align }) && { align }),
+        ...(box.ph === 'body' && { levels: levelsOf(LEVELS.flatMap(at), this.deck.theme) }),
+      }))
     })
   }
 

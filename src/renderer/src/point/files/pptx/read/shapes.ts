@@ -108,6 +108,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   const paragraphs = paragraphsOf(body, heritage, scope)
   if (!paragraphs.length) return { size: rounded(role.size * scope.fit.scale), align: role.align }
   const written = paragraphs.find(({ runs }) => runs.length)
+  const leading = written ?? (scope.isArtwork ? paragraphs[0] : undefined) // the words of a layout are still to come
   // A box has one spacing for all its lines.
   const usual = paragraphs.map(each => each.lineHeight).sort((a, b) => a - b)[(paragraphs.length - 1) >> 1]
   const lineHeight = Math.max(TIGHTEST, rounded(usual - (num(shrunk, 'lnSpcReduction') ?? 0) / WHOLE))
@@ -122,7 +123,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     ...textOfBody(paragraphs, role.align),
     ...(!written && { font: paragraphs[0].blank.font, bold: paragraphs[0].blank.bold }),
     lineHeight: lineHeight === 1 ? undefined : lineHeight,
-    dir: written && (written.rtl ? 'rtl' : 'ltr'),
+    dir: leading && (leading.rtl ? 'rtl' : 'ltr'),
     caps:
       paragraphs.every(({ runs, blank }) => (runs.length ? runs : [blank]).every(({ caps }) => caps)) ||
       undefined,

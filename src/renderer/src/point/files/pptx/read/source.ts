@@ -60,7 +60,7 @@ export interface Part {
   related: ReadonlyMap<string, Relationship>
 }
 
-export const relatedPart = ({ related }: Part, kind: string): string | undefined =>
+export const relatedPart = ({ related }: Pick<Part, 'related'>, kind: string): string | undefined =>
   [...related.values()].find(each => each.kind === kind && !each.external)?.target
 
 export class Source {

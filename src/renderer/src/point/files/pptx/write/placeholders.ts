@@ -47,7 +47,9 @@ const NO_LOOK = [
 ]
 const looksLike = (el: Box, box: Box) =>
   [...new Set([...Object.keys(el), ...Object.keys(box)])].every(
-    name => NO_LOOK.includes(name) || el[name as keyof Box] === box[name as keyof Box],
+    name =>
+      NO_LOOK.includes(name) ||
+      JSON.stringify(el[name as keyof Box]) === JSON.stringify(box[name as keyof Box]),
   )
 const isAt = (el: Box, box: Box) => (['x', 'y', 'w', 'h'] as const).every(side => el[side] === box[side])
 

@@ -1,7 +1,15 @@
 // The paragraphs of a box, each on the side and in the direction in which it is drawn.
 
 import { escapeXml, tag, tagIfAny } from '../../../../office'
-import { bulletOf, inkOn, PX_PER_POINT, plainText, type RichText, type SlideElement } from '../../../model'
+import {
+  bulletOf,
+  type Direction,
+  inkOn,
+  PX_PER_POINT,
+  plainText,
+  type RichText,
+  type SlideElement,
+} from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -121,16 +129,30 @@ function bulletXml(list?: RichText, own?: string): string {
   return BULLET_SIZE + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
 }
 
+/** An item stays beside its bullet; other paragraphs begin on the side of their box. */
+function sideOf(
+  slide: SlideContext,
+  el: SlideElement,
+  { node, list }: Paragraph,
+  direction?: Direction,
+): string | undefined {
+  const boxRtl = runsRightToLeft(slide, el)
+  const rtl = direction ? direction === 'rtl' : boxRtl
+  const sides: Record<string, string> = { start: (list ? rtl : boxRtl) ? 'r' : 'l', end: boxRtl ? 'l' : 'r' }
+  const align = node.attrs?.textAlign ?? el.align ?? 'start'
+  return ALIGNMENTS[align] ?? sides[align]
+}
+
 /** Its bullets too; a paragraph without one says so. */
-function layoutProperties({ align = 'left', ph }: SlideElement, { node, list, level }: Paragraph): string {
+function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
+  const { node, list, level } = paragraph
   const direction = lineDirection(node)
-  const chosen = ALIGNMENTS[node.attrs?.textAlign]
-  const turned = direction === 'rtl' && (align === 'left' || align === 'start') ? 'r' : undefined
-  const isPlain = !list && ph === 'body'
+  const isPlain = !list && el.ph === 'body'
+  const isUsual = !node.attrs?.textAlign && (!direction || !['start', 'left'].includes(el.align ?? 'start'))
   const attributes = {
     ...(isPlain && { marL: 0, indent: 0 }),
     lvl: level || undefined,
-    algn: chosen ?? turned,
+    algn: isUsual ? undefined : sideOf(slide, el, paragraph, direction),
     rtl: direction && Number(direction === 'rtl'),
   }
   return tag('a:pPr', attributes, isPlain || list?.type === 'orderedList' ? bulletXml(list) : '')
@@ -138,13 +160,11 @@ function layoutProperties({ align = 'left', ph }: SlideElement, { node, list, le
 
 function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph
-  if (slide.asLayout) return layoutProperties(el, paragraph)
-  const { size = 18, align = 'start', lineHeight } = el
+  if (slide.asLayout) return layoutProperties(slide, el, paragraph)
+  const { size = 18, lineHeight } = el
   const boxRtl = runsRightToLeft(slide, el)
   const direction = el.kind === 'table' ? cellDirection(plainText(node)) : lineDirection(node)
   const rtl = direction ? direction === 'rtl' : boxRtl
-  // An item stays beside its bullet; other paragraphs begin on the side of their box.
-  const sides: Record<string, string> = { start: (list ? rtl : boxRtl) ? 'r' : 'l', end: boxRtl ? 'l' : 'r' }
   const indent = list ? points(Math.min(size, 300) * LIST_INDENT) : 0
   const isItem = list?.type === 'bulletList' && el.ph === 'body'
   const own = isItem ? slide.file.itemLook?.(slide.fileLayout, level) : undefined
@@ -152,7 +172,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
     marL: own?.marL ?? indent * (level + 1),
     lvl: level || undefined,
     indent: own?.indent ?? -indent,
-    algn: ALIGNMENTS[node.attrs?.textAlign ?? align] ?? sides[align],
+    algn: sideOf(slide, el, paragraph, direction),
     rtl: Number(rtl),
   }
   const children = [
@@ -161,7 +181,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
     list &&
       el.kind !== 'table' &&
       tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
-    own?.bullet ?? bulletXml(list, node.attrs?.bullet),
+    own?.bullet ?? bulletXml(list, node.attrs?.bullet ?? el.levels?.[level]?.bullet),
   ]
   return tag('a:pPr', attributes, children.join(''))
 }
@@ -175,14 +195,21 @@ function runXml(slide: SlideContext, el: SlideElement, node: RichText): string {
     .reduce((before, run) => before + lineBreak() + run)
 }
 
+/** What the level of an item gives its words. */
+function levelLook({ levels, size = 18, color }: SlideElement, { list, level }: Paragraph) {
+  const look = list && levels?.[level]
+  return look && { size: size * (look.scale ?? 1), color: look.color ?? color }
+}
+
 export function paragraphsXml(slide: SlideContext, el: SlideElement, text: RichText = el.text ?? {}): string {
   const paragraphs = paragraphsIn(text)
   if (!paragraphs.length) paragraphs.push({ node: {}, level: 0 })
   return paragraphs
     .map(paragraph => {
       const { content = [] } = paragraph.node
-      const runs = content.map(node => runXml(slide, el, node)).join('')
-      const end = content.at(-1)?.type === 'text' ? '' : runProperties(slide, el, {}, 'a:endParaRPr')
+      const words = { ...el, ...levelLook(el, paragraph) }
+      const runs = content.map(node => runXml(slide, words, node)).join('')
+      const end = content.at(-1)?.type === 'text' ? '' : runProperties(slide, words, {}, 'a:endParaRPr')
       return `<a:p>${paragraphProperties(slide, el, paragraph)}${runs}${end}</a:p>`
     })
     .join('')
