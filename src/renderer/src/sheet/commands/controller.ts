@@ -11,9 +11,8 @@ import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { newId } from '../model/ids'
-import { filteredRows, filteredRowsSoon, keepInView, type RowSpan } from '../model/lists/filteredRows'
-import { type CellRange, MAX_COLS, type SheetMacroStep } from '../model/records'
-import { filledIn } from '../model/regions'
+import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
+import type { CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/undo/memory'
 import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
@@ -24,13 +23,9 @@ import type { Hosted, SheetLists, SheetMenuItem } from './entries'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
 import { Protection } from './protection'
-import { cellSelection, rangeSelection, span } from './selection'
-
-const isWithin = ({ top, bottom }: RowSpan, r: number) => r >= top && r <= bottom
-
-/** Whether somebody typed something into the row. */
-const hasEntries = (sheet: Sheet, r: number) =>
-  filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).some(([, , { f }]) => !f)
+import { RowsInWork } from './rowsInWork'
+import { cellSelection, rangeSelection } from './selection'
+import { SheetPlaces } from './sheetPlaces'
 
 /** What the screen around the workbook provides. */
 export interface ScreenServices {
@@ -69,16 +64,6 @@ export interface ScreenState {
   progress: { percent: number; cancel: () => void } | null
 }
 
-/** Where the user was on a sheet: each has its own. */
-interface SheetPlace {
-  /** By which it is found again after the workbook went back to a version: its sheets are new ones. */
-  name: string
-  sel: SheetSelection
-  zoom: number
-  /** At 100 %. */
-  scroll: ScrollPosition
-}
-
 /** From this many cells on, a write takes long enough for the waiting sign. */
 const LARGE = 30_000
 
@@ -95,6 +80,7 @@ export class SheetController {
   readonly protection = new Protection(this)
   readonly editing = new Editing(this)
   readonly focus = new Focus(this)
+  readonly rowsInWork = new RowsInWork(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
   area: HTMLElement | null = null
@@ -110,9 +96,7 @@ export class SheetController {
   readonly #cleanups: ((() => void) | undefined)[] = []
   #sheet: Sheet
   #name: string // of the sheet shown, also when it is gone
-  readonly #places = new Map<string, SheetPlace>()
-  /** The rows of a filtered list that are being worked in. */
-  #kept: { sheet: Sheet; rows: RowSpan; isNew: boolean } | null = null
+  readonly #places: SheetPlaces
   #notifying = false
   #depth = 0
 
@@ -122,6 +106,7 @@ export class SheetController {
     readonly lists: SheetLists,
   ) {
     this.calc = new Calc(book)
+    this.#places = new SheetPlaces(book)
     this.#sheet = sheetInFront(book)
     this.#name = this.#sheet.name
     this.state = {
@@ -165,35 +150,6 @@ export class SheetController {
   /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */
   get filtered(): ReadonlySet<number> {
     return filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
-  }
-
-  /**
-   * Called before an entry, or before rows are inserted there: they stay in sight, whatever the filters say of them, until
-   * another one is chosen.
-   */
-  keepInSight(sheet: Sheet, r: number, inserted = 0): void {
-    const list = sheet.field('filter')?.range
-    const isKept = !inserted && this.#kept?.sheet === sheet && isWithin(this.#kept.rows, r)
-    if (!list || isKept || this.filteredOf(sheet).has(r)) return
-    this.#endKeeping()
-    const rows = { top: r, bottom: r + Math.max(1, inserted) - 1 }
-    this.#kept = { sheet, rows, isNew: !!inserted || r > list.bottom }
-    keepInView(sheet, this.calc, rows)
-  }
-
-  #endKeeping(): void {
-    if (this.#kept) keepInView(this.#kept.sheet, this.calc, null)
-    this.#kept = null
-  }
-
-  #leaveRows(): void {
-    const kept = this.#kept
-    if (!kept || (kept.sheet === this.sheet && isWithin(kept.rows, this.sel.active.r))) return
-    this.#endKeeping()
-    const { sheet, rows, isNew } = kept
-    const hidden = isNew && this.filteredOf(sheet)
-    const saved = hidden && span(rows.top, rows.bottom).find(r => hidden.has(r) && hasEntries(sheet, r))
-    if (typeof saved === 'number') this.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', saved + 1))
   }
 
   /** The same as they are now, for commands. */
@@ -266,7 +222,7 @@ export class SheetController {
 
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
-    this.#leaveRows()
+    this.rowsInWork.leave()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)
   }
@@ -314,8 +270,8 @@ export class SheetController {
   #switchTo(sheet: Sheet): void {
     const { zoom, sel } = this.state
     const { x, y } = this.scrolling ?? this.grid?.scrollPos() ?? { x: 0, y: 0 }
-    this.#places.set(this.#sheet.id, { name: this.#name, sel, zoom, scroll: { x: x / zoom, y: y / zoom } })
-    const place = this.#placeOn(sheet)
+    this.#places.keep(this.#sheet.id, { name: this.#name, sel, zoom, scroll: { x: x / zoom, y: y / zoom } })
+    const place = this.#places.on(sheet, zoom)
     this.#sheet = sheet
     this.#name = sheet.name
     this.scrolling = { x: place.scroll.x * place.zoom, y: place.scroll.y * place.zoom }
@@ -326,19 +282,9 @@ export class SheetController {
     this.select(covered ? cellSelection(sheet, active.r, active.c) : place.sel, false)
   }
 
-  #placeOn(sheet: Sheet): SheetPlace {
-    const { id, name } = sheet
-    const isBefore = ([was, place]: [string, SheetPlace]) => place.name === name && !this.book.sheet(was)
-    const known = this.#places.get(id) ?? [...this.#places].findLast(isBefore)?.[1]
-    // A file leaves out the zoom of sheets that are shown at 100 %.
-    const isFromFile = this.book.sheets().some(each => each.field('zoom'))
-    const zoom = sheet.field('zoom') ?? (isFromFile ? 1 : this.state.zoom)
-    return known ?? { name, sel: cellSelection(sheet, 0, 0), zoom, scroll: { x: 0, y: 0 } }
-  }
-
   /** Goes on where the controller before it was, in the same workbook. */
   resume(before: SheetController): void {
-    for (const [id, place] of before.#places) this.#places.set(id, place)
+    this.#places.keepAll(before.#places)
     const { sel, zoom } = before.state
     if (before.sheet.id !== this.#sheet.id) this.#switchTo(before.sheet)
     this.set({ zoom })
@@ -347,20 +293,13 @@ export class SheetController {
 
   /** Into the workbook, for its file: no step of anyone's. */
   keepZooms(): void {
-    const { book, state } = this
-    book.ydoc.transact(() => {
-      for (const sheet of book.sheets()) {
-        const zoom = sheet === this.#sheet ? state.zoom : this.#places.get(sheet.id)?.zoom
-        if (zoom && zoom !== (sheet.field('zoom') ?? 1)) book.setSheet(sheet.id, { zoom })
-      }
-    }, 'seed')
+    this.#places.writeZooms(this.#sheet, this.state.zoom)
   }
 
   /** Changes the selection of a sheet, also of one that is not shown. */
   moveSelection(sheet: Sheet, change: (sel: SheetSelection) => SheetSelection): void {
-    const place = this.#places.get(sheet.id)
     if (sheet === this.sheet) this.set({ sel: change(this.sel) })
-    else if (place) place.sel = change(place.sel)
+    else this.#places.moveSelection(sheet, change)
   }
 
   // Changing the workbook

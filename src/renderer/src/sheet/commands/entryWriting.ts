@@ -66,7 +66,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const { book, protection } = ctl
   const { r, c } = edit.sel.active
   const { refusals } = protection
-  ctl.keepInSight(sheet, r)
+  ctl.rowsInWork.keep(sheet, r)
   ctl.apply('cells', () => {
     book.transact(() => {
       if (edit.lost && !(text && shiftCells(book, sheet, edit.lost, edit.lost === 'rows' ? r : c, 1))) return

@@ -136,6 +136,20 @@ test('an edit in a long list reads its own row only, and a long reading ends wit
   expect(reads).toBe(2)
 })
 
+test('a reading that ends while it is awaited counts at once', () => {
+  const { book, sheet } = bookOf([['n'], ...Array.from({ length: 2000 }, (_, i) => [i % 4])])
+  const calc = new Calc(book)
+  book.setSheet(sheet.id, { filter: { range: range('A:A'), criteria: { 0: ['1'] } } })
+  const value = calc.value.bind(calc)
+  let reads = 0
+  calc.value = (...place) => {
+    if (!reads++) for (const end = performance.now() + 20; performance.now() < end; ); // the first slice ends here
+    return value(...place)
+  }
+  filteredRowsSoon(sheet, calc, () => undefined)
+  expect(filteredRows(sheet, calc).size).toBe(1500)
+})
+
 test('the values of a column: each text once, numbers in their order whatever their format', () => {
   const column = [
     10,

@@ -35,7 +35,7 @@ class FilteredRows {
   private last = -1
   /** The test of one row; making it takes long where many values are ticked. */
   private keeps: ((r: number) => boolean) | null = null
-  private reading: { steps: Steps<Set<number>>; dropping: AbortController | null } | null = null
+  private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
 
   constructor(sheet: Sheet, calc: Evaluator) {
     this.sheet = sheet
@@ -105,7 +105,7 @@ class FilteredRows {
     const { sheet } = this
     const range = sheet.field('filter')?.range
     this.reading?.dropping?.abort()
-    this.reading = { steps: filterSteps(sheet, this.calc), dropping: null }
+    this.reading = { steps: this.readRows(), dropping: null }
     this.last = range ? lastRow(sheet, range) : -1
     this.keeps = null
   }
@@ -121,22 +121,19 @@ class FilteredRows {
   }
 
   finishNow(): void {
-    if (this.reading) this.settle(finish(this.reading.steps))
+    if (this.reading) finish(this.reading.steps)
   }
 
   goOnInSlices(): void {
     const { reading } = this
-    if (!reading || reading.dropping) return
-    const done = runSlice(reading.steps)
-    if (done) {
-      this.settle(done.value)
-      return
-    }
+    if (!reading || reading.dropping || runSlice(reading.steps)) return
     reading.dropping = new AbortController()
-    const { signal } = reading.dropping
-    void inSlices(reading.steps, signal).then(rows => {
-      if (rows && !signal.aborted) this.settle(rows)
-    })
+    void inSlices(reading.steps, reading.dropping.signal)
+  }
+
+  /** What was read holds from its last step on, whoever takes that. */
+  private *readRows(): Steps<void> {
+    this.settle(yield* filterSteps(this.sheet, this.calc))
   }
 
   private settle(rows: ReadonlySet<number>): void {

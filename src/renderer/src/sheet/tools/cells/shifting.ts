@@ -35,7 +35,7 @@ export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKin
   const { book, sheet } = ctl
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
   // Empty as they are, a filter would hide them at once.
-  if (axis === 'rows') ctl.keepInSight(sheet, at, count)
+  if (axis === 'rows') ctl.rowsInWork.keep(sheet, at, count)
   return book.transact(() => {
     const done = shiftCells(book, sheet, axis, at, count)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
