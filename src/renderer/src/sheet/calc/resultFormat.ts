@@ -1,4 +1,4 @@
-// Dates through formulas: a result that comes from dates is shown as they are.
+// Formats through formulas: a result that comes from dates is shown as they are, and a sum as its amounts.
 
 import { isDateFormat } from 'numfmt'
 import { autoFormatOf, formatOf } from '../model/text/cellText'
@@ -34,15 +34,49 @@ const PASSED: Readonly<Record<string, readonly number[]>> = {
 
 /** Cells of a range that are looked at: the first ones may be titles. */
 const SAMPLE = 5
+/** Rows among which the first amounts are looked for. */
+const MOST_EMPTY = 50
+
+/** Functions that give an amount of the same kind as those that they read, and the argument where these stand. */
+const OF_AMOUNTS: Readonly<Record<string, readonly number[]>> = {
+  AVERAGE: [0],
+  AVERAGEIF: [2, 0],
+  AVERAGEIFS: [0],
+  MAX: [0],
+  MEDIAN: [0],
+  MIN: [0],
+  SUBTOTAL: [1],
+  SUM: [0],
+  SUMIF: [2, 0],
+  SUMIFS: [0],
+}
+
+/** The format that a formula brings into a cell without one; undefined where it brings none. */
+export const resultFormatOf = (calc: Calc, sheet: Sheet, r: number, c: number, formula: string) =>
+  dateFormatOf(calc, sheet, r, c, formula) ?? amountFormatOf(calc, sheet, formula)
+
+/** The format that the first amounts of a sum share. */
+function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | undefined {
+  const tree = parseFormula(formula)
+  if (isError(tree) || (tree as FormulaNode).type !== 'CallExpression') return undefined
+  const { callee, arguments: args } = tree as FormulaNode
+  const places = OF_AMOUNTS[String(callee?.name).toUpperCase()] ?? []
+  const cells = places.map(i => args[i]).find(Boolean)
+  const ref = cells?.type === 'ReferenceIdentifier' && calc.resolve(cells.value, sheet)
+  if (!(ref instanceof Ref)) return undefined
+  const { top, left, bottom } = ref.range
+  const formats = new Set<string | undefined>()
+  for (let row = top, seen = 0; row <= Math.min(bottom, top + MOST_EMPTY) && seen < SAMPLE; row++) {
+    if (typeof calc.value(ref.sheet, row, left) !== 'number') continue
+    formats.add(formatOf(ref.sheet.typedCell(row, left)))
+    seen++
+  }
+  const [format] = formats
+  return formats.size === 1 && format && format !== 'General' && !isDateFormat(format) ? format : undefined
+}
 
 /** The date format of the cells that the formula's result comes from; undefined for any other result. */
-export function dateFormatOf(
-  calc: Calc,
-  sheet: Sheet,
-  r: number,
-  c: number,
-  formula: string,
-): string | undefined {
+function dateFormatOf(calc: Calc, sheet: Sheet, r: number, c: number, formula: string): string | undefined {
   const ofCells = (text: string, column?: number): string | undefined => {
     const ref = calc.named(text, { sheet, row: r, col: c }) ?? calc.resolve(text, sheet)
     if (!(ref instanceof Ref)) return undefined

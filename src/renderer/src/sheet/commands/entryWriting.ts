@@ -1,6 +1,6 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
-import { dateFormatOf } from '../calc'
+import { resultFormatOf } from '../calc'
 import { cellCount, union } from '../model/address'
 import { filledBefore, joinLists, leaveList, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
@@ -48,17 +48,17 @@ export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: numbe
   })
 }
 
-/** Whether the cell has only the date format that its formula brought: another entry brings its own. */
+/** Whether the cell has only the format that its formula brought: another entry brings its own. */
 function hasFormulasFormat({ calc }: SheetController, sheet: Sheet, r: number, c: number): boolean {
   const { f, s } = sheet.cell(r, c) ?? {}
-  return !!f && !!s?.fmt && dateFormatOf(calc, sheet, r, c, f) === s.fmt
+  return !!f && !!s?.fmt && resultFormatOf(calc, sheet, r, c, f) === s.fmt
 }
 
-/** A formula over dates shows one, unless it has a format. */
-function takeDateFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c: number): void {
+/** A formula over dates shows one, and a sum looks like its amounts, unless the cell has a format. */
+function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c: number): void {
   const cell = sheet.cell(r, c)
   if (!cell?.f || formatOf(cell)) return
-  const fmt = dateFormatOf(calc, sheet, r, c, cell.f)
+  const fmt = resultFormatOf(calc, sheet, r, c, cell.f)
   if (fmt) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
@@ -78,7 +78,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       }
       const isWritten = commitEntry(book, sheet, r, c, text, { emptied: edit.emptied, style })
       if (!isWritten || protection.refusals !== refusals) return
-      takeDateFormat(ctl, sheet, r, c)
+      takeFormat(ctl, sheet, r, c)
       if (text && !isFilled(old)) joinLists(book, sheet, ctl.calc, cellRange(edit.sel.active))
       leaveList(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)

@@ -288,6 +288,8 @@ const PROPS: Readonly<Record<(typeof BOOK_PROPS)[number], Test>> = {
   theme: isRecord,
   calc: value => value === 'manual',
   dateOrder: oneOf('en-US en-GB'),
+  textFile: value =>
+    isRecord(value) && [',', ';', '\t'].includes(value.separator as string) && oneOf('. ,')(value.decimal),
   queries: isRecord,
   protectBook: isRecord,
   customViews: isList,

@@ -11,10 +11,12 @@ import {
   DEFAULT_COL_WIDTH,
   MAX_COLS,
   MAX_ROWS,
+  type TextFileManner,
 } from '../model/records'
 import { parseDelimited, separatorOf } from '../model/text/delimited'
 import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
+import type { DecimalSign } from '../model/text/typedNumbers'
 import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
 import { delimited } from './plainText'
@@ -27,8 +29,9 @@ export const utf8 = (text: string): Uint8Array => new TextEncoder().encode(text)
 /** The mark lets other spreadsheet programs read Arabic text. */
 export const bomUtf8 = (text: string): Uint8Array => utf8(`\ufeff${text}`)
 
+/** A workbook that came from a text file is parted as that was: whoever gets it reads no other. */
 export function writeCsv(book: Workbook, calc: Calc, sheetId: string): Uint8Array {
-  return bomUtf8(delimited(book, calc, sheetId, ','))
+  return bomUtf8(delimited(book, calc, sheetId, book.prop('textFile')?.separator ?? ','))
 }
 
 export function writeTsv(book: Workbook, calc: Calc, sheetId: string): Uint8Array {
@@ -67,7 +70,8 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   if (fitting < rows.length) throw new FileError('too_large', fitting)
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
-  const cellOf = fieldReader(mannersOf(rows, separator === ','))
+  const manners = mannersOf(rows, separator === ',')
+  const cellOf = fieldReader(manners)
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
       if (!field) return
@@ -77,7 +81,12 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
       if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width, auto: true }
     })
   })
-  return { sheets: [{ name: 'Sheet1', cells, cols }] }
+  const hasSign = (sign: DecimalSign) => manners.some(({ decimal }) => decimal === sign)
+  const textFile: TextFileManner = {
+    separator: separator as TextFileManner['separator'],
+    decimal: hasSign(',') && !hasSign('.') ? ',' : '.',
+  }
+  return { sheets: [{ name: 'Sheet1', cells, cols }], props: { textFile } }
 }
 
 function fittingRows(rows: readonly (readonly string[])[]): number {

@@ -199,6 +199,17 @@ describe('delimited texts', () => {
     expect(new TextDecoder().decode(written)).toBe(`${line}\r\n`)
   })
 
+  test('go back parted as they came, with their decimals and dates', () => {
+    const lines = ['Day;Name;Sum;Share', '01.11.2026;A;1.613,19;12,50%', '02.11.2026;"B; C";-0,5;3,25%', '']
+    const { book, sheet } = bookOf([])
+    loadBookData(book, readCsv(utf8(lines.join('\r\n'))))
+    const [first] = book.sheets()
+    first.cells.set('2,1', { v: 'D, E' })
+    expect(sheet.id).not.toBe(first.id)
+    const written = new TextDecoder().decode(writeCsv(book, new Calc(book), first.id))
+    expect(written).toBe(lines.join('\r\n').replace('"B; C"', 'D, E'))
+  })
+
   test('are written as the cells show', () => {
     const { book, sheet } = bookOf([
       ['a,b', 'c\td', 'say "x"'],

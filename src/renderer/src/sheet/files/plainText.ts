@@ -1,6 +1,6 @@
 // Shown texts: what a sheet's cells look like as plain text, for the formats that hold nothing else.
 
-import { parseValue } from 'numfmt'
+import { isDateFormat, parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
 import { usedEndWithSpills } from '../model/spilled'
@@ -28,16 +28,19 @@ export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
 const LINE_END = '\r\n'
 
 /** General shows ten digits. In a file the others would be lost for good: those of a barcode, for one. */
-function fieldText(calc: Calc, sheet: Sheet, r: number, c: number): string {
+function fieldText(calc: Calc, sheet: Sheet, r: number, c: number, decimal = '.'): string {
   const value = calc.value(sheet, r, c)
   const format = shownFormat(sheet, calc, r, c) || 'General'
-  return typeof value === 'number' && format === 'General' ? toText(value) : formattedText(value, format)
+  if (typeof value !== 'number') return formattedText(value, format)
+  const text = format === 'General' ? toText(value) : formattedText(value, format)
+  if (decimal === '.' || isDateFormat(format)) return text
+  return text.replace(/[.,](?=\d)/g, sign => (sign === '.' ? ',' : '.'))
 }
 
 const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
 
 /** Columns in which a shown date would be read as another day or as a text: there they are written year first. */
-function misreadColumns(calc: Calc, sheet: Sheet): Set<number> {
+function misreadColumns(calc: Calc, sheet: Sheet, hasDots: boolean): Set<number> {
   const columns = new Set<number>()
   for (const [k, { v, f }] of sheet.cells.entries()) {
     const [r, c] = unkey(k)
@@ -45,7 +48,7 @@ function misreadColumns(calc: Calc, sheet: Sheet): Set<number> {
     if (!code || !/[dy]/i.test(code)) continue
     const value = calc.value(sheet, r, c)
     const text = typeof value === 'number' ? fieldText(calc, sheet, r, c) : ''
-    if (!NUMERIC_DATE.test(text)) continue
+    if (!NUMERIC_DATE.test(text) || (hasDots && /^\d+\./.test(text))) continue
     const read = parseValue(text, { locale: SYSTEM_ORDER })?.value
     if (typeof read !== 'number' || Math.floor(read) !== Math.floor(value as number)) columns.add(c)
   }
@@ -63,12 +66,14 @@ export function delimited(book: Workbook, calc: Calc, sheetId: string, separator
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
-  const misread = misreadColumns(calc, sheet)
+  const decimal = book.prop('textFile')?.decimal
+  // Where commas are decimal, dates have dots and the day in front.
+  const misread = misreadColumns(calc, sheet, decimal === ',')
   const lines: string[] = []
   for (let r = 0; r < rows; r++) {
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
-      let text = fieldText(calc, sheet, r, c)
+      let text = fieldText(calc, sheet, r, c, decimal)
       if (misread.has(c) && NUMERIC_DATE.test(text)) {
         const value = calc.value(sheet, r, c)
         if (typeof value === 'number') text = yearFirst(value, text)

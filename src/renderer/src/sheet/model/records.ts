@@ -684,6 +684,11 @@ export interface WorkbookDocProps {
   lastPrinted?: number
 }
 
+export interface TextFileManner {
+  separator: ',' | ';' | '\t'
+  decimal: '.' | ','
+}
+
 export interface BookProps {
   cellStyles?: CustomCellStyle[]
   names?: Record<string, NameDef>
@@ -691,6 +696,8 @@ export interface BookProps {
   calc?: 'manual'
   /** Of day and month in the texts of formulas, criteria and rules; `storedOrder.ts` reads it. */
   dateOrder?: 'en-US' | 'en-GB'
+  /** Of the text file that the workbook came from: another one is written in the same manner. */
+  textFile?: TextFileManner
   queries?: Record<string, QueryDef>
   protectBook?: WorkbookProtection
   customViews?: CustomView[]
@@ -709,6 +716,7 @@ export const BOOK_PROPS = [
   'theme',
   'calc',
   'dateOrder',
+  'textFile',
   'queries',
   'protectBook',
   'customViews',

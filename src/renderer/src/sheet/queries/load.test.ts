@@ -5,7 +5,7 @@ import { setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { loadQuery, type QueryContext, runQuery } from './load'
-import { type QueryDraft, queryOf, saveQuery } from './store'
+import { changeQuery, type QueryDraft, queryOf } from './store'
 
 const DRAFT: QueryDraft = { name: 'q', kind: 'csv', source: { path: 'a.csv' }, header: true, steps: {} }
 
@@ -153,9 +153,20 @@ test.each([
   const { book, load, refresh, column } = screen()
   await load()
   const reading = refresh(csv(1))
-  saveQuery(book, 'q', steps && { ...queryOf(book, 'q')!, steps })
+  changeQuery(book, 'q', steps && { ...queryOf(book, 'q')!, steps })
   expect(await reading).toBeNull()
   expect(column(0)).toHaveLength(4)
+})
+
+test('a deleted query comes back with undo, and its cells stay', async () => {
+  const { book, load, column } = screen()
+  await load()
+  const query = queryOf(book, 'q')
+  book.undo.stopCapturing()
+  changeQuery(book, 'q', null)
+  expect(queryOf(book, 'q')).toBeUndefined()
+  book.undo.undo()
+  expect([queryOf(book, 'q'), column(0).length]).toEqual([query, 4])
 })
 
 test('a load into locked cells fails, and leaves neither a table nor a query', async () => {

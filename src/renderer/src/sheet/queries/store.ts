@@ -1,6 +1,7 @@
 // The queries that a workbook keeps.
 
 import type { QueryDef } from '../model/records'
+import { setPropStep } from '../model/undo/propSteps'
 import type { Workbook } from '../model/workbook'
 import { cleanQueries } from './clean'
 
@@ -25,7 +26,12 @@ export function queryOf(book: Workbook, id: string): QueryDef | undefined {
   return Object.hasOwn(queries, id) ? queries[id] : undefined
 }
 
-/** Null deletes the query. */
-export function saveQuery(book: Workbook, id: string, query: QueryDef | null): void {
+/** What a load stores; undo goes with the cells that it wrote. */
+export function saveQuery(book: Workbook, id: string, query: QueryDef): void {
   book.setProp('queries', cleanQueries({ ...queriesOf(book), [id]: query }))
+}
+
+/** What the user changes of a query: a step that can be undone. Null deletes it. */
+export function changeQuery(book: Workbook, id: string, query: QueryDef | null): void {
+  setPropStep(book, 'queries', cleanQueries({ ...queriesOf(book), [id]: query }))
 }

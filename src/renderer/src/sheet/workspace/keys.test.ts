@@ -199,9 +199,13 @@ test.each<[string, string]>([
   ['=VLOOKUP(1,B1:C1,2)', 'h:mm'],
   ['=TODAY()-A1', ''],
   ['=A1*2', ''],
+  ['=SUM(D1:D2)', '#,##0.00'],
+  ['=SUM(B1:D1)', ''],
 ])('%s is shown in %s', (formula, fmt) => {
+  const amount = { v: 1613.19, s: { fmt: '#,##0.00' } }
   const { sheet, select, keys } = desk([
-    [{ v: 45_413, s: { fmt: 'd/m/yyyy' } }, 1, { v: 0.5, s: { fmt: 'h:mm' } }],
+    [{ v: 45_413, s: { fmt: 'd/m/yyyy' } }, 1, { v: 0.5, s: { fmt: 'h:mm' } }, amount],
+    [null, null, null, amount],
   ])
   select('E1')
   keys(`${formula}[Enter]`)

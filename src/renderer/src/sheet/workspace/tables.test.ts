@@ -239,7 +239,7 @@ test('a row typed under a filtered table stays in sight until it is left, and th
   book.setSheet(sheet.id, { filter: { ...filter, criteria: { 0: [String(sheet.cell(1, 0)!.v)] } } })
   expect([[...ctl.filteredOf()], [...ctl.filtered]]).toEqual([[2], [2]])
   type('A4', 'new')
-  expect([[...ctl.filtered], [...ctl.filteredOf()]]).toEqual([[2], [2, 3]])
+  expect([[...ctl.filtered], [...ctl.filteredOf()]]).toEqual([[2], [2]])
   select('B4')
   expect([...ctl.filtered]).toEqual([2])
   select('A5')

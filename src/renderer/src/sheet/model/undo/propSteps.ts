@@ -38,7 +38,11 @@ function withPlaces(now: QueryDef, from: QueryDef, to: QueryDef): QueryDef {
 }
 
 /** Changes a property as a step of its own, or as a part of the one under way. */
-export function setPropStep<P extends 'names' | 'theme'>(book: Workbook, name: P, value: BookProps[P]): void {
+export function setPropStep<P extends 'names' | 'theme' | 'queries'>(
+  book: Workbook,
+  name: P,
+  value: BookProps[P],
+): void {
   const before = book.prop(name) ?? {}
   if (sameValue(before, value ?? {})) return
   book.transact(() => changeProp(book, name, before, value ?? {}))

@@ -5,7 +5,7 @@ import { tr, trAs, trWith } from '../../../i18n'
 import { CheckBox, IconButton, PaneHead, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import type { QueryDef } from '../../model/records'
-import { queriesOf, runQuery, saveQuery } from '../../queries'
+import { changeQuery, queriesOf, runQuery } from '../../queries'
 import { contextOf, messageOf } from './context'
 import { QUERY_EDITOR } from './QueryEditor'
 
@@ -23,6 +23,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
     await runQuery(contextOf(ctl), id).catch(error => void ctl.dialogs.info('تعذّر التحديث', messageOf(error)))
     setRefreshing(false)
   }
+  const change = (next: QueryDef | null) => ctl.apply('cells', () => changeQuery(ctl.book, id, next))
   const count = trWith('حُمّل {0} صف', (target.rows ?? 1) - 1)
   return (
     <li className="query-entry">
@@ -47,7 +48,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
         <CheckBox
           label="تحديث عند الفتح"
           value={!!query.refreshOnOpen}
-          onChange={refreshOnOpen => saveQuery(ctl.book, id, { ...query, refreshOnOpen })}
+          onChange={refreshOnOpen => change({ ...query, refreshOnOpen })}
         />
         <IconButton
           icon="refresh"
@@ -61,7 +62,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
           {...named('تحرير', 'Edit')}
           onClick={() => ctl.editing.commit('none') && ctl.show(QUERY_EDITOR, { draft: query, id })}
         />
-        <IconButton icon="trash" {...named('حذف')} onClick={() => saveQuery(ctl.book, id, null)} />
+        <IconButton icon="trash" {...named('حذف')} onClick={() => change(null)} />
       </div>
     </li>
   )

@@ -3,7 +3,7 @@
 import { YES_NO } from '../../../ui'
 import { type BridgeKeys, commandGroup, type KeyBinding, type SheetController } from '../../commands'
 import { inRange } from '../../model/address'
-import { blockOf, queriesOf, queryOf, recentSources, type SourceKind, saveQuery } from '../../queries'
+import { blockOf, changeQuery, queriesOf, queryOf, recentSources, type SourceKind } from '../../queries'
 import { type DataKind, getData, openSource } from './getData'
 import { QUERIES_PANE } from './QueriesPane'
 import { QUERY_EDITOR } from './QueryEditor'
@@ -44,7 +44,8 @@ async function existing(ctl: SheetController): Promise<void> {
   ctl.show(QUERY_EDITOR, { draft: { ...copy, name: `${query.name} (2)` } })
 }
 
-async function properties({ book, sheet, sel, dialogs }: SheetController): Promise<void> {
+async function properties(ctl: SheetController): Promise<void> {
+  const { book, sheet, sel, dialogs } = ctl
   const queries = Object.entries(queriesOf(book))
   if (!queries.length) return
   const here = queries.find(([, { target }]) => {
@@ -63,11 +64,12 @@ async function properties({ book, sheet, sel, dialogs }: SheetController): Promi
   ])
   const query = queryOf(book, id)
   if (!answer || !query) return
-  saveQuery(book, id, {
+  const changed = {
     ...query,
     name: answer.name.trim() || query.name,
     refreshOnOpen: answer.onOpen === 'yes',
-  })
+  }
+  ctl.apply('cells', () => changeQuery(book, id, changed))
 }
 
 /** For a command that waits for the user's answer. */
