@@ -2,8 +2,8 @@
 
 import * as Y from 'yjs'
 
-/** In letters, cells and other parts of a document. What holds less is soon made again. */
-const LEAST_CONTENT = 500
+/** In letters, cells and other parts of a document. Two lines are soon made again. */
+const LEAST_CONTENT = 100
 
 type Update = ReturnType<typeof Y.decodeUpdate>
 type Structs = readonly (Y.Item | Y.GC)[]

@@ -2,6 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
+import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
@@ -14,6 +15,7 @@ export { watchTyping } from './typing'
 export const inputExtensions: Extensions = [
   TextInput,
   QuietRoot,
+  LineClicks,
   ParagraphKeys,
   PageKeys,
   EmptiedCells,

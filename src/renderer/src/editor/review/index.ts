@@ -2,9 +2,10 @@
 import type { Extensions } from '@tiptap/core'
 import { EditProtection } from './protection'
 import { TrackChanges } from './track'
+import { TypedOverComments } from './typedOver'
 
 export * from './protection'
 export { acceptedDoc, resolveAll, resolvedDoc, resolveInto, resolveRevisions } from './resolve'
 export * from './revisions'
 
-export const reviewExtensions: Extensions = [TrackChanges, EditProtection]
+export const reviewExtensions: Extensions = [TrackChanges, EditProtection, TypedOverComments]

@@ -77,6 +77,23 @@ const PlainText = Extension.create({
   extendNodeSchema: extension => leafText(extension.name),
 })
 
+/** What only holds lines is no object: a click at the number of an item would take its whole list, and a letter replace it. */
+const HOLDERS = [
+  'paragraph',
+  'heading',
+  'bulletList',
+  'orderedList',
+  'listItem',
+  'taskList',
+  'taskItem',
+  'blockquote',
+]
+
+const Holders = Extension.create({
+  name: 'holders',
+  extendNodeSchema: ({ name }) => (HOLDERS.includes(name) ? { selectable: false } : {}),
+})
+
 /** The starter set one by one, so that a set can replace any of them by name. */
 function starterExtensions(): Extensions {
   const members = getExtensionField<() => Extensions>(starter, 'addExtensions', {
@@ -141,6 +158,7 @@ export function schemaExtensions(): Extensions {
     LeaderTab,
     TableOfContents,
     PlainText,
+    Holders,
   ]
 }
 

@@ -64,6 +64,7 @@ function underlineOf(value: string) {
 export const CommentMark = Mark.create({
   name: 'comment',
   inclusive: false,
+  keepOnSplit: false,
   // Several threads may cover the same letters.
   excludes: '',
   addAttributes: () => attributes({ id: text('data-comment-id') }),

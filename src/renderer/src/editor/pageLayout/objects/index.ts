@@ -1,5 +1,6 @@
 // Positioned objects: pictures with a spot of their own, picked, dragged, arranged and grouped.
 import { Extension } from '@tiptap/core'
+import { picturesBehind } from './behind'
 import { objectDrag } from './drag'
 import { objectKeys } from './keys'
 import { chosenObjectTold } from './list'
@@ -40,6 +41,12 @@ export const ObjectTools = Extension.create<{ onRefused: () => void }>({
   addOptions: () => ({ onRefused: () => undefined }),
   priority: 1000, // before those that delete
   addProseMirrorPlugins() {
-    return [objectKeys(), objectPicks(), objectDrag(this.editor, this.options.onRefused), chosenObjectTold()]
+    return [
+      objectKeys(),
+      objectPicks(),
+      objectDrag(this.editor, this.options.onRefused),
+      picturesBehind(),
+      chosenObjectTold(),
+    ]
   },
 })

@@ -31,6 +31,16 @@ function DrawTab({ editor, actions }: EditorContext) {
     setActive(null)
     setInkTool(type && type !== inkTool?.type ? { type } : null)
   }
+  useEffect(() => {
+    if (!inkTool) return
+    const putDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      setActive(null)
+      setInkTool(null)
+    }
+    document.addEventListener('keydown', putDown)
+    return () => document.removeEventListener('keydown', putDown)
+  }, [inkTool, setInkTool])
   const flipShapes = () => {
     setToShape(!toShape)
     if (active !== null) takePen(active, pens[active], !toShape)

@@ -20,7 +20,7 @@ import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
 import { type ListName, selectionLook } from './look'
-import { type Flag, setShown, shownLook, shows, styleLook } from './selectionLook'
+import { type Flag, setShown, shownLetters, shownLook, shows, stepSizes, styleLook } from './selectionLook'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable
@@ -127,8 +127,12 @@ const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands
 const resize = (step: 1 | -1) => ({
   allowed: canEdit,
   run: ({ editor, actions }: EditorContext) => {
-    const size = nextSize(shownLook(editor.state, actions.layout).size, step)
-    if (size) setSize(editor, size)
+    const { size } = shownLetters(editor.state, actions.layout)
+    const next = size && nextSize(size, step)
+    if (next) setSize(editor, next)
+    if (size !== null) return
+    const set = ({ tr }: { tr: Transaction }) => stepSizes(tr, actions.layout, step)
+    asOneStep(editor, () => editor.chain().focus().command(set).run())
   },
 })
 

@@ -45,6 +45,16 @@ test('the look is that of all selected text, with the font of its start', () => 
   ])
 })
 
+test('in several sizes each letter grows from its own', () => {
+  const context = open(
+    block('paragraph', [text('o'), text('ne', { type: 'textStyle', attrs: { fontSize: '16pt' } })]),
+  )
+  select(editor, 1, 4)
+  TEXT_COMMANDS.growFont.run(context)
+  const sizes = editor.state.doc.firstChild!.children.map(({ marks }) => marks[0].attrs.fontSize)
+  expect(sizes).toEqual(['12pt', '18pt'])
+})
+
 test('text without a size of its own shows that of the design', () => {
   open(block('heading', [text('Title')], { level: 1 }), block('paragraph', [text('x')]))
   select(editor, 2)

@@ -9,6 +9,7 @@ import { blockLook, letterLook, styleIdOf } from '../../styles/apply'
 import { BUILT_IN, cleanNamedStyles, isBuiltIn, type StyleLook } from '../../styles/model/named'
 import { cellLook } from '../../table/model/tableStyles'
 import { designFor, selectionLook } from './look'
+import { nextSize } from './text'
 
 const BLACK = '#000000'
 
@@ -192,6 +193,22 @@ export function shownLetters(
     })
   }
   return shown
+}
+
+/** Each letter of a selection in several sizes goes on from its own, or the larger ones would shrink. */
+export function stepSizes(tr: Transaction, layout: DocLayout, step: 1 | -1): boolean {
+  const { doc, selection } = tr
+  const { textStyle } = doc.type.schema.marks
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, (node, pos, parent) => {
+      if (!node.isText || !parent) return
+      const attrs = node.marks.find(({ type }) => type === textStyle)?.attrs ?? {}
+      const next = nextSize({ ...styleLook(styleIdOf(parent), layout), ...letterLook(attrs) }.size, step)
+      const [from, to] = [Math.max(pos, $from.pos), Math.min(pos + node.nodeSize, $to.pos)]
+      if (next) tr.addMark(from, to, textStyle.create({ ...attrs, fontSize: `${next}pt` }))
+    })
+  }
+  return true
 }
 
 const shownLooks = new WeakMap<EditorState, { layout: DocLayout; look: FullLook }>()

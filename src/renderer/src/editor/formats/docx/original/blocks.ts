@@ -205,7 +205,7 @@ export class BlockPatch {
       const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(
         ({ local }) => local !== 'pPr',
       )
-      const side = child(child(line, 'pPr'), 'bidi') ? '<w:bidi/>' : ''
+      const side = childrenNamed(child(line, 'pPr'), 'bidi').map(elementXml).join('')
       const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
       return { ...line, children: [turned, ...content] }
     })

@@ -98,7 +98,7 @@ function merged<T extends object>(now: T, was: T, file: T): T {
 
 /** Readers that kept no reading learned to read these one after another, or otherwise. */
 const LEARNED =
-  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|textStyle\.letterCase|contentControl\.language|tableCell\.colwidth|note\.\w+)$/
+  /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|(bullet|ordered)List\.dir|textStyle\.letterCase|contentControl\.language|tableCell\.colwidth|note\.\w+)$/
 
 /** For a document without a first reading: what no part of it has as the file does was not read so at the time. */
 export function withoutUnread(input: SaveInput, file: FirstReading): { input: SaveInput; was: FirstReading } {

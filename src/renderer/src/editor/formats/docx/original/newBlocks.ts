@@ -55,7 +55,9 @@ export class OwnBlocks {
 
   /** `next` is what stands after them. */
   write(nodes: readonly NodeJson[], scope: Scope, next?: NodeJson): XmlElement[] {
-    const elements = elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(one => this.styled(one))
+    const elements = elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(one =>
+      this.withSide(this.styled(one)),
+    )
     const last = nodes.at(-1)!
     return needsSpacer(last, undefined) && !needsSpacer(last, next) ? elements.slice(0, -1) : elements
   }
@@ -67,6 +69,22 @@ export class OwnBlocks {
     if (!element.children.length) return element
     const children = element.children.map(one => (typeof one === 'string' ? one : this.styled(one)))
     return this.unnumbered({ ...element, children })
+  }
+
+  /** A line that runs from the left says so where its style in the file runs from the right. */
+  private withSide(element: XmlElement): XmlElement {
+    const children = element.children.map(one => (typeof one === 'string' ? one : this.withSide(one)))
+    if (element.local !== 'p') return { ...element, children }
+    const { styles } = this.file.reading
+    const settings = child(element, 'pPr')
+    const style = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
+    if (child(settings, 'bidi') || !(style.para.bidi ?? styles.docPara.bidi)) return { ...element, children }
+    const given = settings ?? { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
+    const sided = withElements(given, { bidi: '<w:bidi w:val="0"/>' }, PARAGRAPH_ORDER)
+    return {
+      ...element,
+      children: [sided, ...children.filter(one => typeof one === 'string' || one.local !== 'pPr')],
+    }
   }
 
   /** A heading without a number here has none in the file either, whatever its style gives it. */
@@ -201,7 +219,7 @@ export class OwnBlocks {
     const added = elementsFrom(texts).map(note => {
       const former = this.formerNote(kind, note, gone)
       isAnew ||= !former
-      return former ?? this.styled(note)
+      return former ?? this.withSide(this.styled(note))
     })
     const { relationships } = this.file.reading.notes[kind]
     for (const note of isAnew ? gone : [])

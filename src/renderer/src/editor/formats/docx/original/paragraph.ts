@@ -4,12 +4,13 @@
 import { matches } from '../../../../../../common/matches'
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { hasRtlLetters } from '../../cssTerms'
+import { hasRtlLetters, isRtl } from '../../cssTerms'
 import { allNamed, child, isOn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
+import { runSides } from '../write/runSides'
 import { changedLook, elementsFrom, ownLook, without } from './changedLooks'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
@@ -101,8 +102,8 @@ export class TextPatch {
     return elementsFrom((before ? comments.closing(before) : '') + (after ? comments.opening(after) : ''))
   }
 
-  private likest(piece: NodeJson, models: readonly Model[]): Model | null {
-    const key = this.comparison.marksKey(marksOf(piece))
+  private likest({ node }: TypedPiece, models: readonly Model[]): Model | null {
+    const key = this.comparison.marksKey(marksOf(node))
     return models.find(({ marks }) => this.comparison.marksKey(marks) === key) ?? models[0] ?? null
   }
 
@@ -131,7 +132,7 @@ export class TextPatch {
   /** In the place of the text beside it, and with its look but for what was set otherwise. */
   private addTyped(
     out: Output,
-    piece: NodeJson,
+    { node: piece, rtl }: TypedPiece,
     model: Model | null,
     { base }: Unit,
     runsRtl: boolean,
@@ -145,8 +146,9 @@ export class TextPatch {
       const text = elementsIn(own).map(textIn).join('')
       // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
       const beside = model ? textIn(model.leaf.element) : ''
-      const isRtl = isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(beside)
-      const isLike = model && run && hasRtlLetters(text) === isRtl
+      const isBesideRtl = isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(beside)
+      const side = rtl ?? hasRtlLetters(text)
+      const isLike = model && run && side === isBesideRtl
       // Digits of an Arabic line have the look of Arabic letters, which Latin ones get here from them.
       const isBesideDigits = runsRtl && !HAS_LETTER.test(beside) && HAS_LETTER.test(text)
       const properties =
@@ -154,7 +156,7 @@ export class TextPatch {
           ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
           : this.withStyle(ownLook(marks, base), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
-      return withProperties(own, withSide(properties, text, former))
+      return withProperties(own, withSide(properties, side, former))
     }
     const styled = (element: XmlElement): XmlElement => {
       if (piece.type === 'noteRef') return this.own.styled(element)
@@ -187,9 +189,10 @@ export class TextPatch {
       .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
     const nodes = after.content ?? []
+    const letters = lettersOf([after])
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
-      for (const piece of piecesOf(lettersOf([{ ...after, content: [node] }])))
+      for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
         this.addTyped(out, piece, this.likest(piece, models), unit, isStatedRtl(before))
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
@@ -211,9 +214,12 @@ export class TextPatch {
     const words: Word[] = []
     let text = ''
     let around = ''
+    // A blank or sign between words of the other side is another one.
+    const push = (word: string, start: number) =>
+      words.push({ key: `${around}${letters[start].rtl ? 'r' : 'l'}${word}`, start, length: word.length })
     const end = (at: number) => {
       for (const { 0: word, index } of text.matchAll(/[\p{L}\p{M}\p{N}]+|./gsu))
-        words.push({ key: around + word, start: at - text.length + index, length: word.length })
+        push(word, at - text.length + index)
       text = ''
     }
     let node: NodeJson | undefined
@@ -292,31 +298,23 @@ const modelsIn = (leaves: readonly Leaf[], letters: readonly Letter[]): Model[] 
     .filter(({ element, length, start }) => length && canBeCut(element, length) && letters[start])
     .map(leaf => ({ leaf, marks: marksOf(letters[leaf.start].node) }))
 
-/** Neighbouring letters of one node as a node, Arabic and Latin words apart. */
-function piecesOf(letters: readonly Letter[]): NodeJson[] {
-  const pieces: NodeJson[] = []
-  let last: NodeJson | undefined
-  for (const { text, node } of letters) {
-    if (node === last && node.text !== undefined) pieces.at(-1)!.text += text
-    else pieces.push(node.text === undefined ? node : { ...node, text })
-    last = node
-  }
-  return pieces.flatMap(piece =>
-    piece.text ? bySide(piece.text).map(text => ({ ...piece, text })) : [piece],
-  )
+/** An object of the text, or letters of one node that run from one side. */
+interface TypedPiece {
+  node: NodeJson
+  rtl?: boolean // of letters
 }
 
-/** Digits, signs and blanks go with the words before them. */
-function bySide(text: string): string[] {
-  const parts: string[] = []
-  let side: boolean | undefined
-  for (const word of text.match(/\s*\S+\s*/g) ?? [text]) {
-    const own = /\p{L}/u.test(word) ? hasRtlLetters(word) : side
-    if (parts.length && (own === side || side === undefined)) parts[parts.length - 1] += word
-    else parts.push(word)
-    side = own
+function piecesOf(letters: readonly Letter[]): TypedPiece[] {
+  const pieces: TypedPiece[] = []
+  let last: Letter | undefined
+  for (const letter of letters) {
+    const { text, node, rtl } = letter
+    if (node.text === undefined) pieces.push({ node })
+    else if (node === last?.node && rtl === last.rtl) pieces.at(-1)!.node.text += text
+    else pieces.push({ node: { ...node, text }, rtl })
+    last = letter
   }
-  return parts
+  return pieces
 }
 
 interface Word {
@@ -326,6 +324,13 @@ interface Word {
 }
 
 function lettersOf(nodes: readonly NodeJson[]): Letter[] {
+  const line = nodes.find(({ type }) => type === 'paragraph' || type === 'heading')
+  const letters = textLetters(nodes)
+  const sides = runSides(letters.map(({ text }) => text).join(''), line !== undefined && isRtl(line))
+  return letters.map((letter, i) => ({ ...letter, rtl: sides[i] }))
+}
+
+function textLetters(nodes: readonly NodeJson[]): Letter[] {
   return nodes.flatMap(node => {
     if (node.type === 'textBox' || node.type === 'sectionBreak') return []
     if (node.type !== 'paragraph' && node.type !== 'heading') return [{ text: OBJECT, node }]
@@ -356,17 +361,15 @@ const isStatedRtl = (nodes: readonly NodeJson[]) => nodes.some(({ attrs }) => at
 
 const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
 
-/** Arabic and Latin letters say so of themselves; digits and signs go with the text beside them. */
 function withSide(
   properties: XmlElement | undefined,
-  text: string,
+  rtl: boolean,
   former: XmlElement | undefined,
 ): XmlElement | undefined {
-  const isRtl = hasRtlLetters(text)
-  if (!isRtl && !/\p{L}/u.test(text) && !former) return properties
+  if (!former && isOn(child(properties, 'rtl')) === rtl) return properties
   const given = properties ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
-  const children = elementsIn(without(given, 'rPrChange', ...(/\p{L}/u.test(text) ? ['rtl'] : [])))
-  if (isRtl) {
+  const children = elementsIn(without(given, 'rPrChange', 'rtl'))
+  if (rtl) {
     const after = children.findIndex(({ local }) =>
       /^(cs|em|lang|eastAsianLayout|specVanish|oMath)$/.test(local),
     )

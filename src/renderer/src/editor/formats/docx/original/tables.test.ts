@@ -58,12 +58,15 @@ test('a table is as narrow as it stands in columns that are new, and as the file
 })
 
 test('a turned table has its first column at the other side, and all else as it was', async () => {
+  const side = '<w:jc w:val="left"/><w:tblInd w:w="-5" w:type="dxa"/>'
   const line = '<w:tcBorders><w:left w:val="single" w:sz="24" w:color="7F0000"/></w:tcBorders>'
-  const table = TABLE.replace('<w:tcMar>', `${line}$&`)
+  const table = TABLE.replace('<w:tcMar>', `${line}$&`).replace('<w:tblCaption', `${side}$&`)
   const { bytes, xml } = await changed(wordFile(table, p(words('Signed'))), ({ content: [table] }) => {
     table.attrs = { ...table.attrs, dir: 'rtl' }
   })
-  expect(xml).toContain('<w:bidiVisual/><w:tblCaption w:val="Costs"/>')
+  expect(xml).toContain(
+    '<w:bidiVisual/><w:jc w:val="right"/><w:tblInd w:w="-5" w:type="dxa"/><w:tblCaption w:val="Costs"/>',
+  )
   const [again] = (await readDocx(bytes)).content.content
   expect(again.attrs?.dir).toBe('rtl')
   expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })

@@ -10,7 +10,7 @@ import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
 import { hasLook, TableStyle } from '../read/tableStyles'
 import { groundOf } from '../read/tables'
-import { cellElements, rowElements } from '../write/tables'
+import { cellElements, rowElements, tableSide } from '../write/tables'
 import { CELL_ORDER, elementsFrom, ROW_ORDER, withElements, without } from './changedLooks'
 import { type Comparison, Unpatchable } from './compare'
 import { Places, type Replaced, rebuilt, withReplaced } from './replacedElements'
@@ -48,9 +48,7 @@ export class TablePatch {
     if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
     if (runsRtl(before) === rtl) return this.withRows(table, before, after, rtl)
-    // Its side of the page would be another one too.
-    if (after.attrs?.tableAlign || after.attrs?.tableIndent) throw new Unpatchable('a turned table')
-    return this.withPlaceLooks(turned(this.withRows(table, before, after, rtl), rtl), after, rtl)
+    return this.withPlaceLooks(turned(this.withRows(table, before, after, rtl), after, rtl), after, rtl)
   }
 
   private withRows(table: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
@@ -233,12 +231,13 @@ const TABLE_ORDER =
   `tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc tblCellSpacing tblInd tblBorders
   shd tblLayout tblCellMar tblLook tblCaption tblDescription tblPrChange`.split(/\s+/)
 
-/** With its first column at the other side. */
-function turned(table: XmlElement, rtl: boolean): XmlElement {
+/** With its first column at the other side, and itself at the same one of the page. */
+function turned(table: XmlElement, { attrs }: NodeJson, rtl: boolean): XmlElement {
   const given = child(table, 'tblPr')
   if (!given) throw new Unpatchable('a table without properties')
   const bidiVisual = `<w:bidiVisual${rtl ? '' : ' w:val="0"'}/>`
-  return withReplaced(table, new Map([[given, withElements(given, { bidiVisual }, TABLE_ORDER)]]))
+  const jc = attrs?.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : ''
+  return withReplaced(table, new Map([[given, withElements(given, { bidiVisual, jc }, TABLE_ORDER)]]))
 }
 
 /** It goes on from the one above. */

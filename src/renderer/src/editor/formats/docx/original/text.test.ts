@@ -117,6 +117,47 @@ test('Latin words behind the digits of an Arabic line are as large in the file a
   expect(xml).toMatch(/<w:sz w:val="32"\/><w:szCs w:val="32"\/><\/w:rPr><w:t[^>]*> ?Total/)
 })
 
+test('signs and blanks of a translated line run like its new words', async () => {
+  const runs = (xml: string) =>
+    [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(
+      ([, run]) => (run.includes('<w:rtl/>') ? 'R' : 'L') + run.replace(/<[^>]*>/g, ''),
+    )
+  const file = wordFile(p(words('Call the travel desk (ext. 214). Thanks.')))
+  const arabic = await changed(file, ({ content: [line] }) => {
+    line.content![0].text = 'اتصل بمكتب Harwell (تحويلة 214). شكرًا.'
+  })
+  expect(runs(arabic.xml)).toEqual(['Rاتصل بمكتب ', 'LHarwell', 'R (تحويلة 214). شكرًا.'])
+  const english = await changed(arabic.bytes, ({ content: [line] }) => {
+    line.attrs = { ...line.attrs, dir: 'ltr' }
+    line.content = [{ type: 'text', text: 'One: two. Three.' }]
+  })
+  expect(runs(english.xml).join('')).not.toContain('R')
+})
+
+test('in a file whose lines run from the right, English contents and new lines run from the left', async () => {
+  const archive = openArchive(wordFile(p(words('الشروط'), '<w:pStyle w:val="Heading1"/>'), p(words('نص'))))
+  const styles = archive
+    .text('word/styles.xml')!
+    .replace(/(<w:name w:val="(Normal|heading 1|toc 1)"\/>)/g, '$1<w:pPr><w:bidi/></w:pPr>')
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name.endsWith('styles.xml') ? styles : archive.bytes(name)!,
+    })),
+  )
+  const { xml } = await changed(
+    file,
+    doc => {
+      replace(doc, 'الشروط', 'Terms')
+      doc.content.unshift({ type: 'tableOfContents' })
+    },
+    {},
+    [],
+    [{ level: 1, text: 'Terms', page: 1 }],
+  )
+  expect(xml).toMatch(/<w:bidi w:val="0"\/>(?:(?!<w:p>).)*TOC/)
+})
+
 test('settings that a style gives are taken away, and a deleted end of a paragraph stays tracked', async () => {
   const deleted = JSON.stringify({ kind: 'del', author: 'Layla', date: '2026-03-01T10:00:00Z' })
   const { bytes } = await changed(wordFile(CLAUSE, p(words('Signed'))), ({ content }) => {

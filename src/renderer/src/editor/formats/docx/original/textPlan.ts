@@ -24,6 +24,8 @@ interface Field {
 export interface Letter {
   text: string
   node: NodeJson
+  /** It runs from the right in its line. */
+  rtl?: boolean
 }
 
 export type Step =

@@ -168,12 +168,13 @@ export function readDesign(archive: Archive) {
   return { ...file, reading, layout: sanitizeLayout(designSettings(theme, normalBase, headings.bases)) }
 }
 
-/** In a file each paragraph says which way it runs; a list here goes by its first letter. */
+/** In a file each paragraph says which way it runs, whatever is written in it; a list here goes by its first letter. */
 function keepListSides(doc: NodeJson): void {
   const visit = (node: NodeJson) => {
     if (node.type === 'bulletList' || node.type === 'orderedList') {
       const side = firstParagraph(node)?.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
-      if (side !== containerSide(null, lettersOf(node))) node.attrs = { ...node.attrs, dir: side }
+      if (side === 'rtl' || side !== containerSide(null, lettersOf(node)))
+        node.attrs = { ...node.attrs, dir: side }
     }
     node.content?.forEach(visit)
   }

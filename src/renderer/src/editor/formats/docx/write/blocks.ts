@@ -14,7 +14,7 @@ import { heightsInBox, roomInBox } from '../../pictures'
 import { PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
-import { bookmarked, inlineRuns, type Piece } from './inline'
+import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
 import { isHiddenMark, leadingMarks, titleStart } from './references'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
@@ -184,7 +184,7 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
     ...extra.props,
     ...(extra.sectPr && { sectPr: extra.sectPr }),
   }
-  const runs = before + targetXml(pieces, attrs, scope, runLook) + after
+  const runs = before + targetXml(withSides(pieces, isRtl(node)), attrs, scope, runLook) + after
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
 

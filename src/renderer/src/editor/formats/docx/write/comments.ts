@@ -1,11 +1,12 @@
 // Comments of a Word file: their part, the replies tied to them, and where each begins and ends in the text.
 import { escapeXml, type PackageWriter } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { hasRtlLetters } from '../../cssTerms'
+import { startsRtl } from '../../cssTerms'
 import type { CommentReply, CommentThread } from '../../records'
 import { type ThreadEdges, threadEdges } from '../../threads'
 import { NO_AUTHOR, PARAGRAPH_STYLES } from '../names'
 import { MAIN_PART, ROOT_ATTRIBUTES, wordType } from './context'
+import { runXml, textRun } from './fields'
 
 const EXTENDED_PART = 'word/commentsExtended.xml'
 const EXTENDED_RELATIONSHIP = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
@@ -87,13 +88,7 @@ export function commentParts(threads: readonly CommentThread[], start: number) {
 const paragraphId = (id: number) => (0x10000000 + id).toString(16).toUpperCase()
 
 function commentXml({ id, author, text, createdAt }: WordComment): string {
-  const rtl = hasRtlLetters(text)
-  const lines = text.split('\n').map(line =>
-    line
-      .split('\t')
-      .map(piece => piece && `<w:t xml:space="preserve">${escapeXml(piece)}</w:t>`)
-      .join('<w:tab/>'),
-  )
+  const lines = text.split('\n').map(line => textRun(line))
   const date = new Date(createdAt)
   const when =
     createdAt && !Number.isNaN(date.getTime()) ? ` w:date="${date.toISOString().slice(0, 19)}Z"` : ''
@@ -101,7 +96,7 @@ function commentXml({ id, author, text, createdAt }: WordComment): string {
   return [
     `<w:comment w:id="${id}" w:author="${name}"${when} w:initials="${escapeXml([...author][0] ?? 'Q')}">`,
     `<w:p w14:paraId="${paragraphId(id)}"><w:pPr><w:pStyle w:val="${PARAGRAPH_STYLES.comment.id}"/>`,
-    `${rtl ? '<w:bidi/>' : ''}</w:pPr><w:r>${rtl ? '<w:rPr><w:rtl/></w:rPr>' : ''}${lines.join('<w:br/>')}</w:r></w:p>`,
+    `${startsRtl(text) ? '<w:bidi/>' : ''}</w:pPr>${lines.join(runXml('<w:br/>'))}</w:p>`,
     '</w:comment>',
   ].join('')
 }

@@ -6,6 +6,7 @@ import type { GeneratedTableSpec } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../cssTerms'
 import { type Props, runProps } from './props'
+import { partsBySide, runSides } from './runSides'
 
 type Attrs = Record<string, any>
 
@@ -14,6 +15,8 @@ export interface RunForm {
   props?: Props
   more?: string
   deleted?: boolean
+  /** The text runs from the right, or all from the left; missing where its letters tell. */
+  rtl?: boolean
 }
 
 export function runXml(inner: string, { props = {}, more = '' }: RunForm = {}): string {
@@ -24,8 +27,12 @@ export function runXml(inner: string, { props = {}, more = '' }: RunForm = {}): 
 const SOFT_HYPHEN = '\u00ad'
 const ELEMENTS: Record<string, string> = { '\t': '<w:tab/>', [SOFT_HYPHEN]: '<w:softHyphen/>' }
 
-/** One run; tabs and soft hyphens are elements there. */
+/** One run for all that runs from one side; tabs and soft hyphens are elements there. */
 export function textRun(text: string, form: RunForm = {}): string {
+  if (form.rtl === undefined && hasRtlLetters(text))
+    return partsBySide(text, runSides(text, true))
+      .map(part => textRun(part.text, { ...form, rtl: part.rtl }))
+      .join('')
   const name = form.deleted ? 'delText' : 't'
   const inner = text
     .split(/([\t\u00ad])/)
@@ -34,7 +41,7 @@ export function textRun(text: string, form: RunForm = {}): string {
         ELEMENTS[piece] ?? (piece && `<w:${name} xml:space="preserve">${escapeXml(piece)}</w:${name}>`),
     )
     .join('')
-  return runXml(inner, hasRtlLetters(text) ? { ...form, props: { ...form.props, rtl: '' } } : form)
+  return runXml(inner, form.rtl ? { ...form, props: { ...form.props, rtl: '' } } : form)
 }
 
 const mark = (type: 'begin' | 'separate' | 'end', form: RunForm) =>

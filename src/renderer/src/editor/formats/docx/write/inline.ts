@@ -12,6 +12,7 @@ import { complexField, isWordField, type RunForm, runXml, textRun, wordField } f
 import { imageRun } from './pictures'
 import { fonts, type Props, runOptions, runProps, value } from './props'
 import { formerLook, isRevised, type RunRevision, revisedXml, revisionOf } from './revisions'
+import { partsBySide, runSides } from './runSides'
 
 /** A node to write, or a part of its text: a code block's lines cut their text nodes. */
 export interface Piece {
@@ -19,8 +20,23 @@ export interface Piece {
   text?: string
   isFirst?: boolean // false for a later part of the same node
   isLast?: boolean
+  /** Of its letters, as `runSides` tells them for the whole line. */
+  sides?: readonly boolean[]
 }
 
+/** Pieces of one line that know how their letters run. */
+export function withSides(pieces: readonly Piece[], rtl: boolean): Piece[] {
+  const textOf = ({ node, text }: Piece) => (node.type === 'text' ? (text ?? node.text ?? '') : OBJECT)
+  const sides = runSides(pieces.map(textOf).join(''), rtl)
+  let at = 0
+  return pieces.map(piece => {
+    const start = at
+    at += textOf(piece).length
+    return { ...piece, sides: sides.slice(start, at) }
+  })
+}
+
+const OBJECT = '\ufffc'
 const FIRST_PERMISSION = 8001
 const FIRST_CONTROL = 100_000
 const CONTROL_PICTURE_WIDTH = 160 // px
@@ -58,7 +74,7 @@ class InlineWriter {
     private readonly look: Props,
   ) {}
 
-  add({ node, text, isFirst = true, isLast = true }: Piece, next?: NodeJson): void {
+  add({ node, text, sides, isFirst = true, isLast = true }: Piece, next?: NodeJson): void {
     const { comments, context } = this.scope
     const marks = marksOf(node)
     const isExcepted = marks.some(({ type }) => type === 'editException')
@@ -85,7 +101,11 @@ class InlineWriter {
       more: formerLook(context, revision),
       deleted: revision.deleted !== undefined,
     }
-    this.push(this.nodeXml(node, text ?? node.text ?? '', form, next))
+    const written = text ?? node.text ?? ''
+    if (node.type === 'text' && sides) {
+      for (const part of partsBySide(written, sides))
+        this.push(textRun(part.text, { ...form, rtl: part.rtl }))
+    } else this.push(this.nodeXml(node, written, form, next))
 
     const closing = (isLast && comments?.closing(node)) || ''
     if (closing) this.atParagraph(closing)

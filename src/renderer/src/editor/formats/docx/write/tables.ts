@@ -126,7 +126,8 @@ function cellWidths({ cell, columns }: GridCell): number[] {
   return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
 }
 
-const tableSide = (side: unknown, rtl: boolean) =>
+/** Word's sides follow the table: "left" is where its rows start. */
+export const tableSide = (side: unknown, rtl: boolean) =>
   side === 'center' ? side : (side === 'right') === rtl ? 'left' : 'right'
 
 const marginsXml = ({ t, l, b, r }: CellPadding) =>

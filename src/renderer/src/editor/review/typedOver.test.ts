@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { TextSelection } from '@tiptap/pm/state'
+import { afterEach, expect, test } from 'vitest'
+import { openEditor } from '../testing/clients'
+
+const comment = [{ type: 'comment', attrs: { id: 'c' } }]
+const DOC = {
+  type: 'doc' as const,
+  content: [
+    {
+      type: 'paragraph',
+      content: [
+        { type: 'text', text: 'Up to ' },
+        { type: 'text', text: '600 km', marks: comment },
+      ],
+    },
+    { type: 'paragraph', content: [{ type: 'text', text: 'after' }] },
+  ],
+}
+
+let editor: ReturnType<typeof openEditor>
+afterEach(() => editor.destroy())
+
+function select(from: number, to = from) {
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+}
+const type = (text: string) => {
+  for (const letter of text) editor.view.dispatch(editor.state.tr.insertText(letter))
+}
+const commented = () => {
+  let text = ''
+  editor.state.doc.descendants(node => {
+    if (node.marks.some(({ type }) => type.name === 'comment')) text += node.text
+  })
+  return text
+}
+
+test.each<[string, number, number, string]>([
+  ['a commented line', 1, 13, 'حتى 600 كم'],
+  ['the commented words', 7, 13, 'حتى 600 كم'],
+  ['a part of them', 7, 10, 'حتى 600 كم km'],
+])('what is typed over %s', (_name, from, to, expected) => {
+  editor = openEditor(DOC)
+  select(from, to)
+  type('حتى 600 كم')
+  expect(commented()).toBe(expected)
+})
+
+test('the comment ends with the new words, and a deletion takes it away', () => {
+  editor = openEditor(DOC)
+  select(7, 13)
+  type('هنا')
+  select(2)
+  select(10)
+  type(' وهناك')
+  expect(commented()).toBe('هنا')
+  select(7, 10)
+  editor.commands.deleteSelection()
+  expect(commented()).toBe('')
+})
