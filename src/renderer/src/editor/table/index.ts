@@ -7,6 +7,7 @@ import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
 import { PastedTables } from './pasted'
 import { RightToLeftTables } from './rightToLeft'
+import { TripleClick } from './tripleClick'
 import { RichTableView } from './view'
 
 export type { CellBorder as BorderPen, CellPadding as CellMargins } from '../schema'
@@ -28,4 +29,5 @@ export const tableExtensions: Extensions = [
   PastedTables,
   DroppedInCell,
   RightToLeftTables,
+  TripleClick,
 ]

@@ -29,8 +29,12 @@ const MOST_SELECTED = 100 // letters; a longer selection is no query
 function startQuery(editor: Editor, asked: string | undefined): string {
   const { doc, selection } = editor.state
   if (asked || selection.empty) return asked ?? ''
-  const text = doc.textBetween(selection.from, selection.to, ' ')
-  return text.length < MOST_SELECTED ? text : ''
+  // A selected paragraph may end where the next one begins; no hit reaches over two.
+  const [text = '', ...others] = doc
+    .textBetween(selection.from, selection.to, '\n')
+    .split('\n')
+    .filter(Boolean)
+  return text.length < MOST_SELECTED && !others.length ? text : ''
 }
 
 export function FindBar({ editor, replace, query: asked, count, toast, onClose }: FindBarProps) {

@@ -13,6 +13,7 @@ import {
   p,
   replace,
   TABLE,
+  withPart,
   wordFile,
   words,
 } from '../../testing/wordFile'
@@ -142,4 +143,22 @@ test('a heading of a level that the file has no style for looks like one, here a
   })
   const styles = openArchive(bytes).text('word/styles.xml')!
   expect(styles).toMatch(/<w:name w:val="heading 2"\/>.*<w:b\/>.*<w:sz w:val="24"\/>/)
+})
+
+test('a file whose styles forbid hyphens has none, until they are switched on here', async () => {
+  const [kind, styles] = ['settings', '<w:pPrDefault><w:pPr><w:suppressAutoHyphens/></w:pPr></w:pPrDefault>']
+  const plain = openArchive(withPart(wordFile(CLAUSE), kind, '<w:autoHyphenation w:val="true"/>'))
+  const file = writeArchive(
+    plain.names.map(name => ({
+      name,
+      content: /png$/.test(name)
+        ? PICTURE
+        : plain.text(name)!.replace(/<w:styles[^>]*>/, `$&<w:docDefaults>${styles}</w:docDefaults>`),
+    })),
+  )
+  const modeOf = async (bytes: Uint8Array) => (await readDocx(bytes)).layout.hyphenation?.mode ?? 'none'
+  expect(await modeOf(file)).toBe('none')
+  expect(await modeOf((await changed(file, doc => replace(doc, 'Rent', 'Hire'))).bytes)).toBe('none')
+  const hyphenation = { mode: 'auto', zone: 18, limit: 0, caps: true }
+  expect(await modeOf((await changed(file, asItIs, { hyphenation })).bytes)).toBe('auto')
 })

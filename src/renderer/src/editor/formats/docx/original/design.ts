@@ -11,13 +11,13 @@ import {
 } from '../../../../office'
 import { themeXml } from '../../../../themes/themePart'
 import { type Design, designOf } from '../../../design'
-import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { cleanHyphenation, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { type FileWithSources, readDesign } from '../read'
 import { child } from '../read/elements'
-import { baseLook } from '../read/styles'
+import { baseLook, isUnhyphenated } from '../read/styles'
 import { designLooks, type StyleLook } from '../write/styles'
 import { withParts } from './archives'
-import { changedProperties, withElements } from './changedLooks'
+import { changedProperties, withElements, without } from './changedLooks'
 import { Unpatchable } from './compare'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
@@ -38,13 +38,30 @@ export function withDesign(file: FileWithSources, layout: DocLayout): Archive | 
   const [looksBefore, looks] = [was, now].map(designLooks)
   const hasColors = JSON.stringify(was.colors) !== JSON.stringify(now.colors)
   const hasFonts = JSON.stringify(was.fonts) !== JSON.stringify(now.fonts)
-  if (!hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)) return null
+  const isHyphenated =
+    cleanHyphenation(layout.hyphenation).mode === 'auto' && isUnhyphenated(file.reading.styles)
+  const isSame = !hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)
+  if (isSame && !isHyphenated) return null
   let archive = file.archive
+  if (isHyphenated) archive = withParts(archive, hyphenatedStyles(file))
+  if (isSame) return archive
   if (hasColors) archive = withParts(archive, literalColors(archive, was))
   if (hasColors || hasFonts) archive = withParts(archive, themeWith(file, now, hasColors, hasFonts))
   // The headings are based on the text's style, and take over what they do not say themselves.
   for (const levels of [[0], HEADINGS]) archive = withLooks(archive, levels, looksBefore, looks)
   return archive
+}
+
+/** The styles of all text no longer forbid it. */
+function hyphenatedStyles(file: FileWithSources): Map<string, string> {
+  const root = file.part('styles')!
+  const usual = [
+    child(child(root, 'docDefaults'), 'pPrDefault'),
+    childrenNamed(root, 'style').find(one => attribute(one, 'styleId') === file.reading.styles.defaultPara),
+  ]
+  const settings = usual.flatMap(one => child(one, 'pPr') ?? [])
+  const replaced = new Map(settings.map(one => [one, without(one, 'suppressAutoHyphens')]))
+  return new Map([changedPart(file, file.nameOf('styles'), withReplaced(root, replaced))])
 }
 
 function withLooks(

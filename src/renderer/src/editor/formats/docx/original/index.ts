@@ -109,7 +109,9 @@ async function patchedOnce(
   const given = { ...today, doc: withoutLostTargets(today.doc, opened.content) }
   const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
   const designed = withDesign(opened, input.layout)
-  const designSign = JSON.stringify(DESIGN_FIELDS.map(field => input.layout[field]))
+  const designSign = JSON.stringify(
+    [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),
+  )
   const { file } = designed ? await readOnce(sign + designSign, designed, pictures) : known
   const { archive } = file
   const main = file.nameOf('officeDocument')

@@ -58,7 +58,7 @@ import { type NotePart, ownText, type PictureAddress, type Reading } from './rea
 import { settleReferences } from './references'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
 import { Sources } from './sources'
-import { baseLook, readStyles } from './styles'
+import { baseLook, isUnhyphenated, readStyles } from './styles'
 
 export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
 
@@ -369,7 +369,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     pageFill: readPageFill(document, relationships, pictureOf) ?? undefined,
     pageBorder: readPageBorders(last) ?? undefined,
     watermark: watermarkIn(file, pictureOf, reading.textWidth) ?? undefined,
-    ...fileSettings(settings),
+    ...fileSettings(settings, isUnhyphenated(styles)),
     ...(properties && { properties }),
     ...bandSettings(
       bandsOf(file, sections, 'header', reading).shown,

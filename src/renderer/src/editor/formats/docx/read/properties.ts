@@ -59,6 +59,7 @@ export interface ParaProps {
   keepNext?: boolean
   keepLines?: boolean
   suppressLineNumbers?: boolean
+  isUnhyphenated?: boolean
   noWidow?: boolean
   line?: number // a multiple
   /** Points, whatever stands in the line; 0 where a multiple holds. */
@@ -252,7 +253,14 @@ type ParaReader = (element: XmlElement) => ParaProps
 
 const switchOf =
   (
-    name: 'bidi' | 'pageBreakBefore' | 'keepNext' | 'keepLines' | 'suppressLineNumbers' | 'isClose',
+    name:
+      | 'bidi'
+      | 'pageBreakBefore'
+      | 'keepNext'
+      | 'keepLines'
+      | 'suppressLineNumbers'
+      | 'isUnhyphenated'
+      | 'isClose',
   ): ParaReader =>
   element => ({ [name]: isOn(element) })
 
@@ -262,6 +270,7 @@ const PARA_READERS: Record<string, ParaReader> = {
   keepNext: switchOf('keepNext'),
   keepLines: switchOf('keepLines'),
   suppressLineNumbers: switchOf('suppressLineNumbers'),
+  suppressAutoHyphens: switchOf('isUnhyphenated'),
   contextualSpacing: switchOf('isClose'),
   widowControl: element => ({ noWidow: !isOn(element) }),
   shd: element => ({ shading: shadeOf(element) }),

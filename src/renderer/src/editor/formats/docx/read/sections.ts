@@ -121,7 +121,7 @@ const MODES: Record<string, string> = {
 }
 
 /** From the part that holds for the whole file. */
-export function fileSettings(root: Element): Patch {
+export function fileSettings(root: Element, isUnhyphenated: boolean): Patch {
   const patch: Patch = {}
   const has = (name: string) => child(root, name) !== undefined
   const isNotFalse = (name: string) => has(name) && !['false', '0'].includes(valueIn(root, name))
@@ -146,7 +146,7 @@ export function fileSettings(root: Element): Patch {
       legacy: !hashValue && oldHash !== '',
     })
   }
-  if (isNotFalse('autoHyphenation')) {
+  if (isNotFalse('autoHyphenation') && !isUnhyphenated) {
     patch.hyphenation = cleanHyphenation({
       mode: 'auto',
       zone: (lengthOf(valueIn(root, 'hyphenationZone'), 20) ?? 360) / 20,

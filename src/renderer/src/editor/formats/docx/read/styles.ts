@@ -43,6 +43,10 @@ export interface StyleTable {
   findByName(name: string): string
 }
 
+/** Whether the document's paragraphs stay unhyphenated, whatever its settings say, but for those that say otherwise. */
+export const isUnhyphenated = ({ docPara, defaultPara, resolve }: StyleTable): boolean =>
+  resolve(defaultPara).para.isUnhyphenated ?? docPara.isUnhyphenated ?? false
+
 export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
   const defaults = child(root, 'docDefaults')
   const styles = new Map<string, Style>()
