@@ -110,6 +110,20 @@ test('values beside records that nothing tells apart stay only while the order i
   expect(column(1)).toEqual(['price', 2, 2.5, 3])
 })
 
+test('in a short list, values go with no record that has only its kind in common', async () => {
+  const { book, sheet, step, load, refresh, column } = screen()
+  await load()
+  await refresh('kind,item,price\nfood,milk,1\noffice,pen,2')
+  step(() => put(book, sheet, [['stock'], [10], [20]], 0, 3))
+  joinLists(book, sheet, CALC, parseRange('D1')!)
+  await expect(refresh('kind,item,price\noffice,pen,2\nfood,bread,3')).rejects.toThrow('أضفتها')
+  await refresh('kind,item,price\noffice,pen,3\nfood,milk,3')
+  expect([column(1), column(3)]).toEqual([
+    ['item', 'pen', 'milk'],
+    ['stock', 20, 10],
+  ])
+})
+
 test('totals, formulas that read them, and the filter move with the end of the block', async () => {
   const { book, sheet, load, refresh, table, column } = screen([[null, null, null, '=b5*2', '=b2']])
   await load()

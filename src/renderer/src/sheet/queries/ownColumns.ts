@@ -107,7 +107,7 @@ function ownCells(
   const typed = stored.filter(([, , { f, v }]) => !f && v !== undefined && v !== '')
   const next = result.rows.length - 1
 
-  const places = placesOf(sheet, records, columns, result)
+  const places = placesOf(sheet, records, columns, result, new Set(typed.map(([r]) => r)))
   if (!places && typed.length) throw new Error(tr(UNKNOWN))
   const placeOf = (r: number) => (places ? places.get(r) : r <= top + next ? r : undefined)
   const gone = new Set(typed.map(([r]) => r).filter(r => placeOf(r) === undefined))
@@ -141,12 +141,16 @@ const GONE =
 
 type Values = (CellValue | undefined)[]
 
-/** The row to which each record goes. Null when it cannot be told. */
+/** In a list as short as this, the kinds of things may all differ by chance, as their names do. */
+const SHORT = 5
+
+/** The row to which each record goes. Null when it cannot be told; what stands beside those of `typed` would be lost. */
 function placesOf(
   sheet: Sheet,
   records: CellRange,
   columns: readonly number[],
   { rows, manners }: Loading,
+  typed: ReadonlySet<number>,
 ): Map<number, number> | null {
   const { top, left, bottom } = records
   const typedCell = fieldReader(manners)
@@ -158,18 +162,23 @@ function placesOf(
     if (!values.every(isBlank)) old.push([r, values])
   }
   const before = old.map(([, values]) => values)
-  const names = keyColumns(before, next)
+  const keys = keyColumns(before, next)
+  const names = keys.next().value
   if (!names) {
     const isSame = before.every((values, i) => i < next.length && nameOf(values) === nameOf(next[i]))
     return isSame ? new Map(old.map(([r], i) => [r, top + i])) : null
   }
-  const places = new Map(next.map((values, i) => [nameOf(values, names), top + i]))
-  return new Map(
-    old.flatMap(([r, values]) => {
-      const place = places.get(nameOf(values, names))
-      return place === undefined ? [] : [[r, place] as const]
-    }),
-  )
+  const places = new Map(next.map((values, i) => [nameOf(values, names), i]))
+  const isSure = old.length > SHORT || keys.next().value?.length !== 1
+  const found = new Map<number, number>()
+  for (const [r, values] of old) {
+    const place = places.get(nameOf(values, names))
+    if (place === undefined) continue
+    const hasMore = values.some((value, j) => !names.includes(j) && value === next[place][j])
+    if (!isSure && !hasMore && typed.has(r)) return null
+    found.set(r, top + place)
+  }
+  return found
 }
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === ''
@@ -178,10 +187,10 @@ const nameOf = (values: Values, columns: readonly number[] = [...values.keys()])
   JSON.stringify(columns.map(j => (isBlank(values[j]) ? null : values[j])))
 
 /**
- * The columns by which each record differs from all others, before and after: one of texts, all of them, or those with one
+ * The columns by which each record differs from all others, before and after, the likeliest first: one of texts, all of them, or those with one
  * of whole numbers, as sizes have theirs. Figures alone tell nothing, but for a first column that does not just count.
  */
-function keyColumns(before: readonly Values[], after: readonly Values[]): number[] | null {
+function* keyColumns(before: readonly Values[], after: readonly Values[]): Generator<number[], undefined> {
   const columns = [...(after[0] ?? []).keys()]
   const isText = (j: number) => after.some(values => typeof values[j] === 'string' && values[j])
   const isCode = (j: number) =>
@@ -189,7 +198,7 @@ function keyColumns(before: readonly Values[], after: readonly Values[]): number
   const texts = columns.filter(isText)
   const codes = columns.filter(j => !isText(j) && isCode(j))
   const tried = texts.length
-    ? [...texts.map(j => [j]), texts, ...codes.map(j => [...texts, j])]
+    ? [...texts.map(j => [j]), ...(texts.length > 1 ? [texts] : []), ...codes.map(j => [...texts, j])]
     : codes.filter(j => j === 0).map(j => [j])
   const isKey = (names: number[]) =>
     [before, after].every(
@@ -197,5 +206,5 @@ function keyColumns(before: readonly Values[], after: readonly Values[]): number
         new Set(records.map(values => nameOf(values, names))).size === records.length &&
         records.every(values => names.some(j => !isBlank(values[j]))),
     )
-  return tried.find(isKey) ?? null
+  for (const names of tried) if (isKey(names)) yield names
 }
