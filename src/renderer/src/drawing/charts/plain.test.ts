@@ -142,3 +142,18 @@ test('a mixture of a file has its lines among its columns, shares reach up to th
   const apart = svg('scatter', { isJoined: true }).match(/cx="[^"]*"/g)!
   expect(new Set(apart).size).toBe(4)
 })
+
+test('piles show what lies below zero, and keep what stands above a gap in its place', () => {
+  const svg = (type: string, below: (number | null)[], above: number[]) => {
+    const series = [
+      { name: 'a', values: below },
+      { name: 'b', values: above },
+    ]
+    const categories = below.map((_, i) => String(2021 + i))
+    return decodeURIComponent(renderDrawing({ kind: 'chart', type, title: '', categories, series }).src)
+  }
+  expect(svg('stacked100', [3, 2], [1, -2])).toContain('>-50%<')
+  const edges = (below: (number | null)[]) =>
+    [...svg('stackedArea', below, [5, 5, 5]).matchAll(/<path d="([^"]*)" fill="none"/g)].map(([, d]) => d)
+  expect(edges([1, null, 3])[1]).toBe(edges([1, 2, 3])[1])
+})

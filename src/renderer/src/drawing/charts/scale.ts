@@ -18,10 +18,10 @@ const SLACK = 1e-9
 
 const unitOf = (n: number) => UNITS.find(({ from }) => Math.abs(n) >= from)
 
-/** A value beside its mark. */
+/** A value beside its mark, in three digits at least: 1.25M and 1.31M are not the same. */
 export function compact(n: number): string {
   const unit = unitOf(n)
-  if (unit) return Number((n / unit.size).toFixed(1)) + unit.sign
+  if (unit) return Number((n / unit.size).toFixed(Math.abs(n) < 10 * unit.size ? 2 : 1)) + unit.sign
   return String(Number(Math.abs(n) < 1 ? n.toPrecision(3) : n.toFixed(2)))
 }
 

@@ -24,8 +24,8 @@ const texts = (svg: string) => all(svg, />([^<]*)<\/text>/g)
 const column = (...values: Typed[]) => values.map(v => [v])
 
 test('numbers are short and scales round', () => {
-  expect([1234, 12_345, 2.5e6, 0.12345, -15_000, 3e9].map(compact).join(' ')).toBe(
-    '1234 12.3K 2.5M 0.123 -15K 3B',
+  expect([1234, 12_345, 2.5e6, 1_254_000, 0.12345, -15_000, 3e9].map(compact).join(' ')).toBe(
+    '1234 12.3K 2.5M 1.25M 0.123 -15K 3B',
   )
   expect(niceScale(47, 3)).toEqual({ lo: 0, hi: 50, step: 10 })
   expect(niceScale(30, -12)).toEqual({ lo: -20, hi: 30, step: 10 })
