@@ -87,6 +87,7 @@ test('a corrected line keeps its place in its column, and single words keep thei
 test('Arabic letters whose dots are drawn apart are found as words', async () => {
   const path = join(bench.folder, 'dots.pdf')
   await bench.print('<p dir="rtl" style="font: 20px Noto Naskh Arabic">عقد البيع بين الطرفين</p>', path)
+  expect(readingOrder(path)).toContain('عقد البيع بين الطرفين')
   await bench.open(path)
   await bench.call('editWord', 'إيجار', 'البيع')
   const saved = await bench.save('dots-saved.pdf')

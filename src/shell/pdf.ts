@@ -1,5 +1,6 @@
 // Printing a page to PDF.
 import type { Commands, Params } from './devtools'
+import { withReadableLetters } from './pdfLetters'
 
 // One long answer would hold the host's thread.
 const PIECE_BYTES = 1024 * 1024
@@ -13,7 +14,7 @@ export async function readPdf(page: Commands, options: Params): Promise<Buffer> 
     if (eof) break
   }
   await page.send('IO.close', { handle: stream })
-  return Buffer.concat(pieces)
+  return withReadableLetters(Buffer.concat(pieces))
 }
 
 /** The browser prints only whole steps of paper exactly; a page of another size is cut out of the next larger one. */

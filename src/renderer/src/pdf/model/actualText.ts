@@ -87,51 +87,16 @@ export function readActualTexts(doc: PDFDocument, first: number, count: number):
     })
 }
 
-const NO_TEXT = '/Span <</ActualText <FEFF>>> BDC'
-const SHOWS = ['Tj', 'TJ', "'", '"']
-const PLAY = 0.01
-
-type Command = ReturnType<typeof commandsOf> extends Generator<infer Each> ? Each : never
-
-/**
- * Where, in the marked content that begins at `at`, the letter itself is drawn, and not its dots and vowel marks: readers
- * take the first glyph for the whole, and one that stands above the line for a line of its own.
- */
-function letterIn(commands: readonly Command[], at: number) {
-  const end = commands.findIndex(({ word }, i) => i > at && ['BDC', 'BMC', 'EMC'].includes(word))
-  if (commands[end]?.word !== 'EMC') return undefined
-  let [rise, from] = [0, commands[at]!.to]
-  const shown: { from: number; to: number; isRaised: boolean }[] = []
-  for (const { word, operands, to } of commands.slice(at + 1, end)) {
-    if (word === 'Td') rise += Number(operands[1])
-    if (!SHOWS.includes(word)) continue
-    shown.push({ from, to, isRaised: Math.abs(rise) > PLAY })
-    from = to
-  }
-  const letters = shown.filter(({ isRaised }) => !isRaised)
-  return shown.length > 1 && letters.length === 1 ? { ...letters[0]!, end: commands[end]!.from } : undefined
-}
-
 /** Leaves marked content nothing but its ActualText: the other properties name a structure that stays behind. */
 export function withActualTextOnly(source: string): string {
   let [text, copied] = ['', 0]
-  const commands = [...commandsOf(source)]
-  for (const [at, { word, operands, from, to }] of commands.entries()) {
+  for (const { word, operands, from, to } of commandsOf(source)) {
     if (word !== 'BDC') continue
     const letters = actualTextIn(operands[1])
-    const held =
-      letters && PDFHexString.fromText(Object.hasOwn(LAM_ALEF, letters) ? LAM_ALEF[letters]! : letters)
-    const opening = `${pdfNameText(nameIn(operands[0]) ?? 'Span')} ${held ? `<</ActualText ${held}>> BDC` : 'BMC'}`
-    text += source.slice(copied, from)
+    const rest =
+      letters === null ? 'BMC' : `<</ActualText ${PDFHexString.fromText(LAM_ALEF[letters] ?? letters)}>> BDC`
+    text += `${source.slice(copied, from)}${pdfNameText(nameIn(operands[0]) ?? 'Span')} ${rest}`
     copied = to
-    const letter = held ? letterIn(commands, at) : undefined
-    if (letter && letter.from > to) text += `${NO_TEXT}${source.slice(to, letter.from)} EMC `
-    text += opening
-    if (!letter) continue
-    text += `${source.slice(letter.from, letter.to)}\n`
-    if (letter.to < letter.end && /\S/.test(source.slice(letter.to, letter.end)))
-      text += `EMC ${NO_TEXT}${source.slice(letter.to, letter.end)}`
-    copied = letter.end
   }
   return text + source.slice(copied)
 }

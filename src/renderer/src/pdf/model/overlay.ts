@@ -67,9 +67,15 @@ export const coverBox = ({ x, y, w, h }: Box): Box => ({
   h: h + 2 * COVER_PADDING,
 })
 
-/** The edge that stays when the text grows. */
-export const textAnchor = ({ x, y, w, rtl }: Box & { rtl: boolean }, pageWidth: number) =>
-  rtl ? { right: pageWidth - x - w, top: y } : { left: x, top: y }
+/** The point that stays when the text grows: printed letters are not exactly as wide as measured ones. */
+export function textAnchor(
+  { x, y, w, rtl, frame, isFilled }: Box & Pick<TextEdit, 'rtl' | 'frame' | 'isFilled'>,
+  pageWidth: number,
+) {
+  const share = isFilled ? 0 : (frame?.share ?? (rtl ? 1 : 0))
+  const side = share === 1 ? { right: pageWidth - x - w } : { left: x + share * w }
+  return { side, top: y, shift: share === 0.5 ? '-50%' : '0%' }
+}
 
 export const escapeHtml = (text: string) =>
   text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
@@ -81,13 +87,13 @@ function partHtml(part: OverlayPart, width: number): string {
     return `<div style="${boxCss(coverBox(part.box))};background:${escapeHtml(coverColor(part.bg))}"></div>`
   if (part.kind === 'picture') return `<img alt="" src="${escapeHtml(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
-  const { top, ...side } = textAnchor(edit, width)
+  const { side, top, shift } = textAnchor(edit, width)
   // The browser puts baselines on whole pixels, four to three points; only a transform moves by less.
   const strut = 3 * Math.ceil(edit.size)
   const style = [
     ...Object.entries(side).map(([name, at]) => `${name}:${at}px`),
     `--strut:${strut}px`,
-    `transform:translateY(${top + ASCENT * edit.size - strut}px)`,
+    `transform:translate(${shift},${top + ASCENT * edit.size - strut}px)`,
     `font-size:${edit.size}px`,
     `color:${edit.color}`,
     `font-weight:${edit.bold ? 700 : 400}`,

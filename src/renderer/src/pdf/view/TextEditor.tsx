@@ -67,7 +67,7 @@ export function TextEditor(props: TextEditorProps) {
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
-    onDone(withText(text), after)
+    onDone(withText(edit.cover ? text : text.trimEnd()), after)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
