@@ -308,6 +308,7 @@ export class SheetController {
   apply<T>(need: Need, change: () => T, sheet: Sheet = this.sheet): T | undefined {
     if (this.closed || !this.protection.permits(need, sheet)) return
     if (this.#depth) return change()
+    if (need === 'cells' && sheet === this.sheet) this.rowsInWork.keepSelected()
     const { undo } = this.book
     const { captureTimeout } = undo
     undo.stopCapturing()

@@ -1,37 +1,51 @@
 // The rows of a filtered list that are being worked in: they stay in sight, whatever the filters say of them, until another
-// one is chosen.
+// row or another filter is chosen.
 
 import { trWith } from '../../i18n'
-import { keepInView, type RowSpan } from '../model/lists/filteredRows'
+import { keepInView } from '../model/lists/filteredRows'
 import { MAX_COLS } from '../model/records'
 import { filledIn } from '../model/regions'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { span } from './selection'
 
-const isWithin = ({ top, bottom }: RowSpan, r: number) => r >= top && r <= bottom
+/** Of longer selections only the active row is kept. */
+const MOST_SELECTED = 1000
 
 /** Whether somebody typed something into the row. */
 const hasEntries = (sheet: Sheet, r: number) =>
   filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).some(([, , { f }]) => !f)
 
 export class RowsInWork {
-  #kept: { sheet: Sheet; rows: RowSpan; isNew: boolean } | null = null
+  #kept: { sheet: Sheet; rows: ReadonlySet<number>; isNew: boolean } | null = null
 
   constructor(private readonly ctl: SheetController) {}
 
   /** Called before an entry, or before rows are inserted there. */
   keep(sheet: Sheet, r: number, inserted = 0): void {
-    const list = sheet.field('filter')?.range
-    const isKept = !inserted && this.#kept?.sheet === sheet && isWithin(this.#kept.rows, r)
-    if (!list || isKept || this.ctl.filteredOf(sheet).has(r)) return
-    this.#end()
-    const rows = { top: r, bottom: r + Math.max(1, inserted) - 1 }
-    this.#kept = { sheet, rows, isNew: !!inserted || r > list.bottom }
-    keepInView(sheet, this.ctl.calc, rows)
+    const rows = inserted ? span(r, r + inserted - 1) : [r]
+    if (inserted || !this.#has(sheet, rows)) this.#begin(sheet, rows, !!inserted)
   }
 
-  #end(): void {
+  /** Called before a command changes cells of the selection. */
+  keepSelected(): void {
+    const { ctl } = this
+    const { sheet, sel } = ctl
+    if (!sheet.field('filter')) return
+    const { active, range } = sel
+    const isLong = range.bottom - range.top >= MOST_SELECTED
+    const rows = isLong ? [active.r] : [active.r, ...span(range.top, range.bottom)]
+    if (this.#has(sheet, rows)) return
+    const hidden = ctl.filteredOf()
+    this.#begin(
+      sheet,
+      rows.filter(r => !hidden.has(r)),
+      false,
+    )
+  }
+
+  /** The filters decide about all rows again. */
+  end(): void {
     if (this.#kept) keepInView(this.#kept.sheet, this.ctl.calc, null)
     this.#kept = null
   }
@@ -40,11 +54,24 @@ export class RowsInWork {
   leave(): void {
     const { ctl } = this
     const kept = this.#kept
-    if (!kept || (kept.sheet === ctl.sheet && isWithin(kept.rows, ctl.sel.active.r))) return
-    this.#end()
+    if (!kept || this.#has(ctl.sheet, [ctl.sel.active.r])) return
+    this.end()
     const { sheet, rows, isNew } = kept
     const hidden = isNew && ctl.filteredOf(sheet)
-    const saved = hidden && span(rows.top, rows.bottom).find(r => hidden.has(r) && hasEntries(sheet, r))
+    const saved = hidden && [...rows].find(r => hidden.has(r) && hasEntries(sheet, r))
     if (typeof saved === 'number') ctl.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', saved + 1))
+  }
+
+  #has(sheet: Sheet, rows: readonly number[]): boolean {
+    const kept = this.#kept
+    return kept?.sheet === sheet && rows.every(r => kept.rows.has(r))
+  }
+
+  #begin(sheet: Sheet, rows: readonly number[], isInserted: boolean): void {
+    const list = sheet.field('filter')?.range
+    if (!list || !rows.length || this.ctl.filteredOf(sheet).has(rows[0])) return
+    this.end()
+    this.#kept = { sheet, rows: new Set(rows), isNew: isInserted || rows[0] > list.bottom }
+    keepInView(sheet, this.ctl.calc, this.#kept.rows)
   }
 }

@@ -381,6 +381,11 @@ test('rows that are being worked in stay in sight, and what is pasted there goes
   ])
   select('A7')
   expect([ctl.filtered.has(3), told.length]).toEqual([true, 1])
+  select('A5')
+  cmd.clear('contents')
+  expect(ctl.filtered.has(4)).toBe(false)
+  cmd.setFilterValues(0, ['a'])
+  expect(ctl.filtered.has(4)).toBe(true)
 })
 
 test.each([

@@ -14,17 +14,13 @@ const NONE: ReadonlySet<number> = new Set()
 /** With more changed rows than this, the list is read anew, which can be done in slices. */
 const MOST_CHANGES = 2000
 
-export interface RowSpan {
-  top: number
-  bottom: number
-}
-
 class FilteredRows {
   rows = NONE
   /** Those that are being worked in. */
-  kept: RowSpan | null = null
+  kept: ReadonlySet<number> | null = null
   /** `rows` without those of `kept`, as they were when it was last asked. */
-  private others: { of: ReadonlySet<number>; kept: RowSpan; rows: ReadonlySet<number> } | null = null
+  private others: { of: ReadonlySet<number>; kept: ReadonlySet<number>; rows: ReadonlySet<number> } | null =
+    null
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
   private readonly sheet: Sheet
@@ -114,7 +110,7 @@ class FilteredRows {
     const { rows, kept } = this
     if (!kept) return rows
     if (this.others?.of !== rows || this.others.kept !== kept) {
-      const others = [...rows].filter(r => r < kept.top || r > kept.bottom)
+      const others = [...rows].filter(r => !kept.has(r))
       this.others = { of: rows, kept, rows: others.length < rows.size ? new Set(others) : rows }
     }
     return this.others.rows
@@ -195,7 +191,7 @@ export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number>
  * While somebody works in some rows of a filtered list they stay in sight, whatever its filters say of them by now, and
  * every command finds them there. Null ends that.
  */
-export function keepInView(sheet: Sheet, calc: Evaluator, rows: RowSpan | null): void {
+export function keepInView(sheet: Sheet, calc: Evaluator, rows: ReadonlySet<number> | null): void {
   followed(sheet, calc).kept = rows
 }
 

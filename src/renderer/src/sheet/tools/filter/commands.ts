@@ -42,7 +42,8 @@ declare module '../../commands/contract' {
   }
 }
 
-function write({ book, sheet }: SheetController, filter: SheetFilter | null): void {
+function write({ book, sheet, rowsInWork }: SheetController, filter: SheetFilter | null): void {
+  rowsInWork.end()
   book.setSheet(sheet.id, { filter })
 }
 
@@ -136,6 +137,7 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
     reapply: {
       needs: 'cells',
       run(ctl) {
+        ctl.rowsInWork.end()
         ctl.calc.clear()
         ctl.refresh()
         ctl.toast('أُعيد تطبيق التصفية')
