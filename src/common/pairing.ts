@@ -12,12 +12,17 @@ export interface Comparable {
 }
 
 const MOST_PAIRS = 50_000
+const SENTENCE = 5 // words: of fewer, none in common says nothing
 
-/** By their places, always rising. */
-export function pairing(before: readonly Comparable[], after: readonly Comparable[]): Map<number, number> {
+/** By their places, always rising. Sentences that have less than `least` of their words in common are others. */
+export function pairing(
+  before: readonly Comparable[],
+  after: readonly Comparable[],
+  least = 0,
+): Map<number, number> {
   const pairs = new Map(matches(keysOf(before, 'key'), keysOf(after, 'key')))
   within(pairs, before, after, (was, is) => matches(textKeys(was, '<'), textKeys(is, '>')))
-  within(pairs, before, after, nearest)
+  within(pairs, before, after, (was, is) => nearest(was, is, least))
   return pairs
 }
 
@@ -45,15 +50,22 @@ function within(
 const known = (pairs: ReadonlyMap<number, number>) => [...pairs].sort(([a], [b]) => a - b)
 
 /** Those that share most words, in their order. */
-function nearest(before: readonly Comparable[], after: readonly Comparable[]): [number, number][] {
+function nearest(
+  before: readonly Comparable[],
+  after: readonly Comparable[],
+  least: number,
+): [number, number][] {
   const width = after.length + 1
   if (before.length * width > MOST_PAIRS) return inOrder(before, after)
   const words = (list: readonly Comparable[]) =>
     list.map(({ text }) => new Set(text.match(/[\p{L}\p{N}]+/gu)))
   const [was, is] = [words(before), words(after)]
   const scores = new Float32Array((before.length + 1) * width)
-  const likeness = (i: number, j: number) =>
-    before[i].form === after[j].form ? 0.1 + shared(was[i], is[j]) : -1
+  const likeness = (i: number, j: number) => {
+    if (before[i].form !== after[j].form) return -1
+    const share = shared(was[i], is[j])
+    return share < least && Math.min(was[i].size, is[j].size) >= SENTENCE ? -1 : 0.1 + share
+  }
   const likenesses = new Float32Array(scores.length)
   for (let i = before.length - 1; i >= 0; i--) {
     for (let j = after.length - 1; j >= 0; j--) {

@@ -73,6 +73,9 @@ function isDeleted(node: NodeJson): boolean {
   return !isTextBlock(node) || content.every(child => hasMark(child, MARKS.del))
 }
 
+/** Of the words of a sentence: with less, what stayed would be lost between what is struck out and what is new. */
+const LEAST_SHARED = 0.4
+
 const wordsOf = ({ text, content = [] }: NodeJson): string => text ?? content.map(wordsOf).join(' ')
 
 /** What the first has deleted already stays where it stands, and is paired with nothing. */
@@ -97,6 +100,7 @@ export function compareBlocks(
       return deleted.has(line) || isJoined ? alone(i) : comparable(line)
     }),
     next.map(comparable),
+    LEAST_SHARED,
   )
   const merged = new MergedText()
   let [i, j] = [0, 0]

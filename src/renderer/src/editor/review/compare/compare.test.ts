@@ -156,6 +156,11 @@ test.each<[string, (lines: Clause[]) => unknown, string[]]>([
     lines => lines.splice(3, 1, [0, 'Risk passes with them'], [0, 'The buyer pays the fee']),
     ['ins Risk passes with them\n', 'del price', 'ins fee'],
   ],
+  [
+    'another clause in the place of one',
+    lines => lines.splice(7, 1, [0, 'All notices are sent to the agent']),
+    ['del Either side may end the contract\n', 'ins All notices are sent to the agent\n'],
+  ],
   ['a clause whose sub-clauses stay', lines => lines.splice(3, 1), ['del The buyer pays the price\n']],
   [
     'a clause before the sub-clauses of another',
