@@ -23,6 +23,7 @@ const MARK_ATTRS: Record<string, Cleaner<Attrs>> = {
   link: recordWith<Attrs>({ href }, ['href']),
   textStyle: recordWith<Attrs>({ color, fontFamily: fontList, fontSize }),
   highlight: recordWith<Attrs>({ color }),
+  raised: recordWith<Attrs>({ by: within(-100, 100) }, ['by']),
 }
 const paragraphAttrs = recordWith<Attrs>({
   textAlign: among('left', 'center', 'right', 'justify'),

@@ -6,14 +6,15 @@ import { trWith } from '../../i18n'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
 import { caretIn, cellsIn, setCaret, useTableCaret } from './tableCaret'
+import { drawnTableHeight } from './tableHeight'
 
 interface TableEditorProps {
   el: SlideElement
   theme: DeckTheme
   deck: Deck
   slideId: string
-  /** `caret` counts the cell's letters before it. */
-  onCell: (row: number, col: number, text: string, caret: number) => void
+  /** `caret` counts the cell's letters before it. `isHigher`: the table needs more room than when it was opened. */
+  onCell: (row: number, col: number, text: string, caret: number, isHigher: boolean) => void
   onFocusCell: (row: number, col: number) => void
   onAddRow: () => void
   onExit: () => void
@@ -25,11 +26,16 @@ const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
 export function TableEditor(props: TableEditorProps) {
   const { el, theme, deck, slideId, onCell, onFocusCell, onAddRow, onExit } = props
   const root = useRef<HTMLDivElement>(null)
+  const opened = useRef(0)
+  const height = () => drawnTableHeight(root.current)
   const cells = () => cellsIn(root.current)
   useTableCaret(root, deck, slideId, el.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
-  useLayoutEffect(() => setCaret(cells()[0]), [])
+  useLayoutEffect(() => {
+    opened.current = height()
+    setCaret(cells()[0])
+  }, [])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
@@ -62,7 +68,7 @@ export function TableEditor(props: TableEditorProps) {
           <Cell
             place={`${row} ${col}`}
             text={text}
-            onInput={(typed, caret) => onCell(row, col, typed, caret)}
+            onInput={(typed, caret) => onCell(row, col, typed, caret, height() > opened.current + 1)}
             onFocus={() => onFocusCell(row, col)}
           />
         )}

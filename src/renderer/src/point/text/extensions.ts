@@ -1,6 +1,6 @@
 // What slide text can hold, as extensions of the editing framework. `cleanText` and `textHtml` know the same set.
 
-import { Editor, Extension, type Extensions } from '@tiptap/core'
+import { Editor, Extension, type Extensions, Mark } from '@tiptap/core'
 import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
@@ -12,6 +12,7 @@ import { pasteWords } from '../../lib/pasteWords'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
 import { listMarkStyle, ownMarkStyle } from './listMarks'
+import { raisedStyle } from './raised'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
 function lineLooks(doc: Node): DecorationSet {
@@ -52,6 +53,15 @@ const ParagraphLooks = Extension.create({
     },
   ],
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => lineLooks(doc) } })],
+})
+
+/** The least important: so it stands inside the marks that give its letters their size. */
+const Raised = Mark.create({
+  name: 'raised',
+  priority: 1,
+  addAttributes: () => ({ by: { default: 30, parseHTML: element => Number(element.dataset.raised) || 30 } }),
+  parseHTML: () => [{ tag: 'span[data-raised]' }],
+  renderHTML: ({ mark: { attrs } }) => ['span', { 'data-raised': attrs.by, style: raisedStyle(attrs.by) }, 0],
 })
 
 /** There are no tables in slide text, and the cells of a pasted one would run together: "12" and "34" as 1234. */
@@ -148,6 +158,7 @@ export function textExtensions(): Extensions {
     FontFamily,
     FontSize,
     Highlight.configure({ multicolor: true }),
+    Raised,
     TextAlign.configure({ types: ['paragraph'] }),
     ParagraphLooks,
     TablesAsText,

@@ -53,6 +53,7 @@ test('the cleaner keeps all that the editor can write', () => {
       .setFontFamily('Sakkal Majalla')
       .setFontSize('10.5pt')
       .setHighlight({ color: '#ffff00' })
+      .setMark('raised', { by: -25 })
       .setLink({ href: '#slide-a1' })
       .setTextAlign('justify')
       .toggleOrderedList()

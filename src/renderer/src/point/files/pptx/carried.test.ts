@@ -234,6 +234,30 @@ test('a layout that names no kind gives new slides its boxes all the same', asyn
   })
 })
 
+test('a texture behind the slides has the outline of its shape and the size of its picture', async () => {
+  const texture = '<a:blipFill><a:blip r:embed="p"/><a:tile sx="500000" sy="300000"/></a:blipFill>'
+  const master = shape(`${xfrm(0, 500, 300, 100)}${preset('rtTriangle')}${texture}`)
+  const { deck } = await unpackPptx(
+    pptxOf({
+      ...COMPANY,
+      master,
+      parts: {
+        ...COMPANY.parts,
+        'ppt/media/texture.png': readDataUrl(PICTURE)!.bytes,
+        'ppt/_rels/master.xml.rels': related(
+          relation('l', 'slideLayout', 'layout.xml') +
+            relation('t', 'theme', 'theme/theme1.xml') +
+            relation('p', 'image', 'media/texture.png'),
+        ),
+      },
+    }),
+  )
+  const [{ src = '' }] = deck.design!.masters[0].els
+  const svg = new TextDecoder().decode(readDataUrl(src)!.bytes)
+  expect(svg).toMatch(/<pattern [^>]*width="5" height="3"/)
+  expect(svg).toMatch(/<path d="M0 0L300 100L0 100Z" fill="url\(#pattern\)"/)
+})
+
 test('the levels of a new list look as in its layout, on the slide and in the file', async () => {
   const level = (n: number, size: number, look: string) =>
     `<a:lvl${n}pPr algn="l" rtl="0"><a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buChar char="■"/><a:defRPr sz="${size}">${look}</a:defRPr></a:lvl${n}pPr>`

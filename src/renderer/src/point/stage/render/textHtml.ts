@@ -4,6 +4,7 @@
 import { cleanText, type RichText, type TextMark } from '../../model'
 import { lineDirection } from '../../text/direction'
 import { listMarkStyle, ownMarkStyle } from '../../text/listMarks'
+import { raisedStyle } from '../../text/raised'
 
 type Attrs = Record<string, any>
 type Tag = [name: string, attributes?: Attrs]
@@ -27,6 +28,7 @@ const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
     { style: css({ color, 'font-family': fontFamily, 'font-size': fontSize }) },
   ],
   highlight: ({ color }) => ['mark', { style: css({ 'background-color': color }) }],
+  raised: ({ by }) => ['span', { style: raisedStyle(by) }],
 }
 
 /** Of a point that waits, and of one that may stand inside it. */
@@ -65,7 +67,11 @@ const marked = (inner: string, { type, attrs = {} }: TextMark) => wrap(MARK_TAGS
 function htmlOf(node: RichText): string {
   const { type = '', attrs = {}, content = [], marks = [] } = node
   if (type === 'hardBreak') return '<br>'
-  if (type === 'text') return marks.reduceRight(marked, escaped(node.text))
+  // What is raised takes its size from the marks around it.
+  if (type === 'text') {
+    const isRaised = (mark: TextMark) => Number(mark.type === 'raised')
+    return marks.toSorted((a, b) => isRaised(a) - isRaised(b)).reduceRight(marked, escaped(node.text))
+  }
   // A last line without words has no height unless a break ends it.
   const end = type === 'paragraph' && content.at(-1)?.type !== 'text' ? '<br>' : ''
   const inner = content.map(htmlOf).join('') + end

@@ -95,7 +95,7 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
     )
   }
 
-  const writeCell = (row: number, col: number, text: string, caret: number) => {
+  const writeCell = (row: number, col: number, text: string, caret: number, isHigher: boolean) => {
     const table = deck.element(slideId, el.id)?.table
     const cells = table?.rows[row]
     if (!table || !cells) return
@@ -103,7 +103,8 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       col,
       text,
     )
-    const h = heightFor(el.h, drawnTableHeight(controller.canvas, el.id))
+    // Another font may need more room than the table's file gives it: that is no change of the table.
+    const h = isHigher ? heightFor(el.h, drawnTableHeight(controller.canvas, el.id)) : el.h
     const rows = table.rows.with(row, typed)
     const before = lettersBeforeCell(rows, row, col) + caret
     deck.updateEl(slideId, el.id, { table: { ...table, rows }, h }, TYPING, before)

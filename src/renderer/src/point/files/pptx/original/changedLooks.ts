@@ -72,6 +72,7 @@ export interface Letters {
   size?: number // points in the file
   color?: string // or what the theme calls it
   font?: string // "+mj" and "+mn" are the theme's
+  raised?: number // per cent of their size
 }
 
 /** Undefined for marks that are no mere look. */
@@ -80,6 +81,7 @@ export function lettersOf(marks: readonly TextMark[] = [], scale = 1): Letters |
   for (const { type, attrs = {} } of marks) {
     if (type === 'bold' || type === 'italic' || type === 'underline' || type === 'strike')
       letters[type] = true
+    else if (type === 'raised') letters.raised = attrs.by
     else if (type !== 'textStyle') return undefined
     const size = Number.parseFloat(attrs.fontSize)
     if (attrs.fontSize && !(size > 0 && /pt$/.test(attrs.fontSize))) return undefined
@@ -104,6 +106,7 @@ export function restyled(look: string, was: Letters, is: Letters): string {
     if (!!was[name] !== !!is[name]) attributes[attribute] = Number(!!is[name])
   if (!!was.underline !== !!is.underline) attributes.u = is.underline ? 'sng' : 'none'
   if (!!was.strike !== !!is.strike) attributes.strike = is.strike ? 'sngStrike' : 'noStrike'
+  if (differs('raised')) attributes.baseline = 1000 * (is.raised ?? 0)
   if (differs('size')) attributes.sz = is.size && Math.round(100 * is.size)
   if (differs('color')) children.fill = is.color ? colorFill(is.color) : ''
   if (differs('font')) {

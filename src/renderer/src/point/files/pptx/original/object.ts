@@ -10,9 +10,9 @@ import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
 import { paragraphsXml } from '../write/text'
 import { cellEdits } from './cells'
-import { type Letters, restyled, withLook, withShapeLook } from './changedLooks'
+import { type Letters, restyled, type ShapeLook, withLook, withShapeLook } from './changedLooks'
 import { changeChart } from './chart'
-import { changeDiagram, type PartsOfSlide } from './diagram'
+import { changeDiagram, type PartsOfSlide, paintDiagram } from './diagram'
 import { Unpatchable } from './unpatchable'
 import { type BoxWords, wordsEdits } from './words'
 
@@ -60,6 +60,12 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
       changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}')
       take(['drawing', 'src'])
       if (Math.abs(was.h - is.h) < 1) take(['h']) // the new picture has whole pixels
+      edits.push([])
+    }
+    const isInDiagram = object.local === 'graphicFrame' && !!child(object, 'graphic', 'graphicData', 'relIds')
+    if (isInDiagram && changed.was.text && take(PAINT)) {
+      const words = { text: changed.was.text, nth: changed.nth }
+      paintDiagram(object, scene.parts, words, shapeLookOf(scene, changed))
       edits.push([])
     }
     if (object.local === 'graphicFrame' && left.has('text') && take(WORDS)) {
@@ -213,28 +219,32 @@ function turnEdits(
   return [{ start, end: from, xml: rot ? head.replace(/^<[\w:]+/, `$& rot="${rot}"`) : head }]
 }
 
-/** `inner` are edits of the same properties. */
-function paintEdits(
-  { context, source, spans }: Scene,
-  object: XmlElement,
-  { was, is, fields }: Changed,
-  inner: readonly Edit[],
-): Edit[] | undefined {
-  const properties = child(object, 'spPr')
-  const span = properties && spans.get(properties)
-  if (!span || child(properties, 'blipFill') || was.shape === 'line') return undefined
-  const xml = edited(
-    source.slice(0, span.end),
-    inner.filter(({ start }) => start >= span.start),
-  ).slice(span.start)
+function shapeLookOf({ context }: Scene, { is, fields }: Changed): ShapeLook {
   const hasLine = fields.includes('line') || fields.includes('lineW')
   const width = points((is.lineW ?? 2) / PX_PER_POINT) / (context.file.fit?.scale ?? 1)
-  const look = {
+  return {
     fill: fields.includes('fill') ? fillXml(is, context) : undefined,
     line: hasLine ? (is.line ?? 'none') : undefined,
     lineW: is.line ? Math.round(width) : undefined,
   }
-  return [{ start: span.start, end: span.end, xml: withShapeLook(xml, look) }]
+}
+
+/** `inner` are edits of the same properties. */
+function paintEdits(
+  scene: Scene,
+  object: XmlElement,
+  changed: Changed,
+  inner: readonly Edit[],
+): Edit[] | undefined {
+  const { source, spans } = scene
+  const properties = child(object, 'spPr')
+  const span = properties && spans.get(properties)
+  if (!span || child(properties, 'blipFill') || changed.was.shape === 'line') return undefined
+  const xml = edited(
+    source.slice(0, span.end),
+    inner.filter(({ start }) => start >= span.start),
+  ).slice(span.start)
+  return [{ start: span.start, end: span.end, xml: withShapeLook(xml, shapeLookOf(scene, changed)) }]
 }
 
 function anchorEdits({ source, spans }: Scene, object: XmlElement, { is }: Changed): Edit[] | undefined {

@@ -404,6 +404,22 @@ test.skipIf(!existsSync(SHARED))(
   },
 )
 
+test.skipIf(!existsSync(SHARED))('a shape of a diagram is painted, and the diagram stays one', async () => {
+  const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/smartart-simple.pptx')))
+  const old = openArchive(file)
+  const { archive, bytes } = await changed(file, deck => {
+    const [{ id, els }] = deck.all()
+    const shape = els.find(({ kind, text }) => kind === 'shape' && plainText(text).trim() === 'abc')!
+    deck.updateEl(id, shape.id, { fill: '#123456', line: '#654321', lineW: 3 })
+  })
+  const differing = old.names.filter(name => archive.signOf(name) !== old.signOf(name))
+  const parts = differing.filter(name => !/thumbnail|^_rels/.test(name)).sort()
+  expect(parts).toEqual(['ppt/diagrams/data1.xml', 'ppt/diagrams/drawing1.xml'])
+  for (const part of parts) expect(archive.text(part)!.match(/123456|654321/g)).toHaveLength(2)
+  const { deck } = await unpackPptx(bytes, async src => src)
+  expect(deck.slides[0].els.find(({ fill }) => fill === '#123456')).toMatchObject({ line: '#654321' })
+})
+
 test.skipIf(!existsSync(SHARED))(
   'a number of a chart is corrected in its drawing and in its workbook',
   async () => {

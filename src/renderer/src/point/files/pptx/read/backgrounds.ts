@@ -1,12 +1,12 @@
 // Backgrounds: a colour, or a picture that fills the slide. Colours that run into each other are drawn as such a picture.
 
-import { dataUrl, pictureSize, readDataUrl, tag, type XmlElement } from '../../../../office'
+import { dataUrl, tag, type XmlElement } from '../../../../office'
 import { mix, type SlideData, STAGE_H, WHITE } from '../../../model'
 import { PER_DEGREE, WHOLE } from '../units'
 import { colorIn, opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look, styleNode } from './fills'
 import { all, child, children, first, type Node, num } from './nodes'
-import { sourceOf } from './pictures'
+import { sourceOf, tileOf } from './pictures'
 import type { DeckScope } from './scope'
 import type { Part } from './source'
 
@@ -37,11 +37,6 @@ export function backgroundOf(root: Node, { part, theme, look }: Place, deck: Dec
       backdrop: picture(node, properties ? part : theme, twoColors(node, look, given), deck),
     }
   return { bg: color((node && fillIn(holding(node), look, given)?.color) ?? given) }
-}
-
-function sizeOf(src: string) {
-  const { type, bytes } = readDataUrl(src)!
-  return pictureSize(type, bytes)
 }
 
 function svgPicture({ fit }: DeckScope, content: string): string {
@@ -109,20 +104,17 @@ function picture(node: XmlElement, part: Part, tones: string[], deck: DeckScope)
   const src = sourceOf(node, { ...deck, part })
   if (!src) return void deck.source.losses.add('pictureBackground')
   const opacity = num(first(node, 'alphaModFix'), 'amt')
-  const tile = child(node, 'tile')
-  const size = tile && sizeOf(src)
-  if (opacity === undefined && !size && !tones.length) return src
+  const tile = tileOf(node, src)
+  if (opacity === undefined && !tile && !tones.length) return src
   const shown = {
     href: src,
     opacity: opacity === undefined ? undefined : String(opacity / WHOLE),
     filter: tones.length ? 'url(#d)' : undefined,
   }
-  const [width, height] = size
-    ? [size.width * ((num(tile, 'sx') ?? WHOLE) / WHOLE), size.height * ((num(tile, 'sy') ?? WHOLE) / WHOLE)]
-    : [deck.fit.stageW, STAGE_H]
+  const { width, height } = tile ?? { width: deck.fit.stageW, height: STAGE_H }
   const filter = tones.length ? toned(tones) : ''
   const image = tag('image', { ...shown, width, height, preserveAspectRatio: 'none' })
-  if (!size) return svgPicture(deck, filter + image)
+  if (!tile) return svgPicture(deck, filter + image)
   const pattern = tag('pattern', { id: 't', patternUnits: 'userSpaceOnUse', width, height }, image)
   return svgPicture(
     deck,

@@ -81,14 +81,21 @@ export const hasArrowheads = (properties: Node): boolean =>
 const arrowhead = (color: string) =>
   `<marker id="head" viewBox="0 0 3 3" refX="2.5" refY="1.5" markerWidth="${ARROWHEAD}" markerHeight="${ARROWHEAD}" orient="auto-start-reverse"><path d="M0 0L3 1.5L0 3Z" fill="${color}"/></marker>`
 
-/** Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. */
+export const PATTERN = 'pattern'
+
+/**
+ * Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. `pattern` stands in
+ * place of the fill's colour.
+ */
 export function freeformOf(
   properties: Node,
   frame: Frame,
   paint: Paint,
   source: Source,
+  pattern?: string,
 ): SlideElement | undefined {
-  const { fill = 'none', line = 'none', lineW = 0 } = paint
+  const { line = 'none', lineW = 0 } = paint
+  const fill = pattern ? `url(#${PATTERN})` : (paint.fill ?? 'none')
   const drawn = (data: string, isFilled: boolean, isStroked = true, ends = '') =>
     `<path d="${data}" fill="${isFilled ? fill : 'none'}" stroke="${isStroked ? line : 'none'}"${ends}/>`
   const paths = children(child(properties, 'custGeom', 'pathLst')).map(path =>
@@ -104,7 +111,8 @@ export function freeformOf(
   const ends = (head ? ' marker-start="url(#head)"' : '') + (tail ? ' marker-end="url(#head)"' : '')
   const [overX, overY] = ready ? overhang(ready.data, frame) : [0, 0]
   if (ready) paths.push(drawn(ready.data, !ready.isOpen, true, ends))
-  if (!paths.length || !(paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
+  else if (pattern && !paths.length) paths.push(drawn(`M0 0H${frame.w}V${frame.h}H0Z`, true))
+  if (!paths.length || !(pattern || paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
     return undefined
   const margin = ends ? (lineW * ARROWHEAD) / 2 : lineW
   const [left, top] = [overX, overY].map(over => rounded(over + margin))
@@ -115,8 +123,8 @@ export function freeformOf(
   // Paths without a measure of their own fit one size only.
   const isMeasured = children(child(geometry, 'pathLst')).every(path => num(path, 'w') && num(path, 'h'))
   const look = { fill, line, lineW, head, tail, left: left / w, top: top / h }
-  const note = geometry && isMeasured ? shapeNote(geometry, look) : ''
-  const content = note + (ends && arrowhead(line)) + paths.join('')
+  const note = geometry && isMeasured && !pattern ? shapeNote(geometry, look) : ''
+  const content = note + (pattern ?? '') + (ends && arrowhead(line)) + paths.join('')
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${content}</svg>`
   const src = dataUrl('image/svg+xml', new TextEncoder().encode(svg))
   if (!source.takeRoom(src.length)) return undefined

@@ -33,6 +33,7 @@ export interface Run {
   line?: string
   glow?: string
   shadow?: boolean
+  raised?: number // per cent of its size
 }
 
 export interface ListKind {
@@ -165,6 +166,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     line: outline && outline !== 'none' ? opaque(outline) : undefined,
     glow: glow && opaque(glow),
     shadow: !!child(effects, 'outerShdw') || undefined,
+    raised: Math.round((nearest(line, node => num(node, 'baseline')) ?? 0) / 1000) || undefined,
   }
 }
 

@@ -1,11 +1,12 @@
 // Pictures of a slide: objects of their own, and the fills of shapes.
 
 import { fitText, label } from '../../../../drawing/text'
-import { dataUrl, tag, type XmlElement } from '../../../../office'
+import { dataUrl, pictureSize, readDataUrl, tag, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
 import { clipIn, narrationSeconds, recordingOf } from './clips'
 import { type Frame, frameOf, type Mapping, rounded } from './frames'
+import { PATTERN } from './freeform'
 import { attr, child, contentOf, first, flag, lookUp, type Node, nearest, num, prefixed } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
@@ -34,6 +35,26 @@ export function sourceOf(
   if (!picture || picture.external) return void source.losses.add('absentPicture')
   const type = lookUp(TYPES, picture.target.split('.').at(-1)!.toLowerCase())
   return type ? source.address(picture.target, type) : void source.losses.add(loss)
+}
+
+/** The measures of a picture that fills an area again and again. */
+export function tileOf(fill: Node, src: string): Record<'width' | 'height', number> | undefined {
+  const tile = child(fill, 'tile')
+  const { type, bytes } = readDataUrl(src) ?? {}
+  const size = tile && type && bytes && pictureSize(type, bytes)
+  if (!size) return undefined
+  const [across, down] = ['sx', 'sy'].map(name => (num(tile, name) ?? WHOLE) / WHOLE)
+  return { width: size.width * across, height: size.height * down }
+}
+
+/** What fills a drawn shape, with the id `PATTERN`. */
+export function patternOf(fill: Node, { w, h }: Frame, scope: SlideScope): string | undefined {
+  const src = sourceOf(fill, scope)
+  if (!src) return undefined
+  const size = tileOf(fill, src) ?? { width: w, height: h }
+  const opacity = String((num(first(fill, 'alphaModFix'), 'amt') ?? WHOLE) / WHOLE)
+  const image = tag('image', { href: src, ...size, opacity, preserveAspectRatio: 'none' })
+  return tag('pattern', { id: PATTERN, patternUnits: 'userSpaceOnUse', ...size }, image)
 }
 
 /** A crop below zero leaves room beside the picture: the frame closes in by that much. */

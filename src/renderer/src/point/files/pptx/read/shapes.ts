@@ -19,10 +19,11 @@ import { type Ground, groundOf } from './ground'
 import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
 import { type Align, paragraphsOf, plainTextOf, type Run } from './paragraphs'
-import { pictureOf } from './pictures'
+import { patternOf, pictureOf } from './pictures'
 import type { SlideScope } from './scope'
 import { findPh, nonVisual, phOf, textStyleOf } from './template'
 import { textOfBody } from './text'
+import { widestLine } from './widths'
 
 interface Role {
   ph?: PlaceholderRole
@@ -84,7 +85,13 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
   const fill = fillOf(shapes, groupFill, scope)
   const outline = outlineOf(shapes, scope)
   const picture = child(properties, 'blipFill')
-  if (picture) return { beneath: pictureOf(picture, frame, scope), outline }
+  if (picture) {
+    // Behind the slides a texture has the outline of its shape. On them a picture stays one that can be worked on.
+    const isPlain = attr(child(properties, 'prstGeom'), 'prst') === 'rect' && !child(picture, 'tile')
+    const pattern = scope.isArtwork && !isPlain ? patternOf(picture, frame, scope) : undefined
+    const drawn = pattern && freeformOf(properties, frame, { ...outline }, scope.source, pattern)
+    return drawn ? { beneath: drawn } : { beneath: pictureOf(picture, frame, scope), outline }
+  }
   const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source)
   if (drawn) return { beneath: drawn }
   const preset = attr(child(properties, 'prstGeom'), 'prst')
@@ -138,12 +145,17 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
 }
 
 /** A box that was cut to its words would break them here, where boxes have margins, always wrap and may differ in font. */
-function withRoom({ x, w, align, rot }: SlideElement, body: Node): Partial<SlideElement> {
+function withRoom(el: SlideElement, body: Node, { theme, fit }: SlideScope): Partial<SlideElement> {
+  const { x, w, align, rot } = el
   const hasNoMargins = num(body, 'lIns') === 0 && num(body, 'rIns') === 0
   const margins = hasNoMargins ? MARGINS : 0
-  const slack = attr(body, 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK) : 0
+  const lacking = () => widestLine(el, theme) + MARGINS - w
+  const slack = attr(body, 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK, lacking()) : 0
   const leftwards = rot || align === 'center' ? 0.5 : align === 'right' ? 1 : 0
-  return { x: rounded(x - margins / 2 - slack * leftwards), w: rounded(w + margins + slack) }
+  const [left, width] = [x - margins / 2 - slack * leftwards, w + margins + slack]
+  // Words that were all on the slide stay there.
+  const past = !rot && x >= 0 && x + w <= fit.stageW ? Math.max(0, left + width - fit.stageW) : 0
+  return { x: rounded(past ? Math.max(0, left - past) : left), w: rounded(width) }
 }
 
 /** How high a box's words may grow. Beyond their fill or the slide's edge they would vanish. */
@@ -266,7 +278,7 @@ export function readShape(
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) {
-    const room = withRoom(el, child(object, 'txBody', 'bodyPr'))
+    const room = withRoom(el, child(object, 'txBody', 'bodyPr'), scope)
     if (room.w !== el.w) scope.frames.set(el.id, { x: el.x, y: el.y, w: el.w, h: el.h })
     Object.assign(el, room)
   }

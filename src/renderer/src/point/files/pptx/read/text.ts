@@ -20,6 +20,7 @@ function inlineOf(run: Run, box: BoxLook): RichText {
   }
   if (Object.keys(attrs).length) marks.push({ type: 'textStyle', attrs })
   if (run.highlight) marks.push({ type: 'highlight', attrs: { color: run.highlight } })
+  if (run.raised) marks.push({ type: 'raised', attrs: { by: run.raised } })
   return { type: 'text', text: run.text, marks }
 }
 

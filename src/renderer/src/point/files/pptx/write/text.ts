@@ -84,6 +84,7 @@ function runProperties(
     i: !!mark('italic'),
     u: mark('underline') && 'sng',
     strike: mark('strike') && 'sngStrike',
+    baseline: mark('raised') && 1000 * mark('raised')!.attrs!.by,
     cap: asLayout ? undefined : el.caps ? 'all' : slide.layout && 'none', // or its master's
     spc: el.spacing && !asLayout ? Math.round(100 * el.spacing) : undefined,
     noProof: el.noProof,
