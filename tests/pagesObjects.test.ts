@@ -700,6 +700,26 @@ test('a placed picture that came into a list stands in its text, which makes roo
   expect(await book.call('hasTextBehind', 0, '[data-node="image"]')).toBe(false)
 })
 
+test('a picture behind the text is taken beside its lines, and by two clicks where no letter stands', async () => {
+  const behind = picture({ posX: 96, posY: 60, width: 500, height: 400, wrapType: 'behind', z: -1 })
+  const item = { type: 'listItem', content: [paragraph('word')] }
+  await show([withPictures(behind), { type: 'orderedList', content: [item, item] }])
+  const { page } = book.source
+  const { x, y, width } = (await page.locator('.doc-content li p').first().boundingBox())!
+  const taken = async (left: number, top: number, clickCount = 1) => {
+    await page.mouse.click(left, top, { clickCount })
+    const isTaken = (await page.locator('.ProseMirror-selectednode').count()) > 0
+    return isTaken || page.evaluate(() => String(getSelection()))
+  }
+  expect([
+    await taken(x + width / 2, y + 8),
+    await taken(x + width / 2, y + 250),
+    await taken(x + 8, y + 8, 2),
+    await taken(x + width / 2, y + 8, 2),
+    await taken(x - 8, y + 8, 3), // at the number, which once took the whole list
+  ]).toEqual(['', true, 'word', true, 'word'])
+})
+
 test('a drag moves a picture by as much as the pointer', async () => {
   await show([withPictures(picture({ posX: 200, posY: 200, wrapType: 'front', z: 1 })), paragraph('x')])
   const { mouse } = book.source.page

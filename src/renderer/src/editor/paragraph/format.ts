@@ -88,6 +88,21 @@ function listsOfItems({ doc, selection }: Transaction): Set<number> {
   return lists
 }
 
+const OTHER_SIDES: Record<string, string> = { rtl: 'ltr', ltr: 'rtl' }
+
+/** Items that were told to run the old way go by their letters: their marks have gone to the other side. */
+function turnList(tr: Transaction, pos: number, dir: string): void {
+  tr.setNodeAttribute(pos, 'dir', dir)
+  tr.doc.nodeAt(pos)!.forEach((item, start) => {
+    item.forEach((line, offset) => {
+      if (!isParagraph(line) || line.attrs.dir !== OTHER_SIDES[dir]) return
+      const at = pos + start + offset + 2
+      tr.setNodeAttribute(at, 'dir', 'auto')
+      if (line.attrs.textAlign === FORMER_SIDES[dir]) tr.setNodeAttribute(at, 'textAlign', null)
+    })
+  })
+}
+
 function wholeTables({ doc, selection }: Transaction): number[] {
   if (selection instanceof CellSelection) {
     const isWhole = selection.isRowSelection() && selection.isColSelection()
@@ -267,7 +282,7 @@ export const ParagraphFormat = Extension.create({
             for (const [pos, { attrs }] of touched(tr.doc, tr.selection, isParagraph))
               if (attrs.textAlign && attrs.textAlign === FORMER_SIDES[String(dir)])
                 tr.setNodeAttribute(pos, 'textAlign', null)
-            for (const pos of listsOfItems(tr)) tr.setNodeAttribute(pos, 'dir', dir)
+            for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
             for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
           }
           return true

@@ -132,6 +132,23 @@ test('a side chosen for an item turns its list, and for a table that is selected
   expect(sides()).toEqual(['auto', 'rtl'])
 })
 
+test('the other items of a turned list are no longer told to run the old way', () => {
+  const item = (text: string): NodeJson => ({
+    type: 'listItem',
+    content: [p(text, { dir: 'rtl', textAlign: 'right' })],
+  })
+  const editor = open({ type: 'orderedList', attrs: { dir: 'rtl' }, content: ['one', 'two'].map(item) })
+  select(editor, 3)
+  editor.commands.setBlockAttr({ dir: 'ltr' })
+  const list = editor.state.doc.child(0)
+  expect([list, ...list.children.map(item => item.firstChild!)].map(({ attrs }) => attrs.dir)).toEqual([
+    'ltr',
+    'ltr',
+    'auto',
+  ])
+  expect(list.lastChild!.firstChild!.attrs.textAlign).toBeNull()
+})
+
 test('a list made of lines that were given a side has it too', () => {
   const editor = open(p('AquaPure P300', { dir: 'rtl' }))
   select(editor, 2)

@@ -25,6 +25,7 @@ import {
 } from '../pictures'
 import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
+import { partsBySide, runSides } from '../runSides'
 import type { TextColumns } from '../sections'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
@@ -397,7 +398,10 @@ export class RtfWriter {
   }
 
   private run(text: string, style: RunStyle, base?: HeadingFacts): string {
-    return linked(`{${this.directedLook(style, hasRtlLetters(text), base)} ${escapeRtf(text)}}`, style)
+    const runs = partsBySide(text, runSides(text, hasRtlLetters(text))).map(
+      part => `{${this.directedLook(style, part.rtl, base)} ${escapeRtf(part.text)}}`,
+    )
+    return linked(runs.join(''), style)
   }
 
   /** Readers keep a look for each direction, and the digits of Arabic lines have the other one. The last tells the run's. */

@@ -5,8 +5,8 @@ import { NESTED_END, NESTED_START, quote } from '../../../mailings/model/fieldCo
 import type { GeneratedTableSpec } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../cssTerms'
+import { partsBySide, runSides } from '../../runSides'
 import { type Props, runProps } from './props'
-import { partsBySide, runSides } from './runSides'
 
 type Attrs = Record<string, any>
 

@@ -7,12 +7,12 @@ import { isMergeNode } from '../../../mailings/model/mergeNodes'
 import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
+import { partsBySide, runSides } from '../../runSides'
 import type { Scope } from './context'
 import { complexField, isWordField, type RunForm, runXml, textRun, wordField } from './fields'
 import { imageRun } from './pictures'
 import { fonts, type Props, runOptions, runProps, value } from './props'
 import { formerLook, isRevised, type RunRevision, revisedXml, revisionOf } from './revisions'
-import { partsBySide, runSides } from './runSides'
 
 /** A node to write, or a part of its text: a code block's lines cut their text nodes. */
 export interface Piece {
@@ -102,7 +102,7 @@ class InlineWriter {
       deleted: revision.deleted !== undefined,
     }
     const written = text ?? node.text ?? ''
-    if (node.type === 'text' && sides) {
+    if (node.type === 'text' && written && sides) {
       for (const part of partsBySide(written, sides))
         this.push(textRun(part.text, { ...form, rtl: part.rtl }))
     } else this.push(this.nodeXml(node, written, form, next))

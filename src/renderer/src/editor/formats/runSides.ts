@@ -1,6 +1,6 @@
 // Which letters of a line run from the right. Word lets blanks, signs and brackets run like the run that they stand in, so a
 // run ends wherever the line turns as it is drawn here.
-import { hasRtlLetters } from '../../cssTerms'
+import { hasRtlLetters } from './cssTerms'
 
 const LETTER = /[\p{L}\u200e]/u
 const DIGIT = /\p{N}/u
@@ -33,10 +33,10 @@ export function runSides(text: string, rtl: boolean): boolean[] {
 
 /** A text cut wherever its side changes. */
 export function partsBySide(text: string, sides: readonly boolean[]): { text: string; rtl: boolean }[] {
-  const parts: { text: string; rtl: boolean }[] = []
-  for (let i = 0; i < text.length; i++) {
-    const last = parts.at(-1)
-    if (last?.rtl === sides[i]) last.text += text[i]
+  const parts = [{ text: text.slice(0, 1), rtl: sides[0] ?? false }]
+  for (let i = 1; i < text.length; i++) {
+    const last = parts.at(-1)!
+    if (last.rtl === sides[i]) last.text += text[i]
     else parts.push({ text: text[i], rtl: sides[i] })
   }
   return parts
