@@ -31,7 +31,12 @@ interface Block {
 }
 
 /** What a sort writes; null where all is in order. */
-export type SortPlan = { move: OrderMove; writes: Required<CellWrites> } | null
+export type SortPlan = {
+  move: OrderMove
+  writes: Required<CellWrites>
+  /** A column goes on from row to row, and so counts anew in this order. */
+  countsAnew: boolean
+} | null
 
 function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   const keys: CellKey[] = []
@@ -179,7 +184,7 @@ function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
       writes.from.push(keys[from * width + c])
     }
   }
-  return { move, writes }
+  return { move, writes, countsAnew: isRunning.includes(true) }
 }
 
 /** Formulas that tell what a column reckons. */

@@ -62,11 +62,19 @@ export function canReorder({ sheet, dialogs }: SheetController, range: CellRange
   return isPossible
 }
 
+const COUNTED_ANEW = 'ما يُحسب من صف إلى صف، كالرصيد، حُسب من جديد بهذا الترتيب'
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
   return ctl.afterReading(planSort(sheet, calc, range, keys, header), plan =>
-    ctl.apply('sort', () => void placeRows(book, plan), sheet),
+    ctl.apply(
+      'sort',
+      () => {
+        if (placeRows(book, plan) && plan?.countsAnew) ctl.toast(COUNTED_ANEW)
+      },
+      sheet,
+    ),
   )
 }
 
