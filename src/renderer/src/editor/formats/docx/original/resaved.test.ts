@@ -34,6 +34,12 @@ test('it keeps what the other program put in, and its code, controls, fields and
   expect(typesIn(other.content)).toEqual([...typesIn(own.content), 'paragraph ', 'text '])
 })
 
+test('its headers look on the pages as they do in the file', async () => {
+  const layout = { ...EVERYTHING.layout, header: 'Agreement' }
+  const { carried } = await readDocx(resaved(docxBytes({ ...EVERYTHING, layout })))
+  expect(JSON.stringify(carried!.anchors)).toMatch(/Agreement[^{]*"marks":[^\]]*#5E6B78/)
+})
+
 test.each(['نص عربي', 'الفصل', 'Second page', 'Value', 'داخل القسم'])(
   'changing "%s" in it leaves the rest',
   async words => {

@@ -95,10 +95,12 @@ function styledBy(p: XmlElement, neighbours: readonly Element[], reading: Readin
   const level = headings.levelOf(styleId, para)
   const [styleName = ''] = style.chain
   const namedStyle = dialect.stylesNameBlocks ? NAMED_STYLE.exec(styleId)?.[1] : undefined
+  // On the pages, headers and footers are drawn like text.
   const hasOwnLook =
-    namedStyle ||
-    (dialect.stylesNameBlocks && OWN_STYLES.includes(styleName)) ||
-    (inNote && NOTE_STYLES.includes(styleName))
+    !reading.inBand &&
+    (namedStyle ||
+      (dialect.stylesNameBlocks && OWN_STYLES.includes(styleName)) ||
+      (inNote && NOTE_STYLES.includes(styleName)))
   reading.place.base = level
     ? headings.bases[level - 1]
     : hasOwnLook
