@@ -23,8 +23,12 @@ export class Line {
   #isRefused = false
   /** The last message, while it is being handled: the next one waits for it. */
   #busy: Promise<void> | null = null
+  /** A change came too late to be taken, and nothing that builds on it is taken before the next exchange. */
+  #isBehind = false
+  /** What the window had heard when it made the next change. Those of earlier versions don't tell. */
+  #heard: { n: number; isMove: boolean } | null = null
   /** Of a change that comes in pieces: how many are still to come, and what waits to be relayed. */
-  #pieces: { left: number; held: Uint8Array[] } | null = null
+  #pieces: { left: number; held: Uint8Array[]; isMove: boolean } | null = null
 
   constructor(docId: string, window: WindowSocket, rooms: Rooms, documents: Documents) {
     this.#docId = docId
@@ -54,6 +58,9 @@ export class Line {
       this.#isJoined = true
       for (const peer of this.#rooms.others(this.#docId, this.#window))
         peer.send({ t: 'peer-joined', doc: this.#docId })
+      this.#isBehind = false
+      this.#heard = null
+      this.#rooms.order(this.#docId)?.enter(this.#window) // both sides count from here
       this.#window.send({ t: 'joined', doc: this.#docId })
     })
   }
@@ -71,6 +78,7 @@ export class Line {
   confirm(answer: { doc: string; n: number }): void {
     this.#inOrder(() => {
       this.#releasePieces()
+      if (this.#isBehind) return // it asks again after the exchange
       const why = this.#isJoined && (this.#rooms.failing(this.#docId) || (this.#isRefused && 'update'))
       this.#window.send(why ? { t: 'failed', doc: this.#docId, why } : { t: 'ack', ...answer })
     })
@@ -88,14 +96,22 @@ export class Line {
   expectPieces(left: number): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      if (this.#isJoined && left > 1) this.#pieces = { left, held: [] }
+      if (this.#isJoined && left > 1) this.#pieces = { left, held: [], isMove: this.#heard?.isMove ?? false }
+    })
+  }
+
+  /** The window had taken in `n` updates of the document when it made the next change. */
+  hear(n: number, isMove: boolean): void {
+    this.#inOrder(() => {
+      this.#releasePieces()
+      this.#heard = { n, isMove }
     })
   }
 
   onFrame(type: number, payload: Uint8Array<ArrayBuffer>): void {
     this.#inOrder(() => {
       if (!this.#isJoined) return
-      if (type === MSG.AWARENESS) this.#rooms.relay(MSG.AWARENESS, this.#docId, payload, this.#window)
+      if (type === MSG.AWARENESS) this.#rooms.relayAwareness(this.#docId, payload, this.#window)
       if (type === MSG.UPDATE) return this.#takeUpdate(payload)
       if (type === MSG.SYNC_STEP1) void this.#answerSync(payload)
     })
@@ -114,33 +130,65 @@ export class Line {
 
   /** Also when the rest will not come: the others must get all that the server has taken. */
   #releasePieces(): void {
-    this.#rooms.relayPieces(this.#docId, this.#pieces?.held ?? [], this.#window)
+    if (!this.#pieces) return
+    const { held, isMove } = this.#pieces
     this.#pieces = null
+    this.#endChange(held, isMove)
+  }
+
+  #endChange(changes: readonly Uint8Array[], isMove: boolean): void {
+    const order = this.#rooms.order(this.#docId)
+    order?.take(this.#window)
+    this.#rooms.relay(this.#docId, changes, { sender: this.#window, isMove })
+    order?.release(this.#window)
+    if (this.#heard) this.#heard.isMove = false
   }
 
   /** Other devices get only what the server's own copy has taken: they could never get rid of a bad update. */
   async #takeUpdate(payload: Uint8Array): Promise<void> {
-    const taken = await this.#documents.update(this.#docId, payload)
-    if (!taken) {
-      this.#releasePieces()
-      this.#isRefused = true
-      this.#window.send({ t: 'failed', doc: this.#docId, why: 'update' })
-      return
-    }
-    if (this.#pieces) {
-      this.#pieces.held.push(...taken.toOthers)
-      if (--this.#pieces.left < 1) this.#releasePieces()
-    } else
-      for (const change of taken.toOthers) this.#rooms.relay(MSG.UPDATE, this.#docId, change, this.#window)
-    for (const change of taken.toAll) this.#rooms.relay(MSG.UPDATE, this.#docId, change)
+    const order = this.#rooms.order(this.#docId)
+    if (this.#isBehind || !order) return
+    await order.inTurn(this.#window, async () => {
+      const { n, isMove } = this.#heard ?? { n: Number.POSITIVE_INFINITY, isMove: false }
+      const isBegun = !!this.#pieces?.held.length
+      if (!isBegun && order.isLate(this.#window, n, isMove)) {
+        this.#isBehind = true
+        this.#pieces = null
+        return
+      }
+      const taken = await this.#documents.update(this.#docId, payload)
+      if (!taken) {
+        this.#releasePieces()
+        order.release(this.#window)
+        this.#isRefused = true
+        this.#window.send({ t: 'failed', doc: this.#docId, why: 'update' })
+        return
+      }
+      if (this.#pieces) {
+        order.hold(this.#window)
+        this.#pieces.held.push(...taken.toOthers)
+        if (--this.#pieces.left < 1) this.#releasePieces()
+      } else this.#endChange(taken.toOthers, isMove)
+      this.#rooms.relay(this.#docId, taken.toAll)
+    })
   }
 
   async #answerSync(stateVector: Uint8Array): Promise<void> {
     this.#releasePieces()
     this.#isRefused = false
+    const order = this.#rooms.order(this.#docId)
+    if (!order) return
     try {
-      for (const bytes of await this.#documents.answerSync(this.#docId, stateVector)) {
+      const answer = async () => {
+        const frames = await this.#documents.answerSync(this.#docId, stateVector)
+        order.answer(this.#window)
+        if (this.#isBehind) order.hold(this.#window)
+        this.#isBehind = false
+        return frames
+      }
+      for (const bytes of await order.inTurn(this.#window, answer)) {
         if (!this.#isJoined) return
+        if (bytes[0] === MSG.UPDATE) order.send(this.#window)
         // One piece after the other, so that the window's other documents are not held up by a large one.
         await this.#window.sendSlowly(bytes)
       }

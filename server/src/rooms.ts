@@ -3,6 +3,7 @@
 import { frame, MSG } from '../../src/common/sync/frames'
 import type { Failure, ServerMessage } from '../../src/common/sync/messages'
 import type { Documents } from './documents'
+import { Order } from './order'
 
 /** One end of a room: the socket of one window. */
 export interface Peer {
@@ -11,9 +12,15 @@ export interface Peer {
 }
 
 interface Room {
-  peers: Set<Peer>
+  order: Order<Peer>
   joining: number // peers that wait for the document to be opened
   failing: false | Failure // why it cannot be written
+}
+
+interface Relayed {
+  /** Whoever made the change does not get it. */
+  sender?: Peer
+  isMove?: boolean
 }
 
 /** What the documents thread tells this one. */
@@ -27,25 +34,25 @@ export function createRooms(documents: Documents) {
   const rooms = new Map<string, Room>()
 
   function freeIfEmpty(docId: string, room: Room): void {
-    if (room.peers.size || room.joining) return
+    if (room.order.windows.length || room.joining) return
     rooms.delete(docId)
     documents.closeDoc(docId).catch(error => console.error('[rooms]', error))
   }
 
   function others(docId: string, sender?: Peer): Peer[] {
     const room = rooms.get(docId)
-    return room ? [...room.peers].filter(peer => peer !== sender) : []
+    return room ? room.order.windows.filter(peer => peer !== sender) : []
   }
 
   return {
     /** Answers why not when the document cannot be opened. */
     async join(docId: string, peer: Peer): Promise<true | Failure> {
       let room = rooms.get(docId)
-      if (!room) rooms.set(docId, (room = { peers: new Set(), joining: 0, failing: false }))
+      if (!room) rooms.set(docId, (room = { order: new Order(), joining: 0, failing: false }))
       room.joining++
       try {
         const opened = await documents.openDoc(docId)
-        if (opened === true) room.peers.add(peer)
+        if (opened === true) room.order.enter(peer)
         return opened
       } finally {
         room.joining--
@@ -55,26 +62,31 @@ export function createRooms(documents: Documents) {
 
     leave(docId: string, peer: Peer): void {
       const room = rooms.get(docId)
-      if (room?.peers.delete(peer)) freeIfEmpty(docId, room)
+      if (room?.order.leave(peer)) freeIfEmpty(docId, room)
     },
 
     others,
 
-    relay(type: typeof MSG.UPDATE | typeof MSG.AWARENESS, docId: string, payload: Uint8Array, sender?: Peer) {
-      const receivers = others(docId, sender)
-      if (!receivers.length) return
-      const bytes = frame(type, docId, payload)
-      for (const peer of receivers) peer.sendBytes(bytes)
+    order: (docId: string): Order<Peer> | undefined => rooms.get(docId)?.order,
+
+    relayAwareness(docId: string, payload: Uint8Array, sender: Peer): void {
+      const bytes = frame(MSG.AWARENESS, docId, payload)
+      for (const peer of others(docId, sender)) peer.sendBytes(bytes)
     },
 
-    /** In one turn, so that no other update comes between the pieces. */
-    relayPieces(docId: string, pieces: readonly Uint8Array[], sender: Peer): void {
+    /** The pieces of one change go in one turn, so that no other update comes between them. */
+    relay(docId: string, pieces: readonly Uint8Array[], { sender, isMove = false }: Relayed = {}): void {
       const receivers = others(docId, sender)
       if (!receivers.length || !pieces.length) return
+      const { order } = rooms.get(docId)!
       const frames = pieces.map(piece => frame(MSG.UPDATE, docId, piece))
       for (const peer of receivers) {
-        peer.send({ t: 'pieces', doc: docId, n: frames.length })
-        for (const bytes of frames) peer.sendBytes(bytes)
+        if (isMove) peer.send({ t: 'moves', doc: docId, had: order.takenFrom(peer) })
+        if (frames.length > 1) peer.send({ t: 'pieces', doc: docId, n: frames.length })
+        for (const bytes of frames) {
+          order.send(peer, isMove)
+          peer.sendBytes(bytes)
+        }
       }
     },
 
@@ -84,7 +96,7 @@ export function createRooms(documents: Documents) {
       const room = rooms.get(docId)
       if (!room) return
       room.failing = failing
-      for (const peer of room.peers)
+      for (const peer of room.order.windows)
         peer.send(failing ? { t: 'failed', doc: docId, why: failing } : { t: 'writable', doc: docId })
     },
   }

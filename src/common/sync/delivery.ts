@@ -7,6 +7,8 @@ export interface Delivery {
   updates: readonly Uint8Array[]
   /** The server's, when the device has just joined. */
   stateVector?: Uint8Array
+  /** All that the server has, and not only what was missing here. */
+  isWhole?: boolean
 }
 
 const DELIVERY = Symbol('delivery')
@@ -36,3 +38,18 @@ export function unsentTest(delivery: Delivery | undefined): (id: Y.ID) => boolea
 /** Whether the server had an entry that the delivery replaces: then it has deleted the entry too. */
 export const serverHad = ({ updates }: Delivery, { lastId }: Y.Item): boolean =>
   updates.some(update => Y.isDeleted(Y.decodeUpdate(update).ds, lastId))
+
+/** A document in which changes move what others write in: the server takes those one after the other. */
+export interface MovingDocument {
+  isMove(change: Y.Transaction): boolean
+  /** Whether there are such changes that the server lacks. */
+  hasMoved(stateVector: Uint8Array): boolean
+  /** Whether the two copies can only be merged with all that the server has. */
+  needsWhole(stateVector: Uint8Array): boolean
+}
+
+const moving = new WeakMap<Y.Doc, MovingDocument>()
+
+export const keepMovesInTurn = (ydoc: Y.Doc, how: MovingDocument): void => void moving.set(ydoc, how)
+
+export const movingDocument = (ydoc: Y.Doc): MovingDocument | undefined => moving.get(ydoc)

@@ -16,6 +16,11 @@ export type ClientMessage =
   | { t: 'ack?'; doc: string; n: number }
   /** An ack says that the server has the changes; this asks for them to be on its disk. */
   | { t: 'flush'; doc: string }
+  /**
+   * How many updates of the document had come in since the window joined, when it made the next change. One that moves
+   * things is taken only if that is all, and none that had not heard of the last such change.
+   */
+  | { t: 'heard'; doc: string; n: number; isMove?: boolean }
 
 /**
  * Why the server does not take a document: its account is full, it held the server for too long, its stored content is
@@ -33,6 +38,8 @@ export type ServerMessage =
   /** The disk takes the document again. */
   | { t: 'writable'; doc: string }
   | { t: 'ack'; doc: string; n: number }
+  /** The next change moves things. `had` of the window's own changes were taken before it, since the last exchange. */
+  | { t: 'moves'; doc: string; had: number }
   | { t: 'flushed'; doc: string; ok: boolean }
 
 export const CLOSE_AUTH = 4001

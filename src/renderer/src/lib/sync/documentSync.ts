@@ -2,11 +2,12 @@
 
 import { type Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { MSG, type ServerMessage, takeDelivery } from '../../../../common/sync'
+import { MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
 import { tr } from '../../i18n'
 import { type AccountDb, noteInDb } from '../accountDb'
 import type { Connection } from './connection'
 import { Outbox, type Update } from './outbox'
+import { Turn } from './turn'
 
 /** "failed": this document cannot be kept in the account now; the others go on. */
 export type SaveState = 'offline' | 'saving' | 'saved' | 'failed'
@@ -36,6 +37,9 @@ type Failure = keyof typeof FAILURES
 /** What its user cannot change is told as one. */
 const reasonOf = (why = ''): Failure => (Object.hasOwn(FAILURES, why) ? (why as Failure) : 'server')
 
+/** The state vector of an empty document. */
+const NOTHING = new Uint8Array([0])
+
 const ACK_DELAY_MS = 250
 const RETRY_MS = 30_000
 
@@ -64,6 +68,11 @@ export class DocumentSync {
   #unsent = false // noted in the account's database
   #missed: Update[] | null = null // what the server sends between joining and its state vector
   #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
+  readonly #turn = new Turn()
+  #had: number | null = null // of what was sent here, as the next change tells that comes in and moves things
+  #isMove = false // what has changed here in this turn moves things
+  #movesAsked: number[] = [] // the ack requests that follow changes which move things
+  #isWhole = false // all was asked for, and not only what is missing here
   #onFlushed: ((ok: boolean) => void)[] = [] // who waits for the server's disk, in the order of asking
   #ackTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
@@ -127,6 +136,7 @@ export class DocumentSync {
     switch (message.t) {
       case 'joined':
         this.#joined = true
+        this.#turn.join()
         this.#startSync()
         this.#sendOwnAwareness()
         break
@@ -135,6 +145,9 @@ export class DocumentSync {
         break
       case 'pieces':
         this.#arriving = { n: message.n, pieces: [] }
+        break
+      case 'moves':
+        this.#had = message.had
         break
       case 'ack':
         this.#onAck(message.n)
@@ -170,45 +183,68 @@ export class DocumentSync {
   }
 
   #onUpdate(update: Update): void {
+    this.#turn.arrive()
     const { n, pieces } = this.#arriving ?? { n: 1, pieces: [] as Update[] }
     if (pieces.push(update) < n) return
-    this.#arriving = null
+    const had = this.#had
+    this.#arriving = this.#had = null
+    const { ydoc } = this.opened
     if (this.#missed) this.#missed.push(...pieces)
-    else takeDelivery(this.opened.ydoc, { updates: pieces }, this.#origin)
+    else if (movingDocument(ydoc) && this.#turn.isLate(had)) {
+      this.#missed = pieces
+      this.#startSync()
+    } else {
+      this.#turn.hear()
+      takeDelivery(ydoc, { updates: pieces }, this.#origin)
+    }
   }
 
-  #startSync(): void {
+  #startSync(isWhole = false): void {
     const { docId, ydoc } = this.opened
+    this.#isWhole = isWhole
+    this.#turn.exchange()
+    this.#movesAsked = []
     // Two copies can be merged well only when all of the other is there. A first copy takes the pieces as they come.
     if (ydoc.store.clients.size) this.#missed ??= []
-    this.#connection.sendFrame(MSG.SYNC_STEP1, docId, Y.encodeStateVector(ydoc))
+    this.#connection.sendFrame(MSG.SYNC_STEP1, docId, isWhole ? NOTHING : Y.encodeStateVector(ydoc))
   }
 
   /** The server has sent all that was missing here, and tells what it has itself. */
   #onStateVector(stateVector: Update): void {
     const { ydoc, handlers } = this.opened
+    const moving = movingDocument(ydoc)
+    const isWhole = this.#isWhole
+    if (this.#missed && !isWhole && moving?.needsWhole(stateVector)) {
+      this.#startSync(true)
+      return
+    }
     const updates = this.#missed
     this.#missed = null
-    if (updates) takeDelivery(ydoc, { updates, stateVector }, this.#origin)
+    this.#turn.hear()
+    if (updates) takeDelivery(ydoc, { updates, stateVector, isWhole }, this.#origin)
     const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
-    if (this.#sendUpdate(missing)) this.#requestAck(0)
+    if (moving) this.#step = [] // it is all in there
+    if (this.#sendUpdate(missing, moving?.hasMoved(stateVector))) this.#requestAck(0)
     if (this.#synced) return
     this.#synced = true
     handlers.onSynced?.()
   }
 
   /** All that one key or command changes goes as one update: others never see half of it. */
-  #onEdit = (update: Uint8Array, origin: unknown): void => {
+  #onEdit = (update: Uint8Array, origin: unknown, ydoc: Y.Doc, change: Y.Transaction): void => {
     if (origin === this.#origin) return
+    this.#isMove ||= !!movingDocument(ydoc)?.isMove(change)
     if (this.#step.push(update) === 1) queueMicrotask(this.#endStep)
   }
 
   #endStep = (): void => {
     const updates = this.#step.splice(0)
-    if (updates.length) this.#send(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0])
+    const isMove = this.#isMove
+    this.#isMove = false
+    if (updates.length) this.#send(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0], isMove)
   }
 
-  #send(update: Uint8Array): void {
+  #send(update: Uint8Array, isMove: boolean): void {
     this.#edits++
     this.#markUnsent()
     if (!this.#joined) {
@@ -216,15 +252,26 @@ export class DocumentSync {
     } else if (this.#failure === 'size') {
       // What follows an update that could not go is of no use to the server alone: all of it is tried again.
       this.#retryLater()
-    } else if (this.#sendUpdate(update as Update)) {
+    } else if (this.#missed && movingDocument(this.opened.ydoc)) {
+      this.#reportSaving() // it goes with the exchange
+    } else if (this.#sendUpdate(update as Update, isMove)) {
       this.#reportSaving()
       this.#requestAck(ACK_DELAY_MS)
     }
   }
 
-  #sendUpdate(update: Update): boolean {
+  #sendUpdate(update: Update, isMove = false): boolean {
+    const { docId, ydoc } = this.opened
+    const isMoving = !!movingDocument(ydoc)
+    if (isMoving) this.#outbox.say({ t: 'heard', doc: docId, n: this.#turn.heard, isMove })
     const goes = this.#outbox.add(update)
     if (!goes) this.#fail('size')
+    else this.#turn.send(isMove)
+    if (goes && isMove) {
+      this.#sent++
+      this.#movesAsked.push(this.#sent)
+      this.#outbox.say({ t: 'ack?', doc: docId, n: this.#sent })
+    }
     return goes
   }
 
@@ -242,6 +289,10 @@ export class DocumentSync {
   }
 
   #onAck(n: number): void {
+    while (this.#movesAsked[0] <= n) {
+      this.#movesAsked.shift()
+      this.#turn.confirm()
+    }
     if (n !== this.#sent || this.#askedAt !== this.#edits) {
       this.#reportSaving()
       return

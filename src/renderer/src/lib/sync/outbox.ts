@@ -1,12 +1,12 @@
 // Outbox: one document's updates on their way into the line. Large ones go in pieces and let other documents go first.
 
 import {
+  type ClientMessage,
   HEADER,
   MAX_FRAME_BYTES,
   MSG,
   needsSplitting,
   PIECE_BYTES,
-  type PiecesMessage,
   splitUpdate,
 } from '../../../../common/sync'
 import { WarmWorker } from '../warmWorker'
@@ -30,7 +30,7 @@ export class Outbox {
   readonly #docId: string
   readonly #connection: Connection
   readonly #onGivenUp: (why: 'size' | 'server', hadMore: boolean) => void
-  #queue: (Update | Uncut | PiecesMessage)[] = []
+  #queue: (Update | Uncut | ClientMessage)[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
 
   /** `onGivenUp`: a large update could not go, and what stood behind it was dropped with it. */
@@ -46,6 +46,12 @@ export class Outbox {
 
   get isEmpty(): boolean {
     return !this.#queue.length
+  }
+
+  /** What goes before or behind an update. */
+  say(message: ClientMessage): void {
+    this.#queue.push(message)
+    this.#empty()
   }
 
   /** False when the update is one value, and larger than the server takes. */
@@ -98,7 +104,7 @@ export class Outbox {
     this.#onGivenUp(why, this.#queue.splice(0).length > 1)
   }
 
-  #announced(pieces: Update[]): (Update | PiecesMessage)[] {
+  #announced(pieces: Update[]): (Update | ClientMessage)[] {
     return [{ t: 'pieces', doc: this.#docId, n: pieces.length }, ...pieces]
   }
 
@@ -113,7 +119,7 @@ export class Outbox {
     if (this.#queue.length) this.#timer = setTimeout(() => this.#empty(), LINE_CHECK_MS)
   }
 
-  #post(next: Update | PiecesMessage): void {
+  #post(next: Update | ClientMessage): void {
     if ('t' in next) this.#connection.send(next)
     else this.#connection.sendFrame(MSG.UPDATE, this.#docId, next)
   }

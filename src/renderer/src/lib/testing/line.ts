@@ -1,8 +1,13 @@
 // Open documents around the server's copy, on slow lines: what one writes reaches the server after a few ticks, and the
 // others after a few more, always in order.
 import * as Y from 'yjs'
+import { Order } from '../../../../../server/src/order'
 import { Replica } from '../../../../../server/src/replica'
-import { takeDelivery } from '../../../../common/sync'
+import { movingDocument, splitUpdate, takeDelivery } from '../../../../common/sync'
+import { Turn } from '../sync/turn'
+
+/** Small enough that most exchanges come in several pieces. */
+const PIECE = 3000
 
 export interface Client {
   ydoc: Y.Doc
@@ -13,50 +18,134 @@ interface Post {
   deliver: () => void
 }
 
+/** A document and its place on the line, as the sync client and the server keep them. */
+class End {
+  readonly turn = new Turn()
+  edits: { update: Uint8Array; isMove: boolean }[] = []
+  /** What comes in while everything is exchanged anew. */
+  missed: Uint8Array[] | null = null
+  isOffline = false
+  /** The server takes nothing until the next exchange. */
+  isBehind = false
+}
+
 export class Line {
   readonly #server: Replica
-  readonly #clients: readonly Client[]
+  readonly #order = new Order<Client>()
+  readonly #ends: ReadonlyMap<Client, End>
   readonly #post: Post[] = []
   readonly #last = new Map<unknown, number>()
-  readonly #offline = new Set<Client>()
   readonly #delay: () => number
-  #edits: [Client, Uint8Array][] = []
   #now = 0
+  /** Whose change comes next, and what waits for it. */
+  #holder: Client | null = null
+  #waiting: (() => void)[] = []
 
   /** `delay` gives the ticks that each way takes. */
   constructor(clients: readonly Client[], delay: () => number) {
     this.#delay = delay
-    this.#clients = clients
+    this.#ends = new Map(clients.map(client => [client, new End()]))
     const first = Y.encodeStateAsUpdate(clients[0].ydoc)
     this.#server = new Replica(() => first)
-    for (const from of clients)
-      from.ydoc.on('update', (update: Uint8Array, origin: unknown) => {
-        if (origin !== this && !this.#offline.has(from)) this.#edits.push([from, update])
+    for (const [{ ydoc }, end] of this.#ends)
+      ydoc.on('update', (update: Uint8Array, origin: unknown, _ydoc: Y.Doc, change: Y.Transaction) => {
+        if (origin === this || end.isOffline) return
+        end.edits.push({ update, isMove: !!movingDocument(ydoc)?.isMove(change) })
       })
+    for (const client of clients) this.#order.enter(client)
   }
 
   /** All that a device changes at once goes as one update. */
   #sendEdits(): void {
-    for (const from of this.#clients) {
-      const updates = this.#edits.flatMap(([client, update]) => (client === from ? [update] : []))
-      if (updates.length) this.#send(from, updates.length > 1 ? Y.mergeUpdates(updates) : updates[0])
+    for (const [client, end] of this.#ends) {
+      const edits = end.edits.splice(0)
+      if (!edits.length || (end.missed && movingDocument(client.ydoc))) continue
+      const updates = edits.map(({ update }) => update)
+      const isMove = edits.some(edit => edit.isMove)
+      this.#send(client, updates.length > 1 ? Y.mergeUpdates(updates) : updates[0], isMove)
     }
-    this.#edits = []
   }
 
-  #send(from: Client, update: Uint8Array): void {
-    this.#put(from.ydoc, () => {
-      const taken = this.#server.take(update)
-      if (!taken) throw new Error('the server refuses an update')
-      for (const change of taken.changes) this.#relay(change, from)
-      for (const change of taken.freed) this.#relay(change)
-    })
+  #send(from: Client, update: Uint8Array, isMove: boolean): void {
+    const { turn } = this.#ends.get(from)!
+    const { heard } = turn
+    turn.send(isMove)
+    this.#put(from.ydoc, () => this.#inTurn(from, () => this.#take(from, update, heard, isMove)))
   }
 
-  #relay(change: Uint8Array, from?: Client): void {
-    for (const to of this.#clients)
-      if (to !== from && !this.#offline.has(to))
-        this.#put(to, () => takeDelivery(to.ydoc, { updates: [change] }, this))
+  #take(from: Client, update: Uint8Array, heard: number, isMove: boolean): void {
+    const end = this.#ends.get(from)!
+    const isMoving = !!movingDocument(from.ydoc)
+    if (isMoving && from !== this.#holder) end.isBehind ||= this.#order.isLate(from, heard, isMove)
+    if (end.isBehind) return
+    const taken = this.#server.take(update)
+    if (!taken) throw new Error('the server refuses an update')
+    this.#order.take(from)
+    for (const change of taken.changes) this.#relay(change, isMove, from)
+    for (const change of taken.freed) this.#relay(change, false)
+    if (isMove) this.#put(from, () => end.turn.confirm())
+    if (from === this.#holder) this.#release()
+  }
+
+  #relay(change: Uint8Array, isMove: boolean, from?: Client): void {
+    for (const [to, end] of this.#ends) {
+      if (to === from || end.isOffline) continue
+      const had = isMove ? this.#order.takenFrom(to) : null
+      this.#order.send(to, isMove)
+      this.#put(to, () => {
+        end.turn.arrive()
+        if (end.missed) end.missed.push(change)
+        else if (movingDocument(to.ydoc) && end.turn.isLate(had)) {
+          end.missed = [change]
+          this.#exchange(to)
+        } else {
+          end.turn.hear()
+          takeDelivery(to.ydoc, { updates: [change] }, this)
+        }
+      })
+    }
+  }
+
+  /** As the sync client does it: what was missed is taken in, then all is sent that the server lacks. */
+  #exchange(client: Client, isWhole = false): void {
+    const { ydoc } = client
+    const end = this.#ends.get(client)!
+    const own = isWhole ? new Uint8Array([0]) : Y.encodeStateVector(ydoc)
+    end.turn.exchange()
+    const answer = () => {
+      const [difference, stateVector] = [this.#server.difference(own), this.#server.stateVector()]
+      this.#order.answer(client)
+      this.#order.send(client)
+      if (end.isBehind) this.#holder = client
+      end.isBehind = false
+      this.#put(client, () => {
+        end.turn.arrive()
+        end.missed!.push(...splitUpdate(new Uint8Array(difference), PIECE))
+        const moving = movingDocument(ydoc)
+        if (!isWhole && moving?.needsWhole(stateVector)) {
+          this.#exchange(client, true)
+          return
+        }
+        const updates = end.missed!
+        end.missed = null
+        end.turn.hear()
+        takeDelivery(ydoc, { updates, stateVector, isWhole }, this)
+        end.edits = []
+        this.#send(client, Y.encodeStateAsUpdate(ydoc, stateVector), !!moving?.hasMoved(stateVector))
+      })
+    }
+    this.#put(ydoc, () => this.#inTurn(client, answer))
+  }
+
+  /** Nothing else is taken from anybody while one puts two copies into one order. */
+  #inTurn(client: Client, work: () => void): void {
+    if (this.#holder && this.#holder !== client) this.#waiting.push(() => this.#inTurn(client, work))
+    else work()
+  }
+
+  #release(): void {
+    this.#holder = null
+    for (const next of this.#waiting.splice(0)) next()
   }
 
   /** As a device gets it that opens the document now. */
@@ -96,17 +185,17 @@ export class Line {
 
   disconnect(client: Client): void {
     this.settle()
-    this.#offline.add(client)
+    this.#ends.get(client)!.isOffline = true
   }
 
-  /** As the sync client does it: what was missed is taken in, then all is sent that the server lacks. */
   reconnect(client: Client): void {
     this.settle()
-    this.#offline.delete(client)
-    const stateVector = this.#server.stateVector()
-    const missed = this.#server.difference(Y.encodeStateVector(client.ydoc))
-    takeDelivery(client.ydoc, { updates: [missed], stateVector }, this)
-    this.#send(client, Y.encodeStateAsUpdate(client.ydoc, stateVector))
+    const end = this.#ends.get(client)!
+    end.isOffline = false
+    end.missed = []
+    end.turn.join()
+    this.#order.enter(client)
+    this.#exchange(client)
     this.settle()
   }
 }

@@ -28,7 +28,7 @@ import {
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
 import { type Axis, type Shift, shiftSheet } from './shift'
-import { type Overruled, watchContested } from './together/contested'
+import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
 import { mostReplaced, putMoved } from './together/renewal'
@@ -252,7 +252,6 @@ export class Workbook {
     this.sheetsMap = ydoc.getMap('sheets')
     this.props = ydoc.getMap('book')
     this.undo = new History(this)
-    watchContested(this)
     watchMoves(this)
     watchThreads(this)
   }

@@ -2,13 +2,13 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { takeDelivery } from '../../../../common/sync'
 import { parseRange, rangeName } from '../model/address'
 import { shiftCells } from '../model/positions'
 import { type Shift, scattered, shiftIndex, shiftSpan } from '../model/shift'
 import { WorkbookChanges } from '../model/undo/ownChanges'
 import { type Sheet, Workbook } from '../model/workbook'
 import { bookOf, CALC, typedIn } from '../testing/books'
+import { bring } from '../testing/twoWindows'
 import { addSubtotals, autoOutline, groupLines, outlineOf, removeSubtotals, showLevel, toggleGroup } from '.'
 
 const at = (text: string) => parseRange(text)!
@@ -126,10 +126,8 @@ function twoDevices() {
   const here = bookOf(SALES)
   const book = new Workbook(new Y.Doc())
   const sync = () => {
-    for (let round = 0; round < 3; round++) {
-      takeDelivery(book.ydoc, { updates: [Y.encodeStateAsUpdate(here.book.ydoc)] }, 'remote')
-      Y.applyUpdate(here.book.ydoc, Y.encodeStateAsUpdate(book.ydoc), 'remote')
-    }
+    bring(here.book, book)
+    bring(book, here.book)
   }
   sync()
   return { here, there: { book, sheet: book.sheets()[0] }, sync }

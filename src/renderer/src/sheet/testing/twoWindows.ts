@@ -1,6 +1,7 @@
 // Testing: two windows on one workbook. What one writes reaches the other at once.
 
 import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
 import { Workbook } from '../model/workbook'
 import { bookOf, type Typed } from './books'
 
@@ -13,4 +14,10 @@ export function twoWindows(rows: readonly (readonly Typed[])[]) {
   link(here.book.ydoc, book.ydoc)
   link(book.ydoc, here.book.ydoc)
   return { here, there: { book, sheet: book.sheets()[0] } }
+}
+
+/** Brings all that one copy has to the other, as the server does when a window joins. */
+export function bring(from: Workbook, to: Workbook): void {
+  const update = Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc))
+  takeDelivery(to.ydoc, { updates: [update], stateVector: Y.encodeStateVector(from.ydoc) }, 'remote')
 }

@@ -16,7 +16,7 @@ import {
   watchCircles,
 } from '../tools/auditing'
 import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
-import { CELL_KEYS, CELLS, cellsMenu, SIZES, tellReturned } from '../tools/cells'
+import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
 import { CHANGES, CHANGES_BRIDGE, CHANGES_PANE, ChangesGroup, logChanges } from '../tools/changes'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { ACCESSIBILITY_PANE, CHECKS, CheckGroups, PERFORMANCE_PANE, STATISTICS_DIALOG } from '../tools/checks'
@@ -470,7 +470,6 @@ export const LISTS: SheetLists = {
     followSheets,
     tellOverruled,
     tellRestores,
-    tellReturned,
     followPins,
     watchStale,
     watchCircles,

@@ -10,12 +10,13 @@ import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { replacedBy } from './contested'
+import { Births } from './births'
+import { isOwnContent, replacedBy } from './contested'
 import { MERGE, type Move, movesOf, movingOthers } from './moves'
-import { belongsTo, type Homeless, rehome, write } from './settling'
+import { belongsTo, type Placed, rehome, type Writes, writeCells } from './settling'
 
 interface Begun {
-  mine: Homeless
+  mine: Map<CellKey, Placed>
   theirs: Map<CellKey, CellRecord | null>
 }
 
@@ -30,9 +31,12 @@ export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void 
     const at = run[count - 1]
     const records = run.map(r => rows.get(r)!)
     const seen: Move = { kind: 'shift', axis: 'rows', at: at + count, count }
-    write(book, new Map([[sheet, new Map(records.flatMap(({ theirs }) => [...theirs]))]]))
+    const writes: Writes = new Map()
+    for (const [k, record] of records.flatMap(({ theirs }) => [...theirs]))
+      if (!sameValue(sheet.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth: null })
+    writeCells(book, sheet, writes)
     const given: Move = { kind: 'shift', axis: 'rows', at, count: -count }
-    const mine: Homeless = new Map(records.flatMap(record => [...record.mine]))
+    const mine = new Map(records.flatMap(record => [...record.mine]))
     movingOthers(book.ydoc, seen, MERGE, () => rehome(book, sheet, [given], mine))
   }
 }
@@ -50,6 +54,7 @@ function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, B
     ? unsentTest(delivery)
     : ({ client, clock }: Y.ID) => client === ydoc.clientID && clock >= first
   for (const k of contested.keys()) rows.set(unkey(k)[0], { mine: new Map(), theirs: new Map() })
+  const births = new Births(ydoc, sheet.id)
   for (const [k, item] of sheet.cells._map) {
     const [r] = unkey(k)
     const row = rows.get(r)
@@ -57,7 +62,8 @@ function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, B
     const record = here && chain.content(here)
     if (!record) continue
     if (isUnsent(here.lastId)) {
-      row.mine.set(k, record)
+      const { client, clock } = births.find(here.lastId)
+      row.mine.set(k, { record, birth: { client, clock } })
       row.theirs.set(k, chain.content(chain.newest(item)))
     } else if (isFilled(record)) rows.delete(r)
   }
@@ -75,7 +81,7 @@ function contestedCells(book: Workbook, sheet: Sheet, chain: Arrival): Map<CellK
     const [here, theirs] = [chain.before(item), chain.newest(item)]
     if (!here || !theirs || chain.knew(here, theirs) || belongsTo(moves, here)) continue
     const [mine, other] = [chain.content(here), chain.content(theirs)]
-    if (!mine || !other || !isFilled(mine) || !isFilled(other) || sameValue(mine, other)) continue
+    if (!mine || !other || !isFilled(mine) || !isFilled(other) || !isOwnContent(mine, other)) continue
     // Where something stood before, both changed that.
     if (isFilled(replacedBy(book, sheet, k!, here) ?? undefined)) continue
     // Had it known both, it would have dropped one of them.

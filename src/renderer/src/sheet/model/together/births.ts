@@ -96,6 +96,38 @@ export class Births implements Birth {
     this.tables.set(table.client, tables)
   }
 
+  /** Tells which cells were moved since they were born, in steps that one side had heard of. */
+  movedIn(isHere: (write: Birth) => boolean): (write: Birth) => boolean {
+    const byClient = new Map<number, [number, number][]>()
+    for (const { client, first, starts, clients, clocks, end } of [...this.tables.values()].flat()) {
+      if (!isHere({ client, clock: first })) continue
+      for (const [i, born] of clients.entries()) {
+        const runs = byClient.get(born % BACK) ?? []
+        runs.push([clocks[i], clocks[i] + (starts[i + 1] ?? end) - starts[i]])
+        byClient.set(born % BACK, runs)
+      }
+    }
+    // In order, and none over another.
+    const starts = new Map<number, number[]>()
+    for (const [client, runs] of byClient) {
+      const apart: [number, number][] = []
+      for (const [from, to] of runs.sort(([a], [b]) => a - b)) {
+        const last = apart.at(-1)
+        if (last && last[1] >= from) last[1] = Math.max(last[1], to)
+        else apart.push([from, to])
+      }
+      byClient.set(client, apart)
+      starts.set(
+        client,
+        apart.map(([from]) => from),
+      )
+    }
+    return ({ client, clock }) => {
+      const at = placeIn(starts.get(client) ?? [], clock)
+      return at >= 0 && clock < byClient.get(client)![at][1]
+    }
+  }
+
   find({ client, clock }: Birth): this {
     this.client = client
     this.clock = clock
@@ -185,3 +217,29 @@ export class BirthSet {
     for (const [client, clocks] of this.clocks) for (const clock of clocks) yield { client, clock }
   }
 }
+
+/** Entries that gave way to others whose writers had not seen them: two typed in one cell at once. */
+export function fallenOf(cells: Y.Map<any>, births: Births): Birth[] {
+  const found = new BirthSet()
+  for (const last of cells._map.values()) {
+    for (let item = last; item.left; item = item.left)
+      if (!Y.compareIDs(item.origin, item.left.lastId)) found.add(births.find(item.left.lastId))
+  }
+  // Some have been given another place since.
+  if (!found.size) return []
+  const hasMoved = births.movedIn(() => true)
+  for (const birth of [...found.values()]) if (hasMoved(birth)) found.delete(birth)
+  if (found.size)
+    for (const item of cells._map.values()) if (!item.deleted) found.delete(births.find(item.lastId))
+  return [...found.values()]
+}
+
+const fallen = new WeakMap<Y.Transaction, Birth[]>()
+
+/** For a map which is about to go. */
+export function noteFallen(doc: Y.Doc, cells: Y.Map<any>, births: Births): void {
+  const found = fallenOf(cells, births)
+  if (found.length) fallen.set(doc._transaction!, found)
+}
+
+export const fallenIn = (doc: Y.Doc): Birth[] | undefined => fallen.get(doc._transaction!)

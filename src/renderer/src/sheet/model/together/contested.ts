@@ -7,8 +7,8 @@ import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import { changedIn, type Edit, movesOn, type Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
-import { MERGE, moveLog, movesOf, touches } from './moves'
-import { recordIn, replacedCells } from './renewal'
+import { MERGE, movesOf, touches } from './moves'
+import { recordIn } from './renewal'
 
 /** What this window had written in a cell before another device's value took its place. */
 export interface Overruled {
@@ -19,40 +19,32 @@ export interface Overruled {
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
 
-export function watchContested(book: Workbook): void {
-  book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    if (change.local) return
-    const hasMoved = change.changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)
-    const maps = book.sheets().flatMap(sheet => {
-      const writes = [...fallenIn(book, sheet, change), ...(hasMoved ? [] : coveredIn(sheet, change))]
-      return writes.length ? [{ path: [sheet.id, 'cells'], writes }] : []
-    })
-    if (!maps.length) return
-    // Cells may be moved yet by what this change brings about.
-    const later = book.undo.watch()
-    later.push({ edits: [{ moves: [], maps, order: null, side: [], heard: 0, size: 0 }] })
-    book.ydoc.once('afterAllTransactions', () => {
-      book.undo.unwatch(later)
-      later.takeLast(edit => settle(book, edit, !hasMoved))
-    })
+export function settleContested(book: Workbook, sheets: readonly Sheet[], change: Y.Transaction): void {
+  const maps = sheets.flatMap(sheet => {
+    const writes = [...fallenIn(book, sheet, change), ...coveredIn(sheet, change)]
+    return writes.length ? [{ path: [sheet.id, 'cells'], writes }] : []
+  })
+  if (!maps.length) return
+  // Cells may be moved yet by what this change brings about.
+  const later = book.undo.watch()
+  later.push({ edits: [{ moves: [], maps, order: null, side: [], heard: 0, size: 0 }] })
+  book.ydoc.once('afterAllTransactions', () => {
+    book.undo.unwatch(later)
+    later.takeLast(edit => settle(book, edit))
   })
 }
 
 /** Own entries that fell in this change, none of whose writers knew them. `before` is what they had replaced. */
 function fallenIn(book: Workbook, sheet: Sheet, change: Y.Transaction): Write[] {
   const { clientID } = change.doc
-  const old = replacedCells(sheet, change)
-  const renewal = old && movesOf(change.doc, sheet.id).findLast(move => move.renewal)?.renewal
-  const known = renewal ? (Y.decodeStateVector(renewal.knew).get(clientID) ?? 0) : 0
   const isKnown = (own: Y.Item, newest: Y.Item) => {
-    if (old) return own.lastId.clock < known
     for (let item: Y.Item | null = newest; item && item !== own; item = item.left)
       if (Y.compareIDs(item.origin, own.lastId)) return true
     return own === newest // it was emptied
   }
   const writes: Write[] = []
-  for (const k of old ? old._map.keys() : changedIn(change, sheet.cells)) {
-    const newest = (old ?? sheet.cells)._map.get(k)
+  for (const k of changedIn(change, sheet.cells)) {
+    const newest = sheet.cells._map.get(k)
     let own = newest
     while (own && own.id.client !== clientID) own = own.left ?? undefined
     if (!newest || !own || !(own.content instanceof Y.ContentAny)) continue
@@ -103,7 +95,7 @@ export function replacedBy(book: Workbook, sheet: Sheet, k: CellKey, own: Y.Item
   return before
 }
 
-function settle(book: Workbook, { maps }: Edit, isTakenBack: boolean): boolean {
+function settle(book: Workbook, { maps }: Edit): boolean {
   const lost: Overruled[] = []
   book.ydoc.transact(() => {
     for (const { path, writes } of maps) {
@@ -112,16 +104,12 @@ function settle(book: Workbook, { maps }: Edit, isTakenBack: boolean): boolean {
         const now = k === null ? undefined : sheet!.cells.get(k)
         if (k === null || sameValue(now, after)) continue
         const record = after as CellRecord
-        if (!now && isTakenBack) {
+        if (!now) {
           sheet!.cells.set(k, record)
           continue
         }
         // Where rows have moved as well, it may have gone with its own.
         if (standsIn(sheet!, record)) continue
-        if (!now) {
-          lost.push({ sheetId: sheet!.id, k, record })
-          continue
-        }
         const { both, isLost } = settleCell(before as CellRecord | null, record, now)
         if (!sameValue(both, now)) sheet!.cells.set(k, both)
         if (isLost) lost.push({ sheetId: sheet!.id, k, record })
@@ -133,24 +121,10 @@ function settle(book: Workbook, { maps }: Edit, isTakenBack: boolean): boolean {
 }
 
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
-function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
+export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
   const both = together(before ?? {}, mine, theirs)
   const isOther = CONTENT.some(field => mine[field] !== undefined && !sameValue(mine[field], both[field]))
   return { both, isLost: isOther && isOwnContent(before, mine) }
-}
-
-/** The same for an own entry that is put where another stands; the user of this window is told. */
-export function settleOwn(
-  book: Workbook,
-  sheet: Sheet,
-  k: CellKey,
-  here: Y.Item,
-  mine: CellRecord,
-  theirs: CellRecord,
-): CellRecord {
-  const { both, isLost } = settleCell(replacedBy(book, sheet, k, here), mine, theirs)
-  if (isLost) book.onOverruled?.([{ sheetId: sheet.id, k, record: mine }])
-  return both
 }
 
 const standsIn = ({ cells }: Sheet, { f, v }: CellRecord): boolean => {
@@ -158,7 +132,26 @@ const standsIn = ({ cells }: Sheet, { f, v }: CellRecord): boolean => {
   return false
 }
 
-const isOwnContent = (before: CellRecord | null, after: CellRecord) =>
+/** Of the cells that this window changed: whether it gave this one its contents, and not only a look. */
+export function writtenHere({ undo }: Workbook, { id }: Sheet): (record: CellRecord) => boolean {
+  const nameOf = (record: CellRecord) => JSON.stringify(CONTENT.map(field => record[field] ?? null))
+  const typed = new Map<string, boolean>()
+  for (const { edits } of [...undo.undoStack, ...undo.redoStack])
+    for (const { maps } of edits)
+      for (const { path, writes } of maps) {
+        if (path[0] !== id || path[1] !== 'cells') continue
+        for (const write of writes) {
+          const [before, after] = [write.before as CellRecord | null, write.after as CellRecord | null]
+          if (!after) continue
+          const name = nameOf(after)
+          typed.set(name, typed.get(name) || isOwnContent(before, after))
+        }
+      }
+  // Of what was changed before the window opened nothing is known.
+  return record => typed.get(nameOf(record)) ?? true
+}
+
+export const isOwnContent = (before: CellRecord | null, after: CellRecord) =>
   CONTENT.some(field => !sameValue(before?.[field], after[field]))
 
 /** What stands now, with what only the other writer had changed. */

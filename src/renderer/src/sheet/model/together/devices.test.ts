@@ -4,14 +4,13 @@
 import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { splitUpdate, takeDelivery } from '../../../../../common/sync'
+import { Line } from '../../../lib/testing/line'
 import { random } from '../../../lib/testing/random'
 import { TYPED_VALUES as calc } from '../../testing/books'
 import { reorderRows, sortRange } from '../lists/sorting'
 import { createTable } from '../lists/tableEdits'
 import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
-import { returnedBefore, watchReturned } from './returned'
 
 const ROWS = 12
 const COLS = 4
@@ -29,65 +28,40 @@ class Device {
   get sheet(): Sheet {
     return this.book.sheets()[0]
   }
+  get ydoc(): Y.Doc {
+    return this.book.ydoc
+  }
   values(): Set<string> {
     return new Set([...this.sheet.cells.values()].map(cell => String(cell.v)))
   }
 }
 
-function sync(a: Device, b: Device, limit = 1e9): void {
-  // What one device puts right after the first exchange reaches the other with the next.
-  for (let i = 0; i < 3; i++) {
-    const [fromA, fromB] = [a, b].map(({ book }, j) => {
-      const other = [b, a][j].book.ydoc
-      return new Uint8Array(Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(other)))
-    })
-    for (const piece of splitUpdate(fromA, limit)) Y.applyUpdate(b.book.ydoc, piece, 'remote')
-    for (const piece of splitUpdate(fromB, limit)) Y.applyUpdate(a.book.ydoc, piece, 'remote')
+/** On lines that take no time: what both changed before they meet crosses on the way. */
+class Meeting {
+  private readonly line: Line
+  constructor(private readonly devices: readonly Device[]) {
+    this.line = new Line(devices, () => 0)
   }
-}
-
-/** Like the document server, it keeps no contents of what was replaced. */
-class Server {
-  readonly ydoc = new Y.Doc()
-
-  /** The device receives, then sends, and leaves again. */
-  visit({ book: { ydoc } }: Device, limit = 1e9): void {
-    const missed = new Uint8Array(Y.encodeStateAsUpdate(this.ydoc, Y.encodeStateVector(ydoc)))
-    const stateVector = Y.encodeStateVector(this.ydoc)
-    takeDelivery(ydoc, { updates: [...splitUpdate(missed, limit)], stateVector }, 'remote')
-    Y.applyUpdate(this.ydoc, Y.encodeStateAsUpdate(ydoc, stateVector))
-  }
-
-  /** Both send their changes as they make them, the first one's ahead of the other's. */
-  relay(devices: Device[]): void {
-    const unsent = ({ book }: Device) => Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(this.ydoc))
-    const line = devices.map(from => ({ from, update: unsent(from) }))
-    const stops = devices.map(from => {
-      const send = (update: Uint8Array, origin: unknown) => origin !== 'remote' && line.push({ from, update })
-      from.book.ydoc.on('update', send)
-      return () => from.book.ydoc.off('update', send)
-    })
-    for (const { from, update } of line) {
-      const to = devices.find(device => device !== from)!
-      const pass = (change: Uint8Array) => takeDelivery(to.book.ydoc, { updates: [change] }, 'remote')
-      this.ydoc.on('update', pass)
-      Y.applyUpdate(this.ydoc, update)
-      this.ydoc.off('update', pass)
+  /** Each comes alone, sends what it has, and leaves again. */
+  inTurn(devices = this.devices): void {
+    for (const device of this.devices) this.line.disconnect(device)
+    for (const device of devices) {
+      this.line.reconnect(device)
+      this.line.disconnect(device)
     }
-    for (const stop of stops) stop()
+    for (const device of this.devices) this.line.reconnect(device)
+  }
+  atOnce(): void {
+    this.line.settle()
   }
 }
 
-type Exchange = (devices: Device[], server: Server) => void
-
-const inTurn: Exchange = (devices, server) => {
-  for (const device of [...devices, ...devices]) server.visit(device, 150)
+const besides = (one: Device) => {
+  const other = new Device(5, Y.encodeStateAsUpdate(one.book.ydoc))
+  return { other, meeting: new Meeting([one, other]) }
 }
-const crossing: Exchange = (devices, server) => server.relay(devices)
-const directly =
-  (limit?: number): Exchange =>
-  ([a, b]) =>
-    sync(a, b, limit)
+
+type Exchange = 'inTurn' | 'atOnce'
 
 type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
 
@@ -96,7 +70,7 @@ function play(
   seed: number,
   acts: [Act[], Act[]],
   apart: number,
-  exchange = directly(),
+  exchange: Exchange = 'atOnce',
   mostReplaced?: Workbook['mostReplaced'],
 ): void {
   const next = random(seed)
@@ -109,8 +83,7 @@ function play(
     }
   }, 'seed')
   const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc), mostReplaced)]
-  const server = new Server()
-  server.visit(first)
+  const meeting = new Meeting(devices)
   /** Every value there ever was, with the devices on which someone took it away. */
   const takenBy = new Map([...first.values()].map(value => [value, new Set<number>()]))
   const log: string[] = []
@@ -163,7 +136,7 @@ function play(
 
   function meet() {
     log.push('— meet')
-    exchange(devices, server)
+    meeting[exchange]()
     const [one, other] = devices.map(({ book }) => book.ydoc.getMap('sheets').toJSON())
     if (!isDeepStrictEqual(one, other)) expect(one, `seed ${seed}`).toEqual(other) // slow, but says what differs
     const left = devices[0].values()
@@ -199,9 +172,9 @@ describe.each(RENEWALS)('two devices that write moved cells %s', (_case, mostRep
   test('while the other types', () => playAll([ALL, EDITS], 3))
   test('while they are apart', () => playAll([ALL, ALL], 3))
   test.each([
-    ['are never connected at the same time', inTurn],
-    ['send moves that cross on the line', crossing],
-  ])('and %s', (_way, exchange) => {
+    ['are never connected at the same time', 'inTurn'],
+    ['send moves that cross on the line', 'atOnce'],
+  ] as const)('and %s', (_way, exchange) => {
     playAll([EDITS, ALL], 3, exchange)
     playAll([ALL, EDITS], 3, exchange)
     playAll([ALL, ALL], 3, exchange)
@@ -209,9 +182,6 @@ describe.each(RENEWALS)('two devices that write moved cells %s', (_case, mostRep
 })
 
 describe('two devices', () => {
-  test('one of which sends its moves in pieces', () => {
-    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, directly(150))
-  })
   test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
     const LAST = 110_000
     const one = new Device(client)
@@ -223,12 +193,11 @@ describe('two devices', () => {
     one.book.setCell(one.sheet, 0, 0, { v: 'first' })
     one.book.setCell(one.sheet, LAST, 0, { v: 'last' })
     turnOver()
-    const [other, server] = [new Device(5), new Server()]
-    for (const device of [one, other]) server.visit(device)
+    const { other, meeting } = besides(one)
 
     turnOver()
     other.book.setCell(other.sheet, 0, 0, { v: 'last, changed' })
-    server.relay([other, one])
+    meeting.atOnce()
     for (const { sheet } of [one, other])
       expect([sheet.cell(0, 0)?.v, sheet.cell(LAST, 0)?.v]).toEqual(['first', 'last, changed'])
   })
@@ -240,16 +209,14 @@ describe('two devices', () => {
     for (const [r, v] of [...'abcde'].entries()) type(one, r, v)
     createTable(one.book, one.sheet, { top: 0, left: 0, bottom: 4, right: 0 }, true)
     one.book.setRowHeight(one.sheet, [4], 50)
-    const [other, server] = [new Device(5), new Server()]
-    for (const device of [one, other]) server.visit(device)
+    const { other, meeting } = besides(one)
 
     shiftCells(one.book, one.sheet, 'rows', 3, 1)
     type(one, 3, 'one')
-    server.visit(one)
     type(one, 4, 'D')
     shiftCells(other.book, other.sheet, 'rows', 1, 2)
     type(other, 1, 'two')
-    for (const device of [other, one, other]) server.visit(device)
+    meeting.inTurn()
 
     for (const { sheet } of [one, other]) {
       const column = Array.from({ length: 9 }, (_, r) => sheet.cell(r, 0)?.v)
@@ -259,33 +226,22 @@ describe('two devices', () => {
     }
   })
 
-  test.each([1, 9])('are told of a deleted row that came back, and where it stands (device %i)', client => {
+  test.each([1, 9])('move rows, and one that either of them deletes stays deleted (device %i)', client => {
     const one = new Device(client)
     one.book.ensureSheet('S')
-    for (const [r, v] of [...'abcde'].entries()) one.book.setCell(one.sheet, r, 0, { v })
-    const [other, server] = [new Device(5), new Server()]
-    for (const device of [one, other]) server.visit(device)
-    const told: unknown[] = []
-    for (const { book, sheet } of [one, other]) {
-      watchReturned(book, (_id, axis, lines) => told.push([axis, lines.map(r => sheet.cell(r, 0)?.v)]))
-    }
+    for (const [r, v] of [...'abcdef'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+    const { other, meeting } = besides(one)
 
     shiftCells(one.book, one.sheet, 'rows', 3, -1)
     shiftCells(one.book, one.sheet, 'rows', 0, 1)
-    shiftCells(other.book, other.sheet, 'rows', 1, 2)
-    for (const device of [one, other, one]) server.visit(device)
-    expect(told).toEqual(Array(2).fill(['rows', ['d']]))
-
-    // Whoever opens the workbook later is told where it stands by then.
-    shiftCells(other.book, other.sheet, 'rows', 0, 4)
-    server.visit(other)
-    const later = new Device(7)
-    server.visit(later)
-    const news = returnedBefore(later.book).map(([, axis, lines]) => [
-      axis,
-      lines.map(r => later.sheet.cell(r, 0)?.v),
-    ])
-    expect(news).toEqual([['rows', ['d']]])
+    shiftCells(other.book, other.sheet, 'rows', 1, -1)
+    // What nobody knew who deleted the row has one of its own.
+    other.book.setCell(other.sheet, 2, 1, { v: 'new' })
+    meeting.inTurn()
+    for (const { sheet } of [one, other]) {
+      const rows = Array.from({ length: 7 }, (_, r) => [0, 1].map(c => sheet.cell(r, c)?.v ?? '').join(''))
+      expect(rows.join()).toBe(',a,c,new,e,f,')
+    }
   })
 
   describe.each([1, 9])('begin records in the same free rows (device %i)', client => {
@@ -301,9 +257,7 @@ describe('two devices', () => {
       type(one, 0, 'a', 1)
       type(one, 1, 'b', 2)
       one.book.setCell(one.sheet, 9, 1, { v: 0, f: '=SUM(B1:B4)' })
-      const [other, server] = [new Device(5), new Server()]
-      for (const device of [one, other]) server.visit(device)
-      return { one, other, server, type }
+      return { one, ...besides(one), type }
     }
     const rowsOf = ({ sheet }: Device) =>
       Array.from({ length: 7 }, (_, r) =>
@@ -312,21 +266,21 @@ describe('two devices', () => {
     const BOTH = ['a 1 =B1*2', 'b 2 =B2*2', 'mine 5 =B3*2', 'my 6 =B4*2', 'one 3 =B5*2', 'two 4 =B6*2', '  ']
 
     test.each([
-      ['while apart', inTurn],
-      ['at once', crossing],
-    ])('%s: all of them stand, and undo takes back the last of one’s own', (_way, exchange) => {
-      const { one, other, server, type } = begin()
+      ['while apart', 'inTurn'],
+      ['at once', 'atOnce'],
+    ] as const)('%s: all of them stand, and undo takes back the last of one’s own', (_way, exchange) => {
+      const { one, other, meeting, type } = begin()
       type(one, 2, 'one', 3)
       type(one, 3, 'two', 4)
       type(other, 2, 'mine', 5)
       type(other, 3, 'my', 6)
-      exchange([one, other], server)
+      meeting[exchange]()
       for (const device of [one, other]) {
         expect(rowsOf(device)).toEqual(BOTH)
         expect(device.sheet.cell(11, 1)?.f).toBe('=SUM(B1:B6)')
       }
       other.book.undo.undo()
-      exchange([one, other], server)
+      meeting[exchange]()
       for (const device of [one, other])
         expect(rowsOf(device)).toEqual([...BOTH.slice(0, 3), '  ', ...BOTH.slice(4)])
     })

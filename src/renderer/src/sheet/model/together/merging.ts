@@ -1,270 +1,326 @@
-// Merging: cells are stored by their row and column, so a device that moves them and one that edits them at the
-// same time would write over each other.
+// Merging: cells are stored by their row and column, so a device that moves them and one that edits them at the same time
+// would write over each other.
 //
 // The law: each value stands once, in the record in which its writer saw it, unless somebody deleted that record after seeing
-// it. So every device sees to what it wrote itself. Where moves crossed, none of them works on a mixture: each puts its cells
-// into a map of its own, which says what went into it (`Renewal`). One map stands, and the writers of what it lacks bring that
-// along (`renewedMerging.ts`).
+// it. The server takes moves in turn: whoever has not seen the last of them gets it first, and puts what both have into one
+// order before anything of his goes out. So one device alone decides, and it has both copies whole. By the births of their
+// cells it tells what is new on each side and what was dropped.
 
 import * as Y from 'yjs'
-import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
+import { key, unkey } from '../address'
 import { sameValue } from '../plain'
-import type { CellKey, CellRecord } from '../records'
+import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { isFilled, storedIn } from '../regions'
+import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { Arrival, Replaced } from './arrival'
+import { carryFormulas, newFormula, takeBackFormulas, takeBackRecords, unsentFormula } from './aroundCells'
+import { Arrival } from './arrival'
 import { partRecords } from './begunRecords'
-import { BirthSet, Births } from './births'
-import { settleOwn } from './contested'
+import {
+  isOwnContent,
+  type Overruled,
+  replacedBy,
+  settleCell,
+  settleContested,
+  writtenHere,
+} from './contested'
+import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
+import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   carried,
   followAll,
-  inverse,
+  LOG_LENGTH,
   type LoggedMove,
-  logMove,
-  logName,
+  logEntries,
   MERGE,
   type Move,
   moveLog,
+  movesOf,
+  movingOthers,
   NO_MOVE,
-  netMoves,
   ownClock,
   traceAll,
+  writeMoves,
 } from './moves'
-import { putMoved, replacedCells } from './renewal'
-import { receiveRenewed, standApart } from './renewedMerging'
-import { noteEmptied, sessionWrites } from './sessionWrites'
-import {
-  belongsTo,
-  type Homeless,
-  rehome,
-  settleMoves,
-  since,
-  type Typed,
-  takeBackCells,
-  unseenCells,
-  write,
-  wroteAt,
-} from './settling'
+import { recordRows } from './recordRows'
+import { type Placed, rehome, renewCells, type Writes, writeCells } from './settling'
+import { isIdle, shortened } from './transpose'
 
 export function watchMoves(book: Workbook): void {
-  const log = moveLog(book.ydoc)
-  const replaced = new Replaced()
-  book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    if (change.local) {
-      if (change.origin !== MERGE && !change.changed.has(log as Y.AbstractType<any>))
-        for (const sheet of book.sheets()) noteEmptied(change, sheet)
+  const { ydoc } = book
+  keepMovesInTurn(ydoc, {
+    isMove: change => change.changed.has(moveLog(ydoc) as Y.AbstractType<any>),
+    hasMoved: stateVector => hasMoved(ydoc, stateVector),
+    needsWhole: stateVector => lacksCopy(ydoc, stateVector),
+  })
+  ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    if (change.local) return
+    const delivery = deliveryOf(change)
+    const isNews = change.changed.size > 0 || delivery?.isWhole
+    const merges = delivery?.stateVector && isNews ? mergesIn(book, change, delivery) : []
+    const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
+    const arrival = new Arrival(change)
+    const still = others.filter(sheet => !followMoves(book, sheet, arrival))
+    settleContested(book, still, change)
+    for (const sheet of still) partRecords(book, sheet, arrival)
+    for (const merge of merges) merge.settle()
+  })
+}
+
+/** What was moved between two states of a sheet, as their logs tell it; null where they do not reach back far enough. */
+function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): LoggedMove[] | null {
+  const known = now.findLastIndex(move => before.some(({ by, from }) => by === move.by && from === move.from))
+  const moves = now.slice(known + 1)
+  const isWhole = known >= 0 || (now.length < LOG_LENGTH && before.length < LOG_LENGTH)
+  return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
+}
+
+/** Whether others moved cells of the sheet. They knew all that stood here. */
+function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
+  const { ydoc, undo } = book
+  const map = arrival.before(sheet.map._map.get('cells'))
+  const last = map && logEntries(ydoc, sheet.id, map).flatMap(entry => arrival.before(entry) ?? [])[0]
+  const moves = map ? movedSince(arrival.content<LoggedMove[]>(last) ?? [], movesOf(ydoc, sheet.id)) : []
+  if (moves) undo.follow(sheet.id, shortened(moves))
+  else undo.clear()
+  return !moves || moves.length > 0
+}
+
+const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Merge[] =>
+  book.sheets().flatMap(sheet => {
+    const copies = copiesOf(sheet, change, delivery)
+    const merge = copies && new Merge(book, sheet, change, ...copies)
+    return merge?.isNeeded ? [merge] : []
+  })
+
+/** What this device has moved since the server heard of it has the same contents here. */
+function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Cell>): void {
+  const missing = new Map<string, Cell>()
+  const nameOf = ({ client, clock }: Cell) => `${client} ${clock}`
+  for (const cell of cells.values()) if (!cell.record) missing.set(nameOf(cell), cell)
+  if (!missing.size) return
+  for (const cell of from.values()) {
+    const same = missing.get(nameOf(cell))
+    if (same) same.record = cell.record
+  }
+}
+
+class Merge {
+  private readonly overruled: Overruled[] = []
+  private isWritten: ((record: CellRecord) => boolean) | null = null
+
+  constructor(
+    private readonly book: Workbook,
+    readonly sheet: Sheet,
+    private readonly change: Y.Transaction,
+    private readonly own: Copy,
+    private readonly server: Copy,
+  ) {}
+
+  /** Only where something was moved. */
+  get isNeeded(): boolean {
+    const { own, server } = this
+    const isSame = (one: LoggedMove | undefined, other: LoggedMove | undefined) =>
+      one?.by === other?.by && one?.from === other?.from
+    return !isSame(own.moves.at(-1), server.moves.at(-1)) || !Y.compareIDs(own.map.id, server.map.id)
+  }
+
+  /** The copy stands in which more was moved than the other has seen: the server's, unless this device has moved cells. */
+  settle(): void {
+    const { book, sheet, own, server } = this
+    const { ydoc } = book
+    const start = ownClock(ydoc)
+    const ours = movedSince(server.moves, own.moves)
+    const theirs = movedSince(own.moves, server.moves)
+    const [ownCells, serverCells] = [own.cells(), server.cells()]
+    fillIn(serverCells, ownCells)
+    const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
+    const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
+    const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
+    const arrival = new Arrival(this.change)
+    if (!ours || ours.some(move => !isIdle(move))) {
+      this.stand(own.map, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
+      takeBackFormulas(book, sheet, theirs ?? [], arrival)
+      takeBackRecords(book, theirs ?? [], arrival)
+      const made: MadeAgain =
+        ours && theirs
+          ? makeAgain(book, sheet, ours, theirs, (...line) => this.isKept(...line, ownCells))
+          : { path: null, again: [] }
+      this.log(made.path, start)
+      carryFormulas(book, sheet, made.path ?? [], item => newFormula(item, theirs ?? [], arrival))
+      this.place(made, ownCells, serverCells, isOnlyThere, isOnlyOwn, true)
+    } else {
+      this.stand(server.map, serverCells, cell => !ownBorn.has(cell) && own.hasDropped(cell))
+      this.log([], start)
+      if (theirs) book.undo.follow(sheet.id, shortened(theirs))
+      else book.undo.clear()
+      carryFormulas(book, sheet, theirs ?? [], item => unsentFormula(item, theirs ?? [], arrival))
+      this.place({ path: theirs, again: [] }, serverCells, ownCells, isOnlyOwn, isOnlyThere, false)
+    }
+    if (this.overruled.length) book.onOverruled?.(this.overruled)
+  }
+
+  /** The server's log goes on with what leads from its copy to what stands now. */
+  private log(path: readonly Move[] | null, start: number): void {
+    const { book, sheet, own, server } = this
+    const { ydoc } = book
+    const by = ydoc.clientID
+    const known = new Set(server.moves.map(move => `${move.by} ${move.from}`))
+    const lacks = [...own.moves, ...movesOf(ydoc, sheet.id)].flatMap(move =>
+      known.has(`${move.by} ${move.from}`) ? [] : (move.lacks ?? []),
+    )
+    const isRenewed = !Y.compareIDs(sheet.map._map.get('cells')!.id, server.map.id)
+    if (isRenewed) lacks.push(...server.fallen())
+    const moves: Move[] = path ? [...path] : [NO_MOVE]
+    if (isRenewed && !moves.length) moves.push(NO_MOVE)
+    const logged = moves.map(
+      (move, i): LoggedMove => ({
+        ...move,
+        by,
+        from: start + i,
+        to: ownClock(ydoc),
+        ...(!path && { isCut: true }),
+        ...(lacks.length && !i && { lacks }),
+      }),
+    )
+    ydoc.transact(() => writeMoves(ydoc, sheet.id, [...server.moves, ...logged]), MERGE)
+  }
+
+  /** One copy stands, without what the other side has dropped of it. */
+  private stand(map: Y.Item, cells: Map<CellKey, Cell>, isGone: (cell: Cell) => boolean): void {
+    const { book, sheet } = this
+    const writes: Writes = new Map()
+    for (const k of sheet.cells.keys()) if (!cells.has(k)) writes.set(k, null)
+    for (const [k, cell] of cells) {
+      const now = sheet.cells._map.get(k)
+      if (isGone(cell)) {
+        cells.delete(k)
+        writes.set(k, null)
+      } else if (!now || now.deleted || !Y.compareIDs(now.lastId, cell.id))
+        writes.set(k, { record: cell.record!, birth: cell })
+    }
+    if (sheet.map._map.get('cells') === map && writes.size <= book.mostReplaced(cells.size)) {
+      writeCells(book, sheet, writes)
       return
     }
-    const maps = [log, ...book.sheets().map(sheet => sheet.cells)]
-    replaced.take(change, maps as Y.Map<unknown>[])
-    const moved = change.changed.get(log as Y.AbstractType<any>)
-    for (const sheet of book.sheets()) {
-      const chain = new Arrival(change, replaced)
-      const old = replacedCells(sheet, change)
-      if (old) receiveRenewed(book, sheet, old, chain)
-      else if (moved?.has(logName(book.ydoc, sheet.id))) receive(book, sheet, log, chain)
-      else receiveCells(book, sheet, log, chain)
-      if (!old) noteStrays(book, sheet, chain)
+    const all = new Map<CellKey, Placed>()
+    for (const [k, cell] of cells) all.set(k, { record: cell.record!, birth: cell })
+    renewCells(book, sheet, all)
+  }
+
+  /** Whether something of one's own stands in a row or column that others have deleted without having seen that. */
+  private isKept(
+    axis: Axis,
+    line: number,
+    again: readonly Move[],
+    cells: ReadonlyMap<CellKey, Cell>,
+  ): boolean {
+    const all = axis === 'rows' ? { left: 0, right: MAX_COLS - 1 } : { top: 0, bottom: MAX_ROWS - 1 }
+    const range = { top: line, bottom: line, left: line, right: line, ...all }
+    return storedIn(this.sheet, range).some(([r, c]) => {
+      const k = traceAll(again, key(r, c))
+      const cell = k === null ? undefined : cells.get(k)
+      return !!cell && this.isWork(cell)
+    })
+  }
+
+  /** Whether this device gave a cell its contents, and not only a look. */
+  private isWork({ record }: Cell): boolean {
+    this.isWritten ??= writtenHere(this.book, this.sheet)
+    return isFilled(record!) && this.isWritten(record!)
+  }
+
+  /** What is new in the other copy goes where its record stands. */
+  private place(
+    { path, again }: MadeAgain,
+    cells: ReadonlyMap<CellKey, Cell>,
+    otherCells: ReadonlyMap<CellKey, Cell>,
+    isFresh: (cell: Cell) => boolean,
+    isOnlyHere: (cell: Cell) => boolean,
+    isOwnStanding: boolean,
+  ): void {
+    const { book, sheet } = this
+    const fresh = new Map<number, [CellKey, Cell][]>()
+    const known = new Set<number>()
+    for (const [k, cell] of otherCells) {
+      const [r] = unkey(k)
+      if (!isFresh(cell)) {
+        if (cell.record && isFilled(cell.record)) known.add(r)
+      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
+      else fresh.set(r, [[k, cell]])
     }
-  })
-}
+    if (!fresh.size) return
 
-/** What others wrote here, and what stands nowhere now. */
-function noteStrays({ ydoc }: Workbook, sheet: Sheet, chain: Arrival): void {
-  const births = new Births(ydoc, sheet.id, chain.change)
-  const fallen = new BirthSet()
-  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
-    const last = k === null ? undefined : sheet.cells._map.get(k)
-    // What was put right here since is newer still.
-    let theirs = chain.newest(last)
-    while (theirs?.id.client === ydoc.clientID) theirs = chain.newest(theirs.left)
-    if (theirs && theirs !== last && chain.isUnheard(births.find(theirs.lastId))) fallen.add(births)
-  }
-  if (!fallen.size) return
-  for (const item of sheet.cells._map.values()) if (!item.deleted) fallen.delete(births.find(item.lastId))
-  for (const write of fallen.values()) sessionWrites(ydoc).strays.add(write)
-}
-
-function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
-  const name = logName(book.ydoc, sheet.id)
-  const last = log._map.get(name)
-  const newest = chain.newest(last)
-  // The server keeps no contents of what gives way: then all that is known of the other's moves is that there were some.
-  const isHidden = !!newest && !chain.content(newest)
-  const theirs = chain.content<LoggedMove[]>(newest) ?? []
-  const own = chain.before(last)
-  const mine = chain.content<LoggedMove[]>(own) ?? []
-  const unknownHere = since(theirs, mine)
-  const unknownThere = isHidden ? mine : since(mine, theirs)
-  if (!unknownHere.length && !isHidden) {
-    receiveCells(book, sheet, log, chain)
-    return
-  }
-  chain.include(unknownHere)
-  if (!unknownThere.length) {
-    book.undo.follow(sheet.id, netMoves(unknownHere))
-    const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
-    write(book, writes, chain)
-    rehome(book, sheet, netMoves(unknownHere), homeless)
-    return
-  }
-  const delivery = deliveryOf(chain.change)
-  const isUnsent = unsentTest(delivery)
-  if (!delivery?.stateVector) {
-    standApart(book, sheet, mine, unknownHere, chain)
-  } else if (unknownThere.some(({ by, from }) => isUnsent(Y.createID(by, from)))) {
-    // The other device may not come back for long. All that it did is here.
-    if (own !== last) book.ydoc.transact(() => log.set(name, mine), MERGE)
-    settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
-    renewCells(book, sheet)
-  } else {
-    const [mine, theirs] = [netMoves(unknownThere), netMoves(unknownHere)]
-    book.undo.follow(sheet.id, theirs, mine)
-    carryUnsent(book, sheet, [...mine.map(inverse).reverse(), ...theirs], chain)
-  }
-}
-
-/** A settled order stands in a map of its own, and says what went into it. */
-function renewCells({ ydoc }: Workbook, sheet: Sheet): void {
-  const from = ownClock(ydoc)
-  ydoc.transact(() => {
-    putMoved({ sheet, keys: [], records: [], from: [] }, () => -1)
-    logMove(ydoc, sheet.id, NO_MOVE, from)
-  }, MERGE)
-}
-
-/** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
-function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
-  const delivery = deliveryOf(chain.change)
-  const moves = log.get(logName(book.ydoc, sheet.id)) ?? []
-  if (!delivery) return
-  const isUnsent = unsentTest(delivery)
-  const unsent = moves.filter(({ by, to }) => isUnsent(Y.createID(by, to)))
-  if (unsent.length) {
-    followOwnMoves(book, sheet, unsent, chain)
-    return
-  }
-  if (!delivery.stateVector && coversMoved(book, sheet, moves, chain)) {
-    standApart(book, sheet, moves, [], chain)
-    return
-  }
-  partRecords(book, sheet, chain)
-}
-
-/** Whether cells came in that took the place of moved ones, whose sender did not know of the move. */
-function coversMoved(
-  { ydoc }: Workbook,
-  sheet: Sheet,
-  moves: readonly LoggedMove[],
-  chain: Arrival,
-): boolean {
-  const own = moves.filter(({ by }) => by === ydoc.clientID)
-  if (!own.length) return false
-  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
-    const item = k === null ? undefined : sheet.cells._map.get(k)
-    const here = item && chain.isNew(item) ? chain.before(item) : null
-    if (!here || chain.knew(here, item!) || !chain.cameLater(here)) continue
-    const { origin } = chain.oldest(item!)
-    for (let at: Y.Item | null = here; at && !Y.compareIDs(origin, at.lastId); at = at.left)
-      if (belongsTo(own, at)) return true
-  }
-  return false
-}
-
-/** The sender may not come back for long, so its cells are taken to their places here. */
-function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
-  const net = netMoves(moves)
-  const vacated = new Map<CellKey, CellRecord | null>()
-  const placed = new Map<CellKey, CellRecord | null>()
-  const homeless: Homeless = new Map()
-  sheet.cells._map.forEach((item, k) => {
-    const theirs = chain.newest(item)
-    if (!theirs) return
-    const record = chain.content(theirs)
-    const to = followAll(net, k)
-    if (to !== k) vacated.set(k, chain.content(chain.before(item)))
-    if (record && to === null) homeless.set(k, record)
-    else if (record && to !== null)
-      placed.set(to, withOwn(book, sheet, to, carried(record, net, sheet, sheet, k)!, chain))
-  })
-  if (!vacated.size && !placed.size) return
-  const { ydoc } = book
-  const seen = Object.fromEntries(chain.change.afterState)
-  const from = ownClock(ydoc)
-  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
-  ydoc.transact(() => logMove(ydoc, sheet.id, NO_MOVE, from, { seen }), MERGE)
-  rehome(book, sheet, net, homeless)
-}
-
-/** A cell from elsewhere together with what was written here in its place, unknown to its sender. */
-function withOwn(book: Workbook, sheet: Sheet, k: CellKey, record: CellRecord, chain: Arrival): CellRecord {
-  const own = chain.before(sheet.cells._map.get(k))
-  const mine = own && chain.content(own)
-  if (!mine || own.id.client !== book.ydoc.clientID || sameValue(mine, record)) return record
-  const typed = new Births(book.ydoc, sheet.id, chain.change).find(own.lastId)
-  if (!unsentTest(deliveryOf(chain.change))(typed as unknown as Y.ID)) return record
-  return settleOwn(book, sheet, k, own, mine, record)
-}
-
-/** The other side has settled the order. What was typed here since, without a connection, follows into it. */
-function carryUnsent(book: Workbook, sheet: Sheet, moves: readonly Move[], chain: Arrival): void {
-  const isUnsent = unsentTest(deliveryOf(chain.change))
-  const vacated = new Map<CellKey, CellRecord | null>()
-  const placed = new Map<CellKey, CellRecord | null>()
-  const homeless: Homeless = new Map()
-  sheet.cells._map.forEach((item, k) => {
-    const here = chain.before(item)
-    if (!here || !isUnsent(here.lastId)) return
-    const record = chain.content(here)
-    const to = followAll(moves, k)
-    if (to !== k) vacated.set(k, chain.content(chain.newest(item)))
-    if (to !== null) placed.set(to, carried(record, moves, sheet, sheet, k))
-    else if (record) homeless.set(k, record)
-  })
-  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
-  rehome(book, sheet, moves, homeless)
-}
-
-/**
- * Here cells were moved, and there too. This side's order stands; rows and columns that were inserted there
- * are inserted again, and what was typed there is put where it belongs now.
- */
-function settle(
-  book: Workbook,
-  sheet: Sheet,
-  mine: readonly LoggedMove[],
-  theirs: readonly LoggedMove[],
-  chain: Arrival,
-): void {
-  const typed = typedThere(sheet, theirs, chain)
-  takeBackCells(book, book.sheets(), sheet, theirs, chain)
-  settleMoves(book, sheet, mine, theirs, chain, typed)
-}
-
-/** What the other device typed between its moves, as far as it still stands there. */
-function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrival): Typed[] {
-  const found: (Typed & { clock: number })[] = []
-  const { _map: cells } = sheet.cells
-  for (const [k, last] of cells) {
-    for (let item: Y.Item | null = last; item; item = item.left) {
-      if (!chain.isNew(item)) continue
-      const { client, clock } = item.id
-      chain.writes(item).forEach((record, i) => {
-        const write = { client, clock: clock + i }
-        const later = theirs.findIndex(({ by, from }) => by === client && from > write.clock)
-        const moved = netMoves(later < 0 ? theirs : theirs.slice(0, later))
-        // What a move brought along was there before, unless it fills rows that the move itself brought back.
-        if (wroteAt(theirs, write as Y.ID) && traceAll(moved, k) !== null) return
-        const end = later < 0 ? k : followAll(netMoves(theirs.slice(later)), k)
-        const stands = end !== null && chain.content(chain.newest(cells.get(end)))
-        if (!stands) return
-        // The server keeps nothing of a write that a move replaced: it counts as made where it stands now.
-        if (!record) found.push({ k: end, record: stands, moved: netMoves(theirs), clock: write.clock })
-        else if (record.f ? stands.f : sameValue(stands, record)) {
-          found.push({ k, record, moved, clock: write.clock })
-        }
+    let rows: ReadonlyMap<number, number> | null = null
+    const follow = (k: CellKey) => (path ? followAll(path, k) : besideRecord(k))
+    /** Where most of its record stands, whatever the moves say. */
+    const besideRecord = (k: CellKey): CellKey | null => {
+      const [r, c] = unkey(k)
+      rows ??= recordRows(otherCells, cells)
+      const row = rows.get(r)
+      return row === undefined ? null : followAll(again, key(row, c))
+    }
+    const writes: Writes = new Map()
+    const homeless = new Map<CellKey, Placed>()
+    const apart: [number, Map<CellKey, Placed>][] = []
+    /** What stands at a place: only in this copy, or somewhere else in the other one. */
+    const thereAt = (to: CellKey) => {
+      const k = traceAll(again, to)
+      const cell = k === null ? undefined : cells.get(k)
+      return cell && { k: k!, cell, isNew: isOnlyHere(cell) }
+    }
+    for (const [r, group] of fresh) {
+      const places = group.map(([k, cell]) => {
+        const to = follow(k)
+        const there = to === null ? undefined : thereAt(to)
+        return { k, cell, to, there, record: carried(cell.record, path ?? [], sheet, sheet, k)! }
       })
+      const isBegunTwice =
+        !known.has(r) &&
+        places.some(({ k, cell, record, there }) => {
+          if (!there?.isNew || there.cell.isBack || cell.isBack) return false
+          const now = there.cell.record!
+          if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
+          const [at, item] = isOwnStanding ? [there.k, there.cell.item] : [k, cell.item]
+          return !isFilled(replacedBy(book, sheet, at, item) ?? undefined)
+        })
+      const own = new Map<CellKey, Placed>()
+      let at = r
+      for (const { k, cell, to, there, record } of places) {
+        if (to === null && path) {
+          if (isOwnStanding || this.isWork(cell)) homeless.set(k, { record, birth: cell })
+          continue
+        }
+        const isTaken = to !== null && (writes.has(to) || (there && !there.isNew))
+        const place = isTaken ? besideRecord(k) : to
+        const next = place === null ? undefined : thereAt(place)
+        if (place !== null) [at] = unkey(place)
+        if (isBegunTwice || place === null || writes.has(place) || (next && !next.isNew)) {
+          own.set(k, { record, birth: cell })
+        } else if (!next || next.cell.isBack) writes.set(place, { record, birth: cell })
+        else if (!cell.isBack) {
+          const now = sheet.cells.get(place)!
+          const [was, item, mine, his] = isOwnStanding
+            ? [next.k, next.cell.item, now, record]
+            : [k, cell.item, record, now]
+          const { both, isLost } = settleCell(replacedBy(book, sheet, was, item), mine, his)
+          if (isLost) this.overruled.push({ sheetId: sheet.id, k: place, record: mine })
+          if (!sameValue(both, now)) writes.set(place, { record: both, birth: null })
+        }
+      }
+      if (own.size) apart.push([at, new Map([...own].map(([k, placed]) => [key(at, unkey(k)[1]), placed]))])
     }
+    writeCells(book, sheet, writes)
+    // From the last row up, so that the rows above keep their numbers.
+    const inserted: Move[] = []
+    for (const [at, records] of apart.sort(([a], [b]) => b - a)) {
+      const given: Move = { kind: 'shift', axis: 'rows', at, count: -1 }
+      const seen: Move = { kind: 'shift', axis: 'rows', at: at + 1, count: 1 }
+      const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
+      if (isOwnStanding) insert()
+      else movingOthers(book.ydoc, seen, MERGE, insert)
+    }
+    rehome(book, sheet, [...(path ?? []), ...inserted], homeless)
   }
-  return found.sort((a, b) => a.clock - b.clock)
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { logMove, type Move, moveLog, netMoves } from './moves'
+import { logMove, type Move, moveLog } from './moves'
+import { isIdle } from './transpose'
 
 test('the log keeps the latest sort whatever its length, and drops earlier ones for it', () => {
   const sortOf = (rows: number): Move => ({
@@ -16,7 +17,9 @@ test('the log keeps the latest sort whatever its length, and drops earlier ones 
   ]) {
     logMove(doc, 'sheet', move, 0)
   }
-  const kept = netMoves(moveLog(doc).get('sheet')!)
+  const kept = moveLog(doc)
+    .get('sheet')!
+    .filter(move => !isIdle(move))
   expect(kept.map(move => (move.kind === 'order' ? move.order.length : move.kind))).toEqual([
     300_000,
     'shift',

@@ -2,13 +2,11 @@
 
 import * as Y from 'yjs'
 import { key, unkey } from '../address'
-import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from '../records'
 import { orderFormula, shiftFormula } from '../references'
 import { type Shift, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
-import type { Birth } from './births'
-import { sessionWrites } from './sessionWrites'
+import { type Birth, fallenIn } from './births'
 
 export type Move =
   | ({
@@ -87,20 +85,6 @@ export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } s
 
 const isIdle = (move: Move) => move.kind === 'shift' && !move.count
 
-/** The moves without those that were taken back at once: a row deleted and restored never went. */
-export function netMoves<M extends Move>(moves: readonly M[]): M[] {
-  const net: M[] = []
-  for (const move of moves) {
-    if (isIdle(move)) continue
-    const last = net.at(-1)
-    const undone = last?.kind === 'shift' && move.kind === 'shift' && last.axis === move.axis
-    const isSame = undone && last.at === move.at && sameValue(last.lines, move.lines)
-    if (isSame && last.count === -move.count) net.pop()
-    else net.push(move)
-  }
-  return net
-}
-
 /** What a record's formula says after moves that it did not take part in, on the sheet that changed or another. */
 export function carried(
   record: CellRecord | null,
@@ -133,27 +117,15 @@ export function inverse(move: Move): Move {
   return { ...move, order: back }
 }
 
-/** How a step put all cells of a sheet into a new map. */
-export interface Renewal {
-  map: string
-  /** The maps whose cells it took over. */
-  of: string[]
-  /** The state vector of its device: what that wrote, the new map holds or has dropped on purpose. */
-  knew: Uint8Array
-  /** Those of them that gave way to its cells without their writer knowing of these: he brings them again. */
-  lacks?: Birth[]
-}
-
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
 export type LoggedMove = Move & {
   by: number
   from: number
   to: number
-  /** By device, the clock below which its cells have been put right for the moves so far. */
-  seen?: Record<number, number>
-  renewal?: Renewal
-  /** No user made it: it puts right what had crossed. */
-  isMerge?: true
+  /** It put the cells into a new map: entries that had given way in the old one without their writers having seen why. */
+  lacks?: Birth[]
+  /** How the cells were moved is not known any more. */
+  isCut?: boolean
 }
 
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
@@ -166,7 +138,7 @@ export const MERGE = 'merge'
 export const LOG_LENGTH = 20
 const LOG_ROWS = 150_000
 
-/** The latest moves by sheet, see `logName`: beside the workbook's own maps, so that undo leaves it alone. */
+/** The latest moves by sheet: beside the workbook's own maps, so that undo leaves it alone. */
 export function moveLog(doc: Y.Doc): Y.Map<LoggedMove[]> {
   return doc.getMap('moves')
 }
@@ -176,23 +148,17 @@ export function ownClock(doc: Y.Doc): number {
   return Y.getState(doc.store, doc.clientID)
 }
 
-/** The name of a map of cells, the same on every device. */
-export const mapName = ({ id }: Y.Item) => `${id.client} ${id.clock}`
+/** Earlier versions gave each new map of cells a log of its own. */
+const olderName = (sheetId: string, { id }: Y.Item) => `${sheetId} ${id.client} ${id.clock}`
 
-const cellsItem = (doc: Y.Doc, sheetId: string) =>
-  doc.getMap<Y.Map<unknown>>('sheets').get(sheetId)?._map.get('cells') ?? null
+/** Where the log may stand that goes with a map of cells: the first of these that holds one. */
+export const logEntries = (doc: Y.Doc, sheetId: string, map: Y.Item): (Y.Item | undefined)[] =>
+  [olderName(sheetId, map), sheetId].map(name => moveLog(doc)._map.get(name))
 
-/**
- * Under which name the log has the moves of a sheet while its cells stand in this map. Each renewed map has a log of its
- * own, which goes on from the one before: two devices that renew the cells at once both leave theirs.
- */
-export function logName(doc: Y.Doc, sheetId: string, map = cellsItem(doc, sheetId)): string {
-  const own = map && `${sheetId} ${mapName(map)}`
-  return own && moveLog(doc)._map.has(own) ? own : sheetId
+export function movesOf(doc: Y.Doc, sheetId: string): readonly LoggedMove[] {
+  const map = doc.getMap<Y.Map<unknown>>('sheets').get(sheetId)?._map.get('cells')
+  return (map && moveLog(doc).get(olderName(sheetId, map))) ?? moveLog(doc).get(sheetId) ?? []
 }
-
-export const movesOf = (doc: Y.Doc, sheetId: string): readonly LoggedMove[] =>
-  moveLog(doc).get(logName(doc, sheetId)) ?? []
 
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
@@ -201,54 +167,32 @@ const plainMove = (move: Move): Move => {
   return { kind: 'shift', axis, at, count, ...(lines && { lines }), ...(home && { home }) }
 }
 
-export interface MoveNotes extends Pick<LoggedMove, 'seen'> {
-  /** The moves before it, where they are others than those in the log. */
-  earlier?: readonly LoggedMove[]
-  /** A map whose cells the step took over beside those of the one before. */
-  alsoOf?: Y.Item
-  /** The state vector of what went into a new map, where that is less than the document holds. */
-  knew?: Uint8Array
+/** Writes a move down, which began to write at the clock `from`. */
+export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): void {
+  const logged: LoggedMove = { ...plainMove(move), by: doc.clientID, from, to: ownClock(doc) }
+  const lacks = fallenIn(doc)
+  if (lacks) logged.lacks = lacks
+  writeMoves(doc, sheetId, [...movesOf(doc, sheetId), logged])
 }
 
-/** Writes a move down, which began to write at the clock `from`. */
-export function logMove(
-  doc: Y.Doc,
-  sheetId: string,
-  move: Move,
-  from: number,
-  { seen, earlier, alsoOf, knew = Y.encodeStateVector(doc) }: MoveNotes = {},
-): void {
-  const log = moveLog(doc)
-  const map = cellsItem(doc, sheetId)
-  const isNew = ({ id }: Y.Item) => id.client === doc.clientID && id.clock >= from
-  let replaced: Y.Item | null = null
-  if (map && isNew(map)) for (replaced = map; replaced && isNew(replaced); ) replaced = replaced.left
-  const name = replaced ? `${sheetId} ${mapName(map!)}` : logName(doc, sheetId)
-  const before = logName(doc, sheetId, replaced ?? map)
-  const of = [replaced, alsoOf].filter(each => !!each).map(mapName)
-  const { list: lacks } = sessionWrites(doc).strays
-  const renewal = replaced && { map: mapName(map!), of, knew, ...(lacks.length && { lacks: [...lacks] }) }
-  const logged: LoggedMove = { ...plainMove(move), by: doc.clientID, from, to: ownClock(doc) }
-  if (seen) logged.seen = seen
-  if (renewal) logged.renewal = renewal
-  if (doc._transaction?.origin === MERGE) logged.isMerge = true
-  const moves = [...(log.get(name) ?? earlier ?? log.get(before) ?? []), logged]
-  if (before !== name && log.has(before)) log.delete(before)
+export function writeMoves(doc: Y.Doc, sheetId: string, moves: readonly LoggedMove[]): void {
   let rows = 0
-  const latest = moves.findLastIndex(each => each.renewal)
-  const kept = moves.filter((_, i) => i >= moves.length - LOG_LENGTH || i === latest).toReversed()
+  const kept = moves.slice(-LOG_LENGTH).toReversed()
   const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length : 0)
   const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
   // Without its mark, a device that knows a move would take it for one that this device has never seen.
-  const markOf = ({ by, from, to, renewal }: LoggedMove) => ({
+  const markOf = ({ by, from, to, lacks }: LoggedMove): LoggedMove => ({
     ...NO_MOVE,
     by,
     from,
     to,
-    ...(renewal && { renewal }),
+    ...(lacks && { lacks }),
+    isCut: true,
   })
-  log.set(name, kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed())
+  const list = kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed()
+  forgetMoves(doc, sheetId, name => name !== sheetId)
+  moveLog(doc).set(sheetId, list)
 }
 
 const SEEN_HERE = Symbol('seenHere')
@@ -290,7 +234,7 @@ export function onMove(
 }
 
 /** For a sheet that is no more. */
-export function forgetMoves(doc: Y.Doc, sheetId: string): void {
+export function forgetMoves(doc: Y.Doc, sheetId: string, isOver = (_name: string) => true): void {
   const log = moveLog(doc)
-  for (const name of [...log.keys()]) if (name.split(' ')[0] === sheetId) log.delete(name)
+  for (const name of [...log.keys()]) if (name.split(' ')[0] === sheetId && isOver(name)) log.delete(name)
 }

@@ -1,7 +1,7 @@
 // The own steps of undo stay, moved along, when another device inserts, deletes or sorts rows.
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { takeDelivery } from '../../../../../common/sync'
+import { bring } from '../../testing/twoWindows'
 import { reorderRows } from '../lists/sorting'
 import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
@@ -22,10 +22,8 @@ function exchange(one: Workbook, other: Workbook): void {
     [one, other],
     [other, one],
     [one, other],
-  ]) {
-    const update = Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc))
-    takeDelivery(to.ydoc, { updates: [update] }, 'remote')
-  }
+  ])
+    bring(from, to)
 }
 
 const column = (book: Workbook, c: number) =>

@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import type { CellKey, CellRecord } from '../records'
 import type { CellWrites, Sheet } from '../workbook'
-import { BirthList, Births, forgetBirths } from './births'
+import { BirthList, Births, forgetBirths, noteFallen } from './births'
 import { ownClock } from './moves'
 
 /** How many replaced entries a sheet may keep, by how many cells stand in it. */
@@ -122,6 +122,7 @@ function renew(
   births: BirthList,
 ): number {
   let count = 0
+  noteFallen(sheet.cells.doc!, sheet.cells, born)
   const cells = sheet.map.set('cells', new Y.Map<CellRecord>())
   const emptied = new Set<CellKey>()
   keys.forEach((k, i) => {

@@ -13,7 +13,7 @@ interface Transposed {
   earlier: Move
 }
 
-const linesOf = ({ at, count, lines }: Shift): readonly number[] =>
+export const linesOf = ({ at, count, lines }: Shift): readonly number[] =>
   lines ?? Array.from({ length: Math.abs(count) }, (_, i) => at + i)
 
 function shiftOf(axis: Axis, lines: readonly number[], sign: 1 | -1): ShiftMove {
@@ -27,6 +27,12 @@ export function transpose(earlier: Move, later: Move): Transposed | null {
   if (earlier.kind === 'shift')
     return later.kind === 'shift' ? twoShifts(earlier, later) : orderAfterShift(earlier, later)
   return later.kind === 'shift' ? shiftAfterOrder(earlier, later) : twoOrders(earlier, later)
+}
+
+/** Of two moves that were made at the same time, each as it is made behind the other; null as above. */
+export function crossed(ours: Move, theirs: Move): { ours: Move; theirs: Move } | null {
+  const turned = transpose(inverse(ours), theirs)
+  return turned && { ours: inverse(turned.earlier), theirs: turned.later }
 }
 
 function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
@@ -218,6 +224,19 @@ export function withReturned(deletion: Move, insertion: Move): Move | null {
 }
 
 export const isIdle = (move: Move): boolean => move.kind === 'shift' && !move.count
+
+/** The same moves in as few as can be: what was taken back at once, or sorted over, is none. */
+export function shortened(moves: readonly Move[]): Move[] {
+  const net: Move[] = []
+  for (const move of moves) {
+    if (isIdle(move)) continue
+    const last = net.at(-1)
+    const both = last && joined(last, move)
+    if (both) net.pop()
+    if (!both || !isIdle(both)) net.push(both || move)
+  }
+  return net
+}
 
 /** Two moves as one, where the second takes back the first or both order rows of the same columns; null otherwise. */
 export function joined(first: Move, second: Move): Move | null {

@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { bookOf, TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
-import { twoWindows } from '../../testing/twoWindows'
+import { bring, twoWindows } from '../../testing/twoWindows'
 import { bookToData } from '../bookData'
 import { sortRange } from '../lists/sorting'
 import { shiftCells } from '../positions'
@@ -82,21 +82,19 @@ test('what another window wrote is never taken along', () => {
 test.each(['before', 'after'])('an entry of a device that left %s the steps comes to its row', when => {
   const { book, sheet } = bookOf(listOf(12))
   const away = new Workbook(new Y.Doc())
-  const send = (from: Workbook, to: Workbook) =>
-    Y.applyUpdate(to.ydoc, Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc)), 'remote')
   book.undo.mostWrites = 1
   const changes = new WorkbookChanges(book)
-  send(book, away)
+  bring(book, away)
   sort(book, sheet, 12, true)
   shiftCells(book, sheet, 'rows', 0, 2)
-  if (when === 'after') send(book, away)
+  if (when === 'after') bring(book, away)
   const [theirs] = away.sheets()
   const row = typedIn(theirs).findIndex(([, name]) => name === 'row 4')
   put(away, theirs, [['his']], row, 2)
   expect(changes.takeBack()).toBe(true)
   for (let i = 0; i < 2; i++) {
-    send(book, away)
-    send(away, book)
+    bring(book, away)
+    bring(away, book)
   }
   const wanted = listOf(12).map((cells, r) => [...cells, r === 4 ? 'his' : null])
   expect([typedIn(sheet), typedIn(theirs)]).toEqual([wanted, wanted])

@@ -14,7 +14,6 @@ import { clear, fillDir, fillRange, toggleCheck } from './contents'
 import { insert, remove, shiftedSize } from './shifting'
 
 export { clearRanges } from './contents'
-export { tellReturned } from './returned'
 export { insertAt, removeAt } from './shifting'
 export { SIZES } from './sizes'
 

@@ -1,0 +1,167 @@
+// Copies of a sheet: this device's own, as it was before a delivery came in, and the server's. Both are read out of the one
+// document that Yjs has made of them.
+
+import * as Y from 'yjs'
+import type { Delivery } from '../../../../../common/sync/delivery'
+import type { CellKey, CellRecord } from '../records'
+import type { Sheet } from '../workbook'
+import { type Birth, BirthSet, Births, fallenOf } from './births'
+import { type LoggedMove, logEntries, moveLog } from './moves'
+
+export interface Cell extends Birth {
+  /** Null where this device has written over it since. */
+  record: CellRecord | null
+  /** The last write of its entry. */
+  id: Y.ID
+  item: Y.Item
+}
+
+export interface Copy {
+  /** The entry with the map of cells. */
+  map: Y.Item
+  moves: readonly LoggedMove[]
+  /** Whether this side has dropped a cell that it lacks: it had heard of that, and nothing else took its place by chance. */
+  hasDropped(write: Birth): boolean
+  /** Whether it has yet to hear of a move. */
+  lacks(move: LoggedMove): boolean
+  cells(): Map<CellKey, Cell>
+  /** What had given way in it by chance. */
+  fallen(): Birth[]
+}
+
+export function bornIn(cells: ReadonlyMap<CellKey, Cell>): BirthSet {
+  const born = new BirthSet()
+  for (const cell of cells.values()) born.add(cell)
+  return born
+}
+
+/** What one side had at a key, given the latest of its entries; null where that was empty. */
+type Pick = (last: Y.Item | null | undefined) => { item: Y.Item; id: Y.ID } | null
+
+const contentOf = <T>({ content }: Y.Item): T | null =>
+  content instanceof Y.ContentAny ? (content.arr.at(-1) as T) : null
+
+function readCells(map: Y.Item, pick: Pick, births: Births): Map<CellKey, Cell> {
+  const cells = new Map<CellKey, Cell>()
+  for (const [k, last] of (map.content as Y.ContentType).type._map) {
+    const found = pick(last)
+    if (!found) continue
+    const { item, id } = found
+    const { client, clock, isBack } = births.find(id)
+    const record = id.clock === item.lastId.clock ? contentOf<CellRecord>(item) : null
+    cells.set(k, { client, clock, isBack, record, id, item })
+  }
+  return cells
+}
+
+/**
+ * Two typed in one cell at once, and this entry gave way to one whose writer had not seen it. `isHere` tells what this side
+ * had heard of.
+ */
+function gaveWay({ store }: Y.Doc, { client, clock }: Birth, isHere: (id: Birth) => boolean): boolean {
+  const entryAt = (id: Y.ID | null) => {
+    const struct = id && id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
+    return struct instanceof Y.Item ? struct : null
+  }
+  const own = entryAt(Y.createID(client, clock))
+  let at = own && own.parentSub !== null ? (own.parent as Y.Map<unknown>)._map.get(own.parentSub) : null
+  while (at && !isHere(at.id)) at = at.left ?? undefined
+  while (at && at !== own) at = entryAt(at.origin)
+  return !!own && !at
+}
+
+/** To be called in `afterTransaction`. Null for a sheet that one of them did not have. */
+export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery): [Copy, Copy] | null {
+  const { doc, beforeState, deleteSet } = change
+  const had = Y.decodeStateVector(delivery.stateVector!)
+  const isNew = ({ client, clock }: Birth) => clock >= (beforeState.get(client) ?? 0)
+  const isUnsent = (write: Birth) => !isNew(write) && write.clock >= (had.get(write.client) ?? 0)
+
+  const pickOwn: Pick = last => {
+    let item = last ?? null
+    while (item && isNew(item.id)) item = item.left
+    if (!item || (item.deleted && !Y.isDeleted(deleteSet, item.lastId))) return null
+    return { item, id: item.lastId }
+  }
+  let deletedThere: ReturnType<typeof Y.createDeleteSet> | null = null
+  const pickTheirs: Pick = last => {
+    let item = last ?? null
+    while (item && isUnsent(item.id)) item = item.left
+    if (!item) return null
+    // One item may carry several writes of its key, one after the other.
+    const { client } = item.id
+    const id = isUnsent(item.lastId) ? Y.createID(client, had.get(client)! - 1) : item.lastId
+    if (!item.deleted) return { item, id }
+    deletedThere ??= Y.mergeDeleteSets(delivery.updates.map(update => Y.decodeUpdate(update).ds))
+    return Y.isDeleted(deletedThere, id) ? null : { item, id }
+  }
+  const pickAll: Pick = last => (last && !last.deleted ? { item: last, id: last.lastId } : null)
+
+  const last = sheet.map._map.get('cells')
+  const [own, theirs] = [pickOwn(last)?.item, pickTheirs(last)?.item]
+  if (!own || !theirs) return null
+  const copyIn = (ydoc: Y.Doc, map: Y.Item, pick: Pick, isHere: (id: Birth) => boolean): Copy => {
+    const logged = logEntries(ydoc, sheet.id, map).flatMap(entry => pick(entry) ?? [])[0]
+    const moves =
+      (logged ? contentOf<LoggedMove[]>(logged.item) : []) ??
+      // What this device has written over since, it has itself as well.
+      mine.moves.filter(({ by, from }) => !isUnsent({ client: by, clock: from }))
+    const fallen = new BirthSet()
+    for (const { lacks = [] } of moves) for (const write of lacks) fallen.add(write)
+    const births = new Births(ydoc, sheet.id, change)
+    let hasMoved: ((write: Birth) => boolean) | null = null
+    const fell = (write: Birth) => {
+      if (fallen.has(write)) return true
+      hasMoved ??= births.movedIn(isHere)
+      return !hasMoved(write) && gaveWay(ydoc, write, isHere)
+    }
+    return {
+      map,
+      moves,
+      hasDropped: write => isHere(write) && !fell(write),
+      lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
+      cells: () => readCells(map, pick, births),
+      fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births),
+    }
+  }
+  const mine = copyIn(doc, own, pickOwn, write => !isNew(write))
+  const isSent = (id: Birth) => !isUnsent(id)
+  if (!delivery.isWhole) return [mine, copyIn(doc, theirs, pickTheirs, isSent)]
+
+  const whole = new Y.Doc()
+  for (const update of delivery.updates) Y.applyUpdate(whole, update)
+  const map = whole.getMap<Y.Map<unknown>>('sheets').get(sheet.id)?._map.get('cells')
+  return map ? [mine, copyIn(whole, map, pickAll, isSent)] : null
+}
+
+/**
+ * Whether the server's copy can only be read out of all that it has: a map of cells that it knows is gone here, or what
+ * stands in one of its cells.
+ */
+export function lacksCopy(ydoc: Y.Doc, stateVector: Uint8Array): boolean {
+  const had = Y.decodeStateVector(stateVector)
+  const isUnsent = ({ id }: Y.Item) => id.clock >= (had.get(id.client) ?? 0)
+  const covers = (last: Y.Item, isKnown: boolean) => {
+    let item = last
+    while (item.left && isUnsent(item)) {
+      if (!isUnsent(item.left)) return !isKnown || !Y.compareIDs(item.origin, item.left.lastId)
+      item = item.left
+    }
+    return false
+  }
+  for (const map of ydoc.getMap<Y.Map<unknown>>('sheets').values()) {
+    const last = map instanceof Y.Map ? map._map.get('cells') : undefined
+    if (!(last?.content instanceof Y.ContentType)) continue
+    if (covers(last, false)) return true
+    for (const item of last.content.type._map.values()) if (covers(item, true)) return true
+  }
+  return false
+}
+
+/** Whether cells were moved that the server still has in their old places. */
+export function hasMoved(ydoc: Y.Doc, stateVector: Uint8Array): boolean {
+  const had = Y.decodeStateVector(stateVector)
+  for (const moves of moveLog(ydoc).values())
+    if (moves.some(({ by, from }) => from >= (had.get(by) ?? 0))) return true
+  return false
+}

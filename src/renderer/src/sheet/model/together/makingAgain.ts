@@ -1,0 +1,99 @@
+// Making again: what others moved, made behind the moves of this device. So both stand, whoever came first.
+
+import { followOrder } from '../lists/recordOrder'
+import { shiftLines } from '../positions'
+import type { CellKey, CellRecord } from '../records'
+import { type Axis, placeAfter, scattered } from '../shift'
+import type { Sheet, Workbook } from '../workbook'
+import { carried, forward, inverse, MERGE, type Move, touches } from './moves'
+import { putMoved } from './renewal'
+import { crossed, isIdle, linesOf, shortened } from './transpose'
+
+export interface MadeAgain {
+  /** What leads from the other copy to what stands now; null where that is not known. */
+  path: readonly Move[] | null
+  /** What was made here for it. */
+  again: Move[]
+}
+
+/** `isKept` tells of rows and columns in which there is something that those who deleted them had not seen. */
+export function makeAgain(
+  book: Workbook,
+  sheet: Sheet,
+  ours: readonly Move[],
+  theirs: readonly Move[],
+  isKept: (axis: Axis, line: number, again: readonly Move[]) => boolean,
+): MadeAgain {
+  let path = shortened(ours)
+  const again: Move[] = []
+  for (const move of shortened(theirs)) {
+    const behind = crossAll(path, move)
+    if (!behind) {
+      // Both put the same rows in order.
+      path = shortened([inverse(move), ...path])
+      continue
+    }
+    path = behind.ours
+    const { next } = behind
+    if (isIdle(next)) continue
+    if (next.kind === 'order') {
+      again.push(next)
+      reorder(book, sheet, next)
+      continue
+    }
+    const { axis, count } = next
+    const lines = linesOf(next)
+    const kept = count < 0 ? lines.filter(line => isKept(axis, line, again)) : []
+    const left = lines.filter(line => !kept.includes(line))
+    const shift = kept.length ? scattered(axis, left, -1) : next
+    if (kept.length) {
+      const places = kept.map(line => placeAfter(line, shift))
+      path.push({ kind: 'shift', ...scattered(axis, places, 1) })
+    }
+    if (!left.length) continue
+    again.push({ kind: 'shift', ...shift })
+    book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
+  }
+  return { path, again }
+}
+
+function crossAll(path: readonly Move[], move: Move): { ours: Move[]; next: Move } | null {
+  const ours: Move[] = []
+  let next = move
+  for (const own of path) {
+    const both = crossed(own, next)
+    if (!both) return null
+    next = both.theirs
+    if (!isIdle(both.ours)) ours.push(both.ours)
+  }
+  return { ours, next }
+}
+
+function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'order' }>): void {
+  const records = new Map<CellKey, CellRecord>()
+  const from = new Map<CellKey, CellKey>()
+  const moved: CellKey[] = []
+  for (const [k, record] of sheet.cells.entries()) {
+    if (!touches(move, k)) continue
+    moved.push(k)
+    const to = forward(move, k)
+    if (to === null) continue
+    records.set(to, carried(record, [move], sheet, sheet, k)!)
+    from.set(to, k)
+  }
+  const keys = [...records.keys(), ...moved.filter(k => !records.has(k))]
+  book.ydoc.transact(() => {
+    book.moving(sheet, move, () => {
+      putMoved(
+        {
+          sheet,
+          keys,
+          records: keys.map(k => records.get(k) ?? null),
+          from: keys.map(k => from.get(k) ?? k),
+        },
+        book.mostReplaced,
+      )
+      followOrder(book, sheet, move)
+    })
+  }, MERGE)
+}

@@ -1,0 +1,31 @@
+// Record rows: where the records of one copy of a sheet stand in the other. Their cells tell it by their births, whatever
+// moves lie between.
+
+import { unkey } from '../address'
+import type { CellKey } from '../records'
+import type { Birth } from './births'
+
+type Cells = ReadonlyMap<CellKey, Birth>
+
+/** By the row in the one copy: the row in the other that holds most cells of its record. */
+export function recordRows(from: Cells, to: Cells): Map<number, number> {
+  const places = new Map<number, Map<number, number>>()
+  for (const [k, { client, clock }] of to) {
+    const rows = places.get(client) ?? new Map<number, number>()
+    places.set(client, rows.set(clock, unkey(k)[0]))
+  }
+  const counts = new Map<number, Map<number, number>>()
+  for (const [k, { client, clock }] of from) {
+    const place = places.get(client)?.get(clock)
+    if (place === undefined) continue
+    const [r] = unkey(k)
+    const count = counts.get(r) ?? new Map<number, number>()
+    counts.set(r, count.set(place, (count.get(place) ?? 0) + 1))
+  }
+  const rows = new Map<number, number>()
+  for (const [r, count] of counts) {
+    const [place] = [...count].reduce((best, next) => (next[1] > best[1] ? next : best))
+    rows.set(r, place)
+  }
+  return rows
+}
