@@ -58,6 +58,7 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
     [p('at (', 'DXB-1', text(')', BOLD), ' now')],
     ['format )'],
   ],
+  ['who may edit a text', [p('one')], [p(text('one', { type: 'editException' }))], []],
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
   ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],
   ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],

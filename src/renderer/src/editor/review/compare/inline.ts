@@ -18,8 +18,11 @@ interface Token {
 export const hasMark = ({ marks }: NodeJson, name: string): boolean =>
   !!marks?.some(({ type }) => type === name)
 
-const looksOf = ({ marks = [] }: NodeJson): MarkJson[] =>
-  marks.filter(({ type }) => type !== 'comment' && !(REVISION_MARKS as readonly string[]).includes(type))
+/** Who may edit a text, and what language it is checked in. */
+const UNSEEN = ['editException', 'proofLanguage']
+const NO_LOOKS: readonly string[] = ['comment', ...UNSEEN, ...REVISION_MARKS]
+
+const looksOf = ({ marks = [] }: NodeJson): MarkJson[] => marks.filter(({ type }) => !NO_LOOKS.includes(type))
 
 export function withMark(node: NodeJson, type: string, attrs: Stamp & { before?: string }): NodeJson {
   return { ...node, marks: [...(node.marks ?? []), { type, attrs }] }
@@ -138,8 +141,8 @@ const seenLook = (node: NodeJson): string =>
 function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
   if (seenLook(old) === seenLook(next)) return old
   const before = JSON.stringify(looksOf(old))
-  const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
-  return withMark({ ...next, marks: [...looksOf(next), ...insertion] }, 'formatChange', { ...who, before })
+  const others = old.marks?.filter(({ type }) => type === 'insertion' || UNSEEN.includes(type)) ?? []
+  return withMark({ ...next, marks: [...looksOf(next), ...others] }, 'formatChange', { ...who, before })
 }
 
 const nameOf = ({ type, attrs }: NodeJson): unknown => (type === 'bookmark' ? attrs?.name : undefined)
