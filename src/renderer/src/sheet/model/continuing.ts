@@ -18,7 +18,7 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { moveFormula } from './references'
+import { moveFormula, withOtherRow } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
 import type { Sheet, Workbook } from './workbook'
@@ -107,9 +107,33 @@ export function continueColumns(
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }
+      if (f) runThrough(sheet, c, f, first, last)
     }
     continueRules(book, sheet, records, first, last)
   })
+}
+
+/** Empty rows between a record and the next one. */
+const MOST_EMPTY = 100
+
+/**
+ * A running balance goes through new rows: the record below them, which went on from the one above, goes on from the last
+ * of them. `f` is the formula of the row `first`.
+ */
+function runThrough(sheet: Sheet, c: number, f: string, first: number, last: number): void {
+  const filledFrom = (r: number, step: 1 | -1) => {
+    const end = r + step * MOST_EMPTY
+    let row = r
+    while (row !== end && row > 0 && !isFilled(sheet.cell(row, c))) row += step
+    return row
+  }
+  const next = filledFrom(last + 1, 1)
+  const cell = sheet.cell(next, c)
+  if (!cell?.f || sheet.cell(last, c)?.f !== moveFormula(f, last - first, 0)) return
+  const usual = moveFormula(f, next - first, 0)
+  const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - 1, r)
+  if (cell.f !== goesOnFrom(filledFrom(first - 1, -1)) || cell.f === goesOnFrom(last)) return
+  sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(last) })
 }
 
 /** After rows were inserted between a table's last record and its totals: they are records of it. */

@@ -151,6 +151,18 @@ export function readsNeighbours(formula: string, sheetName: string, list: CellRa
   return isFound
 }
 
+/** The formula with cells of row `to` where it has such of row `from` on its own sheet, and without a $. */
+export function withOtherRow(formula: string, sheetName: string, from: number, to: number): string {
+  return rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, bottom, $top, $bottom } = range
+    const isHere =
+      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
+    const isRead = isHere && !$top && !$bottom && top === from && bottom === from
+    return isRead ? { ...reference, range: { ...range, top: to, bottom: to } } : reference
+  })
+}
+
 /** Whether it names the same cells wherever the formula is copied. */
 const isFixed = ({ range }: FormulaReference): boolean =>
   !!(range.$top && range.$left && range.$bottom && range.$right)

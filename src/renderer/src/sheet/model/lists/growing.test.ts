@@ -131,6 +131,25 @@ test('records pasted under a list join its filter, the total below and the chart
   expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])
 })
 
+test('a running balance goes through records that are typed into inserted rows', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum', 'left'],
+    ['a', 1, '=B2'],
+    ['b', 2, '=C2+B3'],
+    ['c', 3, '=C3+B4'],
+    ['d', 4, '=C4+B5'],
+    ['e', 5, '=C5+B6'],
+  ])
+  shiftCells(book, sheet, 'rows', 4, 2)
+  put(book, sheet, [['x', 9]], 4)
+  joinLists(book, sheet, CALC, range('A5:B5'))
+  const balance = () => typedIn(sheet).map(row => row[2])
+  expect(balance().slice(3)).toEqual(['=C3+B4', '=C4+B5', null, '=C5+B7', '=C7+B8'])
+  put(book, sheet, [['y', 8]], 5)
+  joinLists(book, sheet, CALC, range('A6:B6'))
+  expect(balance().slice(3)).toEqual(['=C3+B4', '=C4+B5', '=C5+B6', '=C6+B7', '=C7+B8'])
+})
+
 test('what was filled before joins nothing by itself', () => {
   const { book, sheet } = bookOf([
     ['day', 'sum'],
