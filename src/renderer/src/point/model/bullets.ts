@@ -1,5 +1,7 @@
 // Bullets of files that look otherwise than those here: kept with their paragraph as one word, such as "■#c55a11 60%".
 
+import type { LevelLook } from './records'
+
 const FORM = /^([^\s#\d])?(#[0-9a-f]{6})?(?: (\d{2,3})%)?$/iu
 
 export interface Bullet {
@@ -17,3 +19,7 @@ export function bulletOf(text: unknown): Bullet | undefined {
 
 export const bulletText = ({ sign = '', color = '', percent }: Bullet): string | undefined =>
   sign + color + (percent ? ` ${percent}%` : '') || undefined
+
+/** The size of an item's letters in a box of that size, in tenths of a point. */
+export const levelSize = (size: number, level?: LevelLook): number =>
+  Math.round(10 * size * (level?.scale ?? 1)) / 10

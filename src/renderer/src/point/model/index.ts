@@ -1,6 +1,6 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
 export { animsOf } from './animations'
-export { bulletOf, bulletText } from './bullets'
+export { bulletOf, bulletText, levelSize } from './bullets'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
 export { BLACK, hexOf, isDark, mix, WHITE } from './colors'

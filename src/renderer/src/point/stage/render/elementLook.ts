@@ -8,6 +8,7 @@ import {
   type Direction,
   inkOn,
   type LevelLook,
+  levelSize,
   mix,
   PX_PER_POINT,
   type SlideElement,
@@ -30,10 +31,11 @@ export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (ha
 /** For the style sheet, which counts levels from 1. An item inside another does not take after that. */
 const levelVariables = (levels: readonly LevelLook[], size: number, ink: string) =>
   Object.fromEntries(
-    levels.flatMap(({ scale = 1, color = ink, bullet }, i) => {
+    levels.flatMap((level, i) => {
+      const { color = ink, bullet } = level
       const { sign, color: mark, percent } = bulletOf(bullet) ?? {}
       return [
-        [`--size-${i + 1}`, `${size * scale * PX_PER_POINT}px`],
+        [`--size-${i + 1}`, `${levelSize(size, level) * PX_PER_POINT}px`],
         [`--ink-${i + 1}`, color],
         [`--bullet-${i + 1}`, sign && JSON.stringify(sign)],
         [`--mark-${i + 1}`, mark],

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Controller, KeyEntry } from '../../commands'
-import { type RichText, type SlideElement, textKind } from '../../model'
+import { levelSize, type RichText, type SlideElement, textKind } from '../../model'
 import { type CaseMode, changeCase } from '../../text'
 import { clearAllLooks, clearColor, clearFont } from './clearing'
 
@@ -74,8 +74,8 @@ export function fontCommands(controller: Controller): FontCommands {
   const fontSize = () => {
     const { typing, selection } = controller
     const { size = PLAIN_SIZE, levels } = selection[0] ?? {}
-    const level = typing && levels?.[depthOf(typing) - 1]
-    return Number.parseFloat(typedStyle().fontSize) || size * (level?.scale ?? 1)
+    const level = typing ? levels?.[depthOf(typing) - 1] : undefined
+    return Number.parseFloat(typedStyle().fontSize) || levelSize(size, level)
   }
   const setFontSize = (size: number) =>
     controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })

@@ -5,6 +5,7 @@ import {
   bulletOf,
   type Direction,
   inkOn,
+  levelSize,
   PX_PER_POINT,
   plainText,
   type RichText,
@@ -199,7 +200,7 @@ function runXml(slide: SlideContext, el: SlideElement, node: RichText): string {
 /** What the level of an item gives its words. */
 function levelLook({ levels, size = 18, color }: SlideElement, { list, level }: Paragraph) {
   const look = list && levels?.[level]
-  return look && { size: size * (look.scale ?? 1), color: look.color ?? color }
+  return look && { size: levelSize(size, look), color: look.color ?? color }
 }
 
 export function paragraphsXml(slide: SlideContext, el: SlideElement, text: RichText = el.text ?? {}): string {
