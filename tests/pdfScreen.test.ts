@@ -108,6 +108,55 @@ test('in the Arabic interface a new number grows to the left from the click, as 
   }
 })
 
+test('a long text goes on in the lines of its field, and a new one hides the letters of a scan', async () => {
+  const page = await program.window('pdf')
+  const scan = await page.evaluate(() => {
+    const canvas = document.createElement('canvas')
+    canvas.width = 800
+    canvas.height = 100
+    const context = canvas.getContext('2d')!
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, 800, 100)
+    context.fillStyle = 'black'
+    context.font = 'bold 48px Arial'
+    context.fillText('scanned letters of old', 20, 65)
+    return canvas.toDataURL()
+  })
+  const doc = await PDFDocument.create()
+  const sheet = doc.addPage([500, 400])
+  const field = doc.getForm().createTextField('reasons')
+  field.enableMultiline()
+  field.addToPage(sheet, { x: 50, y: 250, width: 200, height: 100 })
+  sheet.drawImage(await doc.embedPng(scan), { x: 50, y: 100, width: 400, height: 50 })
+  writeFileSync(path, await doc.save())
+  program.answer({ kind: 'open', answer: path })
+  await page.locator('.pdf-tile').first().click()
+  await page.getByText('لتعبئة هذا النموذج').waitFor()
+  const write = async (left: number, top: number, text: string, last: string) => {
+    await page.getByRole('button', { name: 'نص جديد', exact: true }).click()
+    await page.locator('.pdf-layer').click({ position: { x: left, y: top } })
+    await page.keyboard.type(text)
+    await page.keyboard.press(last)
+    await page.getByLabel(`تعديل: ${text}`).waitFor()
+  }
+  await write(150, 120, 'I ask for the amount to be paid into my account from April on', 'Tab')
+  await write(90, 273, 'typed over the scan', 'Enter')
+  const saved = join(program.folder, 'saved.pdf')
+  program.answer({ kind: 'save', answer: saved })
+  await page.keyboard.press('Control+s')
+  await page.getByText('تم حفظ').waitFor()
+  // The letters of the scan are still there, under the new ones.
+  expect(await page.getByText('تنبيه: 1 من التعديلات').count()).toBe(1)
+  const words = [
+    ...runSync('pdftotext', ['-bbox', saved, '-']).matchAll(
+      /xMin="(.*?)" yMin="(.*?)" xMax="(.*?)".*>(.*)</g,
+    ),
+  ].slice(0, 14)
+  expect(words.map(([, , , , word]) => word).join(' ')).toContain('account from April on')
+  expect(words.every(([, from, , to]) => Number(from) >= 50 && Number(to) <= 250)).toBe(true)
+  expect(new Set(words.map(([, , top]) => Math.round(Number(top)))).size).toBeGreaterThan(1)
+})
+
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {
   const page = await program.window('pdf')
   await openReport(page)

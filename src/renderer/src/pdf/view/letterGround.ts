@@ -6,7 +6,7 @@ import { TRANSPARENT } from '../model/overlay'
 
 const BODY = [0.2, 0.7] as const // of the box's height: where letters stand, above the rule that they stand on
 const DIFFERS = 120 // summed over the channels
-const PLAIN = 0.5 // of the pixels have the colour of the paper, else it is a photograph
+const PLAIN = 0.5 // of what is around has the colour of the paper, else it is a photograph
 const LETTERED = 0.4 // of the box's width
 const ROWS = 0.5 // a dotted line is lower than a letter
 
@@ -14,28 +14,36 @@ const ROWS = 0.5 // a dotted line is lower than a letter
 export function letterGround(canvas: HTMLCanvasElement, box: Box, pageWidth: number): string {
   const context = canvas.getContext('2d')
   const scale = canvas.width / pageWidth
-  const left = Math.max(0, Math.round(box.x * scale))
-  const width = Math.min(canvas.width - left, Math.round(box.w * scale))
-  const [top, bottom] = BODY.map(share => Math.round((box.y + share * box.h) * scale)) as [number, number]
-  if (!context || width < 1 || bottom <= top) return TRANSPARENT
-  const { bg } = sampleColors(canvas, box, pageWidth)
+  const around = { ...box, y: Math.max(0, box.y - box.h), h: 3 * box.h }
+  const { bg } = sampleColors(canvas, around, pageWidth)
   const paper = channelsOf(bg)
-  const { data } = context.getImageData(left, top, width, bottom - top)
-  const isInk = (x: number, y: number) =>
-    paper.reduce((sum, value, i) => sum + Math.abs(value - data[4 * (y * width + x) + i]!), 0) > DIFFERS
-  const block = Math.max(1, Math.round(bottom - top))
-  let [ink, lettered] = [0, 0]
-  for (let from = 0; from < width; from += block) {
-    const columns = Math.min(block, width - from)
-    let rows = 0
-    for (let y = 0; y < bottom - top; y++) {
-      let found = 0
-      for (let x = from; x < from + columns; x++) if (isInk(x, y)) found++
-      ink += found
-      if (found > 0 && found < columns) rows++
-    }
-    if (rows >= ROWS * (bottom - top)) lettered += columns
+
+  /** Which pixels are ink, row by row. */
+  const inkIn = ({ x, y, w, h }: Box): boolean[][] => {
+    const [left, top] = [Math.max(0, Math.round(x * scale)), Math.max(0, Math.round(y * scale))]
+    const [width, height] = [
+      Math.min(canvas.width - left, Math.round(w * scale)),
+      Math.min(canvas.height - top, Math.round(h * scale)),
+    ]
+    if (!context || width < 1 || height < 1) return []
+    const { data } = context.getImageData(left, top, width, height)
+    const isInk = (pixel: number) =>
+      paper.reduce((sum, value, i) => sum + Math.abs(value - data[4 * pixel + i]!), 0) > DIFFERS
+    return Array.from({ length: height }, (_row, row) =>
+      Array.from({ length: width }, (_pixel, column) => isInk(row * width + column)),
+    )
   }
-  const isPaper = ink < PLAIN * width * (bottom - top)
-  return isPaper && lettered > LETTERED * width ? bg : TRANSPARENT
+  const shareOf = (pixels: readonly boolean[]) => pixels.filter(Boolean).length / pixels.length
+  if (!(shareOf(inkIn(around).flat()) < 1 - PLAIN)) return TRANSPARENT
+
+  const [from, to] = BODY
+  const rows = inkIn({ ...box, y: box.y + from * box.h, h: (to - from) * box.h })
+  const width = rows[0]?.length ?? 0
+  const block = 2 * rows.length // wide enough for a letter and the gap after it
+  let lettered = 0
+  for (let left = 0; left < width; left += block) {
+    const inked = rows.filter(row => row.slice(left, left + block).some(Boolean))
+    if (inked.length >= ROWS * rows.length) lettered += Math.min(block, width - left)
+  }
+  return lettered > LETTERED * width ? bg : TRANSPARENT
 }
