@@ -18,7 +18,7 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { moveFormula, withOtherRow } from './references'
+import { moveFormula, readsOnlyRows, withOtherRow } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
 import type { Sheet, Workbook } from './workbook'
@@ -134,6 +134,38 @@ function runThrough(sheet: Sheet, c: number, f: string, first: number, last: num
   const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - 1, r)
   if (cell.f !== goesOnFrom(filledFrom(first - 1, -1)) || cell.f === goesOnFrom(last)) return
   sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(last) })
+}
+
+/**
+ * Deletes these rows, in their order. A running balance goes on over them: the record that comes to stand in their place
+ * counts as the first of them did.
+ */
+export function closingUp(
+  book: Workbook,
+  sheet: Sheet,
+  rows: readonly number[],
+  remove: () => boolean,
+): boolean {
+  const gone = new Set(rows)
+  const formulas: [r: number, c: number, f: string][] = []
+  for (const [before, r] of rows.entries()) {
+    if (gone.has(r - 1)) continue
+    let next = r
+    while (gone.has(next)) next++
+    for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left: 0, right: MAX_COLS - 1 })) {
+      const own = sheet.cell(r, c)?.f
+      if (!f || !own || withOtherRow(f, sheet.name, next - 1, next) === f) continue
+      const isUsual =
+        f === moveFormula(own, next - r, 0) || sheet.cell(next + 1, c)?.f === moveFormula(f, 1, 0)
+      if (isUsual && readsOnlyRows(own, r - 1, r))
+        formulas.push([r - before, c, moveFormula(own, -before, 0)])
+    }
+  }
+  return book.transact(() => {
+    if (!remove()) return false
+    for (const [r, c, f] of formulas) sheet.cells.set(key(r, c), { ...sheet.cell(r, c), f })
+    return true
+  })
 }
 
 /** After rows were inserted between a table's last record and its totals: they are records of it. */

@@ -163,6 +163,18 @@ export function withOtherRow(formula: string, sheetName: string, from: number, t
   })
 }
 
+/** Whether the formula reads cells of its own sheet between two rows alone, and none with a $. */
+export function readsOnlyRows(formula: string, first: number, last: number): boolean {
+  let isOnly = true
+  rewriteRefs(formula, reference => {
+    const { top, bottom, $top, $bottom } = reference.range
+    const isNear = typeof top === 'number' && top >= first && typeof bottom === 'number' && bottom <= last
+    if (reference.context?.length || $top || $bottom || !isNear) isOnly = false
+    return reference
+  })
+  return isOnly
+}
+
 /** Whether it names the same cells wherever the formula is copied. */
 const isFixed = ({ range }: FormulaReference): boolean =>
   !!(range.$top && range.$left && range.$bottom && range.$right)

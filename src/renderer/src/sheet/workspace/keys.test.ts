@@ -400,6 +400,26 @@ test.each([
   expect(cells.join(' ')).toBe(formats)
 })
 
+test.each([
+  ['A4:A5', '=B2 =C2+B3 =C3+B4 =C4+B5 =C5'],
+  ['A2', '=B2 =C2+B3 =C3+B4 =C4+B5 =C5+B6 =C6'],
+])('a running balance goes on where %s is deleted', (rows, expected) => {
+  const { sheet, cmd, select } = desk([
+    ['what', 'sum', 'left'],
+    ['a', 1, '=B2'],
+    ['b', 2, '=C2+B3'],
+    ['c', 3, '=C3+B4'],
+    ['d', 4, '=C4+B5'],
+    ['e', 5, '=C5+B6'],
+    ['f', 6, '=C6+B7'],
+    [null, null, '=C7'],
+  ])
+  select(rows)
+  cmd.remove('rows')
+  const balance = typedIn(sheet).map(row => row[2])
+  expect(balance.slice(1).join(' ')).toBe(expected)
+})
+
 test('a run of Tabs ends when another cell is selected', () => {
   const { select, keys, selected } = desk()
   select('K1')

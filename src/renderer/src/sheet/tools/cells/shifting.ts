@@ -2,7 +2,7 @@
 
 import { type InsertKind, type RemoveKind, rangesOf, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
-import { continueLines } from '../../model/continuing'
+import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
 import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
@@ -57,12 +57,18 @@ export function removeAt(ctl: SheetController, range: CellRange, kind: RemoveKin
   const hidden = ctl.filteredOf()
   if (kind === 'rows' && [...hidden].some(r => r >= at && r < at + count)) {
     const rows = span(at, ctl.book.clip(ctl.sheet, range).bottom).filter(r => !hidden.has(r))
-    if (rows.length) return shiftLines(ctl.book, ctl.sheet, scattered('rows', rows, -1))
+    if (rows.length) return removeRows(ctl, rows)
     void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
     return false
   }
-  return kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, -count) : shiftBlock(ctl, range, axis, -1)
+  if (kind !== axis) return shiftBlock(ctl, range, axis, -1)
+  const remove = () => shiftCells(ctl.book, ctl.sheet, axis, at, -count)
+  if (axis === 'cols') return remove()
+  return closingUp(ctl.book, ctl.sheet, span(at, ctl.book.clip(ctl.sheet, range).bottom), remove)
 }
+
+const removeRows = ({ book, sheet }: SheetController, rows: readonly number[]): boolean =>
+  closingUp(book, sheet, rows, () => shiftLines(book, sheet, scattered('rows', rows, -1)))
 
 export function insert(ctl: SheetController, kind: InsertKind): void {
   if (insertAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'insert', what: kind })
@@ -81,7 +87,9 @@ function removeLines(ctl: SheetController, axis: Axis): void {
     void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
     return
   }
-  if (!shiftLines(book, sheet, scattered(axis, lines, -1))) return
+  const isDone =
+    axis === 'rows' ? removeRows(ctl, lines) : shiftLines(book, sheet, scattered(axis, lines, -1))
+  if (!isDone) return
   // The last one first: a macro deletes them one by one.
   for (const i of lines.toReversed())
     ctl.recordStep(
