@@ -15,7 +15,7 @@ const KNOWN = process.env.PAGES_DOCUMENTS
       135, 188, 220, 4020, 5001, 6053, 7046, 7164, 9107, 9321, 9331, 9359, 10067, 20025, 20113, 30010, 30016,
       30020, 53038, 33092, 34081, 34172, 35051, 35052, 35573, 37269, 38098, 39103, 39090, 41100, 42257, 42319,
       43191, 60025, 60196, 60215, 65022, 60306, 85010, 85025, 68023, 68160, 68524, 74094, 71041, 76007, 90158,
-      104085, 105011,
+      104085, 105011, 330042, 520024, 600018, 600605,
     ]
 
 /** Thousands of documents are tried several at a time. */
@@ -30,8 +30,15 @@ afterAll(() => Promise.all(books.map(book => book.close())))
 /** The first known documents had no other kinds of content, and later ones not yet all of them. */
 function kindsOf(seed: number): readonly Kind[] {
   if (seed < 10_000) return FIRST_KINDS
-  if (seed >= 92_000) return KINDS
-  return KINDS.slice(0, KINDS.indexOf(seed < 60_000 ? 'fullPages' : seed < 68_000 ? 'facing' : 'widths'))
+  const next =
+    seed < 60_000
+      ? 'fullPages'
+      : seed < 68_000
+        ? 'facing'
+        : seed < 92_000
+          ? 'widths'
+          : seed < 600_000 && 'cellNotes'
+  return next ? KINDS.slice(0, KINDS.indexOf(next)) : KINDS
 }
 
 interface Judgement {
@@ -64,7 +71,7 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   const wanted = JSON.stringify(await book.call('json')).match(WORDS)!
   const printed = new Map<string, number>()
   for (const word of sheets.join('').match(WORDS) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
-  const broken = new Set(await book.call<string[]>('brokenWords', 'td p'))
+  const broken = new Set((await book.call<string[]>('brokenWords', 'td p')).join(' ').match(WORDS))
   const lost = wanted.filter(word => printed.get(word) !== 1 && !broken.has(word))
   if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
   return found

@@ -76,6 +76,38 @@ test.each([
 })
 
 test.each([
+  ['ltr', 'word ', 60],
+  ['rtl', 'كلمة ', 560],
+])(
+  'the number of an item (%s) stands by its words where they begin at the upper edge of a placed picture',
+  async (dir, word, posX) => {
+    const items = Array.from({ length: 20 }, (_, i) => ({
+      type: 'listItem',
+      content: [paragraph(word.repeat(6 + ((i * 7) % 20)), { dir })],
+    }))
+    const placed = picture({ posX, posY: 330, width: 180, height: 260, wrapType: 'square' })
+    const first = { type: 'paragraph', attrs: { dir }, content: [placed, ...text(word.repeat(40))] }
+    await show([first, { type: 'orderedList', content: items }])
+    // Where the line begins at its top, the number stands.
+    const apart = await book.source.page.evaluate(() => {
+      const floats = [...document.querySelectorAll('.doc-content .pw-exclusion')].map(float =>
+        float.getBoundingClientRect(),
+      )
+      return [...document.querySelectorAll('.doc-content li > p')].filter(line => {
+        const { top, height } = line.getBoundingClientRect()
+        const lineHeight = Number.parseFloat(getComputedStyle(line).lineHeight)
+        return (
+          height > 0 &&
+          floats.some(float => float.width > 100 && float.top > top + 1 && float.top < top + lineHeight - 1)
+        )
+      }).length
+    })
+    expect(apart).toBe(0)
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  },
+)
+
+test.each([
   ['the rows of a table', table(50, 2, r => `row ${r}`)],
   [
     'the items of a list',
@@ -852,6 +884,7 @@ test.each([
   ['in front', withPictures(picture({ posX: 120, posY: 300, wrapType: 'front' }))],
   ['beside the text', withPictures(picture({ wrapType: 'square', wrap: 'left' }))],
   ['with its caption', withCaption()],
+  ['between lines', withPictures(picture({ wrapType: 'topBottom' }))],
 ])('a picture that is held while the wheel turns stands where it is let go: %s', async (name, held) => {
   const lines = manyLines(120, 45)
   await show([...lines.slice(0, 61), held, ...lines.slice(61)])
@@ -877,8 +910,9 @@ test.each([
     await book.call('settled')
     const [{ page }] = await pictures()
     expect(page, `${way}`).toBe(tops.filter(top => top < box.y + box.height / 2).length)
-    // Between the paragraphs, it stands at the nearest one.
-    expect(Math.abs((await topOf()) - box.y)).toBeLessThan(name === 'with its caption' ? 120 : 2)
+    // Between paragraphs or lines, it stands at the nearest one.
+    const isInText = name === 'with its caption' || name === 'between lines'
+    expect(Math.abs((await topOf()) - box.y)).toBeLessThan(isInText ? 120 : 2)
     expect(await scrolled()).toBe(from + way)
     expect(await book.call('judge')).toMatchObject({ faults: [] })
     await book.call('run', 'undo')

@@ -13,6 +13,7 @@ export const KINDS = [
   'fontLines',
   'widths',
   'merged',
+  'cellNotes',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -137,6 +138,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('fontLines') && own('fontLines')() < 0.5) layout.fontLines = true
   if (kinds.includes('widths')) giveWidths(content, own('widths'))
   if (kinds.includes('merged')) mergeDown(content, own('merged'))
+  if (kinds.includes('cellNotes')) addCellNotes(content, own('cellNotes'), words)
   return { content, layout, steps }
 }
 
@@ -164,6 +166,20 @@ function mergeDown(content: readonly NodeJson[], random: () => number): void {
       for (const cells of group.slice(1)) cells.splice(column, 1)
       r += group.length
     }
+  }
+}
+
+/** In every second document some cells have footnotes. */
+function addCellNotes(
+  content: readonly NodeJson[],
+  random: () => number,
+  words: (most: number) => string,
+): void {
+  if (random() > 0.5) return
+  for (const [i, { type, content: rows = [] }] of content.entries()) {
+    if (type !== 'table') continue
+    for (const cell of rows.flatMap(row => row.content ?? []))
+      if (random() < 0.05) cell.content![0].content!.push(note(`cell${i}-${random()}`, words(25)))
   }
 }
 

@@ -1,6 +1,7 @@
 // What may take part in the pages: a list of contributors, so that pages know none of them by name.
 import type { Editor } from '@tiptap/core'
 import type { Decoration, EditorView } from '@tiptap/pm/view'
+import type { TopBlock } from './draw/topBlocks'
 import type { DocLayout, PageBox } from './model'
 import type { PageFlow } from './model/pageFlow'
 
@@ -12,6 +13,7 @@ export interface Pass {
   box: PageBox
   flow: PageFlow
   pageAt: (pos: number) => number
+  blockAt: (pos: number) => TopBlock
 }
 
 /** Elements for one page. The same key means the same look: then what stands on the page stays. */

@@ -11,6 +11,7 @@ import type { PageContributor, Pass } from './contributor'
 import { buildDecorations } from './draw/decorations'
 import { DrawnTurns } from './draw/drawnTurns'
 import { measureLetterhead } from './draw/letterhead'
+import { topBlocks } from './draw/topBlocks'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { readPage, styleOf } from './measure/screen'
@@ -21,7 +22,7 @@ import { letterhead } from './model/letterhead'
 import { type PageFlow, pageFinder } from './model/pageFlow'
 import { KeptPages, layOutPages } from './pages'
 import { placedBoxes } from './parts/placed'
-import { FIRST_BLOCKS, isSame, LONG, type ShownPages, shownPages, waiting } from './shownPages'
+import { FIRST_BLOCKS, LONG, type ShownPages, shownPages, waiting, withDecorations } from './shownPages'
 import { Unsettled } from './unsettled'
 
 export interface PaginationOptions {
@@ -85,12 +86,7 @@ export class Paginator {
       this.ask(0)
     }
     storage.measure = () => this.runNow()
-    storage.printed = page => {
-      const { laidOut } = this
-      const shown = letterhead()
-      const isShown = laidOut && (shown?.has(laidOut, 'header') || shown?.has(laidOut, 'footer'))
-      return isShown ? shown!.numberOn(laidOut, page) : null
-    }
+    storage.printed = page => (this.laidOut && letterhead()?.shownNumber(this.laidOut, page)) ?? null
     view.dom.addEventListener('load', this.onLoad, true)
     view.dom.addEventListener(REDRAWN, this.onRedrawn)
     view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)
@@ -175,10 +171,10 @@ export class Paginator {
     }
     readPage(view)
     let pass = this.layOut()
-    this.publish(pass.flow)
+    this.publish(pass)
     for (let i = 0; this.draw(pass) && i < MOST_SETTLES && this.unsettled.isUnsettled(pass); i++) {
       pass = this.layOut()
-      this.publish(pass.flow)
+      this.publish(pass)
     }
     if (this.isBehind) this.show({})
     cancelAnimationFrame(this.frame)
@@ -276,20 +272,21 @@ export class Paginator {
       restoreColumns(view)
     }
     const pageAt = pageFinder(flow.pageByPos)
-    return { view, editor, layout, box, flow, pageAt }
+    return { view, editor, layout, box, flow, pageAt, blockAt: topBlocks(doc) }
   }
 
-  private publish({ pageByPos, pages }: PageFlow): void {
-    Object.assign(this.storage, { pageByPos, pages, pageAt: pageFinder(pageByPos) })
+  private publish({ flow: { pageByPos, pages }, pageAt }: Pass): void {
+    Object.assign(this.storage, { pageByPos, pages, pageAt })
   }
 
   /** Shows the pages; false when they stand there already. */
   private draw(pass: Pass): boolean {
     const { decorations, drawnTurns } = buildDecorations(pass, this.options.contributors)
-    const isNew = !isSame(this.shown().set.find(), decorations)
-    if (isNew) this.show({ set: DecorationSet.create(this.view.state.doc, decorations) })
+    const { set } = this.shown()
+    const next = withDecorations(set, this.view.state.doc, decorations)
+    if (next !== set) this.show({ set: next })
     this.drawnTurns.place(drawnTurns)
-    return isNew
+    return next !== set
   }
 
   private show(change: Partial<ShownPages>): void {

@@ -20,6 +20,8 @@ export interface Block {
   vote?: number
   notes?: number[]
   lines?: number
+  /** Only cut where no page holds it. */
+  isWhole?: boolean
 }
 
 export function linesOf(count: number, height: number, least = 2): CutInfo {
@@ -54,6 +56,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         vote = 0,
         notes = [],
         lines,
+        isWhole,
       },
       i,
     ): FlowItem => {
@@ -73,7 +76,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         baseLeft: 0,
         baseRight: 0,
         notes: ids,
-        cuts,
+        cuts: isWhole ? () => null : cuts,
         columnCuts: cuts,
         cutsOfTall: cuts,
       }

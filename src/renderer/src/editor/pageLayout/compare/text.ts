@@ -3,7 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { ONE_COLUMN } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
-import type { FlowItem, FlowOptions, PageStart } from '../model/flow'
+import type { FlowItem, FlowOptions, TextStart } from '../model/flow'
 import { type Box, LEAST_LINE, type Stretch } from '../model/rooms'
 
 const LINE = 20
@@ -74,7 +74,7 @@ export function randomText(seed: number, kind: Kind): Text {
 function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, columns: number): Text {
   const width = (WIDTH - SPACING * (columns - 1)) / columns
   const items = words.map((own, i) => blockOf(own, i, width))
-  const lay = (start: PageStart) => layAround(items, words, width, start)
+  const lay = (start: TextStart) => layAround(items, words, width, start)
   const options: FlowOptions = {
     contentH: PAGE,
     textW: WIDTH,
@@ -201,7 +201,7 @@ function layAround(
   items: readonly FlowItem[],
   words: readonly Words[],
   width: number,
-  { item, from, y, gap, column = { x: 0, w: width }, room }: PageStart,
+  { item, from, y, gap, column = { x: 0, w: width }, room }: TextStart,
 ): (item: FlowItem) => FlowItem | undefined {
   const first = item.pos / BLOCK_SIZE
   const found: FlowItem[] = []

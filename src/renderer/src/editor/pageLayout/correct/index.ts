@@ -111,14 +111,16 @@ const beside = (above: Standing, options: FlowOptions): Partial<PageEnd> =>
 /** The page of every block and of every cut, by position in ascending order: the cells of a cut row go on side by side. */
 function pageByPos(standing: readonly Standing[]): Map<number, number> {
   const found = new Map<number, number>()
+  let hasCells = false
   for (const one of standing) {
     const { piece, page, place, above } = one
     const split = above && isRest(one) && opensPage(one) ? endOf(above.piece) : undefined
+    hasCells ||= split?.kind === 'cells'
     const places = split?.kind === 'cells' ? split.cells.map(({ pos }) => piece.item.pos + pos) : [place]
     if (isRest(one) && !split) continue
     for (const pos of places) if (!found.has(pos)) found.set(pos, page.start.page)
   }
-  return new Map([...found].sort(([a], [b]) => a - b))
+  return hasCells ? new Map([...found].sort(([a], [b]) => a - b)) : found
 }
 
 /** How much the last text of a page ends above its tallest column and what floats beside that. */

@@ -1,7 +1,7 @@
 // What placed pictures leave of a page, as it is drawn.
 import type { FlowOptions } from '../model/flow'
 import { closedUnder, freeUnder, type PageRoom, stretchesAbove, stretchesEnd } from '../model/rooms'
-import { isBeside } from '../pages/apart'
+import { isClearOf } from '../pages/apart'
 import type { Page } from '../pages/values'
 import { bottomOf, type Standing } from './standing'
 
@@ -32,7 +32,7 @@ export function endUnderPictures(one: Standing, { textW, contentH }: FlowOptions
   const stretches = stretchesAbove(page.room.stretches, contentH - page.foot.height)
   const bottom = bottomOf(one)
   const isUnder = stretches.some(
-    stretch => stretch.bottom > bottom && !isBeside(origin.column.box, stretch, textW),
+    stretch => stretch.bottom > bottom && !isClearOf(origin.column.box, stretch, textW),
   )
   return isUnder ? Math.max(bottom, stretchesEnd(stretches)) : undefined
 }

@@ -20,8 +20,11 @@ export function looksOf(
   )
   const looks: Correction[] = []
   for (const one of standing) {
-    const { item } = one.piece
-    for (const strip of item.taken ?? []) looks.push({ kind: 'taken', ...strip, pos: item.pos + strip.pos })
+    const { item, to } = one.piece
+    const [begin, end] = [one.place - item.pos, to?.pos() ?? Number.POSITIVE_INFINITY]
+    for (const part of item.taken ?? [])
+      if (part.pos >= begin && part.pos < end)
+        looks.push({ kind: 'taken', ...part, pos: item.pos + part.pos })
     const block = isRest(one) ? undefined : placedIn(one, options)
     const own = parts.get(one)
     if (block && own) {
@@ -71,6 +74,8 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const { piece, page, column } = one
   const { pos, node, baseLeft, baseRight, fitIn, isUnder } = piece.item
   const shift = options.shift(page.start.page)
+  const isFacing = options.shift(1) !== options.shift(2)
+  if (!isFacing && !isInColumn(one, options)) return
   const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
   const held = (isFree ? heldBeside(one, options) : undefined) ?? shift
   const { x, w } = column.box

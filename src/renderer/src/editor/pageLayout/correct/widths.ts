@@ -2,6 +2,7 @@
 // and are moved from there into their columns.
 import { LEAST_BLOCK } from '../model/columns'
 import type { FlowOptions } from '../model/flow'
+import { cutTo64ths } from '../model/lengths'
 import type { Lean, Narrowing } from '../model/pageFlow'
 import { isRest, opensPage, type Standing } from './standing'
 
@@ -43,7 +44,8 @@ export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions
     const pos = i ? part.place : item.pos + 1
     // Not quite down to the next part, whose first line would run around it.
     if (box.w < widest) {
-      const width = drawnWidth(widthOf(widest)) - drawnWidth(widthOf(box.w))
+      // Lines that are a hair wider than measured may end with another word.
+      const width = cutTo64ths(widthOf(widest)) - cutTo64ths(widthOf(box.w))
       narrowings.push({ kind: 'narrowing', pos, side, width, height: part.piece.height - 2 })
     }
     const left = box.x - x - (side === 'left' ? widest - box.w : 0)
@@ -58,6 +60,3 @@ export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions
   const height = isOnPage ? Math.max(0, last.piece.y + last.piece.height - first.piece.y) : undefined
   return { x, maxWidth: widthOf(widest), height, leans, narrowings }
 }
-
-/** The browser cuts lengths off to 1/64 px. Lines that are as much wider than measured may end with another word. */
-const drawnWidth = (width: number) => Math.floor(width * 64) / 64

@@ -17,11 +17,12 @@ export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decorati
   const decorations: Decoration[] = []
   let boxBefore = { float: '', end: -1, reach: 0 }
   for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of ofKind(flow, 'place')) {
-    const { type, attrs } = doc.nodeAt(pos)!
+    const { node } = pass.blockAt(pos)
+    const { type, attrs } = node
     if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
       const style = `position: relative; left: ${box.right - box.left}px`
       // Placed pictures need their block where it stands: only its text moves.
-      if (!holdsPlaced(doc.nodeAt(pos)!)) {
+      if (!holdsPlaced(node)) {
         decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
         continue
       }
@@ -41,7 +42,7 @@ export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decorati
       decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
       continue
     }
-    const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
+    const width = maxWidth === null ? box.textW - ownIndents(node) : maxWidth
     // On paper only a box whose size does not count its text stays whole, as that is moved up into the columns.
     const fixed = height === undefined ? '' : `; height: ${height}px; contain: size layout`
     const clear = isUnder ? '; clear: both' : ''
@@ -155,7 +156,6 @@ function besideMargin(float: string, left: number): string {
   return float === 'left' ? `margin-left: ${left}px` : `position: relative; left: ${left}px`
 }
 
-function ownIndents({ view }: Pass, pos: number): number {
-  const { indent, indentRight } = view.state.doc.nodeAt(pos)!.attrs
+function ownIndents({ attrs: { indent, indentRight } }: PmNode): number {
   return (Number(indent) || 0) + (Number(indentRight) || 0)
 }

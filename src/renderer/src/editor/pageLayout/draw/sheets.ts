@@ -78,6 +78,11 @@ export class Sheets {
     return vAlign === 'center' ? fill / 2 : vAlign === 'bottom' ? fill : 0
   }
 
+  /** What placed pictures take above the text with which a page goes on. */
+  private leadOn(page: number): number {
+    return this.pass.flow.rooms.get(page)?.begun?.lead ?? 0
+  }
+
   /** From the end of a page's text to the start of the next page's. */
   turn(page: number, fill: number, nextFill: number, isBlank = false): Drawn {
     const next = isBlank ? page + 2 : page + 1
@@ -106,7 +111,7 @@ export class Sheets {
       fillBand(share, 'pw-fill pw-share'),
       ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
       page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
-      fillBand(this.pass.flow.rooms.get(page)?.begun?.lead ?? 0),
+      fillBand(this.leadOn(page)),
     ])
   }
 
@@ -139,6 +144,7 @@ export class Sheets {
           ),
       },
       fillBand(share, 'pw-fill pw-share'),
+      fillBand(this.leadOn(page + 1)),
     ])
   }
 
@@ -146,7 +152,7 @@ export class Sheets {
   heightOfTurn(page: number, fill: number, nextFill: number): number {
     const { box, flow } = this.pass
     const empty = fill - this.topShare(page, fill) + (flow.noteHeights.get(page) ?? 0)
-    return empty + box.bottom + box.top + this.topShare(page + 1, nextFill)
+    return empty + box.bottom + box.top + this.topShare(page + 1, nextFill) + this.leadOn(page + 1)
   }
 
   /** Between two sections, to begin the next one on an odd or even page: without header and footer. */

@@ -80,8 +80,10 @@ const JOINER = '\u200d'
  * What a cut line needs beside the page's end: inside a word Arabic letters stay joined and a hyphenated word keeps its
  * hyphen; on paper a justified line needs another one after it to be as wide as the others.
  */
-export function joints({ view, layout }: Pass, pos: number, stretch: string): Decoration[] {
-  const letters = view.state.doc.textBetween(pos - 1, pos + 1)
+export function joints({ blockAt, layout }: Pass, pos: number, stretch: string): Decoration[] {
+  const { node, start } = blockAt(pos)
+  const within = pos - start - 1
+  const letters = node.textBetween(within - 1, Math.min(within + 1, node.content.size))
   const joint = (text: string, side: number, classes = 'pw-joint', marks?: []) => {
     const draw = () => {
       const element = document.createElement('span')

@@ -3,7 +3,8 @@
 import type { EditorView } from '@tiptap/pm/view'
 import type { ColumnBox, PageBox } from '../model'
 import type { CutInfo } from '../model/cut'
-import { type FlowItem, isList, type PageStart } from '../model/flow'
+import { type FlowItem, isList, type TextStart } from '../model/flow'
+import { nearest64th } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import type { PageRoom } from '../model/rooms'
 import { closeStrips, roomsBeside } from './beside'
@@ -12,16 +13,14 @@ import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from '.
 import { edgeMargin, zoomOf } from './elements'
 import { floatsOf } from './floats'
 import { insetOf, standInColumn, standsInColumn } from './inColumn'
+import { lowerItems } from './markers'
+import { type Measured, type MeasureOptions, mayBeCut, mayGoOn } from './read'
 
 /** A measured block in its place in the document. */
 export interface Entry {
   item: FlowItem
-  block: Block
   /** The same record as long as nothing changes the block's height. */
-  measured: object
-  mayBeCut: boolean
-  /** In the next column. */
-  mayGoOn: boolean
+  measured: Measured
 }
 
 interface Spot {
@@ -51,16 +50,24 @@ const MORE = 200 // px of text beyond the page's end, for what the page might st
 
 /** Of one pass; what was laid out in earlier ones counts while its blocks are the same. */
 export class Surroundings {
-  private readonly indexOf: Map<number, number>
+  /** Of each block by its place; most pages never ask. */
+  private indices?: Map<number, number>
   private readonly places: HiddenPlace[] = []
 
   constructor(
     private readonly view: EditorView,
     private readonly entries: readonly Entry[],
-    private readonly box: PageBox,
+    private readonly options: MeasureOptions,
     private readonly known: WeakMap<object, Laid[]>,
-  ) {
-    this.indexOf = new Map(entries.map(({ item }, i) => [item.pos, i]))
+  ) {}
+
+  private get box(): PageBox {
+    return this.options.box
+  }
+
+  private indexOf({ pos }: FlowItem): number {
+    this.indices ??= new Map(this.entries.map(({ item }, i) => [item.pos, i]))
+    return this.indices.get(pos)!
   }
 
   done(): void {
@@ -80,8 +87,8 @@ export class Surroundings {
   }
 
   /** Lays out a page from `start` on; answers how each of its blocks stands there. */
-  lay(start: PageStart, most = Number.POSITIVE_INFINITY): (item: FlowItem) => FlowItem | undefined {
-    const first = this.indexOf.get((start.boxes?.[0] ?? start.item).pos)!
+  lay(start: TextStart, most = Number.POSITIVE_INFINITY): (item: FlowItem) => FlowItem | undefined {
+    const first = this.indexOf(start.boxes?.[0] ?? start.item)
     const { from, y, gap, margin, room, column } = start
     const { textW, contentH } = this.box
     const key = JSON.stringify([
@@ -110,13 +117,13 @@ export class Surroundings {
     }
     const { spots } = found
     return item => {
-      const at = this.indexOf.get(item.pos)! - first
+      const at = this.indexOf(item) - first
       const spot = spots[at]
       return spot && this.itemAt(this.entries[first + at], spot, at ? undefined : from)
     }
   }
 
-  private itemAt({ item, mayBeCut, mayGoOn }: Entry, spot: Spot, from?: number): FlowItem {
+  private itemAt({ item, measured }: Entry, spot: Spot, from?: number): FlowItem {
     if (item.hidden) return item
     const { gap, height, hang, inset, taken, isUnder, block } = spot
     if (item.floating) return { ...item, end: spot.end + item.mb, taken }
@@ -141,9 +148,9 @@ export class Surroundings {
       inset,
       taken,
       isUnder,
-      cuts: () => (mayBeCut ? ownCuts() : null),
+      cuts: () => (mayBeCut(measured, this.options) ? ownCuts() : null),
       columnCuts: () => {
-        if (!mayGoOn) return null
+        if (!mayGoOn(measured)) return null
         // A picture is as wide as its column at most.
         if (!isList(item.node))
           return item.node.children.some(({ type }) => type.name === 'image')
@@ -170,7 +177,7 @@ export class Surroundings {
     if (!this.places.includes(place)) this.places.push(place)
   }
 
-  private draw(start: PageStart, first: number, most: number): Omit<Laid, 'key'> {
+  private draw(start: TextStart, first: number, most: number): Omit<Laid, 'key'> {
     const { from, y, gap, room, item, column } = start
     const { left, right, textW, contentH } = this.box
     const place = new HiddenPlace(this.view)
@@ -244,10 +251,11 @@ export class Surroundings {
         const isUnder = column !== undefined && !standsInColumn(block.element, entry.item, column, left, zoom)
         if (isUnder) block.element.style.clear = 'both'
         const strips = closeStrips(block.element, column ? block.element : root, zoom)
-        const taken = takenIn(block.copy!, entry.item.node, strips)
+        const lowered = isList(entry.item.node) ? lowerItems(block.element, root, zoom) : []
+        const taken = takenIn(block.copy!, entry.item.node, [...strips, ...lowered])
         const box = block.element.getBoundingClientRect()
-        const height = box.height / zoom
-        const at = (box.top - top) / zoom
+        const height = nearest64th(box.height / zoom)
+        const at = nearest64th((box.top - top) / zoom)
         const low =
           Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
         block.hang = low
@@ -270,7 +278,11 @@ export class Surroundings {
   }
 
   private copy(
-    { block: { view, node, pos, element, contentH } }: Entry,
+    {
+      measured: {
+        block: { view, node, pos, element, contentH },
+      },
+    }: Entry,
     place: HiddenPlace,
     from?: number,
   ): Block {

@@ -35,7 +35,10 @@ const FLOATS = `.pw-exclusion:not(.pw-thin), ${BESIDE}`
 
 export const floatsIn = (root: Element): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(FLOATS)]
 
-/** A picture or text box that takes the strip between itself and what stands beside it, and the look that does it. */
+/**
+ * A picture or text box that takes the strip between itself and what stands beside it, or an item that begins lower than by
+ * itself, and the look that does it.
+ */
 export interface Strip {
   element: HTMLElement
   look: string
@@ -74,11 +77,13 @@ export function closeStrips(block: HTMLElement, root: Element, zoom: number): St
   })
 }
 
-const CLOSED = '[style*="--taken"]'
+const CLOSED = '[style*="--taken"], [style*="--lowered"]'
 
 export function openStrips(element: HTMLElement): void {
-  for (const closed of [element, ...element.querySelectorAll<HTMLElement>(CLOSED)])
-    closed.style.removeProperty('--taken')
+  for (const { style } of [element, ...element.querySelectorAll<HTMLElement>(CLOSED)]) {
+    style.removeProperty('--taken')
+    style.removeProperty('--lowered')
+  }
 }
 
 export const hasStrips = (element: Element): boolean =>

@@ -4,7 +4,6 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { FlowItem } from '../model/flow'
 import { type Entry, Surroundings } from './around'
-import { floatsIn } from './beside'
 import type { Block } from './cuts'
 import {
   blockElements,
@@ -17,7 +16,7 @@ import {
   zoomOf,
 } from './elements'
 import { itemOf } from './item'
-import { type Measured, type MeasureOptions, mayBeCut, mayGoOn, read } from './read'
+import { type Measured, type MeasureOptions, read } from './read'
 import { Sources } from './sources'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
@@ -51,7 +50,7 @@ export class BlockMeasures {
     this.observer = new ResizeObserver(entries => {
       const hasTurnedSideways = isSideBySide(view) && !this.wasSideBySide
       this.wasSideBySide = isSideBySide(view)
-      const isAround = this.sources.standsBeside(floatsIn(view.dom))
+      const isAround = this.sources.standsBeside(this.sources.shownFloats())
       let changed = false
       for (const { target, borderBoxSize } of entries) {
         if (!target.isConnected) this.observer.unobserve(target)
@@ -186,14 +185,11 @@ export class BlockMeasures {
       if (element && measured && !(measured.hidden && node.isTextblock)) {
         votes += measured.vote
         Object.assign(measured.block, { pos, element })
-        const item = itemOf(measured, options, sources)
-        const { block } = measured
-        const allowed = { mayBeCut: mayBeCut(measured, options), mayGoOn: mayGoOn(measured) }
-        entries.push({ item, block, measured, ...allowed })
+        entries.push({ item: itemOf(measured, options, sources), measured })
       }
       pos += node.nodeSize
     }
-    const around = new Surroundings(view, entries, options.box, this.laid)
+    const around = new Surroundings(view, entries, options, this.laid)
     const done = () => {
       lower()
       around.done()

@@ -2,6 +2,7 @@
 // measured as they would stand elsewhere, whatever stands beside them now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { RAISED } from '../columnText'
 import type { TakenLines } from '../model/pageFlow'
 import { HELD_ROW, ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
 import { isPlaced } from '../model/spots'
@@ -91,6 +92,7 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
     if (copy instanceof HTMLElement && copy.matches(PLACED) && !isPlaced(inner)) takeBack(copy)
   })
   for (const part of gone) part.remove()
+  joinTexts(element)
   for (const picture of shown.querySelectorAll('img')) {
     const { offsetWidth, offsetHeight } = picture
     const copy = copyOf.get(picture) as HTMLImageElement
@@ -115,11 +117,22 @@ export function copyBlock(view: EditorView, node: PmNode, pos: number, shown: HT
   return copy
 }
 
-/** Where in the block the pictures stand that take such strips. */
+/**
+ * Text that was divided by a page's or column's end is one again. Beside letters of another script a space may be a hair
+ * wider where a text ends, and push the last word out of its line.
+ */
+function joinTexts(element: HTMLElement): void {
+  for (const part of element.querySelectorAll<HTMLElement>('span[style*="left"]'))
+    if (part.style.position === 'relative' && (!part.className || part.className === RAISED))
+      part.replaceWith(...part.childNodes)
+  element.normalize()
+}
+
+/** Where in the block the pictures or items stand that look so. */
 export function takenIn({ elementAt }: Copy, node: PmNode, strips: readonly Strip[]): TakenLines[] {
   return strips.flatMap(({ element, look }) => {
     const [at] = [...elementAt].find(([, shown]) => shown === element) ?? []
-    return at === undefined ? [] : { pos: at, size: at ? 1 : node.nodeSize, look }
+    return at === undefined ? [] : { pos: at, size: (at ? node.nodeAt(at - 1)! : node).nodeSize, look }
   })
 }
 

@@ -1,6 +1,8 @@
 // What measuring reads of elements: zoom, margins that reach through nested blocks, and page ends inside a block.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { BREAKING, FITTED, fitLook, type TableFit } from '../model/fitted'
+import { cutTo64ths, nearest64th } from '../model/lengths'
 import { HELD_ROW, ROWS_APART } from '../model/rowsApart'
 
 /** Every element that shows a page's end inside a block carries this class. */
@@ -37,10 +39,12 @@ export function zoomOf(view: EditorView): number {
 /** The elements of the top-level blocks, in order; null for a block that is not on screen. */
 export function blockElements(view: EditorView): (HTMLElement | null)[] {
   const { doc } = view.state
-  const shown = ([...view.dom.children] as HTMLElement[]).filter(
-    ({ classList }) => !classList.contains('ProseMirror-widget'),
-  )
-  if (shown.length === doc.childCount) return shown
+  // The editor's own list: to ask thousands of elements what they are takes a while, after every key.
+  const { docView } = view as unknown as {
+    docView: { children: readonly { node?: PmNode; dom: HTMLElement }[] }
+  }
+  const shown = docView.children.filter(({ node }) => node)
+  if (shown.length === doc.childCount) return shown.map(({ dom }) => dom)
   const blocks: (HTMLElement | null)[] = []
   doc.forEach((_node, pos) => {
     const dom = view.nodeDOM(pos)
@@ -66,7 +70,7 @@ export function edgeMargin(element: Element, side: 'Top' | 'Bottom'): number {
     if (isClosed || !hasBlocks(inner)) break
     inner = side === 'Top' ? inner.firstElementChild : inner.lastElementChild
   }
-  return most
+  return cutTo64ths(most)
 }
 
 const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
@@ -102,7 +106,7 @@ export function rowTurnsOf(element: Element): (y: number) => number {
 /** What a block would be high without page ends inside it, in page px. */
 export function ownHeight(element: Element, zoom: number): number {
   const { height } = element.getBoundingClientRect()
-  return (height - rowTurnsOf(element)(Number.POSITIVE_INFINITY)) / zoom
+  return nearest64th((height - rowTurnsOf(element)(Number.POSITIVE_INFINITY)) / zoom)
 }
 
 /** Answers what is found while a block stands in one column. */

@@ -7,7 +7,30 @@ import type { Sources } from './sources'
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
+interface Made {
+  item: FlowItem
+  cutsBlocks: boolean
+  fullPages: boolean
+}
+
+const made = new WeakMap<Measured, Made>()
+
+/** The one of the pass before, unless more than its place is new. */
 export function itemOf(measured: Measured, options: MeasureOptions, sources: Sources): FlowItem {
+  const { cutsBlocks, fullPages, noteHeight } = options
+  const { pos } = measured.block
+  const known = made.get(measured)
+  const isSame =
+    known?.cutsBlocks === cutsBlocks &&
+    known.fullPages === fullPages &&
+    known.item.notes.every(({ id, height }) => noteHeight(id) === height)
+  if (isSame && known.item.pos === pos) return known.item
+  const item = isSame ? { ...known.item, pos } : makeItem(measured, options, sources)
+  made.set(measured, { item, cutsBlocks, fullPages })
+  return item
+}
+
+function makeItem(measured: Measured, options: MeasureOptions, sources: Sources): FlowItem {
   const { block, height, pictures, taken, mt, mb, floating, hidden, rtl, vote } = measured
   const { node, pos } = block
   const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))

@@ -1,6 +1,7 @@
 // Lines of text as the page has drawn them, and the height at which a page may end between two of them.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { cutTo64ths } from '../model/lengths'
 import { px, TURN, zoomOf } from './elements'
 
 /** In screen px. */
@@ -11,6 +12,8 @@ export interface TextLine {
 
 const isSameBox = (a: DOMRect, b: DOMRect) =>
   Math.abs(a.top - b.top) + Math.abs(a.left - b.left) + Math.abs(a.height - b.height) < 1
+
+const NEAR = 0.6 // px
 
 interface Reach {
   ascent: number
@@ -77,9 +80,28 @@ export function linesOf(element: Element, part?: Range, leastWidth = 0.5): TextL
   return lines
 }
 
-/** A page ends halfway between the letters above and below: that is where the lines themselves meet. */
-export function heightAbove(lines: readonly TextLine[], below: number): number {
-  return (lines[below - 1].bottom + lines[below].top) / 2
+/**
+ * Where the lines of a text block meet, on screen; the answer takes the lower one. Between the letters above and below
+ * that is known to half a pixel. It is exact where lines are as high as their style says, from the first or from the last.
+ */
+export function edgesOf(
+  element: Element,
+  lines: readonly TextLine[],
+  zoom: number,
+): (below: number) => number {
+  const style = getComputedStyle(element)
+  const { top, bottom, height } = element.getBoundingClientRect()
+  const above = px(style.paddingTop) + px(style.borderTopWidth)
+  const under = px(style.paddingBottom) + px(style.borderBottomWidth)
+  const line = cutTo64ths(px(style.lineHeight))
+  const areEven = Math.abs(height / zoom - above - under - lines.length * line) < 1 / 64
+  return below => {
+    const between = (lines[below - 1].bottom + lines[below].top) / 2
+    const fromTop = top + (above + below * line) * zoom
+    const fromBottom = bottom - (under + (lines.length - below) * line) * zoom
+    const isNear = (edge: number) => line > 0 && Math.abs(edge - between) < NEAR * zoom
+    return areEven ? fromTop : ([fromTop, fromBottom].find(isNear) ?? between)
+  }
 }
 
 /**

@@ -2,6 +2,7 @@
 import type { EditorView } from '@tiptap/pm/view'
 import { type NoteEntry, noteRow } from '../../references'
 import { type LongNotes, NOTE_RULE, type NoteLine } from '../model/cut'
+import { nearest64th } from '../model/lengths'
 import { zoomOf } from './elements'
 import { noteLines } from './noteLines'
 import { standUpright } from './upright'
@@ -51,7 +52,7 @@ export function measureNotes(
     place.rows.append(...rows)
     const zoom = zoomOf(view)
     const drawn = rows.map((row, i) => {
-      const height = row.getBoundingClientRect().height / zoom
+      const height = nearest64th(row.getBoundingClientRect().height / zoom)
       const room = contentH - NOTE_RULE - (unknown[i].kind === 'endnote' ? 0 : REFERENCE_ROOM)
       const lines = height > room ? noteLines(row, zoom) : []
       return { height, lines: lines.length > 2 ? lines : undefined }

@@ -4,6 +4,7 @@ import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo } from '../model/cut'
 import { isList } from '../model/flow'
+import { cutTo64ths } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
 import { closeStrips, readPictures } from './beside'
@@ -70,8 +71,8 @@ export function read(block: Block, source: Block): Measured {
     pictures,
     taken,
     aboveList: block.element.dataset.aboveList,
-    mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
-    mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
+    mt: node.isTextblock ? cutTo64ths(px(style.marginTop)) : edgeMargin(element, 'Top'),
+    mb: node.isTextblock ? cutTo64ths(px(style.marginBottom)) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
     hidden: style.display === 'none',
     rtl: direction === 'rtl',

@@ -1,9 +1,11 @@
 // From what a block is read: from itself where it stands alone, else from a copy that does.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { placesOf } from '../../positions/objectPositions'
 import type { CutInfo } from '../model/cut'
 import { fitIn, type TableFit } from '../model/fitted'
 import type { MeasuredNote } from '../model/flow'
-import { holdsPlaced } from '../model/spots'
+import { holdsPlaced, isPositioned } from '../model/spots'
 import { closeStrips, floatsIn, hasStrips } from './beside'
 import { copyBlock, HiddenPlace, PLACED } from './copies'
 import { type Block, rowCutsInColumns, rowCutsInPlace, type TableApart } from './cuts'
@@ -15,6 +17,7 @@ import { standUpright } from './upright'
 export class Sources {
   /** What the lines of other blocks run around, as the pages stand that are being laid out anew. */
   private floats: readonly Element[] = []
+  private hadFloats = false
   /** Pages that ended beside pictures may have ended where the lines of the text alone do not. */
   mayBreakLines = false
   /** Where blocks are read that stand beside placed pictures; new in every pass. */
@@ -30,13 +33,20 @@ export class Sources {
   /** Before every pass. */
   open(): void {
     this.place = new HiddenPlace(this.view)
-    const floats = floatsIn(this.view.dom)
+    const floats = this.shownFloats()
+    this.hadFloats = mayFloat(this.view.state.doc)
     this.mayBreakLines = floats.length > 0 || this.floats.length > 0
     this.floats = floats
   }
 
   close(): void {
     this.place.clear()
+  }
+
+  /** To look for them takes a while in a long text: most have none. */
+  shownFloats(): readonly Element[] {
+    const { dom, state } = this.view
+    return this.hadFloats || mayFloat(state.doc) ? floatsIn(dom) : []
   }
 
   forgetAll(): void {
@@ -63,7 +73,8 @@ export class Sources {
     if (holdsPlaced(node) || element.querySelector(PLACED)) return false
     if (element.style.contain || hasSeveralWidths(element) || hasRowsApart(element)) return false
     if (hasStrips(element) || hasSeveral(element) || hasHeldRows(element)) return false
-    return !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
+    // A text that is divided by a page's end may break its lines elsewhere, also while that is lifted.
+    return !((this.mayBreakLines || node.isTextblock) && hasTurns(element)) && !isAround(element)
   }
 
   /** A copy that stands alone, to read from. */
@@ -136,6 +147,10 @@ export class Sources {
     return dataset.placed === 'column' ? this.fitIn(block, px(style.width)) : undefined
   }
 }
+
+const mayFloat = (doc: PmNode) =>
+  placesOf(doc, 'textBox').length > 0 ||
+  placesOf(doc, 'image').some(({ node: { attrs } }) => isPositioned(attrs) || /left|right/.test(attrs.wrap))
 
 /** Pictures beside its text that may face each other. */
 const hasSeveral = (element: Element) =>

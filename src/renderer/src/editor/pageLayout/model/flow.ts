@@ -80,14 +80,15 @@ export interface PlacedPictures {
   /** By the block that holds them. They stand on its page. */
   boxes: ReadonlyMap<number, readonly Box[]>
   /** Lays out a page from `start` on; answers how a block stands there. */
-  lay: (start: PageStart) => (item: FlowItem) => FlowItem | undefined
+  lay: (start: TextStart) => (item: FlowItem) => FlowItem | undefined
   /** What is left of a text block on the next page. */
   rest: (item: FlowItem, from: number) => FlowItem
   /** A block in a column of its own width, or what is left of it there. */
   inColumn: (item: FlowItem, column: ColumnBox, from?: number) => FlowItem
 }
 
-export interface PageStart {
+/** From where on the text of a page or column is laid out around its pictures, and what stands above. */
+export interface TextStart {
   item: FlowItem
   /** Text boxes that stand beside it. */
   boxes?: readonly FlowItem[]

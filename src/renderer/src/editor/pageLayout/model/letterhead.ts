@@ -96,6 +96,12 @@ export class Letterhead {
     return Math.max(0, this.roomOf('header', part ?? undefined, 1) - top)
   }
 
+  /** Null where the document has a header and footer of its own settings. */
+  shownNumber(layout: DocLayout, page: number): string | null {
+    const isShown = this.has(layout, 'header') || this.has(layout, 'footer')
+    return isShown ? this.numberOn(layout, page) : null
+  }
+
   /** Sections may count anew, and in another form. */
   numberOn(layout: DocLayout, page: number): string {
     if (!isUntouched(this.pages, layout, 'pgNumType')) return pageNumberText(layout, page, page)

@@ -80,7 +80,7 @@ export interface Narrowing {
   height: number
 }
 
-/** A strip too narrow for text, between what floats beside it: that takes it too, and looks so. */
+/** Part of a block that looks so beside placed pictures: it takes a strip too narrow for text, or begins lower. */
 export interface TakenLines {
   pos: number
   size: number

@@ -170,7 +170,7 @@ export interface PageRoom {
    * They stand after the table or list with which the page begins: what is left of that, and where it ends. Or after
    * text boxes and pictures beside the text, which may reach into the free height below (`underFloats`).
    */
-  after?: { pos: number; height: number; isCovered: boolean; underFloats?: boolean }
+  after?: { pos: number; height: number; underFloats?: boolean }
   /**
    * Columns go on from the page before. In the first one the text stands `lead` under the page's top. The block with
    * which it begins ends `y` under that, above its own margin: the floats stand there and reach back up, but for those

@@ -1,6 +1,8 @@
 // Dragging a picture through the text to another line. One that stands alone between two lines leaves no line cut there.
 import type { Editor } from '@tiptap/core'
+import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
+import { dropPoint } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPositioned } from '../model/spots'
 
@@ -31,6 +33,23 @@ export function dropInText(editor: Editor): () => void {
     }
     editor.off('transaction', follow)
   }
+}
+
+/** The picture that stands alone between two lines at `pos` was let go with its upper edge at another line. */
+export function dropBetween(editor: Editor, pos: number, { left, width, top }: DOMRect): void {
+  const { view } = editor
+  const { doc, tr } = view.state
+  const picture = doc.nodeAt(pos)
+  const under = view.posAtCoords({ left: left + width / 2, top })?.pos
+  if (!picture || under === undefined) return
+  const to = dropPoint(doc, under, new Slice(Fragment.from(picture), 0, 0)) ?? under
+  if (to === pos || to === pos + 1) return
+  editor.commands.setNodeSelection(pos)
+  const settle = dropInText(editor)
+  const at = tr.delete(pos, pos + 1).mapping.map(to)
+  tr.insert(at, picture)
+  view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
+  settle()
 }
 
 /** The paragraph that held nothing but the picture goes with it. */

@@ -6,7 +6,7 @@ import { findPosition, keepPosition, pageAt } from '../../positions'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
 import { spotOf } from './align'
-import { takeAlone } from './betweenLines'
+import { dropBetween, takeAlone } from './betweenLines'
 import { captionedAt } from './captionBox'
 import { placeOnPage } from './otherPage'
 import { dropCaptioned, pageRect, paperUnder, wrapOf } from './place'
@@ -22,6 +22,8 @@ interface Grip {
   top: number
   page: number
   isBoxed?: boolean
+  /** It stands between two lines, and comes between others. */
+  isBetween?: boolean
 }
 
 /** A picture in one box with its caption: both are dragged. */
@@ -34,13 +36,24 @@ function boxedGrip({ view }: Editor, target: Element): Grip | null {
   return pos === undefined ? null : { frame: box, pos, left: 0, top: 0, page: 1, isBoxed: true }
 }
 
+/** The browser's own dragging would stop the wheel. */
+function betweenGrip({ view }: Editor, target: Element): Grip | null {
+  const frame = target.closest<HTMLElement>('.img-wrap-block')
+  if (!frame) return null
+  const after = view.posAtDOM(frame, 0, -1)
+  const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
+  const isOwn = pos !== undefined && view.state.doc.resolve(pos).depth === 1
+  return isOwn ? { frame, pos, left: 0, top: 0, page: 1, isBetween: true } : null
+}
+
 /** None for pictures in a line, which are dragged to another place in the text. */
 function gripOf(editor: Editor, event: Event): Grip | null {
   const { view } = editor
   const frame = (event.target as Element).closest?.<HTMLElement>(
     '[data-object-placed], .img-wrap-left, .img-wrap-right',
   )
-  if (!frame) return boxedGrip(editor, event.target as Element)
+  if (!frame)
+    return boxedGrip(editor, event.target as Element) ?? betweenGrip(editor, event.target as Element)
   const after = view.posAtDOM(frame, 0, -1)
   const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
   if (pos === undefined) return null
@@ -81,7 +94,7 @@ export const objectDrag = (editor: Editor, onRefused: () => void) =>
 
 function follow(
   editor: Editor,
-  { frame, pos, left, top, page: from, isBoxed }: Grip,
+  { frame, pos, left, top, page: from, isBoxed, isBetween }: Grip,
   press: MouseEvent,
   onRefused: () => void,
 ): void {
@@ -144,6 +157,10 @@ function follow(
     if (isBoxed) {
       editor.commands.setNodeSelection(at)
       dropCaptioned(editor, dropped)
+      return
+    }
+    if (isBetween) {
+      dropBetween(editor, at, dropped)
       return
     }
     const { attrs } = node

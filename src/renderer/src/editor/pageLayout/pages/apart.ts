@@ -20,7 +20,7 @@ interface Free {
 }
 
 /** Whether a column stands clear of placed pictures there. */
-export const isBeside = ({ x, w }: ColumnBox, { left, right }: Stretch, textW: number) =>
+export const isClearOf = ({ x, w }: ColumnBox, { left, right }: Stretch, textW: number) =>
   left <= x + ROUNDING && textW - right >= x + w - ROUNDING
 
 /** Whether no placed picture reaches into a column between two heights of its page. */
@@ -30,7 +30,7 @@ export const isFreeBetween = (
   from: number,
   to: number,
   textW: number,
-) => stretches.every(stretch => stretch.top >= to || stretch.bottom <= from || isBeside(box, stretch, textW))
+) => stretches.every(stretch => stretch.top >= to || stretch.bottom <= from || isClearOf(box, stretch, textW))
 
 /** The heights of a column that placed pictures leave free, from `y` on. */
 function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
@@ -39,7 +39,7 @@ function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
   let from = y
   for (const stretch of placed?.stretches ?? []) {
     const [start, end] = [stretch.top - top, stretch.bottom - top]
-    if (isBeside(box, stretch, textW) || end <= from) continue
+    if (isClearOf(box, stretch, textW) || end <= from) continue
     if (start > from) places.push({ from, to: start })
     from = end + CLEAR_OF_FLOATS
   }
@@ -83,7 +83,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   const cuts = cutsOf(space, item, step)
   if (!cuts) return
   const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
-  if (node.type.name === 'table' && !notes.length) {
+  if (node.type.name === 'table') {
     const first = beginTable(space, step, item, y, isClearInColumn(space, step))
     return first && goOn(space, first.step, item)
   }

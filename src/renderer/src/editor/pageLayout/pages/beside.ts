@@ -3,7 +3,7 @@
 // text clear of placed pictures stand above the text, unless pictures beside it or text boxes end above all placed ones:
 // then they come after those.
 import { lowest, standBeside } from '../model/beside'
-import type { FlowItem, PageStart } from '../model/flow'
+import type { FlowItem, TextStart } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesUnder } from '../model/rooms'
 import { gapAbove, type Space, type Step } from './step'
 
@@ -104,7 +104,7 @@ export function passed(
 function roomUnder({ stretches }: Placed, pos: number, height: number, underFloats: boolean): PageRoom {
   return {
     stretches: stretchesUnder(stretches, height),
-    after: { pos, height, isCovered: false, underFloats },
+    after: { pos, height, underFloats },
   }
 }
 
@@ -112,7 +112,7 @@ function roomUnder({ stretches }: Placed, pos: number, height: number, underFloa
 function besideAbovePlaced(
   space: Space,
   step: Step,
-  { item, boxes, y, gap }: PageStart | Omit<PageStart, 'room'>,
+  { item, boxes, y, gap }: TextStart | Omit<TextStart, 'room'>,
 ): FlowItem | undefined {
   if (!item.pictures?.length || boxes?.length) return
   const { textW, pictures } = space.story.options
@@ -131,6 +131,6 @@ function besideAbovePlaced(
 
 /** The free height above the first placed picture, if what floats beside the text ends above `top`; 0 if none is. */
 function freeAbovePlaced({ placed, top: above }: Space, { room, reach }: Step, top: number): number {
-  if (!placed || above + reach > top || room?.inset || room?.after?.isCovered) return 0
+  if (!placed || above + reach > top || room?.inset) return 0
   return placed.stretches.find(({ left, right }) => left + right > 0)?.top ?? 0
 }

@@ -94,10 +94,11 @@ function endInside(space: Space, step: Step): Ending | undefined {
   const ordinary = goesAround ? cutsOf(space, item, step) : null
   const { contentH, pictures } = story.options
   // Placed pictures leave no page more room for it than this one.
-  const opensPage = isFirst(space, step) || opensWithHeadings(space, step)
-  const isUnderOpener = pictures?.boxes.has(item.pos) && opensPage
+  const holdsPlaced = pictures?.boxes.has(item.pos) && isFirst(space, step)
+  // Nor does any hold it whole under its headings.
+  const isUnderHeadings = opensWithHeadings(space, step) && (columns === 1 || pictures?.boxes.has(item.pos))
   const isAlone = isTall(item, contentH) && (isOpener || !cutsOf(space, item))
-  const info = ordinary ?? (isAlone || isUnderOpener ? item.cutsOfTall() : null)
+  const info = ordinary ?? (isAlone || holdsPlaced || isUnderHeadings ? item.cutsOfTall() : null)
   if (!info) return
   if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, story.blockAt(step.place.at)))
     return

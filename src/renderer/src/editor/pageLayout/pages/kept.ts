@@ -28,14 +28,7 @@ export class KeptPages {
     // The block above may hold the first one to itself.
     for (let at = Math.max(0, from - 1, -by); at <= end; at++)
       if (!isSameBlock(this.story, at, story, at + by)) return
-    const columnsAt = (own: Story, at: number) => JSON.stringify(own.runAt(at).boxes)
-    if (
-      page.bands.some(band => {
-        const { at } = firstOf(band)
-        return columnsAt(this.story!, at) !== columnsAt(story, at + by)
-      })
-    )
-      return
+    if (page.bands.some(band => !hasSameColumns(this.story!, firstOf(band).at, story, by))) return
     return by || this.story.blocks[from].pos !== story.blocks[from + by].pos
       ? moved(page, by, start, story)
       : page
@@ -96,8 +89,14 @@ function isSameBlock(before: Story, at: number, now: Story, to: number): boolean
   const [a, b] = [before.blocks[at], now.blocks[to]]
   if (!a.measured || a.measured !== b.measured || a.notes.length !== b.notes.length) return false
   if (a.notes.some(({ id, height }, i) => id !== b.notes[i].id || height !== b.notes[i].height)) return false
-  const boxes = [before, now].map(({ options }, i) => options.pictures?.boxes.get([a, b][i].pos))
-  return !boxes[0] && !boxes[1] ? true : JSON.stringify(boxes[0]) === JSON.stringify(boxes[1])
+  const own = before.options.pictures?.boxes.get(a.pos)
+  const other = now.options.pictures?.boxes.get(b.pos)
+  return own === other || JSON.stringify(own) === JSON.stringify(other)
+}
+
+function hasSameColumns(before: Story, at: number, now: Story, by: number): boolean {
+  const [own, other] = [before.runAt(at).boxes, now.runAt(at + by).boxes]
+  return own.length === other.length && own.every(({ x, w }, i) => x === other[i].x && w === other[i].w)
 }
 
 /** The same page so many blocks further on. */

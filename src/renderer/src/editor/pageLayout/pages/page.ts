@@ -4,7 +4,7 @@ import type { FlowItem, MeasuredNote } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd } from '../model/rooms'
 import { layBand } from './band'
 import { footOf, noteRoom, owedBy } from './notes'
-import { boxesOf, lowestEnd, settingOf, type Wish } from './pictures'
+import { boxesOf, lowestEnd, settingOf, standOnRest, type Wish } from './pictures'
 import type { Story } from './story'
 import { type Band, type Page, type PageStart, type Place, ROUNDING, type Turn } from './values'
 
@@ -76,7 +76,9 @@ function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Pa
     const held = story.heldFrom(next)
     const more = { ...wish, holders: [...wish.holders, next] }
     const tried = tryPage(story, start, more)
-    const isOver = tried.bands.some(({ columns }) => columns.some(column => column.isOver))
+    const isOver =
+      standOnRest(story, start.page, more, tried.cover) ||
+      tried.bands.some(({ columns }) => columns.some(column => column.isOver))
     const isAccepted = (heldBy(tried).includes(next) && !isOver) || held <= start.place.at
     wish = isAccepted ? more : { ...wish, until: held }
     page = isAccepted ? tried : tryPage(story, start, wish)
@@ -180,7 +182,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
     lift: wish.lift,
     cover: setting.cover,
     foot,
-    fill: Math.abs(fill) > ROUNDING ? fill : 0,
+    fill: fill < 0 && fill > -ROUNDING ? 0 : fill,
     margin: margin ?? 0,
     next: isEnd ? undefined : startAfter(start, place, foot.debts, turn),
   }

@@ -60,6 +60,11 @@ describe('pages', () => {
       [1, 2, 2, 2],
     ],
     [
+      'keep headings with a list that fits no page under them',
+      [{ h: 500 }, { type: 'heading', h: 40 }, { h: 980, lines: 49, isWhole: true }, { h: 10 }],
+      [1, 2, 2, 3],
+    ],
+    [
       'keep headings beside what floats',
       [{ h: 850, floating: true }, { h: 100 }, { type: 'heading', h: 40 }, { h: 200 }],
       [1, 1, 1, 1],

@@ -68,6 +68,13 @@ function stretchesFor(story: Story, page: number, wish: Wish, cover = 0): Stretc
   return stretchesOf(boxesOf(story, page, wish, cover), textW, contentH - ABOVE_BOTTOM, columns)
 }
 
+/** Whether they find no place under what is left of a list or table. */
+export const standOnRest = (story: Story, page: number, wish: Wish, cover: number): boolean =>
+  cover > 0 &&
+  stretchesFor(story, page, wish, cover).some(
+    ({ top, left, right }) => top < cover - ROUNDING && left + right > 0,
+  )
+
 export function settingOf(story: Story, { place, page }: PageStart, wish: Wish): Setting {
   const { blocks, options } = story
   const { at, cut, isAround } = place
@@ -100,7 +107,7 @@ function settingUnder(story: Story, page: number, place: Place, cut: Cut, wish: 
   )
   const cover = isCovered ? height : 0
   const stretches = stretchesFor(story, page, wish, cover)
-  const after = { pos: block.pos + block.node.nodeSize, height, isCovered: false }
+  const after = { pos: block.pos + block.node.nodeSize, height }
   const room = wish.holders.length ? { stretches: stretchesUnder(stretches, height), after } : undefined
   return { place, stretches, room, cover }
 }

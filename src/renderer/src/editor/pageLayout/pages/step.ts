@@ -3,7 +3,7 @@
 import { lowest, type StandingPicture, standBeside } from '../model/beside'
 import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
-import { type FlowItem, isList, type MeasuredNote, type PageStart } from '../model/flow'
+import { type FlowItem, isList, type MeasuredNote, type TextStart } from '../model/flow'
 import { type PageRoom, stretchesEnd } from '../model/rooms'
 import { holdsPlaced } from '../model/spots'
 import { type Placed, passed } from './beside'
@@ -64,7 +64,7 @@ export interface Step {
   room?: PageRoom
   nextRoom?: PageRoom
   /** The first block with a picture beside its text that reaches below it. */
-  hanging?: Omit<PageStart, 'room'>
+  hanging?: Omit<TextStart, 'room'>
 }
 
 export const isFirst = ({ isOpener }: Space, { above }: Step) => isOpener && !above
@@ -203,7 +203,11 @@ export function notesOf(
     return (to ? notesWithin(info!, 0, to.before) : notes).filter(({ id }) => left.includes(id))
   }
   if (!cut && !to) return notes
-  return notesWithin(info ?? cutsOf(space, item), cut?.after ?? 0, to?.before ?? Number.POSITIVE_INFINITY)
+  return notesWithin(
+    info ?? cutsOf(space, item) ?? item.cutsOfTall(),
+    cut?.after ?? 0,
+    to?.before ?? Number.POSITIVE_INFINITY,
+  )
 }
 
 /** Of a text block: the notes whose words stand there or further on. */
@@ -216,9 +220,11 @@ function notesFrom({ node }: FlowItem, from: number): string[] {
 }
 
 /** In columns, a block with notes stands on one page unless none holds it. */
-export function goesOnWithNotes({ columns, story }: Space, at: number): boolean {
-  const { height, notes } = story.blocks[at]
-  return height > columns * (story.options.contentH - noteRoom(notes))
+export function goesOnWithNotes(space: Space, at: number): boolean {
+  const { story } = space
+  const item = story.blocks[at]
+  const columns = isTallAlone(space, item) ? 1 : space.columns
+  return item.height > columns * (story.options.contentH - noteRoom(item.notes))
 }
 
 /** Where a block may go on: in the next column, or only on the next page. */

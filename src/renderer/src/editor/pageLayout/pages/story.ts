@@ -22,7 +22,7 @@ const isSectionEnd = (item?: FlowItem) => item?.node.type.name === 'sectionBreak
 export class Story {
   readonly runs: readonly Run[]
   readonly lastText?: FlowItem // nothing but empty paragraphs may follow
-  private readonly needed = new Map<number, number>()
+  private readonly needed = [new Map<number, number>(), new Map<number, number>()]
 
   constructor(
     readonly blocks: readonly FlowItem[],
@@ -100,7 +100,9 @@ export class Story {
     if (!this.staysWithAbove(at)) return false
     let first = this.above(at)
     while (this.staysWithAbove(first)) first = this.above(first)
-    return this.needs(first) <= this.options.contentH + ROUNDING // no page holds them together: then none has to
+    const most = this.options.contentH + ROUNDING
+    // Where no page holds them together, the last one is cut under the others, be it against its own rules.
+    return this.needs(first) <= most || this.needs(first, true) <= most
   }
 
   private staysWithAbove(at: number): boolean {
@@ -114,23 +116,24 @@ export class Story {
     return above
   }
 
-  /** The height of a block with those that it stays with, down to the first lines of the last. */
-  private needs(at: number): number {
-    const known = this.needed.get(at)
+  /** The height of a block with those that it stays with, down to the first lines of the last, which may be `cut` anywhere. */
+  private needs(at: number, cut = false): number {
+    const needed = this.needed[cut ? 1 : 0]
+    const known = needed.get(at)
     if (known !== undefined) return known
     const item = this.blocks[at]
     let next = at + 1
     while (this.blocks[next]?.floating || isSectionEnd(this.blocks[next])) next++
     const follower: FlowItem | undefined = this.blocks[next]
     const staysWith = keepsNext(item) && follower && !this.turnBefore(next)
-    const needed = staysWith
-      ? item.height + Math.max(item.mb, follower.mt) + this.needs(next)
-      : this.beginningOf(item, this.runAt(at).boxes.length > 1)
-    this.needed.set(at, needed)
-    return needed
+    const height = staysWith
+      ? item.height + Math.max(item.mb, follower.mt) + this.needs(next, cut)
+      : this.beginningOf(item, this.runAt(at).boxes.length > 1, cut)
+    needed.set(at, height)
+    return height
   }
 
-  private beginningOf(item: FlowItem, isInColumns: boolean): number {
+  private beginningOf(item: FlowItem, isInColumns: boolean, mayCut: boolean): number {
     const { contentH } = this.options
     const found = (info: CutInfo | null) => {
       const mayEnd = ({ index }: Cut) => index >= info!.minFirst && info!.pieces - index >= info!.minLast
@@ -138,7 +141,8 @@ export class Story {
       return cut && cut.before + noteRoom(isInColumns ? item.notes : notesWithin(info, 0, cut.before))
     }
     const ordinary = isInColumns ? item.columnCuts() : pageCuts(item, contentH)
-    const least = found(ordinary) ?? (isTall(item, contentH) ? found(item.cutsOfTall()) : undefined)
+    const isCut = isTall(item, contentH) || (mayCut && !isInColumns)
+    const least = found(ordinary) ?? (isCut ? found(item.cutsOfTall()) : undefined)
     return least ?? item.height + (item.hang || noteRoom(item.notes)) // notes make way for a picture
   }
 }

@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { Ground, SplitInfo } from '../../model/cut'
 import { isList } from '../../model/flow'
+import { nearest64th } from '../../model/lengths'
 import type { Copy, HiddenPlace } from '../copies'
 import { px, rowTurnsOf } from '../elements'
 import { standUpright } from '../upright'
@@ -43,7 +44,7 @@ export const leastLines = ({ attrs }: PmNode) => (attrs.noWidow ? 1 : WIDOW_LINE
 export function measurer({ element, zoom }: Block) {
   const { top } = element.getBoundingClientRect()
   const turnsAbove = rowTurnsOf(element)
-  return (y: number) => (y - top - turnsAbove(y)) / zoom
+  return (y: number) => nearest64th((y - top - turnsAbove(y)) / zoom)
 }
 
 export function offsetOf(block: Block, element: Element): number {

@@ -4,7 +4,7 @@ import type { CellCut, Cut, CutEdge, CutHead, CutInfo, RowSplit, SplitInfo } fro
 import { edgeMargin, px } from '../elements'
 import { type Block, blocksIn, measurer, placeOf, reachOf, remembered, shownAt } from './block'
 import { anyOf, cutsInside } from './items'
-import { headerCount, heldRows, rowCuts, rowSplit, rowsOf } from './rows'
+import { halfLine, headerCount, heldRows, rowCuts, rowSplit, rowsOf } from './rows'
 
 const MOST_PADDING = 30 // px: text further down in its cell does not stand at its top
 
@@ -50,15 +50,11 @@ export function tableCuts(block: Block, node: PmNode, at: number, element: Eleme
     if (held.has(r)) return
     const start = at + 1 + offset
     const top = heightOf(boxes[r].top)
-    if (r > headers)
-      cuts.push({
-        index: 0,
-        before: heightOf(boxes[r - 1].bottom),
-        after: top,
-        repeat,
-        pos: () => start,
-        split,
-      })
+    if (r > headers) {
+      const line = halfLine(found.rows[r - 1], found.rows[r])
+      const before = heightOf(boxes[r - 1].bottom) + line
+      cuts.push({ index: 0, before, after: top - line, repeat, pos: () => start, split })
+    }
     let end = r + 1 // of the rows that merged cells hold together
     while (end < boxes.length && held.has(end)) end++
     if (heightOf(boxes[end - 1].bottom) - top + (r < headers ? 0 : repeat) <= block.contentH) return

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Cut, CutInfo } from '../../model/cut'
 import type { MeasuredNote } from '../../model/flow'
+import { nearest64th } from '../../model/lengths'
 import { classOfTable, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../../model/rowsApart'
 import type { Block } from './block'
 import { notesAt } from './notes'
@@ -38,7 +39,7 @@ export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): 
     shown.classList.remove(ROW_LED) // it may have stood elsewhere, and among other rows
     shown.style.cssText = styles.get(1 + offset) ?? ''
   })
-  const info = rowCuts(block)
+  const info = rowCuts(block, true)
   if (!info) return null
   const line = rows.isTogether ? SHARED_LINE / 2 : 0 // others have all of it on both sides
   return {
@@ -87,7 +88,8 @@ export function rowCutsInPlace({ node, element, zoom }: Block, before?: TableApa
     if (!isDrawn(row, styles.get(at))) return null
     if (i && !held.has(i))
       cuts.push({ index: i, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
-    height += row.getBoundingClientRect().height / zoom - (i && !rows.isTogether ? SHARED_LINE : 0)
+    height +=
+      nearest64th(row.getBoundingClientRect().height / zoom) - (i && !rows.isTogether ? SHARED_LINE : 0)
     start += node.child(i).nodeSize
   }
   if (!cuts.length) return null

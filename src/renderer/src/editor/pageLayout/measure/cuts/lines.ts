@@ -4,7 +4,7 @@ import type { Cut } from '../../model/cut'
 import { roomsBeside } from '../beside'
 import { placeBelow } from '../copies'
 import { inOneColumn, px, zoomOf } from '../elements'
-import { heightAbove, linesOf, positionBelow, type TextLine, underPicture } from '../lines'
+import { edgesOf, linesOf, positionBelow, type TextLine, underPicture } from '../lines'
 import { type Block, measurer, remembered, textElement } from './block'
 
 /** A picture in the text as it is seen, and from where to where it takes room: turned ones have other edges there. */
@@ -58,11 +58,12 @@ export function lineCuts(
   const pictures = roomsBeside(element, block.zoom)
   const lineHeight = px(getComputedStyle(element).lineHeight) * block.zoom
   const letters = Math.min(...lines.map(line => line.bottom - line.top)) // a picture makes its line higher
+  const edgeAbove = edgesOf(element, lines, block.zoom)
   const atPicture = edgesAtPictures(element, block.zoom, lineHeight)
   const beside: Cut[] = []
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const pictureEdge = atPicture(lines[i], lines[i + 1])
-    const edge = pictureEdge ?? heightAbove(lines, i + 1)
+    const edge = pictureEdge ?? edgeAbove(i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
     const around = pictures.filter(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)
     const height = heightOf(edge)

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Cut, CutInfo, RowSplit } from '../../model/cut'
 import { FITTED } from '../../model/fitted'
-import { ownHeight, TURN } from '../elements'
+import { ownHeight, px, TURN } from '../elements'
 import { type Block, blocksIn, measurer, rootOf } from './block'
 
 export interface Rows {
@@ -92,7 +92,15 @@ export function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): Row
   return { ...bare, headHeight, headers: headers.join(''), table: opening + (columns?.outerHTML ?? '') }
 }
 
-export function rowCuts(block: Block): CutInfo | null {
+/** Two rows share the line between them. Where a page ends there, each has all of it. */
+export function halfLine(above: HTMLTableRowElement, below: HTMLTableRowElement): number {
+  const widths = [...above.cells].map(cell => px(getComputedStyle(cell).borderBottomWidth))
+  for (const cell of below.cells) widths.push(px(getComputedStyle(cell).borderTopWidth))
+  return Math.max(0, ...widths) / 2
+}
+
+/** `areApart` says that no two rows share a line, as in columns. */
+export function rowCuts(block: Block, areApart = false): CutInfo | null {
   const { node, element, zoom } = block
   const found = rowsOf(element, node)
   if (!found || found.rows.length < 2) return null
@@ -107,14 +115,16 @@ export function rowCuts(block: Block): CutInfo | null {
   let start = 1 // of the row
   for (let i = 0; i < rows.length; i++) {
     const at = start
-    if (i && !held.has(i))
+    if (i && !held.has(i)) {
+      const line = areApart ? 0 : halfLine(rows[i - 1], rows[i])
       cuts.push({
         index: i,
-        before: heightOf(boxes[i - 1].bottom),
-        after: heightOf(boxes[i].top),
+        before: heightOf(boxes[i - 1].bottom) + line,
+        after: heightOf(boxes[i].top) - line,
         repeat: split.headHeight,
         pos: () => at,
       })
+    }
     start += node.child(i).nodeSize
   }
   if (!cuts.length) return null
