@@ -59,15 +59,22 @@ function readCells(map: Y.Item, pick: Pick, births: Births): Map<CellKey, Cell> 
  * had heard of.
  */
 function gaveWay({ store }: Y.Doc, { client, clock }: Birth, isHere: (id: Birth) => boolean): boolean {
-  const entryAt = (id: Y.ID | null) => {
-    const struct = id && id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
-    return struct instanceof Y.Item ? struct : null
+  const own = clock < Y.getState(store, client) ? Y.getItem(store, Y.createID(client, clock)) : null
+  if (!(own instanceof Y.Item) || own.parentSub === null) return false
+  const { lastId } = own
+  // One item may carry several writes of its key, each in place of the one before.
+  if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
+  let isCovered = false
+  for (
+    let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub);
+    at && at !== own;
+    at = at.left ?? undefined
+  ) {
+    if (!isHere(at.id)) continue
+    if (Y.compareIDs(at.origin, lastId)) return false
+    isCovered = true
   }
-  const own = entryAt(Y.createID(client, clock))
-  let at = own && own.parentSub !== null ? (own.parent as Y.Map<unknown>)._map.get(own.parentSub) : null
-  while (at && !isHere(at.id)) at = at.left ?? undefined
-  while (at && at !== own) at = entryAt(at.origin)
-  return !!own && !at
+  return isCovered
 }
 
 /** To be called in `afterTransaction`. Null for a sheet that one of them did not have. */

@@ -221,14 +221,20 @@ class Merge {
     return storedIn(this.sheet, range).some(([r, c]) => {
       const k = traceAll(again, key(r, c))
       const cell = k === null ? undefined : cells.get(k)
-      return !!cell && this.isWork(cell)
+      return !!cell && this.isWork(cell.record!)
     })
   }
 
   /** Whether this device gave a cell its contents, and not only a look. */
-  private isWork({ record }: Cell): boolean {
+  private isWork(record: CellRecord): boolean {
     this.isWritten ??= writtenHere(this.book, this.sheet)
-    return isFilled(record!) && this.isWritten(record!)
+    return isFilled(record) && this.isWritten(record)
+  }
+
+  /** What stood in a cell before this device wrote there. It may have given the cell its contents first, and a look later. */
+  private before(k: CellKey, item: Y.Item, record: CellRecord): CellRecord | null {
+    const before = replacedBy(this.book, this.sheet, k, item)
+    return before && !isOwnContent(before, record) && this.isWork(record) ? null : before
   }
 
   /** What is new in the other copy goes where its record stands. */
@@ -283,13 +289,13 @@ class Merge {
           const now = there.cell.record!
           if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
           const [at, item] = isOwnStanding ? [there.k, there.cell.item] : [k, cell.item]
-          return !isFilled(replacedBy(book, sheet, at, item) ?? undefined)
+          return !isFilled(this.before(at, item, isOwnStanding ? now : record) ?? undefined)
         })
       const own = new Map<CellKey, Placed>()
       let at = r
       for (const { k, cell, to, there, record } of places) {
         if (to === null && path) {
-          if (isOwnStanding || this.isWork(cell)) homeless.set(k, { record, birth: cell })
+          if (isOwnStanding || this.isWork(record)) homeless.set(k, { record, birth: cell })
           continue
         }
         const isTaken = to !== null && (writes.has(to) || (there && !there.isNew))
@@ -304,7 +310,7 @@ class Merge {
           const [was, item, mine, his] = isOwnStanding
             ? [next.k, next.cell.item, now, record]
             : [k, cell.item, record, now]
-          const { both, isLost } = settleCell(replacedBy(book, sheet, was, item), mine, his)
+          const { both, isLost } = settleCell(this.before(was, item, mine), mine, his)
           if (isLost) this.overruled.push({ sheetId: sheet.id, k: place, record: mine })
           if (!sameValue(both, now)) writes.set(place, { record: both, birth: null })
         }
