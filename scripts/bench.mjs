@@ -16,9 +16,13 @@ for (const name of readdirSync(folder).sort()) {
   if (!name.endsWith('.bench.ts') || (wanted.length && !wanted.some(part => name.includes(part)))) continue
   console.log(`\n${name}`)
   // A process for each: the garbage of one file would be collected in the time of the next.
-  const { status } = spawnSync(process.execPath, ['scripts/benchFile.mjs', join(folder, name)], {
-    cwd: root,
-    stdio: 'inherit',
-  })
+  const { status } = spawnSync(
+    process.execPath,
+    ['--expose-gc', 'scripts/benchFile.mjs', join(folder, name)],
+    {
+      cwd: root,
+      stdio: 'inherit',
+    },
+  )
   if (status !== 0) process.exitCode = 1
 }

@@ -25,7 +25,7 @@ function list(): Record<string, CellRecord> {
 }
 
 function heap(): number {
-  globalThis.gc?.()
+  globalThis.gc!()
   return process.memoryUsage().heapUsed / 2 ** 20
 }
 
