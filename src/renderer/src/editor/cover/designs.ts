@@ -1,6 +1,6 @@
 // The designs of cover pages. Their lines become content of the document, in the interface's language.
 import { english, tr } from '../../i18n'
-import type { NodeJson } from '../schema'
+import { asPrompt, type NodeJson } from '../schema'
 
 /** The bookmark in a cover's last line. Nobody has named it, so lists of bookmarks leave it out. */
 export const COVER_MARK = 'QuorvelCoverEnd'
@@ -87,14 +87,14 @@ export const COVER_PAGES: readonly CoverPage[] = [
 function paragraphOf(line: CoverLine, isLast: boolean): NodeJson {
   const { text, size, bold, color, align = 'center', fill, before = null, after = 4 } = line
   const look = { type: 'textStyle', attrs: { fontSize: `${size}pt`, ...(color && { color }) } }
-  return {
+  return asPrompt({
     type: 'paragraph',
     attrs: { textAlign: align, spaceBefore: before, spaceAfter: after, ...(fill && { shading: fill }) },
     content: [
       { type: 'text', text: tr(text), marks: bold ? [{ type: 'bold' }, look] : [look] },
       ...(isLast ? [{ type: 'bookmark', attrs: { name: COVER_MARK } }] : []),
     ],
-  }
+  })
 }
 
 /** The lines of a design and their page break; those of the first for an unknown id. */

@@ -1,11 +1,11 @@
 // Things put into the text: fields, bookmarks, text boxes, attachments and pictures.
 import type { Extensions } from '@tiptap/core'
-import { CoverPrompts } from '../cover'
 import { DocumentClipboard } from './clipboard'
 import { LiveDocField } from './docFields'
 import { ImageLayout } from './imageLayout'
 import { LeadingBookmarks } from './leadingBookmarks'
 import { PictureView } from './pictureView'
+import { Prompts } from './prompts'
 import { TypingLook } from './typingLook'
 
 export { findBookmark, jumpToBookmark, listBookmarks } from './bookmarks'
@@ -22,5 +22,5 @@ export const insertExtensions: Extensions = [
   PictureView,
   LeadingBookmarks,
   TypingLook,
-  CoverPrompts,
+  Prompts,
 ]

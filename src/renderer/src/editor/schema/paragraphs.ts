@@ -17,7 +17,14 @@ const direction = () => ({
 })
 
 /** Set for one paragraph only: Enter does not carry them to the next. */
-export const NOT_SPLIT: readonly string[] = ['gen', 'caption', 'pageBreakBefore', 'dropCap', 'dropLines']
+export const NOT_SPLIT: readonly string[] = [
+  'gen',
+  'caption',
+  'pageBreakBefore',
+  'dropCap',
+  'dropLines',
+  'prompt',
+]
 
 const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
 
@@ -122,6 +129,7 @@ function paragraphAttributes() {
       suppressLineNumbers: flag('data-no-line-numbers', 'true', null),
       border,
       dropCap: text('data-drop-cap'),
+      prompt: unwritten(), // `prompts.ts`
     }),
     shading: {
       default: null,

@@ -1,7 +1,17 @@
 // The basic templates: blank, letter, report and résumé. Their English is the interface table's.
 import { tr } from '../../i18n'
 import type { NodeJson } from '../schema/json'
-import { center, doc, list, pageBreak, START, tableOfContents, textBlock, type WordTemplate } from './blocks'
+import {
+  ask,
+  center,
+  doc,
+  list,
+  pageBreak,
+  START,
+  tableOfContents,
+  textBlock,
+  type WordTemplate,
+} from './blocks'
 
 const start = { textAlign: START }
 const p = (text = '', attrs?: NodeJson['attrs']) => textBlock('paragraph', tr(text), attrs)
@@ -23,17 +33,16 @@ export const TEMPLATES: readonly WordTemplate[] = [
     description: 'رسالة بترويسة وتوقيع',
     categories: ['letters', 'business'],
     content: doc(
-      p('اسم المرسل', start),
-      p(CONTACT, start),
+      ask(p('اسم المرسل', start), p(CONTACT, start)),
       p(),
-      p('التاريخ: اليوم والشهر والسنة', start),
+      ask(p('التاريخ: اليوم والشهر والسنة', start)),
       p(),
       p('السيد/السيدة المحترم/ة،'),
       p('تحية طيبة وبعد،'),
-      p('اكتب هنا موضوع رسالتك وما تطلبه بوضوح واختصار.'),
+      ask(p('اكتب هنا موضوع رسالتك وما تطلبه بوضوح واختصار.')),
       p(),
       p('وتفضلوا بقبول فائق الاحترام،'),
-      p('الاسم والتوقيع'),
+      ask(p('الاسم والتوقيع')),
     ),
   },
   {
@@ -42,17 +51,16 @@ export const TEMPLATES: readonly WordTemplate[] = [
     description: 'عنوان وجدول محتويات وأقسام',
     categories: ['business', 'education'],
     content: doc(
-      heading(1, 'عنوان التقرير', center),
-      p('اسم الكاتب — التاريخ', center),
+      ask(heading(1, 'عنوان التقرير', center), p('اسم الكاتب — التاريخ', center)),
       tableOfContents,
       pageBreak,
       heading(2, 'مقدمة'),
-      p('اشرح موضوع التقرير والغرض منه.'),
+      ask(p('اشرح موضوع التقرير والغرض منه.')),
       heading(2, 'النتائج'),
       p('اعرض أهم ما توصلت إليه:'),
-      bullets('النتيجة الأولى', 'النتيجة الثانية', 'النتيجة الثالثة'),
+      ask(bullets('النتيجة الأولى', 'النتيجة الثانية', 'النتيجة الثالثة')),
       heading(2, 'الخلاصة'),
-      p('لخّص النتائج واذكر ما توصي به.'),
+      ask(p('لخّص النتائج واذكر ما توصي به.')),
     ),
   },
   {
@@ -61,18 +69,19 @@ export const TEMPLATES: readonly WordTemplate[] = [
     description: 'قالب بسيط ومرتب',
     categories: ['resumes'],
     content: doc(
-      heading(1, 'اسمك الكامل', center),
-      p(CONTACT, center),
+      ask(heading(1, 'اسمك الكامل', center), p(CONTACT, center)),
       heading(2, 'نبذة شخصية'),
-      p('عرّف بنفسك وبما تتقنه في سطرين أو ثلاثة.'),
+      ask(p('عرّف بنفسك وبما تتقنه في سطرين أو ثلاثة.')),
       heading(2, 'الخبرة العملية'),
-      heading(3, 'المسمى الوظيفي — اسم الشركة'),
-      p('من سنة البدء إلى سنة الانتهاء'),
-      bullets('أهم مسؤولياتك في هذا العمل', 'إنجاز تفخر به، بالأرقام إن أمكن'),
+      ask(
+        heading(3, 'المسمى الوظيفي — اسم الشركة'),
+        p('من سنة البدء إلى سنة الانتهاء'),
+        bullets('أهم مسؤولياتك في هذا العمل', 'إنجاز تفخر به، بالأرقام إن أمكن'),
+      ),
       heading(2, 'المؤهلات العلمية'),
-      p('الشهادة — الجامعة — سنة التخرج'),
+      ask(p('الشهادة — الجامعة — سنة التخرج')),
       heading(2, 'المهارات'),
-      bullets('مهارة في مجال عملك', 'برامج وأدوات تجيدها', 'اللغات التي تعرفها'),
+      ask(bullets('مهارة في مجال عملك', 'برامج وأدوات تجيدها', 'اللغات التي تعرفها')),
     ),
   },
 ]

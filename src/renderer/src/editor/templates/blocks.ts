@@ -1,6 +1,7 @@
 // What templates are built from. Their language is the interface's, which never changes while a page lives.
 import { english } from '../../i18n'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
+import { asPrompt } from '../schema/prompts'
 
 export interface WordTemplate {
   id: string
@@ -53,6 +54,9 @@ export const p = (words: Words, attrs?: Attrs) =>
 export const centered = (words: Words) => p(words, center)
 export const heading = (level: number, text: string, color?: string) =>
   textBlock('heading', { text, color }, { level, textAlign: START })
+
+/** What whoever begins with the template writes over. */
+export const ask = (...blocks: (NodeJson | NodeJson[])[]) => blocks.flat().map(asPrompt)
 
 export const gap = p('')
 export const pageBreak: NodeJson = { type: 'pageBreak' }

@@ -1,5 +1,6 @@
 // The gallery's templates for work.
 import {
+  ask,
   BLUE,
   band,
   big,
@@ -48,33 +49,41 @@ export const onePageProposal: WordTemplate = {
   description: T('الملخص والمشكلة والحل', 'Summary, problem and solution'),
   categories: ['business'],
   content: doc(
-    band('#dbe9e8', [
-      big(T('مقترح عمل', 'Business proposal'), TEAL, '24pt'),
-      { text: T('مقدَّم إلى: اسم العميل · التاريخ', 'Prepared for: Client name · Date'), color: '#333333' },
-    ]),
+    band('#dbe9e8', [big(T('مقترح عمل', 'Business proposal'), TEAL, '24pt')]),
+    ask(
+      band('#dbe9e8', [
+        { text: T('مقدَّم إلى: اسم العميل · التاريخ', 'Prepared for: Client name · Date'), color: '#333333' },
+      ]),
+    ),
     gap,
     heading(2, T('الملخص', 'Summary'), TEAL),
-    p(
-      T(
-        'قل في جملتين ماذا تقترح وما الذي يكسبه العميل.',
-        'Say in two sentences what you propose and what the client gains.',
+    ask(
+      p(
+        T(
+          'قل في جملتين ماذا تقترح وما الذي يكسبه العميل.',
+          'Say in two sentences what you propose and what the client gains.',
+        ),
       ),
     ),
     heading(2, T('المشكلة', 'The problem'), TEAL),
-    p(
-      T(
-        'صف ما يواجهه العميل اليوم وكم يكلفه.',
-        'Describe what the client faces today and what it costs them.',
+    ask(
+      p(
+        T(
+          'صف ما يواجهه العميل اليوم وكم يكلفه.',
+          'Describe what the client faces today and what it costs them.',
+        ),
       ),
     ),
     heading(2, T('الحل', 'The solution'), TEAL),
-    bullets(
-      T('ما الذي ستقدمه', 'What you will deliver'),
-      T('كيف ستنفذه', 'How you will do it'),
-      T('متى ينتهي العمل', 'When it will be done'),
+    ask(
+      bullets(
+        T('ما الذي ستقدمه', 'What you will deliver'),
+        T('كيف ستنفذه', 'How you will do it'),
+        T('متى ينتهي العمل', 'When it will be done'),
+      ),
     ),
     heading(2, T('التكلفة', 'Cost'), TEAL),
-    p(T('اذكر السعر وما يشمله وطريقة الدفع.', 'State the price, what it includes and how it is paid.')),
+    ask(p(T('اذكر السعر وما يشمله وطريقة الدفع.', 'State the price, what it includes and how it is paid.'))),
   ),
 }
 
@@ -148,12 +157,21 @@ export const memo: WordTemplate = {
   content: doc(
     band('#fbe7c6', [big(T('مذكرة', 'Memo'), ORANGE, '40pt')]),
     gap,
-    labelled(T('إلى', 'To'), T('اسم المستلم', 'Recipient’s name')),
-    labelled(T('من', 'From'), T('اسمك', 'Your name')),
+    ask(
+      labelled(T('إلى', 'To'), T('اسم المستلم', 'Recipient’s name')),
+      labelled(T('من', 'From'), T('اسمك', 'Your name')),
+    ),
     labelled(T('التاريخ', 'Date')),
     labelled(T('الموضوع', 'Subject')),
     gap,
-    p(T('اكتب نص المذكرة هنا، وابدأ بأهم ما فيها.', 'Write the memo here, starting with what matters most.')),
+    ask(
+      p(
+        T(
+          'اكتب نص المذكرة هنا، وابدأ بأهم ما فيها.',
+          'Write the memo here, starting with what matters most.',
+        ),
+      ),
+    ),
   ),
 }
 
@@ -163,32 +181,38 @@ export const coverLetter: WordTemplate = {
   description: T('ترافق سيرتك الذاتية', 'To go with your resume'),
   categories: ['resumes', 'letters'],
   content: doc(
-    p(big(T('اسمك الكامل', 'Your full name'), BLUE, '24pt')),
-    p({ text: T('المدينة · رقم الهاتف · البريد الإلكتروني', 'City · Phone · E-mail'), color: GREY }),
-    gap,
-    p(T('التاريخ', 'Date')),
-    p(T('إلى مسؤول التوظيف في (اسم الشركة)،', 'To the hiring manager at (company name),')),
-    gap,
-    p(
-      T(
-        'اذكر الوظيفة التي تتقدم إليها وكيف علمت بها.',
-        'Name the job you are applying for and how you heard of it.',
-      ),
+    ask(
+      p(big(T('اسمك الكامل', 'Your full name'), BLUE, '24pt')),
+      p({ text: T('المدينة · رقم الهاتف · البريد الإلكتروني', 'City · Phone · E-mail'), color: GREY }),
     ),
-    p(
-      T(
-        'اشرح لماذا تناسبها، بمثال أو مثالين من خبرتك.',
-        'Explain why you suit it, with an example or two from your experience.',
-      ),
+    gap,
+    ask(
+      p(T('التاريخ', 'Date')),
+      p(T('إلى مسؤول التوظيف في (اسم الشركة)،', 'To the hiring manager at (company name),')),
     ),
-    p(
-      T(
-        'اشكر القارئ على وقته، واطلب موعدًا للمقابلة.',
-        'Thank the reader for their time, and ask for an interview.',
+    gap,
+    ask(
+      p(
+        T(
+          'اذكر الوظيفة التي تتقدم إليها وكيف علمت بها.',
+          'Name the job you are applying for and how you heard of it.',
+        ),
+      ),
+      p(
+        T(
+          'اشرح لماذا تناسبها، بمثال أو مثالين من خبرتك.',
+          'Explain why you suit it, with an example or two from your experience.',
+        ),
+      ),
+      p(
+        T(
+          'اشكر القارئ على وقته، واطلب موعدًا للمقابلة.',
+          'Thank the reader for their time, and ask for an interview.',
+        ),
       ),
     ),
     gap,
     p(T('مع خالص التقدير،', 'Sincerely,')),
-    p(T('اسمك', 'Your name')),
+    ask(p(T('اسمك', 'Your name'))),
   ),
 }

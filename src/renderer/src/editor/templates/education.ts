@@ -1,5 +1,6 @@
 // The gallery's lessons, and its templates for school and research.
 import {
+  ask,
   BLUE,
   band,
   big,
@@ -121,24 +122,30 @@ export const grant: WordTemplate = {
   content: doc(
     [gap, gap, gap],
     p(big(T('مقترح تمويل', 'Grant proposal'), PLUM, '40pt')),
-    p({
-      text: T('اسم المشروع — الجهة المتقدمة', 'Project name — Applying organization'),
-      color: GREY,
-      size: '14pt',
-    }),
-    p({ text: T('تاريخ التقديم', 'Date of submission'), color: GREY }),
+    ask(
+      p({
+        text: T('اسم المشروع — الجهة المتقدمة', 'Project name — Applying organization'),
+        color: GREY,
+        size: '14pt',
+      }),
+      p({ text: T('تاريخ التقديم', 'Date of submission'), color: GREY }),
+    ),
     pageBreak,
     heading(1, T('الملخص', 'Summary')),
-    p(
-      T(
-        'صف المشروع ومن يستفيد منه والمبلغ المطلوب في فقرة واحدة.',
-        'Describe the project, who benefits and the amount you ask for in one paragraph.',
+    ask(
+      p(
+        T(
+          'صف المشروع ومن يستفيد منه والمبلغ المطلوب في فقرة واحدة.',
+          'Describe the project, who benefits and the amount you ask for in one paragraph.',
+        ),
       ),
     ),
     heading(1, T('الأهداف', 'Goals')),
-    bullets(
-      T('الهدف الأول وكيف يُقاس', 'The first goal and how it is measured'),
-      T('الهدف الثاني وكيف يُقاس', 'The second goal and how it is measured'),
+    ask(
+      bullets(
+        T('الهدف الأول وكيف يُقاس', 'The first goal and how it is measured'),
+        T('الهدف الثاني وكيف يُقاس', 'The second goal and how it is measured'),
+      ),
     ),
     heading(1, T('الميزانية', 'Budget')),
     table(
@@ -152,7 +159,9 @@ export const grant: WordTemplate = {
       '#f3e9f3',
     ),
     heading(1, T('الجدول الزمني', 'Timeline')),
-    p(T('اذكر مراحل المشروع وموعد انتهاء كل منها.', 'List the project’s stages and when each one ends.')),
+    ask(
+      p(T('اذكر مراحل المشروع وموعد انتهاء كل منها.', 'List the project’s stages and when each one ends.')),
+    ),
   ),
 }
 
@@ -162,23 +171,25 @@ export const newsletter: WordTemplate = {
   description: T('أخبار ومواعيد للأهل', 'News and dates for parents'),
   categories: ['education'],
   content: doc(
-    band(GREEN, [
-      white(T('نشرة الصف', 'Classroom newsletter'), '32pt'),
-      white(T('اسم المدرسة · الصف · الشهر', 'School name · Grade · Month'), '12pt', false),
-    ]),
+    band(GREEN, [white(T('نشرة الصف', 'Classroom newsletter'), '32pt')]),
+    ask(band(GREEN, [white(T('اسم المدرسة · الصف · الشهر', 'School name · Grade · Month'), '12pt', false)])),
     gap,
     heading(2, T('كلمة المعلم', 'From the teacher'), GREEN),
-    p(
-      T(
-        'أخبر الأهل بما جرى في الصف هذا الشهر وبما ينتظر أبناءهم.',
-        'Tell parents what happened in class this month and what lies ahead.',
+    ask(
+      p(
+        T(
+          'أخبر الأهل بما جرى في الصف هذا الشهر وبما ينتظر أبناءهم.',
+          'Tell parents what happened in class this month and what lies ahead.',
+        ),
       ),
     ),
     heading(2, T('ما نتعلمه', 'What we are learning'), GREEN),
-    bullets(
-      T('القراءة: موضوع الشهر', 'Reading: this month’s topic'),
-      T('الرياضيات: موضوع الشهر', 'Math: this month’s topic'),
-      T('العلوم: موضوع الشهر', 'Science: this month’s topic'),
+    ask(
+      bullets(
+        T('القراءة: موضوع الشهر', 'Reading: this month’s topic'),
+        T('الرياضيات: موضوع الشهر', 'Math: this month’s topic'),
+        T('العلوم: موضوع الشهر', 'Science: this month’s topic'),
+      ),
     ),
     heading(2, T('مواعيد مهمة', 'Dates to remember'), GREEN),
     table([[T('التاريخ', 'Date'), T('المناسبة', 'Event')], [], []], GREEN, '#e9f2e7'),
@@ -197,9 +208,11 @@ export const lessonPlan: WordTemplate = {
       BLUE,
     ),
     heading(2, T('الأهداف', 'Goals'), BLUE),
-    bullets(
-      T('ما يعرفه الطالب في نهاية الدرس', 'What students know by the end of the lesson'),
-      T('ما يستطيع الطالب أن يفعله', 'What students are able to do'),
+    ask(
+      bullets(
+        T('ما يعرفه الطالب في نهاية الدرس', 'What students know by the end of the lesson'),
+        T('ما يستطيع الطالب أن يفعله', 'What students are able to do'),
+      ),
     ),
     heading(2, T('الأنشطة', 'Activities'), BLUE),
     table(
@@ -208,6 +221,6 @@ export const lessonPlan: WordTemplate = {
       '#e4ecf6',
     ),
     heading(2, T('التقييم', 'Assessment'), BLUE),
-    p(T('كيف تعرف أن أهداف الدرس تحققت؟', 'How will you know that the goals were reached?')),
+    ask(p(T('كيف تعرف أن أهداف الدرس تحققت؟', 'How will you know that the goals were reached?'))),
   ),
 }

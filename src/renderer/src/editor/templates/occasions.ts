@@ -1,5 +1,6 @@
 // The gallery's cards and flyers.
 import {
+  ask,
   band,
   big,
   centered,
@@ -34,7 +35,7 @@ export const thanksCard: WordTemplate = {
     }),
     [gap, gap],
     centered({ text: T('مع خالص الامتنان،', 'With gratitude,'), size: '14pt' }),
-    centered({ text: T('اسمك', 'Your name'), size: '14pt', b: true }),
+    ask(centered({ text: T('اسمك', 'Your name'), size: '14pt', b: true })),
   ),
 }
 
@@ -47,13 +48,15 @@ export const invitation: WordTemplate = {
     band(TEAL, [' ', white(T('دعوة', 'You’re invited'), '40pt'), ' '], 'center'),
     gap,
     centered({ text: T('يسعدنا أن تشاركونا', 'Please join us for'), size: '16pt' }),
-    centered(big(T('اسم المناسبة', 'The occasion'), TEAL, '28pt')),
+    ask(centered(big(T('اسم المناسبة', 'The occasion'), TEAL, '28pt'))),
     gap,
-    centered({ text: T('اليوم والتاريخ', 'Day and date'), size: '14pt', b: true }),
-    centered({ text: T('الساعة', 'Time'), size: '14pt' }),
-    centered({ text: T('المكان والعنوان', 'Place and address'), size: '14pt' }),
+    ask(
+      centered({ text: T('اليوم والتاريخ', 'Day and date'), size: '14pt', b: true }),
+      centered({ text: T('الساعة', 'Time'), size: '14pt' }),
+      centered({ text: T('المكان والعنوان', 'Place and address'), size: '14pt' }),
+    ),
     gap,
-    centered({ text: T('نرجو تأكيد الحضور على رقم الهاتف', 'Please reply by phone'), color: GREY }),
+    ask(centered({ text: T('نرجو تأكيد الحضور على رقم الهاتف', 'Please reply by phone'), color: GREY })),
   ),
 }
 
@@ -74,11 +77,13 @@ export const eventFlyer: WordTemplate = {
       'center',
     ),
     gap,
-    centered(big(T('اسم الفعالية', 'Name of the event'), ORANGE)),
-    centered({
-      text: T('قل في سطر ما الذي ينتظر الزوار.', 'Say in one line what awaits your visitors.'),
-      size: '15pt',
-    }),
+    ask(
+      centered(big(T('اسم الفعالية', 'Name of the event'), ORANGE)),
+      centered({
+        text: T('قل في سطر ما الذي ينتظر الزوار.', 'Say in one line what awaits your visitors.'),
+        size: '15pt',
+      }),
+    ),
     gap,
     table(
       [
@@ -88,7 +93,7 @@ export const eventFlyer: WordTemplate = {
       ORANGE,
     ),
     gap,
-    centered({ text: T('للاستفسار: رقم الهاتف أو الموقع', 'Questions: phone or website'), b: true }),
+    ask(centered({ text: T('للاستفسار: رقم الهاتف أو الموقع', 'Questions: phone or website'), b: true })),
   ),
 }
 
@@ -100,12 +105,14 @@ export const saleFlyer: WordTemplate = {
   content: doc(
     gap,
     centered(big(T('تخفيضات', 'SALE'), RED, '80pt')),
-    centered(big(T('خصم حتى 50%', 'Up to 50% off'), '#222222', '36pt')),
+    ask(centered(big(T('خصم حتى 50%', 'Up to 50% off'), '#222222', '36pt'))),
     gap,
     band(RED, [white(T('من الخميس إلى السبت فقط', 'Thursday to Saturday only'), '20pt')], 'center'),
     gap,
-    centered({ text: T('اسم المتجر', 'Store name'), size: '22pt', b: true }),
-    centered({ text: T('العنوان وساعات العمل', 'Address and opening hours'), size: '14pt' }),
+    ask(
+      centered({ text: T('اسم المتجر', 'Store name'), size: '22pt', b: true }),
+      centered({ text: T('العنوان وساعات العمل', 'Address and opening hours'), size: '14pt' }),
+    ),
   ),
 }
 
@@ -125,6 +132,6 @@ export const greeting: WordTemplate = {
       color: '#444444',
     }),
     [gap, gap],
-    centered({ text: T('من: اسمك', 'From: Your name'), size: '14pt', b: true }),
+    ask(centered({ text: T('من: اسمك', 'From: Your name'), size: '14pt', b: true })),
   ),
 }

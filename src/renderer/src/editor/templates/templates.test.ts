@@ -13,3 +13,16 @@ test.each(['ar', 'en'])('every template is a valid document in one language: %s'
     expect(/[\u0600-\u06ff]|"right"/.test(JSON.stringify(doc)), id).toBe(language === 'ar')
   }
 })
+
+test('a line waits to be written over until somebody wrote in it; its label stays', async () => {
+  const { documentSchema, promptIn } = await import('../schema')
+  const { ask, p } = await import('./blocks')
+  const [line] = ask(p([{ text: 'Date:', b: true }, ' Day and month']))
+  const wordsIn = (attrs: object) => {
+    const block = documentSchema().nodeFromJSON({ ...line, attrs: { ...line.attrs, ...attrs } })
+    const place = promptIn(block)
+    return place && block.textContent.slice(place.from, place.to)
+  }
+  expect(wordsIn({})).toBe('Day and month')
+  expect(wordsIn({ prompt: 'Date: Day' })).toBeNull()
+})

@@ -102,8 +102,9 @@ test('a deleted comment takes no other along, also where the file ties none toge
   expect(openArchive(bytes).text('word/comments.xml')).toMatch(/<w:comment w:id="500001"/)
 })
 
-test('an answer to a comment of a file that ties none is an answer there too', async () => {
-  const comment = `<w:comment w:id="0" w:author="Agency">${p(words('With tax?'))}</w:comment>`
+test('an answer to a comment of a file that ties none is an answer there too, and leaves it its picture', async () => {
+  const picture = '<w:r><w:drawing><g/></w:drawing></w:r>'
+  const comment = `<w:comment w:id="0" w:author="Agency">${p(words('With tax?') + picture)}</w:comment>`
   const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
   const file = withPart(wordFile(p(marked)), 'comments', comment)
   const { comments = [], content, layout, ...parsed } = await readDocx(file)
@@ -117,6 +118,7 @@ test('an answer to a comment of a file that ties none is an answer there too', a
   expect((await readDocx(bytes)).comments).toMatchObject([
     { text: 'With tax?', resolved: true, replies: [{ text: 'Yes' }] },
   ])
+  expect(openArchive(bytes).text('word/comments.xml')).toContain(picture)
 })
 
 test('a comment stays on its words when these come into another paragraph', async () => {

@@ -35,6 +35,8 @@ export class CommentPatch {
   private readonly added: readonly CommentThread[]
   /** Word's numbers of those that go. */
   readonly gone = new Set<string>()
+  /** What the file has of those written anew whose words are as they were. */
+  private readonly asTheyCame: readonly (XmlElement | undefined)[]
 
   /**
    * `ids` are those that the threads of the file got when it was opened, in their order; `first` is a free number, and
@@ -61,12 +63,27 @@ export class CommentPatch {
       this.kept.set(thread.id, i).set(ids[i], i)
     })
     this.added = context.threads.filter(({ id }) => !this.kept.has(id))
+    this.asTheyCame = this.added.flatMap(thread =>
+      this.elementsOf(thread, file.comments[ids.indexOf(thread.id)]),
+    )
     this.ranges = new CommentRanges(context.input.doc, this.added, first)
     for (const [number, thread] of file.reading.comments) {
       if (this.kept.has(thread.id)) continue
       this.gone.add(number)
       for (const reply of this.repliesTo(number)) this.gone.add(reply)
     }
+  }
+
+  /** Of a thread and its replies: whoever answers a comment changes nothing in it, also not what only the file shows. */
+  private elementsOf(now: CommentThread, was: CommentThread | undefined): (XmlElement | undefined)[] {
+    const [number] = [...this.file.reading.comments].find(([, { id }]) => id === was?.id) ?? []
+    const numbers = number ? [number, ...this.repliesTo(number)] : []
+    const before = was ? [was, ...was.replies] : []
+    const all = childrenNamed(this.file.part('comments'), 'comment')
+    return [now, ...now.replies].map(({ author, text }) => {
+      const same = numbers[before.findIndex(one => one.author === author && one.text === text)]
+      return same ? all.find(one => attribute(one, 'id') === same) : undefined
+    })
   }
 
   private repliesTo(number: string): string[] {
@@ -139,8 +156,11 @@ export class CommentPatch {
     const added = commentParts(this.added, this.first)
     const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
     const withMore = (kind: string, root: XmlElement, children: readonly XmlElement[], more: string) => {
-      const all = [...children, ...elementsFrom(more).map(one => own.styled(one))]
-      return changedPart(file, nameOf(kind), { ...root, children: all })
+      const all = elementsFrom(more).map((one, i) => {
+        const former = kind === 'comments' ? this.asTheyCame[i] : undefined
+        return former ? withNumbersOf(one, former) : own.styled(one)
+      })
+      return changedPart(file, nameOf(kind), { ...root, children: [...children, ...all] })
     }
     const needsTies = this.added.some(({ replies, resolved }) => replies.length || resolved)
     if (!extended && needsTies) addTies(this.context.pack, added.ties)
@@ -149,4 +169,18 @@ export class CommentPatch {
       ...(extended ? [withMore('commentsExtended', extended, elementsIn(extended), added.ties)] : []),
     ]
   }
+}
+
+/** A comment of the file under the numbers that this program gave it: its own, and its last paragraph's. */
+function withNumbersOf(own: XmlElement, former: XmlElement): XmlElement {
+  const numbered = (one: XmlElement, name: string, from: XmlElement | undefined): XmlElement => {
+    const others = Object.entries(one.attributes).filter(([key]) => !key.endsWith(`:${name}`))
+    const [key, value] =
+      Object.entries(from?.attributes ?? {}).find(([key]) => key.endsWith(`:${name}`)) ?? []
+    return { ...one, attributes: Object.fromEntries(key ? [...others, [key, value!]] : others) }
+  }
+  const last = childrenNamed(former, 'p').at(-1)
+  const paragraph = childrenNamed(own, 'p').at(-1)
+  const children = former.children.map(one => (one === last ? numbered(last!, 'paraId', paragraph) : one))
+  return numbered({ ...former, children }, 'id', own)
 }

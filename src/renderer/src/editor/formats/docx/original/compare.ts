@@ -14,6 +14,8 @@ const OWN: Record<string, readonly string[]> = {
   docField: ['cached'],
   orderedList: ['type'],
   tableOfContents: ['boldFirst'],
+  paragraph: ['prompt'],
+  heading: ['prompt'],
 }
 
 const SHOWN_WORDS = ['text', 'labelNumber', 'captionText']

@@ -1,0 +1,18 @@
+// Prompts: lines of covers and templates that wait to be written over. They carry the words they came with, so that one
+// in which somebody wrote is a line like any other.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { NodeJson } from './json'
+
+/** Every line of it becomes a prompt. */
+export function asPrompt(node: NodeJson): NodeJson {
+  const { type, attrs, content = [] } = node
+  if (type !== 'paragraph' && type !== 'heading') return { ...node, content: content.map(asPrompt) }
+  const prompt = content.map(({ text = '' }) => text).join('')
+  return prompt.trim() ? { ...node, attrs: { ...attrs, prompt } } : node
+}
+
+/** The words to be written over, by their places in the line; a label such as "Date: " stays before them. */
+export function promptIn({ attrs, textContent }: PmNode): { from: number; to: number } | null {
+  if (!attrs.prompt || attrs.prompt !== textContent) return null
+  return { from: /^.*: (?=.)/.exec(textContent)?.[0].length ?? 0, to: textContent.length }
+}
