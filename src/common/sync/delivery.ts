@@ -23,8 +23,18 @@ export function takeDelivery(ydoc: Y.Doc, delivery: Delivery, origin: unknown): 
     for (const update of delivery.updates) Y.applyUpdate(ydoc, update, origin)
   }
   ydoc.emit(BEFORE_DELIVERY, [ydoc])
-  Y.transact(ydoc, apply, origin, false)
+  underWay.set(ydoc, delivery)
+  try {
+    Y.transact(ydoc, apply, origin, false)
+  } finally {
+    underWay.delete(ydoc)
+  }
 }
+
+const underWay = new WeakMap<Y.Doc, Delivery>()
+
+/** While a delivery is taken in, and what it leads to is put right. When a device joins, that goes out with all it had not sent. */
+export const deliveryUnderWay = (ydoc: Y.Doc): Delivery | undefined => underWay.get(ydoc)
 
 export const deliveryOf = (change: Y.Transaction): Delivery | undefined => change.meta.get(DELIVERY)
 

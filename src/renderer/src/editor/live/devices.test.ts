@@ -148,17 +148,18 @@ function play(seed: number, acts: Acts) {
 }
 
 /** What went wrong, seed by seed. */
-const faultsIn = (acts: Acts) =>
-  Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts)).filter(
-    ({ isEqual, lost, doubled, taken }) => !isEqual || lost.length || doubled.length || taken.length,
-  )
+const faultsIn = (acts: Acts, also: number[] = []) =>
+  [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
+    .map(seed => play(seed, acts))
+    .filter(({ isEqual, lost, doubled, taken }) => !isEqual || lost.length || doubled.length || taken.length)
 
 test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', () => {
   expect(faultsIn(TEXT)).toEqual([])
 }, 3_600_000)
 
 test('so they do when they also make headings, lists and quotes', () => {
-  expect(faultsIn({ ...TEXT, ...LINES })).toEqual([])
+  // In these, one remakes lines without connection in which another writes on.
+  expect(faultsIn({ ...TEXT, ...LINES }, [2107, 2244])).toEqual([])
 }, 3_600_000)
 
 // Sorting writes the cells of a table anew: a word typed there meanwhile can still be lost, or stand there twice.

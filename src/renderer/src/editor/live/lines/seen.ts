@@ -1,7 +1,7 @@
 // What someone had seen when he split, joined, emptied or changed the type of lines. The binding then deletes letters and writes
 // copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
 import * as Y from 'yjs'
-import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
+import { type Delivery, deliveryOf, deliveryUnderWay, unsentTest } from '../../../../../common/sync'
 import { takeAnnounced } from '../../../lib/restoring'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
@@ -58,6 +58,9 @@ export function tellSeen(doc: Y.Doc, record: SeenRecord | null): void {
   if (!record) return
   const records = doc.getMap(RECORDS)
   const own = String(doc.clientID)
+  // Others hear of it together with what was changed here without connection, and that had seen less.
+  const last = records._map.get(own)
+  if (last && unsentTest(deliveryUnderWay(doc))(last.lastId)) return
   if (records.size > MOST_RECORDS) for (const key of records.keys()) if (key !== own) records.delete(key)
   records.set(own, record)
 }
