@@ -75,7 +75,9 @@ export const objectDrag = (editor: Editor, onRefused: () => void) =>
     props: {
       handleDOMEvents: {
         dragstart(_view, event) {
-          if (!gripOf(editor, event)) return false
+          const grip = gripOf(editor, event)
+          // With Ctrl, one between lines is copied to another place in the text.
+          if (!grip || (grip.isBetween && (event.ctrlKey || event.metaKey))) return false
           event.preventDefault()
           return true
         },
