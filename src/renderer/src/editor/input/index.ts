@@ -10,6 +10,7 @@ import { QuietRoot } from './quietRoot'
 
 export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
+export { ListNumbers, listNumbers } from './listNumbers'
 export { watchTyping } from './typing'
 
 export const inputExtensions: Extensions = [

@@ -1,10 +1,10 @@
 // Paragraphs: their formatting, the direction of their lines, and the table of contents made from headings.
 import type { Extensions } from '@tiptap/core'
+import { ListNumbers } from '../input'
 import { LiveTableOfContents } from './contents'
 import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
 import { ItemLevels } from './itemLevels'
-import { ListNumbers } from './listNumbers'
 import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'

@@ -4,6 +4,7 @@ import { Mark, Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { EditorState, type Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
 import { Mapping, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform'
+import { listNumbers } from '../input'
 import { setMapping } from '../positions'
 import { type DocumentJson, FORMAT_MARKS, readBlockRevision, schemaExtensions } from '../schema'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
@@ -238,8 +239,8 @@ let savedSchema: Schema | undefined
 export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
   if (!REVISED.test(JSON.stringify(json))) return structuredClone(json)
   savedSchema ??= getSchema([...schemaExtensions(), SavedValues])
-  const { tr } = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json) })
-  return resolveByParts(tr, accept, () => true).doc.toJSON()
+  const state = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json), plugins: [listNumbers()] })
+  return state.apply(resolveByParts(state.tr, accept, () => true)).doc.toJSON()
 }
 
 export const acceptedDoc = (json: DocumentJson): DocumentJson => resolvedDoc(json, true)

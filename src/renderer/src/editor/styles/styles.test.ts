@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
-import { ListNumbers } from '../paragraph/listNumbers'
+import { ListNumbers } from '../input/listNumbers'
 import { openEditor, paragraph } from '../testing/plainEditor'
 import {
   applyNamedStyle,

@@ -123,5 +123,6 @@ export function compareBlocks(
     merged.add({ first, second }, compareOrReplace(first.block, second.block, who))
   }
   settle(old.length, next.length)
+  merged.numberOn(b)
   return merged.blocks
 }

@@ -218,6 +218,25 @@ test('any changes of numbered clauses can be accepted and rejected, with their n
   }
 })
 
+test('a list that goes on after other text counts all items before it, and on either side those of that side', () => {
+  const item = (text: string) => block('listItem', p(text))
+  const parts = (...before: string[]) => {
+    const rest = { ...block('orderedList', item('c')), attrs: { start: before.length + 1 } }
+    return doc(block('orderedList', ...before.map(item)), p('between'), rest)
+  }
+  const startOf = ({ content }: DocumentJson) => content[2].attrs?.start
+  for (const [first, second] of [
+    [parts('a', 'b'), parts('b')],
+    [parts('b'), parts('a', 'b')],
+  ]) {
+    const result = compareDocuments(first, second, 'سامي')
+    expect(startOf(result)).toBe(3)
+    expect([true, false].map(accept => startOf(resolvedDoc(result, accept)))).toEqual(
+      [second, first].map(startOf),
+    )
+  }
+})
+
 const wide = (text: string, colspan: number) =>
   block('tableRow', { ...block('tableCell', p(text)), attrs: { colspan } })
 

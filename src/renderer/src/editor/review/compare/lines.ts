@@ -62,5 +62,8 @@ function goesOn({ list, last }: { list: NodeJson; last?: Item }, next: NodeJson)
 
 export const startOf = ({ attrs }: NodeJson): number => Number(attrs?.start) || 1
 
+/** The number after its last. */
+export const nextOf = (list: NodeJson): number => startOf(list) + (list.content?.length ?? 0)
+
 /** How much of the lists around must still be open for it to stand where it belongs. */
 export const depthOf = ({ places, isMarked }: Line): number => places.length - (isMarked ? 1 : 0)

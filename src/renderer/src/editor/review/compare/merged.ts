@@ -1,6 +1,6 @@
 // The lines of two texts as one text. Its lists are those of the second, with the first's deleted items among them.
 import type { NodeJson } from '../../schema'
-import { depthOf, type Line, type Place, startOf } from './lines'
+import { depthOf, type Line, nextOf, type Place, startOf } from './lines'
 
 interface Open {
   node: NodeJson
@@ -20,6 +20,8 @@ export class MergedText {
   readonly blocks: NodeJson[] = []
   private open: Open[] = []
   private readonly known = new Set<NodeJson>()
+  /** By the second text's lists, the last part of each. */
+  private readonly lists = new Map<NodeJson, NodeJson>()
 
   /** `blocks` is what became of the line. */
   add({ first, second }: Side, blocks: readonly NodeJson[]): void {
@@ -40,6 +42,17 @@ export class MergedText {
     this.inside(line.places.length).push(...blocks)
   }
 
+  /** A list that goes on after other text counts the deleted items before it too, as long as they stand. */
+  numberOn(second: readonly NodeJson[]): void {
+    const numbered = second.filter(({ type }) => type === 'orderedList')
+    numbered.forEach((list, i) => {
+      const before = numbered[i - 1]
+      const [merged, last] = [list, before].map(one => this.lists.get(one))
+      if (!merged || !last || startOf(list) !== nextOf(before)) return
+      merged.attrs = { ...merged.attrs, start: nextOf(last) }
+    })
+  }
+
   /** What the innermost of so many lists has in its last item. */
   private inside(depth: number): NodeJson[] {
     return depth ? this.open[depth - 1].node.content!.at(-1)!.content! : this.blocks
@@ -58,6 +71,7 @@ export class MergedText {
   /** Until then it held deleted items alone. */
   private settle(list: Open, second: NodeJson): void {
     this.known.add(second)
+    this.lists.set(second, list.node)
     list.second = second
     list.node.attrs = second.attrs
   }
@@ -71,6 +85,7 @@ export class MergedText {
     const attrs = list.type === 'orderedList' && counted.item.index ? { ...list.attrs, start } : list.attrs
     const node = { ...list, attrs, content: [] }
     this.inside(level).push(node)
+    if (second) this.lists.set(second.list, node)
     this.open.length = level
     this.open.push({ node, first: first?.list, second: second?.list })
   }

@@ -13,22 +13,23 @@ interface NumberedList {
   before?: NumberedList
 }
 
+export const listNumbers = () =>
+  new Plugin({
+    key: new PluginKey('listNumbers'),
+    appendTransaction(transactions, { doc: before }, { doc, tr }) {
+      if (transactions.some(isFromSync) || transactions.every(isInTexts)) return null
+      const was = numberedLists(before)
+      if (!was.length) return null
+      const place = (pos: number, side: number) =>
+        transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
+      for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
+      return tr.docChanged ? tr : null
+    },
+  })
+
 export const ListNumbers = Extension.create({
   name: 'listNumbers',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      key: new PluginKey('listNumbers'),
-      appendTransaction(transactions, { doc: before }, { doc, tr }) {
-        if (transactions.some(isFromSync) || transactions.every(isInTexts)) return null
-        const was = numberedLists(before)
-        if (!was.length) return null
-        const place = (pos: number, side: number) =>
-          transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
-        for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
-        return tr.docChanged ? tr : null
-      },
-    }),
-  ],
+  addProseMirrorPlugins: () => [listNumbers()],
 })
 
 const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
