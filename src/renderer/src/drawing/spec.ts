@@ -48,6 +48,9 @@ export interface ChartLook {
   labels?: 'values' | 'percent'
   /** The number format of these values. */
   format?: string
+  /** Under the plot, and along its left side. */
+  xTitle?: string
+  yTitle?: string
   hasLegend?: boolean
   isRing?: boolean
   isSmooth?: boolean

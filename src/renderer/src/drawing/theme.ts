@@ -4,6 +4,7 @@ import { contrast } from '../themes/contrast'
 
 export interface DrawingTheme {
   accent: string // '#' and six hexadecimal digits
+  accents?: readonly string[] // all of a design that came with a file
   font: string
   effect: string
   isDefault: boolean // the document uses the default colour scheme
@@ -53,8 +54,13 @@ function seenOn(ground: string, color: string): string {
 }
 
 /** Of a chart, in the order in which series take them: the theme's own first. */
-export function seriesColors({ accent, isDefault, ground = '#ffffff' }: DrawingTheme): string[] {
-  const own = isDefault || !ACCENT.test(accent) ? [] : [accent]
+export function seriesColors({
+  accent,
+  accents = [],
+  isDefault,
+  ground = '#ffffff',
+}: DrawingTheme): string[] {
+  const own = isDefault ? [] : [accent, ...accents].filter(color => ACCENT.test(color))
   const seen = [...own, ...SERIES].map(color => seenOn(ground, color))
   const apart: string[] = []
   for (const color of seen) if (apart.every(other => distance(other, color) >= APART)) apart.push(color)

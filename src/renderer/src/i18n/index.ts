@@ -2,4 +2,15 @@
 
 export { setLang, startInterfaceLanguage, TRANSLATED } from './live'
 export { whenOf } from './when'
-export { COMMA, english, isolate, type Language, lang, tr, trAs, trWith, uiLocale } from './words'
+export {
+  COMMA,
+  english,
+  isolate,
+  type Language,
+  lang,
+  nameInOrder,
+  tr,
+  trAs,
+  trWith,
+  uiLocale,
+} from './words'

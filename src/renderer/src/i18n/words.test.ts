@@ -21,6 +21,8 @@ test.each([
   ['$1:$2 للصفوف و$A:$A للأعمدة', '[$1:$2] للصفوف و[$A:$A] للأعمدة'],
   ['يبدأ بـ https:// وليس بـ Ctrl+S', 'يبدأ بـ [https://] وليس بـ Ctrl+S'],
   ['العمر =DATEDIF(A2,TODAY(),"Y"). ثم', 'العمر [=DATEDIF(A2,TODAY(),"Y")]. ثم'],
+  ['تم حفظ Lecture 2 2026.pptx', 'تم حفظ Lecture 2 2026.pptx'],
+  ['تم حفظ خطة المبيعات 2026.pptx', 'تم حفظ خطة المبيعات [2026.pptx]'],
   ['تعليق - ثم 3.5 (من 10)', 'تعليق - ثم 3.5 (من 10)'],
 ])('in "%s" what an Arabic line would turn stands in its own order', (text, expected) => {
   expect(inOwnOrder(text)).toBe(expected.replaceAll('[', '\u2066').replaceAll(']', '\u2069'))

@@ -31,10 +31,10 @@ export const COMMA = english ? ', ' : '، '
 
 /**
  * What an Arabic line would turn round: signs at the ends of a Latin word or a number (".doc", "-1", "https://"), and
- * numbers that go on behind a sign ("2222.SR", "2027-118").
+ * numbers that go on behind a sign ("2222.SR", "2027-118"). Not behind a Latin word, whose order they share.
  */
 const TURNED =
-  /(?<![^\s(«"و])(?:=[^\s؀-ۿ]*[A-Za-z0-9)]|[.#$<>+*-][^\s؀-ۿ()]*[A-Za-z0-9]|\d[\d.,]*(?:-|\.(?=[A-Za-z]))[\w.-]*\w|[A-Za-z][\w+]*(?::\/\/[^\s؀-ۿ»"]*|\+))(?![\w+])/g
+  /(?<![^\s(«"و])(?<![A-Za-z][^؀-ۿ()«»"\u2066-\u2069]* )(?:=[^\s؀-ۿ]*[A-Za-z0-9)]|[.#$<>+*-][^\s؀-ۿ()]*[A-Za-z0-9]|\d[\d.,]*(?:-|\.(?=[A-Za-z]))[\w.-]*\w|[A-Za-z][\w+]*(?::\/\/[^\s؀-ۿ»"]*|\+))(?![\w+])/g
 
 /** An Arabic text in which each of these stands in its own order. */
 export const inOwnOrder = (text: string) =>
@@ -67,5 +67,8 @@ export function trWith(template: string, ...values: (string | number)[]): string
   return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
 }
 
+/** A user's name for something, as it reads by itself: an Arabic one keeps an end such as "2026.pptx" together. */
+export const nameInOrder = (name: string) => (/[؀-ۿ]/.test(name) ? inOwnOrder(name) : name)
+
 /** For a name inside a sentence on screen: it keeps its own direction. */
-export const isolate = (text: string) => `\u2068${text}\u2069`
+export const isolate = (name: string) => `\u2068${nameInOrder(name)}\u2069`

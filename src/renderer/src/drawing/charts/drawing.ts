@@ -16,7 +16,7 @@ import { fitText, label, textWidth, wrap } from '../text'
 import { ON_PAGE, SERIES_COLORS } from '../theme'
 import { plainKind } from './kindOf'
 import { colorAt } from './palettes'
-import type { PlainChart } from './plain'
+import type { PlainChart, PlainRenderer } from './plain'
 
 const SIZE = { w: 600, h: 340 }
 /** As many as a file's table of them has columns with one letter. */
@@ -26,12 +26,14 @@ const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$
 
 export function readChartLook(value: unknown): ChartLook | undefined {
   if (typeof value !== 'object' || value === null) return undefined
-  const { colors, labels, format, hasLegend, isRing, isSmooth, isJoined, lines, w, h } =
+  const { colors, labels, format, xTitle, yTitle, hasLegend, isRing, isSmooth, isJoined, lines, w, h } =
     value as Partial<ChartLook>
   return {
     colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
     labels: labels === 'values' || labels === 'percent' ? labels : undefined,
     format: textOf(format) || undefined,
+    ...(textOf(xTitle) && { xTitle: textOf(xTitle) }),
+    ...(textOf(yTitle) && { yTitle: textOf(yTitle) }),
     hasLegend: hasLegend === true,
     isRing: isRing === true,
     ...(isSmooth === true && { isSmooth }),
@@ -66,9 +68,29 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   if (!series.length || !categories.length) {
     parts.push(label(tr('لا توجد بيانات'), w / 2, h / 2, 'middle', 14, ON_PAGE.muted))
   } else {
-    parts.push(plain.draw(chart, top, h - (legend ? legend.height : 0)))
+    const bottom = h - (legend ? legend.height : 0)
+    parts.push(isRound ? plain.draw(chart, top, bottom) : withAxisTitles(chart, plain.draw, top, bottom))
   }
   return rendered(w, h, parts.join(''))
+}
+
+const AXIS_TITLE = 16 // px
+
+/** The plot, in what the titles of its axes leave. */
+function withAxisTitles(chart: PlainChart, draw: PlainRenderer, top: number, bottom: number): string {
+  const { xTitle, yTitle } = chart.look ?? {}
+  const left = yTitle ? AXIS_TITLE : 0
+  const end = bottom - (xTitle ? AXIS_TITLE : 0)
+  const titled = (title: string, x: number, y: number, room: number) =>
+    label(fitText(title, 11, room, 600), x, y, 'middle', 11, ON_PAGE.ink, 600)
+  const middle = (top + end) / 2
+  return [
+    left
+      ? `<g transform="translate(${left} 0)">${draw({ ...chart, w: chart.w - left }, top, end)}</g>`
+      : draw(chart, top, end),
+    xTitle ? titled(xTitle, (chart.w + left) / 2, bottom - 5, chart.w - left) : '',
+    yTitle ? `<g transform="rotate(-90 12 ${middle})">${titled(yTitle, 12, middle, end - top)}</g>` : '',
+  ].join('')
 }
 
 function readSeries(value: unknown): ChartSeries {

@@ -113,6 +113,14 @@ test.each([
   expect(decodeURIComponent(renderDrawing(spec).src).match(marks)).toHaveLength(count)
 })
 
+test('the axes of a received chart have their titles, beside a plot that gives them room', () => {
+  const series = [{ name: 's', values: [4, 6] }]
+  const spec = { kind: 'chart', type: 'line', title: '', categories: ['a', 'b'], series } satisfies ChartSpec
+  const look = { colors: ['#111111'], w: 300, h: 300, xTitle: 'Volume (ml)', yTitle: 'Height (cm)' }
+  const svg = decodeURIComponent(renderDrawing({ ...spec, look }).src)
+  expect(svg).toMatch(/translate\(16 0\).*Volume \(ml\).*rotate\(-90.*Height \(cm\)/s)
+})
+
 test('the sectors of a pie differ, and one of a file keeps its own order and colours', () => {
   expect(new Set(sectors({})).size).toBe(2)
   const look = { colors: ['#111111', '#222222'], w: 300, h: 300 }

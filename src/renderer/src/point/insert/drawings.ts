@@ -16,7 +16,8 @@ import {
 /** `bg` is the slide's own background. */
 export function drawingThemeOf(theme: DeckTheme, bg = theme.bg): DrawingTheme {
   const font = theme.font.split(',')[0].replace(/['"]/g, '')
-  return { accent: theme.accent, font, effect: 'none', isDefault: false, dark: isDark(bg), ground: hexOf(bg) }
+  const { accent, accents } = theme
+  return { accent, accents, font, effect: 'none', isDefault: false, dark: isDark(bg), ground: hexOf(bg) }
 }
 
 export function drawingOf({ drawing }: Pick<SlideElement, 'drawing'>): DrawingSpec | undefined {

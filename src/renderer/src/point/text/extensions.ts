@@ -4,12 +4,12 @@ import { Editor, Extension, type Extensions, Mark } from '@tiptap/core'
 import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { pasteWords } from '../../lib/pasteWords'
-import { emptyText, isSlideTextLink, type RichText } from '../model'
+import { bulletOf, bulletText, emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
 import { listMarkStyle, ownMarkStyle } from './listMarks'
 import { raisedStyle } from './raised'
@@ -130,6 +130,42 @@ const ListStays = Extension.create({
   ],
 })
 
+/** How many lists hold a place. */
+const depthOf = (place: ResolvedPos) =>
+  Array.from({ length: place.depth }, (_, i) => place.node(i + 1)).filter(
+    ({ type }) => type.name === 'listItem',
+  ).length
+
+/** An item that is moved to another level takes the bullet of the nearest one there, else the usual sign. */
+const BulletsOfLevels = Extension.create({
+  name: 'bulletsOfLevels',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, before, { doc, selection, tr }) {
+        const [was, is] = [before.selection.$from, selection.$from].map(depthOf)
+        const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
+        if (!was || !is || was === is || isTakenOver || doc.textContent !== before.doc.textContent)
+          return null
+        const lines: { at: number; depth: number; bullet: string | null; isMoved: boolean }[] = []
+        doc.descendants((node, at) => {
+          const isMoved = at < selection.to && at + node.nodeSize > selection.from
+          const { bullet } = node.attrs
+          if (node.isTextblock) lines.push({ at, depth: depthOf(doc.resolve(at)), bullet, isMoved })
+        })
+        for (const { at, depth, bullet } of lines.filter(line => line.isMoved)) {
+          const [near] = lines
+            .filter(line => !line.isMoved && line.depth === depth)
+            .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
+          const plain = () => bulletText({ ...bulletOf(bullet), sign: undefined }) ?? null
+          const next = near ? near.bullet : plain()
+          if (next !== bullet) tr.setNodeAttribute(at, 'bullet', next)
+        }
+        return tr.docChanged ? tr : null
+      },
+    }),
+  ],
+})
+
 /** The link extension asks about a typed domain before it has put the scheme in front. */
 const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
 
@@ -165,6 +201,7 @@ export function textExtensions(): Extensions {
     PlainPaste,
     TabStays,
     ListStays,
+    BulletsOfLevels,
   ]
   return extensions
 }

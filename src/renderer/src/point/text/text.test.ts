@@ -34,6 +34,26 @@ test('Change Case keeps the formats of runs, and leaves a run whose length would
   expect(changeAll(runs('he'), editor => changeCase(editor, 'upper'))).toMatchObject(runs('HE'))
 })
 
+test.each([
+  ['–#b9975b', '–#b9975b'],
+  [undefined, '#b9975b'],
+])('an item moved in has the bullet of its new level: %s', (there, expected) => {
+  const item = (text: string, bullet: string | undefined, ...content: RichText[]): RichText => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', attrs: { bullet }, content: [{ type: 'text', text }] }, ...content],
+  })
+  const list = (...content: RichText[]): RichText => ({ type: 'bulletList', content })
+  const inner = there ? [list(item('b', there))] : []
+  const content = { type: 'doc', content: [list(item('a', '■#b9975b', ...inner), item('c', '■#b9975b'))] }
+  const editor = new Editor({ extensions: textExtensions(), content })
+  editor.commands.setTextSelection(editor.state.doc.content.size - 3)
+  editor.commands.sinkListItem('listItem')
+  const [first] = editor.getJSON().content as RichText[]
+  const moved = first.content![0].content![1].content!.at(-1)!.content![0]
+  expect(moved).toMatchObject({ attrs: { bullet: expected }, content: [{ text: 'c' }] })
+  editor.destroy()
+})
+
 test('bullets go on and off again over a whole box', () => {
   const toggle = (text: RichText) => changeAll(text, editor => editor.commands.toggleBulletList())
   const bullets = toggle(textOf(['أ', 'ب']))

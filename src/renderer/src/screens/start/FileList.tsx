@@ -2,7 +2,7 @@
 
 import { Fragment, memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { RecentFile } from '../../../../bridge'
-import { tr, trWith } from '../../i18n'
+import { nameInOrder, tr, trWith } from '../../i18n'
 import type { AppKind } from '../../lib/apps'
 import { exactDate, friendlyDate } from '../../lib/fileWords'
 import { Icon, type IconName } from '../../ui'
@@ -43,7 +43,7 @@ export function FileRow({ row, actions, friendly }: FileRowProps) {
         <Icon name={FILE_ICONS[actions.app]} size={24} />
         <span className="file-row-words">
           <span>
-            <b dir="auto">{title}</b>
+            <b dir="auto">{nameInOrder(title)}</b>
             {row.firstWords && isNameless(row) && (
               <span className="file-row-first" dir="auto">
                 {row.firstWords}

@@ -233,6 +233,27 @@ test('effects of single lines follow them into the file, and stay the same effec
   expect(sequence.match(/<p:pRg[^>]*>/g)).toEqual(['<p:pRg st="0" end="1"/>', '<p:pRg st="2" end="2"/>'])
 })
 
+test('a new item looks like those of its level, and like its list where there are none', async () => {
+  const inner = `<a:p><a:pPr lvl="1"/>${run('Inner', '<a:rPr kern="5"/>')}</a:p>`
+  const file = withParts({ 'ppt/slide.xml': FIRST.replace('</a:p></p:txBody>', `</a:p>${inner}</p:txBody>`) })
+  const { archive } = await changed(file, deck => {
+    const slide = deck.all()[0]
+    const el = elOf(slide, 'Inner')
+    const [list] = el.text!.content!
+    const item = (text: string, ...more: RichText[]): RichText => ({
+      type: 'listItem',
+      content: [...textOf([text]).content!, ...more],
+    })
+    const listed = (...content: RichText[]): RichText => ({ type: 'bulletList', content })
+    const added = item('New', listed(item('Below', listed(item('Deepest')))))
+    const content = [{ ...list, content: [added, ...list.content!] }]
+    deck.updateEl(slide.id, el.id, { text: { ...el.text!, content } })
+  })
+  const xml = archive.text('ppt/slide.xml')!
+  expect(xml).toContain(inner.replace('Inner', 'Below'))
+  expect(xml).toMatch(/<a:pPr lvl="2"\/><a:r><a:rPr kern="1200"[^>]*><a:t>Deepest/)
+})
+
 test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
   const effect = (spid: number, start: string, how: string) =>
     `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`

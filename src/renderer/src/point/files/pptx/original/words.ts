@@ -10,7 +10,9 @@ import { Unpatchable } from './unpatchable'
 
 interface Paragraph {
   node: RichText
-  /** What it is an item of. */
+  /** The lists that hold it, the outermost first. */
+  lists: readonly RichText[]
+  /** The kinds of these. */
   list: string
 }
 
@@ -30,13 +32,20 @@ export interface WordsPart {
   scale?: number
 }
 
-function paragraphsIn(parent: RichText, list = ''): Paragraph[] {
+function paragraphsIn(parent: RichText, lists: readonly RichText[] = []): Paragraph[] {
   return (parent.content ?? []).flatMap(node => {
-    if (node.type === 'paragraph') return [{ node, list }]
-    const inner = node.type === 'listItem' ? list : `${list}/${node.type}${node.attrs?.type ?? ''}`
-    return paragraphsIn(node, inner)
+    if (node.type === 'listItem') return paragraphsIn(node, lists)
+    if (node.type !== 'paragraph') return paragraphsIn(node, [...lists, node])
+    return [{ node, lists, list: lists.map(({ type, attrs }) => `/${type}${attrs?.type ?? ''}`).join('') }]
   })
 }
+
+/** The paragraph alone, at its level. */
+const inItsLists = ({ node, lists }: Paragraph): RichText =>
+  lists.reduceRight<RichText>(
+    (content, { type, attrs }) => ({ type, attrs, content: [{ type: 'listItem', content: [content] }] }),
+    node,
+  )
 
 /** The editor may give the marks of the same letters in another order. */
 const marksKey = ({ marks = [] }: RichText) =>
@@ -94,6 +103,17 @@ const looksOf = ({ node, list }: Paragraph) =>
       .slice(0, 1),
   )
 
+/** What a new paragraph takes after: one beside it that looks the same, else the nearest item, of its level if any is. */
+function modelOf(paragraphs: readonly Paragraph[], at: number, one: Paragraph): number | undefined {
+  const beside = [at - 1, at].find(i => paragraphs[i] && looksOf(paragraphs[i]) === looksOf(one))
+  if (beside !== undefined || !one.list) return beside
+  const items = [...paragraphs.keys()].sort((a, b) => Math.abs(a - at) - Math.abs(b - at))
+  const kindOf = ({ lists }: Paragraph) => keyOf([lists.at(-1)?.type, lists.at(-1)?.attrs?.type])
+  return (
+    items.find(i => paragraphs[i].list === one.list) ?? items.find(i => kindOf(paragraphs[i]) === kindOf(one))
+  )
+}
+
 export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: WordsPart): Edit[] {
   const { source, spans } = part
   const elements = children(body, 'p')
@@ -102,7 +122,7 @@ export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: 
   const xmlOf = (element: XmlElement) => source.slice(spans.get(element)!.start, spans.get(element)!.end)
   const isSameBox = keyOf([was.letters, was.align]) === keyOf([is.letters, is.align])
   const changed = (from: number, to: Paragraph) =>
-    changedParagraph(elements[from], before[from].node, to.node, was, is, part)
+    changedParagraph(elements[from], before[from], to, was, is, part)
   const pairs = [
     ...matches(before.map(paragraphKey), after.map(paragraphKey)),
     [before.length, after.length] as const,
@@ -113,9 +133,8 @@ export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: 
     // Between two that stayed: one after the other, as long as they are of one kind.
     for (; b < endB; b++) {
       const old = a < endA && before[a].list === after[b].list ? a++ : -1
-      const near =
-        old >= 0 ? old : [a - 1, a].find(i => before[i] && looksOf(before[i]) === looksOf(after[b]))
-      now.push(near === undefined ? part.write(after[b].node) : changed(near, after[b]))
+      const near = old >= 0 ? old : modelOf(before, a, after[b])
+      now.push(near === undefined ? part.write(inItsLists(after[b])) : changed(near, after[b]))
     }
     if (endB < after.length) now.push(isSameBox ? xmlOf(elements[endA]) : changed(endA, after[endB]))
     ;[a, b] = [endA + 1, endB + 1]
@@ -129,8 +148,8 @@ const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r
 
 function changedParagraph(
   element: XmlElement,
-  was: RichText,
-  is: RichText,
+  { node: was, lists: listsBefore }: Paragraph,
+  { node: is, lists }: Paragraph,
   boxBefore: BoxWords,
   box: BoxWords,
   part: WordsPart,
@@ -155,7 +174,8 @@ function changedParagraph(
   const words = joined(before, after)
     .map(piece => runXml(piece, part, blank))
     .join('')
-  const settings = paragraphSettings(element, was, is, boxBefore, box, part)
+  const alike = paragraphSettings(element, was, is, boxBefore, box, part)
+  const settings = atLevel(alike, lists.length - listsBefore.length)
   const own = child(element, 'pPr')
   if (paragraph.from === paragraph.end) return `<a:p>${settings}${words}</a:p>`
   const head = source.slice(paragraph.start, own ? spans.get(own)!.start : paragraph.from) + settings
@@ -168,6 +188,18 @@ function changedParagraph(
     words +
     source.slice(end, paragraph.end)
   )
+}
+
+const BULLET = ['buClrTx', 'buClr', 'buSzTx', 'buSzPct', 'buSzPts', 'buFontTx', 'buFont', 'buChar', 'buBlip']
+
+/** With the indents and the bullet that the box has for another level. */
+function atLevel(settings: string, deeper: number): string {
+  if (!deeper) return settings
+  const level = Number(/\blvl="(\d)"/.exec(settings)?.[1] ?? 0) + deeper
+  return withLook(settings || '<a:pPr/>', {
+    attributes: { lvl: level > 0 ? Math.min(level, 8) : undefined, marL: undefined, indent: undefined },
+    children: Object.fromEntries(BULLET.map(name => [name, ''])),
+  })
 }
 
 /** Where the paragraph stands and runs, in what the file says of it. */

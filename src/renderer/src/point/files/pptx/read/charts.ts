@@ -109,6 +109,8 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     colors: colorsOf(root, spec.type, (isRound(spec.type) ? spec.categories : spec.series).length, scope),
     labels: chart.labels,
     format: format ?? chart.plots[0].series[0]?.values.format,
+    ...(chart.xTitle && { xTitle: chart.xTitle }),
+    ...(chart.yTitle && { yTitle: chart.yTitle }),
     hasLegend: chart.legend !== 'none',
     isRing: chart.plots[0].element === 'doughnutChart' || undefined,
     isJoined: (hasX(spec.type) && chart.plots[0].series.some(each => each.isJoined)) || undefined,

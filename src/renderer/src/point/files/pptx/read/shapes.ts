@@ -241,7 +241,8 @@ export function readShape(
 
   const anchor = nearest(shapes, shape => lookUp(ANCHORS, attr(child(shape, 'txBody', 'bodyPr'), 'anchor')))
   // A shape's words stand in its middle, so a rectangle that has them at its top becomes a filled text box.
-  const isTextBox = flag(child(nonVisual(object), 'cNvSpPr'), 'txBox') || (hasWords && anchor === 'top')
+  const isAtTop = (anchor ?? 'top') === 'top'
+  const isTextBox = flag(child(nonVisual(object), 'cNvSpPr'), 'txBox') || (hasWords && isAtTop)
   const isFigure = preset !== 'rect' || (!isTextBox && !!(fill?.color || (outline?.line && !hasWords)))
   const isShape = !!preset && !ph && !isLine && isFigure
   if (!isShape && !ph && !child(object, 'txBody', 'p') && !fill?.color && !outline?.line) return []

@@ -63,7 +63,8 @@ const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r:
 /** What the cell itself says. */
 function lookOf(cell: XmlElement, usual: UsualLetters, isBare: boolean, scope: SlideScope): CellLook {
   const { look, theme } = scope
-  const words = first(child(cell, 'txBody'), 'rPr')
+  const body = child(cell, 'txBody')
+  const words = first(body, 'rPr') ?? first(body, 'endParaRPr') // of an empty cell, for what will be typed
   const { text, hasColors, hasWeights } = cellWordsOf(cell, usual, scope) ?? {}
   const fill = fillIn(child(cell, 'tcPr'), look)
   const hasFill = !!fill?.color && fill.color !== 'none'
@@ -75,7 +76,7 @@ function lookOf(cell: XmlElement, usual: UsualLetters, isBare: boolean, scope: S
     fill: fill?.color,
     color: color ? opaque(color) : hasFill ? inkOn(opaque(fill.color!)) : undefined,
     bold: hasWeights ? undefined : flag(words, 'b'),
-    align: lookUp(ALIGNS, attr(first(child(cell, 'txBody'), 'pPr'), 'algn')),
+    align: lookUp(ALIGNS, attr(first(body, 'pPr'), 'algn')),
     cols: cols > 1 ? cols : undefined,
     rows: rows > 1 ? rows : undefined,
     text,
