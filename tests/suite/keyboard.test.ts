@@ -130,6 +130,20 @@ test('a slide is written without a pointer', async () => {
   const texts = () => page.locator('.slide-item.current').innerText()
   await poll(texts).toMatch(/Title\s+Body/)
   expect(await ways(page, 'Escape', 'Tab')).toEqual(['document', 'pane'])
+  await ways(page, 'Escape', 'Escape', 'Control+m', 'Tab') // on another slide, Tab begins anew
+  await poll(() => focused(page)).toBe('Title 1')
+})
+
+test('the arrows move among the pictures of a gallery', async () => {
+  const page = pages.point
+  await page.getByRole('tab', { name: 'Insert' }).click()
+  await page.getByRole('button', { name: 'Shapes', exact: true }).focus()
+  const stops: (string | null | undefined)[] = []
+  for (const key of ['Enter', 'ArrowRight', 'ArrowDown', 'ArrowLeft', 'Escape']) {
+    await page.keyboard.press(key)
+    stops.push(await focused(page))
+  }
+  expect(stops).toEqual(['Rectangle', 'Rounded Rectangle', 'Hexagon', 'Diamond', 'Shapes'])
 })
 
 test('each move on a sheet tells what the cell shows', async () => {
@@ -141,6 +155,9 @@ test('each move on a sheet tells what the cell shows', async () => {
   await poll(() => focused(page)).toBe('Cell A2')
   await page.keyboard.press('ArrowUp')
   await poll(() => focused(page)).toBe('A1, 42')
+  await page.keyboard.press('Shift+ArrowDown')
+  await poll(() => focused(page)).toBe('A1:A2, A1, 42')
+  await page.keyboard.press('ArrowUp')
 })
 
 test('number fields take Arabic digits', async () => {

@@ -5,7 +5,7 @@ import type { KnownAccount, LocalTrouble, Session } from '../../../bridge'
 import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp } from '../lib/apps'
 import { ApiError, authenticate } from '../lib/serverClient'
-import { arrowKeys, Icon, LanguageSwitch, Logo, useWindowChrome, WindowDragStrip } from '../ui'
+import { Icon, LanguageSwitch, Logo, tabKeys, useWindowChrome, WindowDragStrip } from '../ui'
 import { areReturning, askTrouble, TROUBLES } from './localTrouble'
 import './auth.css'
 
@@ -28,8 +28,6 @@ const MODES = {
   register: { label: 'حساب جديد', submit: 'إنشاء الحساب' },
 }
 type Mode = keyof typeof MODES
-
-const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 function rememberedServer(): string {
   try {

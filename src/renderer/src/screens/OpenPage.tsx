@@ -6,7 +6,7 @@ import { tr } from '../i18n'
 import { FILE_WORDS } from '../lib/apps'
 import { exactDate, lastPart, shortFolder } from '../lib/fileWords'
 import { useRecentFiles } from '../lib/recentFiles'
-import { arrowKeys, Icon, type IconName } from '../ui'
+import { Icon, type IconName, tabKeys } from '../ui'
 import {
   FIRST_ROWS,
   FileRow,
@@ -36,8 +36,6 @@ const STAR_HINT = 'الملفات التي تريد العثور عليها لا
 
 type Place = 'recent' | 'account'
 type Tab = 'files' | 'folders'
-
-const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 interface OpenPageProps extends FileListProps {
   canBrowse: boolean

@@ -2,6 +2,7 @@
 
 import { type ReactNode, useId, useState } from 'react'
 import { tr, trAs } from '../i18n'
+import { tabKeys } from './focus'
 import { Icon } from './icons/Icon'
 import type { Choice } from './ribbon/ChoiceMenu'
 
@@ -201,7 +202,7 @@ interface TabsProps<Value extends string> extends Omit<ChoiceProps<Value>, 'labe
 
 export function DialogTabs<Value extends string>(props: TabsProps<Value>) {
   return (
-    <div className="tabs dialog-tabs" role="tablist">
+    <div className="tabs dialog-tabs" role="tablist" onKeyDown={tabKeys}>
       {props.options.map(option => (
         <button
           key={option.value}

@@ -50,6 +50,9 @@ export function arrowKeys(selector: string, axis: Axis = 'column') {
   }
 }
 
+/** The arrow keys of tabs that stand in a row; Enter opens one. */
+export const tabKeys = arrowKeys('[role="tab"]', 'row')
+
 const TYPING_PAUSE = 800 // ms after which a letter begins another word
 let typed = { text: '', at: 0 }
 

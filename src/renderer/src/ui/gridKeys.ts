@@ -1,4 +1,4 @@
-// The arrow keys of panels that hold a grid among their entries: the focus moves as the controls stand on screen.
+// The arrow keys of panels whose controls stand beside each other: the focus moves as they stand on screen.
 
 import type { KeyboardEvent } from 'react'
 
@@ -28,7 +28,7 @@ export function neighbour(boxes: readonly Box[], at: number, key: string): numbe
   return ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)[0]?.place ?? at
 }
 
-/** A handler for the capture phase, so that it goes before those of the menus inside. */
+/** A handler for the capture phase, so that it goes before those of the menus inside. Plain lists keep their own. */
 export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
   const { key, currentTarget } = event
   if (event.ctrlKey || event.altKey || event.metaKey) return
@@ -36,8 +36,9 @@ export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
   const controls = [...currentTarget.querySelectorAll<HTMLElement>(CONTROLS)]
   const at = controls.indexOf(event.target as HTMLElement)
   if (at < 0) return
+  const boxes = controls.map(control => control.getBoundingClientRect())
+  if (!boxes.some((box, place) => place > 0 && inRow(boxes[place - 1], box))) return
   event.preventDefault()
   event.stopPropagation()
-  const boxes = controls.map(control => control.getBoundingClientRect())
   controls.at(key === 'Home' ? 0 : key === 'End' ? -1 : neighbour(boxes, at, key))?.focus()
 }

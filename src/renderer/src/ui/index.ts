@@ -7,7 +7,7 @@ export { type DialogField, DialogProvider, type Dialogs, useDialogs, YES_NO } fr
 export { FloatingMenu } from './FloatingMenu'
 export { Frame, setFramesAside } from './Frame'
 export * from './fields'
-export { arrowKeys, holdsWords, keepTabInside } from './focus'
+export { arrowKeys, holdsWords, keepTabInside, tabKeys } from './focus'
 export { GalleryView } from './GalleryView'
 export { gridKeys } from './gridKeys'
 export { IconButton } from './IconButton'

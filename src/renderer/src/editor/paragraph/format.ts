@@ -1,7 +1,7 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
 import { type CommandProps, type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
@@ -354,7 +354,11 @@ export const TabKeys = Extension.create({
       Tab: () =>
         inItemOrCell(this.editor) ||
         this.editor.commands.command(({ tr, dispatch }) => {
-          dispatch?.(tr.insertText('\t').scrollIntoView())
+          const { selection, doc } = tr
+          // From a picture one goes on to what follows; letters alone take its place.
+          if (selection instanceof NodeSelection) tr.setSelection(Selection.near(doc.resolve(selection.to)))
+          else tr.insertText('\t')
+          dispatch?.(tr.scrollIntoView())
           return true
         }),
       'Shift-Tab': () => inItemOrCell(this.editor) || this.editor.commands.changeIndent(-INDENT_STEP),

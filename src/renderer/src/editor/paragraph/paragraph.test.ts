@@ -287,6 +287,16 @@ test('indents stay between nothing and five inches', () => {
   expect(attrsOf(editor).map(attrs => attrs.indent)).toEqual([null, null])
 })
 
+test('Tab goes on from a chosen picture, which stays', () => {
+  const picture = { type: 'image', attrs: { src: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' } }
+  const editor = open({ ...p(), content: [picture, { type: 'text', text: 'x' }] })
+  editor.commands.setNodeSelection(1)
+  press(editor, 'Tab')
+  editor.commands.insertContent('a')
+  const line = editor.state.doc.firstChild!
+  expect([line.firstChild!.type.name, line.textContent]).toEqual(['image', 'ax'])
+})
+
 test('Tab writes a tab in text, and neither in a list nor in a table', () => {
   const items = ['a', 'b'].map(text => ({ type: 'listItem', content: [p(text)] }))
   const editor = open(p('x'), { type: 'bulletList', content: items }, p('y'))

@@ -202,6 +202,7 @@ export function EditLayer(props: EditLayerProps) {
           key={editing.key}
           edit={editing}
           label={field?.name}
+          place={field ? undefined : placeWords(editing, linesBeside(editing.key))}
           hasLines={field?.hasLines}
           pageWidth={width}
           onTyping={text.keep}

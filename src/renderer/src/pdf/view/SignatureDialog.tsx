@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { tr, trAs, trWith } from '../../i18n'
-import { Frame, Swatch } from '../../ui'
+import { Frame, Swatch, tabKeys } from '../../ui'
 import type { StampPicture } from '../model/edits'
 import { keepSignature, nameDirection, readSaved, scriptStack, trimmed, typedSignature } from './signature'
 
@@ -78,7 +78,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
         </div>
       )}
       <div className="pdf-signature-head">
-        <div className="tabs" role="tablist">
+        <div className="tabs" role="tablist" onKeyDown={tabKeys}>
           {(Object.keys(TABS) as Tab[]).map(key => (
             <button
               key={key}

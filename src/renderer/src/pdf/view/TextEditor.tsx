@@ -18,6 +18,7 @@ export type AfterText = 'line' | 'next' | 'last'
 interface TextEditorProps {
   edit: TextEdit
   label?: string // of the form's field that it is written in
+  place?: string // where it stands, for those who do not see it
   hasLines?: boolean // the field: Enter begins another one
   pageWidth: number
   /** After each change; null when the field goes. */
@@ -46,7 +47,7 @@ function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
 }
 
 export function TextEditor(props: TextEditorProps) {
-  const { edit, label, hasLines, pageWidth, onTyping, onDone, onCancel, onMove } = props
+  const { edit, label, place: placeWords, hasLines, pageWidth, onTyping, onDone, onCancel, onMove } = props
   const [typed, setTyped] = useState(edit)
   const { text } = typed
   const finished = useRef(false)
@@ -108,6 +109,7 @@ export function TextEditor(props: TextEditorProps) {
         ref={field}
         className="pdf-text-editor"
         aria-label={label || tr('نص الصفحة')}
+        aria-description={text ? undefined : placeWords}
         spellCheck
         dir={now.rtl ? 'rtl' : 'ltr'}
         value={text}

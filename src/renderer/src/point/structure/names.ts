@@ -1,6 +1,8 @@
 // The name under which an element is shown to the user.
 
-import { trAs } from '../../i18n'
+import type { DrawingSpec } from '../../drawing'
+import { COMMA, tr, trAs } from '../../i18n'
+import { drawingOf } from '../insert'
 import { type ElementKind, type PlaceholderRole, plainText, type SlideElement } from '../model'
 
 const ROLE_LABELS: Record<PlaceholderRole, string> = {
@@ -18,6 +20,12 @@ const KIND_LABELS: Record<ElementKind, string> = {
   camera: 'Cameo',
   zoom: 'تكبير/تصغير',
 }
+const DRAWING_LABELS: Partial<Record<DrawingSpec['kind'], string>> = {
+  chart: 'مخطط',
+  smartart: 'SmartArt',
+  equation: 'معادلة',
+  icon: 'أيقونة',
+}
 
 /** Of the Arabic word, and of its English where the word has another meaning in the interface table. */
 type Say = (arabic: string, english?: string) => string
@@ -32,8 +40,16 @@ export function elName(el: SlideElement, els: readonly SlideElement[], say: Say 
 
 const MOST_HEARD = 300 // letters
 
+/** What a drawn picture is, with its title. */
+function drawingWords(el: SlideElement): string {
+  const spec = drawingOf(el)
+  const kind = spec && DRAWING_LABELS[spec.kind]
+  const title = el.alt || (spec?.kind === 'chart' && spec.title)
+  return [kind && tr(kind), title].filter(Boolean).join(COMMA)
+}
+
 /** The name with what the element holds, for those who only hear it. */
 export function elWords(el: SlideElement, els: readonly SlideElement[]): string {
-  const words = plainText(el.text).trim() || el.alt
+  const words = plainText(el.text).trim() || drawingWords(el)
   return words ? `${elName(el, els)}: ${words.slice(0, MOST_HEARD)}` : elName(el, els)
 }

@@ -6,7 +6,7 @@ import { tr } from '../../i18n'
 import { type AppKind, FILE_WORDS } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
 import { useRecentFiles } from '../../lib/recentFiles'
-import { arrowKeys } from '../../ui'
+import { tabKeys } from '../../ui'
 import { FileRow, LongList, ROW_HEIGHT, type RowActions, SearchBox } from './FileList'
 import { useFavorites } from './favorites'
 import { useFirstWords } from './firstWords'
@@ -27,8 +27,6 @@ export interface FileListProps {
 
 const TABS = { recent: 'الأخيرة', favorites: 'المفضلة' }
 type Tab = keyof typeof TABS
-
-const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 export function HomeFiles(props: FileListProps) {
   const { session, store, docs, topQuery, app, accountLabel } = props

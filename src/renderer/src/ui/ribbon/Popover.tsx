@@ -72,7 +72,6 @@ const LARGE_DROP = 68
 const EDGE = 6 // px kept free at the window's edges
 const LEAST_HEIGHT = 120
 const FIELDS = 'input, select, textarea, [contenteditable="true"]'
-const GRIDS = '.swatch-grid, .table-grid'
 const FIRST = '.menu-item.checked, .menu-item, input, select, textarea, button'
 
 interface PanelProps {
@@ -102,7 +101,7 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
       ref={panel}
       className="popover"
       style={place}
-      onKeyDownCapture={event => event.currentTarget.querySelector(GRIDS) && gridKeys(event)}
+      onKeyDownCapture={gridKeys}
       onKeyDown={panelKeys}
       onMouseDown={event => {
         if (!(event.target as Element).closest(FIELDS)) event.preventDefault()

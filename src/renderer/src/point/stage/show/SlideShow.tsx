@@ -2,8 +2,9 @@
 
 import { type MouseEvent, memo, type ReactNode, useLayoutEffect, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
-import { tr } from '../../../i18n'
-import { BAR, type ShowSetup, sizeToFit } from '../../show'
+import { tr, trWith } from '../../../i18n'
+import { plainText } from '../../model'
+import { BAR, type Show, type ShowSetup, sizeToFit } from '../../show'
 import { SlideScope } from '../render'
 import { ReadingBar, RehearsalBar, type ShowProps, Toolbar } from './controls'
 import { PresenterView } from './PresenterView'
@@ -11,6 +12,14 @@ import { ShowStage } from './ShowStage'
 import { SlideGrid } from './SlideGrid'
 import { useInnerSize, useScreen, useShowKeys } from './useWindows'
 import './show.css'
+
+/** The slide by its number and title, for those who do not see it. */
+function heard({ slide, setup: { slides } }: Show): string {
+  if (!slide) return tr('نهاية عرض الشرائح')
+  const title = plainText(slide.els.find(({ ph }) => ph === 'title')?.text).trim()
+  const number = trWith('الشريحة {0}', slides.findIndex(({ id }) => id === slide.id) + 1)
+  return title ? `${number}: ${title}` : number
+}
 
 const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
 
@@ -102,6 +111,7 @@ export const SlideShow = memo(function SlideShow({ show }: ShowProps) {
       noControls={opts.mediaControls === false}
     >
       <section className="slide-show" aria-label={tr('عرض الشرائح')} tabIndex={-1} ref={takeFocus}>
+        <output className="show-heard">{heard(show)}</output>
         {presenter ? <Presenting show={show} /> : <WholeWindow show={show} view={window} />}
         {windowed && <ReadingBar show={show} />}
         {rehearsal && <RehearsalBar show={show} rehearsal={rehearsal} />}

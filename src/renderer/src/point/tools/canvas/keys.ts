@@ -39,12 +39,19 @@ const FIRST_LETTER: KeyEntry = {
   run: press => flushSync(() => opening(press)?.()),
 }
 
-/** Escape with nothing open: the next Tab leaves the slide. Whoever comes back to it begins with its first object. */
+/** Escape with nothing open: a Tab right after it leaves the slide. Any other step begins with its first object again. */
 const leaving = new WeakSet<Controller>()
 
 function leave(controller: Controller): void {
   leaving.add(controller)
-  addEventListener('focusin', () => leaving.delete(controller), { once: true })
+  const listening = new AbortController()
+  const { signal } = listening
+  const stay = () => {
+    leaving.delete(controller)
+    listening.abort()
+  }
+  addEventListener('focusin', stay, { signal })
+  addEventListener('keydown', ({ key }) => /^(Tab|Shift)$/.test(key) || stay(), { signal, capture: true })
 }
 
 /** The next object on the slide. None after the last one: there Tab goes on to the notes. */

@@ -2,12 +2,13 @@
 // focus never moves between the first letter and the second.
 
 import { type ClipboardEvent, type CSSProperties, type MouseEvent, useCallback } from 'react'
-import { COMMA, trWith } from '../../../i18n'
+import { COMMA, tr, trWith } from '../../../i18n'
 import { cssAlign } from '../../cellLook'
 import {
   areaAt,
   type CellEdit,
   copyFromField,
+  isOneCell,
   measure,
   openCellMenu,
   type SheetController,
@@ -15,9 +16,10 @@ import {
   useWatch,
 } from '../../commands'
 import { type Box, fontOf, type GridGeometry } from '../../grid'
-import { cellName } from '../../model/address'
+import { cellName, key, rangeName } from '../../model/address'
 import type { CellPosition, CellStyle } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
+import { threadAt } from '../../model/together/threads'
 import type { Sheet } from '../../model/workbook'
 import { onCopyEvent, onPasteEvent } from '../clipboard'
 import { selectionWords } from '../objects'
@@ -71,8 +73,17 @@ function spokenCell(ctl: SheetController): string {
   const objects = edit ? '' : selectionWords(ctl)
   if (objects) return objects // the arrows move these
   const { r, c } = (edit?.sel ?? sel).active
-  const shown = edit ? '' : shownText(sheet, calc, r, c)
-  return shown ? cellName(r, c) + COMMA + shown : trWith('الخلية {0}', cellName(r, c))
+  if (edit) return trWith('الخلية {0}', cellName(r, c))
+  const shown = shownText(sheet, calc, r, c)
+  return [
+    !isOneCell(sheet, sel.range) && rangeName(sel.range),
+    shown ? cellName(r, c) : trWith('الخلية {0}', cellName(r, c)),
+    shown,
+    threadAt(sheet, key(r, c)) && tr('تعليق'),
+    sheet.cell(r, c)?.note && tr('ملاحظة'),
+  ]
+    .filter(Boolean)
+    .join(COMMA)
 }
 
 export function CellEditor({ geo }: { geo: GridGeometry }) {
