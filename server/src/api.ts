@@ -5,18 +5,18 @@ import { UUID_RE } from '../../src/common/apps'
 import type { AccountUser, AuthResult } from '../../src/common/session'
 import type { DocEntry, VersionEntry } from '../../src/common/sync'
 import { readJson, sendJson } from './answers'
-import { cleanEmail, LONGEST_EMAIL } from './auth'
+import { cleanEmail, type Fields, LONGEST_EMAIL } from './auth'
 import type { DocRow, ServerDb } from './db'
 import type { Documents } from './documents'
 import { FEEDBACK_PER_HOUR, feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
 import { HttpError } from './httpError'
+import type { Load } from './load'
 import type { Sockets } from './sockets'
 import type { Store } from './store'
 import { ADDRESS_MAX_ATTEMPTS, clientIp, createThrottle, LOGIN_MAX_ATTEMPTS } from './throttle'
 
 const HOUR_MS = 3_600_000
 const LONGEST_LABEL = 100
-const MOST_KNOWN = 100_000
 
 const docJson = (row: DocRow): DocEntry => ({
   id: row.id,
@@ -30,9 +30,11 @@ const notFound = () => new HttpError(404, 'not_found')
 export interface ApiNeeds {
   reader: ServerDb
   userForToken: (token: unknown) => AccountUser | null
+  knownDevice: (fields: Fields) => string | null
   store: Store
   documents: Documents
   sockets: Sockets
+  sending: Load
   trustProxy: boolean
   hasAccounts: boolean
 }
@@ -43,41 +45,31 @@ export type Api = (request: IncomingMessage, response: ServerResponse, path: str
 export function createApi({
   reader: { q },
   userForToken,
+  knownDevice,
   store,
   documents,
   sockets,
+  sending,
   trustProxy,
   hasAccounts,
 }: ApiNeeds): Api {
   const ofAccount = createThrottle(LOGIN_MAX_ATTEMPTS)
   const ofAddress = createThrottle(ADDRESS_MAX_ATTEMPTS)
-  /** Who has signed in from where: nobody else behind the same address can keep them out. */
-  const known = new Set<string>()
-
-  function remember(account: string): void {
-    known.add(account)
-    if (known.size > MOST_KNOWN) known.delete(known.values().next().value!)
-  }
-
   async function signIn(request: IncomingMessage, route: 'register' | 'login'): Promise<AuthResult> {
     const tooMany = () => new HttpError(429, 'too_many_attempts')
     const address = clientIp(request, trustProxy)
     const fields = await readJson(request)
-    const account = `${address} ${cleanEmail(fields.email).slice(0, LONGEST_EMAIL)}`
-    const isKnown = route === 'login' && known.has(account)
-    const takeBack = isKnown ? () => undefined : ofAddress(address)
+    // Where the password was right before, nobody else's wrong ones count, wherever they come from.
+    const device = route === 'login' && knownDevice(fields)
+    const takeBack = device ? () => undefined : ofAddress(address)
     if (!takeBack) throw tooMany()
-    if (route === 'register') {
-      const made = await store.register(fields)
-      remember(account)
-      return made
-    }
-    const takeBackToo = ofAccount(account)
+    if (route === 'register') return store.register(fields)
+    const email = cleanEmail(fields.email).slice(0, LONGEST_EMAIL)
+    const takeBackToo = ofAccount(device ? `device ${device}` : `${address} ${email}`)
     if (!takeBackToo) throw tooMany()
     const result = await store.login(fields)
     takeBack()
     takeBackToo()
-    remember(account)
     return result
   }
 
@@ -117,7 +109,21 @@ export function createApi({
     return { saved: await documents.saveVersion(docId, optionalText(label, LONGEST_LABEL)) }
   }
 
-  async function docs(request: IncomingMessage, user: AccountUser, path: string[]): Promise<unknown> {
+  /** Answers null when there is none. The server holds it until the last byte has been taken. */
+  async function versionState(response: ServerResponse, user: AccountUser, docId: string, id: number) {
+    const state = await store.versionState(docId, id)
+    if (!state) return null
+    if (sending.isFull(user.id)) throw new HttpError(503, 'busy')
+    response.once('close', sending.add(user.id, state.length))
+    return state
+  }
+
+  async function docs(
+    request: IncomingMessage,
+    response: ServerResponse,
+    user: AccountUser,
+    path: string[],
+  ): Promise<unknown> {
     if (!path.length) {
       if (request.method !== 'GET') throw notFound()
       return { docs: q.listDocs.all(user.id).map(docJson) }
@@ -134,12 +140,18 @@ export function createApi({
     if (path[1] !== 'versions') throw notFound()
     if (path.length === 2) return versions(request, docId)
     const state =
-      path.length === 3 && request.method === 'GET' && (await store.versionState(docId, Number(path[2])))
+      path.length === 3 &&
+      request.method === 'GET' &&
+      (await versionState(response, user, docId, Number(path[2])))
     if (!state) throw notFound()
     return state
   }
 
-  async function answer(request: IncomingMessage, path: string[]): Promise<unknown> {
+  async function answer(
+    request: IncomingMessage,
+    response: ServerResponse,
+    path: string[],
+  ): Promise<unknown> {
     const route = path.join('/')
     if (hasAccounts && request.method === 'POST' && (route === 'register' || route === 'login'))
       return signIn(request, route)
@@ -153,12 +165,12 @@ export function createApi({
       return { ok: true }
     }
     if (route === 'feedback') return feedback(request, user)
-    if (path[0] === 'docs') return docs(request, user, path.slice(1))
+    if (path[0] === 'docs') return docs(request, response, user, path.slice(1))
     throw notFound()
   }
 
   return async (request, response, path) => {
-    const body = await answer(request, path)
+    const body = await answer(request, response, path)
     if (!(body instanceof Uint8Array)) {
       sendJson(response, 200, body)
       return

@@ -1,6 +1,6 @@
 // Accounts: registration, sign-in and the tokens that stand for a signed-in account.
 
-import { createHash, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { AccountUser, AuthResult } from '../../src/common/session'
 import type { ServerDb } from './db'
@@ -32,11 +32,15 @@ export const hashToken = (token: string): string => createHash('sha256').update(
 const hashPassword = (password: string, salt: Buffer): Promise<Buffer> =>
   derive(password.normalize('NFKC'), salt, SCRYPT_LEN, { N: 16384, r: 8, p: 1 })
 
+/** Names a device on which the password was right. Only the server can make it, and it ends with the password. */
+const deviceProof = (id: string, passwordHash: Buffer): string =>
+  `${id}.${createHmac('sha256', passwordHash).update(`device ${id}`).digest('base64url')}`
+
 const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 export const cleanEmail = (value: unknown): string => text(value).trim().toLowerCase()
 
 /** The fields of a sign-in form, as they came in. */
-export type Fields = Partial<Record<'email' | 'password' | 'name', unknown>>
+export type Fields = Partial<Record<'email' | 'password' | 'name' | 'device', unknown>>
 
 export function createAuth({ q }: ServerDb) {
   function issueSession(user: AccountUser): AuthResult {
@@ -45,6 +49,15 @@ export function createAuth({ q }: ServerDb) {
     q.insertSession.run(hashToken(token), user.id, now, now + SESSION_TTL_MS)
     q.deleteExpired.run(now)
     return { token, user: { id: user.id, email: user.email, name: user.name } }
+  }
+
+  /** The device's id, if somebody has signed in to this account there before. */
+  function knownDevice({ email, device }: Fields): string | null {
+    if (typeof device !== 'string') return null
+    const user = q.userByEmail.get(cleanEmail(email))
+    const id = device.slice(0, device.indexOf('.'))
+    const [own, given] = [deviceProof(id, user?.password_hash ?? DUMMY_HASH), device].map(Buffer.from)
+    return user && own.length === given.length && timingSafeEqual(own, given) ? id : null
   }
 
   async function register(fields: Fields): Promise<AuthResult> {
@@ -71,7 +84,7 @@ export function createAuth({ q }: ServerDb) {
         throw new HttpError(409, 'email_taken')
       throw error
     }
-    return issueSession(user)
+    return { ...issueSession(user), device: deviceProof(randomUUID(), hash) }
   }
 
   async function login(fields: Fields): Promise<AuthResult> {
@@ -83,7 +96,8 @@ export function createAuth({ q }: ServerDb) {
     const hash = await hashPassword(password, user?.password_salt ?? DUMMY_SALT)
     const same = timingSafeEqual(hash, user?.password_hash ?? DUMMY_HASH)
     if (!user || !same) throw new HttpError(401, 'bad_credentials')
-    return issueSession(user)
+    const device = deviceProof(knownDevice(fields) ?? randomUUID(), user.password_hash)
+    return { ...issueSession(user), device }
   }
 
   function userForToken(token: unknown): AccountUser | null {
@@ -105,5 +119,5 @@ export function createAuth({ q }: ServerDb) {
     q.deleteSession.run(hashToken(token))
   }
 
-  return { register, login, userForToken, localSession, logout }
+  return { register, login, knownDevice, userForToken, localSession, logout }
 }

@@ -11,14 +11,14 @@ function waitFor(ms: number): void {
 test('a short document is told once it takes too long, a large one later, and a clock that is set tells nothing', () => {
   const mark = new BusyMark()
   const other = new BusyMark(mark.memory)
-  const heldAfter = (bytes: number, work: () => void) =>
-    mark.during('d', bytes, () => {
+  const heldAfter = (explained: number, work: () => void) =>
+    mark.during('d', explained, () => {
       work()
       return other.heldBy(50)
     })
-  expect(heldAfter(1000, () => waitFor(80))).toBe('d')
-  expect(heldAfter(100 * 2 ** 20, () => waitFor(80))).toBeNull()
+  expect(heldAfter(1, () => waitFor(80))).toBe('d')
+  expect(heldAfter(100_000, () => waitFor(80))).toBeNull()
   vi.useFakeTimers({ toFake: ['Date'] })
-  expect(heldAfter(1000, () => vi.setSystemTime(Date.now() + 3_600_000))).toBeNull()
+  expect(heldAfter(1, () => vi.setSystemTime(Date.now() + 3_600_000))).toBeNull()
   expect(other.heldBy(0)).toBeNull()
 })

@@ -1,5 +1,9 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openDb } from './db'
+import { askForRebuilding } from './rebuilding'
 import { storeCalls } from './store'
 
 function withVersions(versions: [label: string | null, createdAt: number][]) {
@@ -95,4 +99,36 @@ test('a version from a time when the clock was wrong does not hold up the next o
   for (const byte of [2, 3]) save(byte)
   expect(db.q.listVersions.all('d')).toHaveLength(2)
   db.close()
+})
+
+test('a database with unreadable pages is rebuilt from all that can be read, and stays beside the new one', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'pages-'))
+  const path = join(folder, 'pages.db')
+  const db = openDb(path)
+  const mark = (letter: string) => Buffer.alloc(100_000, letter)
+  db.q.insertUser.run('u', 'u@x.org', 'u', Buffer.from('s'), Buffer.from('h'), 1)
+  for (const id of ['sound', 'lost', 'versioned']) db.q.insertDoc.run(id, 'u', id, 1, 1)
+  db.q.insertVersion.run('versioned', mark('v'), null, 1)
+  db.q.saveState.run(mark('s'), 1, 'sound')
+  for (const [id, letter] of [
+    ['lost', 'x'],
+    ['versioned', 'y'],
+  ])
+    db.q.saveState.run(mark(letter), 1, id)
+  db.close()
+  // The pages of a long value are chained: a wrong number at the start of one ends the reading.
+  const bytes = readFileSync(path)
+  for (let at = 0; at < bytes.length; at += 4096)
+    if ('xy'.includes(String.fromCharCode(bytes[at + 100]))) bytes.fill(0xff, at, at + 4)
+  writeFileSync(path, bytes)
+
+  expect(() => openDb(path).q.docState.get('lost')).toThrow(/malformed/)
+  expect(askForRebuilding(path)).toBe(true)
+  const { q, close } = openDb(path)
+  const stateOf = (id: string) => q.docState.get(id)?.state?.toString().slice(0, 1)
+  expect(['sound', 'lost', 'versioned'].map(stateOf)).toEqual(['s', undefined, 'v'])
+  expect(q.listDocs.all('u')).toHaveLength(3)
+  close()
+  expect(readdirSync(folder).filter(name => name.startsWith('pages-damaged'))).not.toHaveLength(0)
+  rmSync(folder, { recursive: true })
 })

@@ -3,6 +3,7 @@
 import { chmodSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import { rebuildIfDue } from './rebuilding'
 
 export const MAX_VERSIONS_PER_DOC = 100
 
@@ -272,8 +273,10 @@ const serverDb = (raw: Database.Database): ServerDb => ({
 /** For its user alone; SQLite gives a new log the rights of the database. */
 function prepareFile(path: string): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  if (existsSync(path)) checkWhole(path)
-  else writeFileSync(path, '')
+  if (existsSync(path)) {
+    checkWhole(path)
+    rebuildIfDue(path, SCHEMA)
+  } else writeFileSync(path, '')
   for (const file of [path, `${path}-wal`, `${path}-shm`]) if (existsSync(file)) chmodSync(file, 0o600)
 }
 

@@ -2,10 +2,12 @@
 // device that joins, and are sent whole to the store.
 
 import type { MessagePort } from 'node:worker_threads'
+import * as Y from 'yjs'
 import { type Failure, frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
-import { BusyMark } from './busyMark'
+import { BusyMark, explainedByBytes, explainedByParts } from './busyMark'
 import { connect } from './calls'
 import { openReader, type ServerDb } from './db'
+import { askForRebuilding, isUnreadable } from './rebuilding'
 import { Replica } from './replica'
 import type { RoomsSide } from './rooms'
 import type { StoreSide } from './store'
@@ -19,7 +21,7 @@ export interface SaveOptions {
 interface OpenDoc {
   id: string
   replica: Replica
-  size: number // bytes of its state, and of what came since
+  parts: number // as they were last counted
   wanted: boolean // a device has it open
   dirty: boolean // its state in the database lacks something
   failing: boolean // the last save failed
@@ -61,13 +63,17 @@ export type Writer = Pick<
 export type DocumentsSide = ReturnType<typeof createDocuments> & { close(): Promise<void> }
 export type Documents = ReturnType<typeof connect<DocumentsSide>>
 
-/** `onFailing` hears when the saves of a document begin to fail, and when one succeeds again. */
+/**
+ * `onFailing` hears when the saves of a document begin to fail, and when one succeeds again; `onUnreadable` of pages that the
+ * database cannot read.
+ */
 export function createDocuments(
   reader: () => ServerDb,
   writer: Writer,
   { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
   onFailing: (docId: string, failing: false | Failure) => void,
   busy = new BusyMark(),
+  onUnreadable: () => void = () => undefined,
 ) {
   const open = new Map<string, OpenDoc>()
 
@@ -125,14 +131,13 @@ export function createDocuments(
     doc.dirty = false
     doc.changes = []
     try {
-      const { state, waiting, onStored } = busy.during(doc.id, doc.size, () => doc.replica.snapshot())
+      const { state, waiting, onStored } = during(doc, () => doc.replica.snapshot())
       const isLarge = state.leastSize > LARGE_BYTES
       doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
       doc.isEncoding = true
       const bytes = await state.encode().finally(() => {
         doc.isEncoding = false
       })
-      doc.size = bytes.length
       await writer.saveState(doc.id, bytes, versionIntervalMs, waiting)
       onStored()
       doc.failing = false
@@ -165,14 +170,31 @@ export function createDocuments(
     return doc
   }
 
+  /** An update that did not fit leaves the document to be built anew, which is done here. */
+  function count(doc: OpenDoc): void {
+    doc.parts = busy.during(doc.id, explainedByParts(doc.parts), () => doc.replica.parts)
+  }
+
+  /** Work that goes through the document once. */
+  const during = <T>(doc: OpenDoc, work: () => T): T => {
+    count(doc)
+    return busy.during(doc.id, explainedByParts(doc.parts), work)
+  }
+
+  /** What a stored state is made of. Reading takes no longer than its bytes explain; putting it together may. */
+  function partsOf(docId: string, state: Uint8Array | null): number {
+    if (!busy.isWatched || !state || state.length < LARGE_BYTES) return 0
+    return busy.during(docId, explainedByBytes(state.length), () => Y.decodeUpdate(state).structs.length)
+  }
+
   /** Throws when something of the stored content cannot be read. */
-  function readStored(docId: string, size: number): Replica {
+  function readStored(docId: string): Replica {
     const { q } = reader()
     const stored = () => {
       const state = q.docState.get(docId)?.state
       return state ? new Uint8Array(state) : null
     }
-    return busy.during(docId, size, () => {
+    return busy.during(docId, explainedByParts(partsOf(docId, stored())), () => {
       const read = new Replica(stored)
       for (const { changes } of q.tails.all(docId)) read.take(new Uint8Array(changes))
       return read
@@ -183,11 +205,12 @@ export function createDocuments(
    * Whoever has a copy of the document brings what is missing, at the next exchange. For those who have none, it goes on
    * from its newest version that can be read.
    */
-  async function mend(docId: string, size: number): Promise<void> {
+  async function mend(docId: string): Promise<void> {
     const { q } = reader()
     const isSound = (state: Uint8Array) => {
       try {
-        busy.during(docId, size, () => new Replica(() => state).destroy())
+        const explained = explainedByParts(partsOf(docId, state))
+        busy.during(docId, explained, () => new Replica(() => state).destroy())
         return true
       } catch {
         return false
@@ -220,15 +243,16 @@ export function createDocuments(
     const size = q.docBytes.get(docId)?.bytes ?? 0
     let replica: Replica
     try {
-      replica = readStored(docId, size)
+      replica = readStored(docId)
     } catch (error) {
       console.error('[documents] unreadable', docId, error)
       try {
-        await mend(docId, size)
+        await mend(docId)
         if (open.has(docId)) return openDoc(docId) // somebody else was faster
-        replica = readStored(docId, size)
+        replica = readStored(docId)
       } catch (failure) {
         console.error('[documents] not to be mended', docId, failure)
+        if (isUnreadable(failure)) onUnreadable()
         return 'damaged'
       }
     }
@@ -236,7 +260,7 @@ export function createDocuments(
     const loaded: OpenDoc = {
       id: docId,
       replica,
-      size,
+      parts: 0,
       wanted: true,
       dirty: hasTails,
       failing: false,
@@ -270,8 +294,10 @@ export function createDocuments(
      */
     update(docId: string, bytes: Uint8Array): { toOthers: Uint8Array[]; toAll: Uint8Array[] } | null {
       const doc = live(docId)
-      doc.size += bytes.length
-      const taken = busy.during(docId, doc.size, () => doc.replica.take(bytes))
+      count(doc)
+      // Before an update that takes most of the document away, it is written down: many times as quick as building it.
+      const explained = explainedByBytes(bytes.length) + explainedByParts(doc.parts) / 10
+      const taken = busy.during(docId, explained, () => doc.replica.take(bytes))
       if (!taken) return null
       const { changes, freed, isWaiting, before } = taken
       if (before) keepBefore(doc, before)
@@ -282,10 +308,9 @@ export function createDocuments(
 
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */
     answerSync(docId: string, stateVector: Uint8Array): Uint8Array[] {
-      const { replica, size } = live(docId)
-      const missing = busy.during(docId, size, () =>
-        replica.difference(stateVector),
-      ) as Uint8Array<ArrayBuffer>
+      const doc = live(docId)
+      const { replica } = doc
+      const missing = during(doc, () => replica.difference(stateVector)) as Uint8Array<ArrayBuffer>
       const frames: Uint8Array[] = []
       for (const piece of splitUpdate(missing, PIECE_BYTES)) frames.push(frame(MSG.UPDATE, docId, piece))
       frames.push(frame(MSG.SYNC_STEP1, docId, replica.stateVector()))
@@ -316,11 +341,19 @@ export interface DocumentsStart {
   path: string
   options: SaveOptions
   busy: SharedArrayBuffer
+  isWatched: boolean
   rooms: MessagePort
   store: MessagePort
 }
 
-export function startDocuments({ path, options, busy, rooms: roomsPort, store }: DocumentsStart): void {
+export function startDocuments({
+  path,
+  options,
+  busy,
+  isWatched,
+  rooms: roomsPort,
+  store,
+}: DocumentsStart): void {
   let reader: ServerDb | undefined
   // The store thread makes the database; nobody asks for a document before it has.
   const openedReader = () => (reader ??= openReader(path))
@@ -329,12 +362,23 @@ export function startDocuments({ path, options, busy, rooms: roomsPort, store }:
   const report = (docId: string, failing: false | Failure) => {
     rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
   }
+  // All threads start again when one breaks off, and the database is rebuilt before that.
+  const startAnew = () => {
+    if (!askForRebuilding(path)) return
+    documents
+      .flushAll()
+      .catch(() => undefined) // devices bring it again
+      .finally(() => {
+        throw new Error('the database has pages that cannot be read')
+      })
+  }
   const documents = createDocuments(
     openedReader,
     connect<StoreSide>(store),
     options,
     report,
-    new BusyMark(busy),
+    new BusyMark(busy, isWatched),
+    startAnew,
   )
   const close = () => documents.flushAll().finally(() => reader?.close())
   Object.assign(handlers, documents, { close })

@@ -6,6 +6,8 @@ import type { Peer, Rooms } from './rooms'
 
 /** One window's socket, as its lines know it. */
 export interface WindowSocket extends Peer {
+  /** Before so many bytes are sent slowly; answers with what is to be called afterwards. Throws when too many are on their way. */
+  reserve(bytes: number): () => void
   /** Settled when the bytes have left. */
   sendSlowly(bytes: Uint8Array): Promise<void>
   /** Ends the connection of a window that sent what cannot be handled. */
@@ -40,6 +42,11 @@ export class Line {
   /** Whether there is anything to remember. */
   get isInUse(): boolean {
     return this.#isJoined || this.#isRefused || this.#busy !== null
+  }
+
+  /** The end of all that has come so far; null when that is done. */
+  get settled(): Promise<void> | null {
+    return this.#busy
   }
 
   /** `mayJoin` finds out whether the document is the user's, and tells the window when it is not. */
@@ -178,6 +185,7 @@ export class Line {
     this.#isRefused = false
     const order = this.#rooms.order(this.#docId)
     if (!order) return
+    let release: (() => void) | undefined
     try {
       const answer = async () => {
         const frames = await this.#documents.answerSync(this.#docId, stateVector)
@@ -186,7 +194,9 @@ export class Line {
         this.#isBehind = false
         return frames
       }
-      for (const bytes of await order.inTurn(this.#window, answer)) {
+      const frames = await order.inTurn(this.#window, answer)
+      release = this.#window.reserve(frames.reduce((sum, { length }) => sum + length, 0))
+      for (const bytes of frames) {
         if (!this.#isJoined) return
         if (bytes[0] === MSG.UPDATE) order.send(this.#window)
         // One piece after the other, so that the window's other documents are not held up by a large one.
@@ -194,6 +204,8 @@ export class Line {
       }
     } catch (error) {
       this.#window.refuse(error)
+    } finally {
+      release?.()
     }
   }
 }

@@ -14,10 +14,11 @@ import type { DocumentsSide } from './documents'
 import { createDownloads } from './downloads'
 import type { ServerOptions } from './handle'
 import { HttpError } from './httpError'
+import { createSending } from './load'
 import { createRooms, type RoomsSide } from './rooms'
 import { createSockets } from './sockets'
 import type { StoreSide } from './store'
-import { inTurns } from './turns'
+import { inTurns, storeInTurns } from './turns'
 
 export interface ListenerStart {
   path: string
@@ -32,9 +33,9 @@ export type ListenerSide = ReturnType<typeof createListener>
 
 function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>) {
   const roomsSide: RoomsSide = { saveFailing: (docId, failing) => rooms.saveFailing(docId, failing) }
-  const store = connect<StoreSide>(ports.store)
   let reader: ServerDb | undefined
   const owners = (docId: string) => reader?.q.doc.get(docId)?.owner_id ?? ''
+  const store = storeInTurns(connect<StoreSide>(ports.store), owners)
   const documents = inTurns(connect<DocumentsSide>(ports.documents, roomsSide), owners)
   const rooms = createRooms(documents)
   let stop: (() => void) | undefined
@@ -43,15 +44,18 @@ function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>
     await store.ready()
     const opened = openReader(path)
     reader = opened
-    const { userForToken } = createAuth(opened)
+    const { userForToken, knownDevice } = createAuth(opened)
     const { updatesDir, publicDir, trustProxy = false, hasAccounts = true } = options
-    const sockets = createSockets({ server, reader: opened, userForToken, rooms, store, documents })
+    const sending = createSending()
+    const sockets = createSockets({ server, reader: opened, userForToken, rooms, store, documents, sending })
     const api = createApi({
       reader: opened,
       userForToken,
+      knownDevice,
       store,
       documents,
       sockets,
+      sending,
       trustProxy,
       hasAccounts,
     })

@@ -67,6 +67,13 @@ export class Replica {
     return { ...own, freed, before }
   }
 
+  /** Letters, cells and whatever else it is made of. An update that did not fit leaves it to be built anew. */
+  get parts(): number {
+    let parts = 0
+    for (const own of this.#ydoc.store.clients.values()) parts += own.length
+    return parts
+  }
+
   /** What a device with this state vector lacks. */
   difference(stateVector: Uint8Array): Uint8Array {
     return Y.encodeStateAsUpdate(this.#ydoc, stateVector)

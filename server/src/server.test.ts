@@ -43,7 +43,7 @@ let people = 0
 async function person() {
   const email = `person${++people}@example.org`
   const { body } = await call('POST', '/api/register', '', { email, password: 'long enough', name: '' })
-  return body as { token: string; user: { id: string; email: string; name: string } }
+  return body as { token: string; device: string; user: { id: string; email: string; name: string } }
 }
 
 /** A client that knows nothing but the protocol's text. */
@@ -137,17 +137,25 @@ describe('accounts', () => {
     expect(wrong.map(({ status }) => status).sort()).toEqual([...Array(20).fill(401), ...Array(5).fill(429)])
     expect((await attempt(pupil, 'long enough')).body.error).toBe('too_many_attempts')
     expect((await attempt(classmate, 'long enough')).status).toBe(200)
+    // On a device where the pupil has signed in before, only what is mistyped there counts.
+    const { email } = pupil.user
+    const own = (password: string, device = pupil.device) =>
+      call('POST', '/api/login', '', { email, password, device }, proxied('192.0.2.1'))
+    const { status, body } = await own('long enough')
+    expect([status, body.device]).toEqual([200, pupil.device])
+    expect((await own('long enough', classmate.device)).status).toBe(429)
+    for (let i = 0; i < 20; i++) await own('wrong')
+    expect((await own('long enough')).status).toBe(429)
   })
 
-  test('five hundred wrong passwords behind one address keep out only who never signed in there', async () => {
+  test('five hundred wrong passwords behind one address keep out only devices that never signed in', async () => {
     const [pupil, guest] = [await person(), await person()]
-    const attempt = (email: string, password: string) =>
-      call('POST', '/api/login', '', { email, password }, proxied('192.0.2.2'))
-    expect((await attempt(pupil.user.email, 'long enough')).status).toBe(200)
+    const attempt = (email: string, password: string, device?: string) =>
+      call('POST', '/api/login', '', { email, password, device }, proxied('192.0.2.2'))
     // The hash of an overlong one is spared.
     for (let i = 0; i < 500; i++) await attempt(`nobody${i}@example.org`, 'x'.repeat(257))
     expect((await attempt(guest.user.email, 'long enough')).status).toBe(429)
-    expect((await attempt(pupil.user.email, 'long enough')).status).toBe(200)
+    expect((await attempt(pupil.user.email, 'long enough', pupil.device)).status).toBe(200)
   })
 
   test('a server without accounts has only the one of its computer', async () => {
@@ -282,6 +290,7 @@ describe('the sync socket', () => {
       frame(MSG.UPDATE, id, whole.subarray(0, whole.length - 9)),
       frame(MSG.UPDATE, id, whole.subarray(0, 20)), // in the middle of a word, with other messages behind it
       frame(MSG.SYNC_STEP1, id, new Uint8Array([200])),
+      { t: 'leave', doc: id, why: 'x'.repeat(300_000) }, // all would wait while it is read
     ]
     for (const message of bad) {
       const client = await new Bare().signIn(token)

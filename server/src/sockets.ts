@@ -16,6 +16,7 @@ import {
 import type { ServerDb } from './db'
 import type { Documents } from './documents'
 import { Line, type WindowSocket } from './line'
+import { Load } from './load'
 import type { Peer, Rooms } from './rooms'
 import type { Store } from './store'
 
@@ -23,6 +24,16 @@ const AUTH_TIMEOUT_MS = 10_000
 const HEARTBEAT_MS = 30_000
 /** Any web page can connect: what it may make this thread hold before it has signed in. */
 const STRANGER_BYTES = 256 * 1024
+/** Texts are short messages; this thread reads them at once, while all others wait. */
+const LONGEST_TEXT = 256 * 1024
+/** A window that takes nothing, while others type, is cut off with so much unsent. It comes back, and asks for what it lacks. */
+const MOST_UNSENT = 256 * 1024 * 1024
+/** Nothing more is read of an account that has sent so much which is still to be done. */
+const MOST_UNDONE = 128 * 1024 * 1024
+/** Of a short message. */
+const LEAST_UNDONE = 64 * 1024
+
+const LEAST_LINES = 100
 
 interface Device extends WindowSocket {
   socket: WebSocket
@@ -30,6 +41,7 @@ interface Device extends WindowSocket {
   user: AccountUser | null
   token: unknown // that it signed in with
   lines: Map<string, Line>
+  mostLines: number // before those that have nothing to remember go
   alive: boolean
   received: number // bytes that had come in at the last heartbeat
 }
@@ -49,6 +61,7 @@ export interface SocketNeeds {
   rooms: Rooms
   store: Store
   documents: Documents
+  sending: Load
 }
 
 export function createSockets({
@@ -58,6 +71,7 @@ export function createSockets({
   rooms,
   store,
   documents,
+  sending,
 }: SocketNeeds): Sockets {
   const endpoint = new WebSocketServer({ server, path: '/sync', maxPayload: MAX_FRAME_BYTES })
   endpoint.on('error', () => undefined) // the listener's own errors, which `listen` reports
@@ -68,12 +82,15 @@ export function createSockets({
     for (const device of accounts.get(userId) ?? []) if (device !== except) device.send({ t: 'docs-changed' })
   }
 
-  /** The device's line for this document. Those that have nothing to remember go when another comes. */
+  /** The device's line for this document. Those that have nothing to remember go when there are many. */
   function lineOf(device: Device, docId: string): Line {
     const { lines } = device
     let line = lines.get(docId)
     if (line) return line
-    for (const [id, other] of lines) if (!other.isInUse) lines.delete(id)
+    if (lines.size >= device.mostLines) {
+      for (const [id, other] of lines) if (!other.isInUse) lines.delete(id)
+      device.mostLines = Math.max(LEAST_LINES, 2 * lines.size)
+    }
     lines.set(docId, (line = new Line(docId, device, rooms, documents)))
     return line
   }
@@ -116,23 +133,40 @@ export function createSockets({
     return false
   }
 
-  function onText(device: Device, text: string): void {
+  const undone = new Load(MOST_UNDONE)
+
+  /** Reads on only when the account has not too much that is still to be done. */
+  function wait(device: Device, bytes: number, done: Promise<void> | null | undefined): void {
+    const account = device.user?.id
+    if (!done || account === undefined) return
+    const release = undone.add(account, Math.max(bytes, LEAST_UNDONE))
+    if (undone.isFull(account)) device.socket.pause()
+    void done.finally(() => {
+      release()
+      if (undone.isFull(account)) return
+      for (const { socket } of accounts.get(account) ?? []) if (socket.isPaused) socket.resume()
+    })
+  }
+
+  /** Answers with the line that has to do with it. */
+  function onText(device: Device, text: string): Line | undefined {
     const message: Partial<ClientMessage> & { doc?: unknown } = JSON.parse(text) ?? {}
     if (message.t === 'auth') {
       signIn(device, message.token)
-      return
+      return undefined
     }
     const { user } = device
     if (!user) {
       device.socket.close(CLOSE_AUTH, 'unauthorized')
-      return
+      return undefined
     }
     const docId = String(message.doc ?? '').toLowerCase()
     if (message.t === 'ack?') {
-      lineOf(device, docId).confirm({ doc: message.doc as string, n: message.n as number })
-      return
+      const line = lineOf(device, docId)
+      line.confirm({ doc: message.doc as string, n: message.n as number })
+      return line
     }
-    if (!UUID_RE.test(docId)) return
+    if (!UUID_RE.test(docId)) return undefined
     const line = lineOf(device, docId)
     if (message.t === 'join') {
       const { title } = message
@@ -141,14 +175,17 @@ export function createSockets({
     else if (message.t === 'pieces') line.expectPieces(Number(message.n))
     else if (message.t === 'heard') line.hear(Number(message.n), message.isMove === true)
     else if (message.t === 'leave') line.leave()
+    return line
   }
 
-  function onFrame(device: Device, message: Uint8Array<ArrayBuffer>): void {
+  function onFrame(device: Device, message: Uint8Array<ArrayBuffer>): Line | undefined {
     const received = device.user && readFrame(message)
-    if (!received) return
+    if (!received) return undefined
     // A copy of its own (a Buffer's `slice` would not be one): the message is a piece of memory that it shares with
     // those of other users. The decoder trusts the lengths in the bytes, and a thread would be sent all of it.
-    lineOf(device, received.docId).onFrame(received.type, new Uint8Array(received.payload))
+    const line = lineOf(device, received.docId)
+    line.onFrame(received.type, new Uint8Array(received.payload))
+    return line
   }
 
   function onClose(device: Device): void {
@@ -159,7 +196,9 @@ export function createSockets({
 
   endpoint.on('connection', (socket: WebSocket, request: IncomingMessage) => {
     const write = (data: string | Uint8Array) => {
-      if (socket.readyState === socket.OPEN) socket.send(data)
+      if (socket.readyState !== socket.OPEN) return
+      if (socket.bufferedAmount > MOST_UNSENT) socket.terminate()
+      else socket.send(data)
     }
     const device: Device = {
       socket,
@@ -167,10 +206,16 @@ export function createSockets({
       user: null,
       token: null,
       lines: new Map(),
+      mostLines: LEAST_LINES,
       alive: true,
       received: 0,
       send: message => write(JSON.stringify(message)),
       sendBytes: write,
+      reserve(bytes) {
+        const account = device.user?.id ?? ''
+        if (sending.isFull(account)) throw new Error('too much is on its way to this account')
+        return sending.add(account, bytes)
+      },
       sendSlowly: bytes => new Promise<void>(resolve => socket.send(bytes, () => resolve())),
       refuse(error) {
         console.error('[ws]', error instanceof Error ? error.message : error)
@@ -192,8 +237,9 @@ export function createSockets({
       if (socket.readyState !== socket.OPEN) return // refused: what was still on the way does not count
       const bytes = data as Buffer<ArrayBuffer> // fragments come joined
       try {
-        if (isBinary) onFrame(device, bytes)
-        else onText(device, bytes.toString())
+        if (!isBinary && bytes.length > LONGEST_TEXT) throw new Error('a text message is too long')
+        const line = isBinary ? onFrame(device, bytes) : onText(device, bytes.toString())
+        wait(device, bytes.length, line?.settled)
       } catch (error) {
         device.refuse(error)
       }
@@ -209,6 +255,7 @@ export function createSockets({
     for (const device of everyone) {
       // On a slow line the pong stands behind a large update: bytes that come in are a sign of life too.
       const { bytesRead } = device.tcp
+      if (device.socket.isPaused) continue // it may have answered long ago
       if (!device.alive && bytesRead === device.received) device.socket.terminate()
       else {
         device.alive = false

@@ -37,6 +37,7 @@ export async function startThreads(path: string, options: ServerOptions): Promis
     path,
     options: { saveDelayMs, versionIntervalMs },
     busy: busy.memory,
+    isWatched: !!longestWorkMs,
     rooms: roomsDocuments.port2,
     store: documentsStore.port1,
   }

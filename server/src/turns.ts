@@ -2,6 +2,7 @@
 // up all others: whoever has had the least goes first, and after long work the others have as long for themselves.
 
 import type { Documents } from './documents'
+import type { Store } from './store'
 
 interface Account {
   waiting: (() => Promise<void>)[]
@@ -86,5 +87,24 @@ export function inTurns(documents: Documents, ownerOf: (docId: string) => string
     closeDoc: docId => turns.take(ownerOf(docId), () => documents.closeDoc(docId)),
     update: (docId, bytes) => turns.take(ownerOf(docId), () => documents.update(docId, bytes)),
     answerSync: (docId, vector) => turns.take(ownerOf(docId), () => documents.answerSync(docId, vector)),
+  }
+}
+
+/**
+ * The store, with what an account can ask of it in turns. Signing in waits for nobody: it is limited by itself, and most of it
+ * is done beside the thread.
+ */
+export function storeInTurns(store: Store, ownerOf: (docId: string) => string): Store {
+  const turns = new Turns()
+  const { register, login, logout, localSession, refuseDoc, ready, closeStore } = store
+  const { saveState, saveChanges, replaceDamaged, keepState, recordVersion } = store
+  return {
+    ...{ register, login, logout, localSession, refuseDoc, ready, closeStore },
+    ...{ saveState, saveChanges, replaceDamaged, keepState, recordVersion },
+    claimDoc: (user, docId, title) => turns.take(user.id, () => store.claimDoc(user, docId, title)),
+    renameDoc: (docId, title) => turns.take(ownerOf(docId), () => store.renameDoc(docId, title)),
+    deleteDoc: docId => turns.take(ownerOf(docId), () => store.deleteDoc(docId)),
+    versionState: (docId, id) => turns.take(ownerOf(docId), () => store.versionState(docId, id)),
+    addFeedback: (userId, item) => turns.take(userId, () => store.addFeedback(userId, item)),
   }
 }

@@ -10,6 +10,8 @@ export interface AccountUser {
 export interface AuthResult {
   token: string
   user: AccountUser
+  /** To be shown at the next sign-in on this device: whoever guesses at the password elsewhere cannot keep it out. */
+  device?: string
 }
 
 /** Without a token nobody is signed in: the pages work on what this computer has of the account. */

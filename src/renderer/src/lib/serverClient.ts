@@ -2,6 +2,7 @@
 
 import { type AuthResult, cleanUser, type Session } from '../../../common/session'
 import type { FeedbackItem, FeedbackRequest, VersionEntry } from '../../../common/sync'
+import { readPreference, writePreference } from './preferences'
 
 export type { Session } from '../../../common/session'
 export type {
@@ -84,14 +85,19 @@ export async function authenticate(
 ): Promise<Session> {
   const serverUrl = normalizeServer(server)
   const { email, password, name } = fields
-  const body = mode === 'register' ? { email, password, name } : { email, password }
-  const { token, user } = await read<AuthResult>(
+  const kept = `quorvel.device ${serverUrl} ${email.trim().toLowerCase()}`
+  const body =
+    mode === 'register' ? { email, password, name } : { email, password, device: readPreference(kept) }
+  const { token, user, device } = await read<AuthResult>(
     request(serverUrl, 'POST', `/api/${mode}`, undefined, body),
     answer => {
       const user = cleanUser(answer?.user)
-      return user && typeof answer.token === 'string' ? { token: answer.token, user } : undefined
+      return user && typeof answer.token === 'string'
+        ? { token: answer.token, user, device: answer.device }
+        : undefined
     },
   )
+  if (typeof device === 'string') writePreference(kept, device)
   return { serverUrl, token, user }
 }
 

@@ -15,6 +15,7 @@ import {
   signatureOf,
   sound,
 } from './define'
+import { spend } from './effort'
 import type { Engine } from './engine'
 import type { Expr } from './formula'
 import { lookupFunction } from './functions'
@@ -40,6 +41,19 @@ import {
   toText,
   type Value,
 } from './values'
+
+/** A function's work for one element of an array, and for each value of a list beside it. */
+const ELEMENT_STEPS = 100
+const LISTED_STEPS = 5
+
+const sizeOf = (values: readonly unknown[]) =>
+  values.length * (Array.isArray(values[0]) ? values[0].length : 1)
+
+/** Functions go through their texts. */
+function counted(text: string): string {
+  spend(text.length)
+  return text
+}
 
 export class Call {
   readonly engine: Engine
@@ -98,7 +112,10 @@ export class Call {
       for (each.r = 0; each.r < each.height; each.r++) {
         results[each.r] ??= []
         const row = results[each.r]
-        for (each.c = row.length; each.c < each.width; each.c++) row.push(answer())
+        for (each.c = row.length; each.c < each.width; each.c++) {
+          spend(ELEMENT_STEPS)
+          row.push(answer())
+        }
       }
     }
     return results
@@ -166,7 +183,7 @@ export class Call {
   }
 
   text(i: number): string {
-    return toText(sound(this.single(i)))
+    return counted(toText(sound(this.single(i))))
   }
 
   /** As `evaluated`, but of an array of references one. */
@@ -336,7 +353,7 @@ function convert({ kind, skipsBlank }: Param, value: unknown): unknown {
     case 'i':
       return Math.trunc(sound(toNumber(single)))
     case 't':
-      return toText(sound(single))
+      return counted(toText(sound(single)))
     case 'b':
       return sound(toBool(single))
     case 'v':
@@ -351,12 +368,18 @@ function spread(params: readonly Param[], values: readonly unknown[], run: (...a
   const ranges = values.filter((value, i): value is Rows => isSingle(params[i].kind) && Array.isArray(value))
   const height = Math.max(...ranges.map(rows => rows.length))
   const width = Math.max(...ranges.map(rows => rows[0]?.length ?? 0))
+  // A list that stands beside them is gone through for each of their elements.
+  const listed = values.reduce<number>(
+    (sum, value, i) => sum + (Array.isArray(value) && !isSingle(params[i].kind) ? sizeOf(value) : 0),
+    0,
+  )
   const result: Rows = []
   for (let r = 0; r < height; r++) {
     const row: CellValue[] = []
     for (let c = 0; c < width; c++) {
       row.push(
         attempt(() => {
+          spend(ELEMENT_STEPS + listed * LISTED_STEPS)
           const args = values.map((value, i) => {
             const isRange = isSingle(params[i].kind) && Array.isArray(value)
             return convert(params[i], isRange ? elementAt(value, r, c) : value)

@@ -128,10 +128,3 @@ export function makeRows(height: number, width: number, value: (r: number, c: nu
   }
   return rows
 }
-
-const MOST_STEPS = 2e9
-
-/** For a function whose work grows faster than its arguments: before it begins with more than a window can wait for. */
-export function needSteps(count: number): void {
-  if (count > MOST_STEPS) fail(ERR.num)
-}

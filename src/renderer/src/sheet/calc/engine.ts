@@ -10,6 +10,7 @@ import { Assumptions, type Overrides } from './assumptions'
 import { KeptLists } from './cachedLists'
 import { type Entry, FormulaCell, isLarge, type Read, SheetCells, TOPICS, type Topic } from './cells'
 import { followChanges } from './changes'
+import { isSpent, spend, turnTo } from './effort'
 import { expressionOf } from './formula'
 import { evaluate, type Place, rangeOf } from './interpreter'
 import { Names } from './names'
@@ -30,10 +31,9 @@ const DEFERRED = Symbol('deferred')
 /** Ranges longer than this are left to the formula that reads them. */
 const SHORT = 100
 
-/** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
-const MOST_CALLS = 5_000_000
-/** Making or reading so many values counts as one. */
-const VALUES_PER_CALL = 25
+/** In steps of a formula's effort. */
+const CALL_STEPS = 400
+const VALUE_STEPS = 24
 
 /** What the cell's record has beside its formula: the result that was read from a file. */
 const storedResult = ({ home, r, c }: FormulaCell): number | undefined => {
@@ -65,8 +65,6 @@ export class Engine {
   private readonly witnesses: FormulaCell[] = []
   private deferred: FormulaCell | null = null
   private depth = 0
-  /** Of the formula under way. */
-  private calls = 0
   /** Counts the walks down from a cell. */
   private turns = 0
   private isAsked = false
@@ -108,7 +106,7 @@ export class Engine {
   ask<T>(overrides: Overrides | null, answer: () => T): T {
     if (this.isAsked) return answer() // a function that asks for cells while a formula is worked out
     this.isAsked = true
-    this.calls = 0
+    turnTo()
     readDatesIn(storedOrder(this.book))
     try {
       if (!this.sheets.size) this.readSheets()
@@ -346,9 +344,9 @@ export class Engine {
 
   private work(cell: FormulaCell): void {
     this.interrupt?.()
-    const { current: outer, calls } = this
+    const outer = this.current
+    const steps = turnTo()
     this.current = cell
-    this.calls = 0
     this.depth++
     if (!cell.isWaiting) cell.begun = ++this.begun
     cell.caller = outer
@@ -374,7 +372,7 @@ export class Engine {
       cell.caller = null
       this.depth--
       this.current = outer
-      this.calls = calls
+      turnTo(steps)
     }
   }
 
@@ -402,14 +400,13 @@ export class Engine {
   /** Before each call of a LAMBDA: one that calls itself twice would keep the window busy for years. */
   countCall(): void {
     this.interrupt?.()
-    if (++this.calls > MOST_CALLS) throw ERR.num
+    spend(CALL_STEPS)
   }
 
   /** For every array that is made or read: under a LAMBDA that is called often, they add up. */
   countValues(values: readonly unknown[]): void {
     const width = Array.isArray(values[0]) ? values[0].length : 1
-    this.calls += (values.length * width) / VALUES_PER_CALL
-    if (this.calls > MOST_CALLS) throw ERR.num
+    spend(values.length * width * VALUE_STEPS)
   }
 
   /** A formula that reads other cells each time has gathered many; the next turn notes those that count. */
@@ -425,12 +422,12 @@ export class Engine {
     const place: Place = { cells: cell.home, row: cell.r, col: cell.c, scope: null }
     try {
       const value = evaluate(this, cell.expr, place)
-      if (this.calls > MOST_CALLS) return ERR.num // also when IFERROR has made a number of it
+      if (isSpent()) return ERR.num // also when IFERROR has made a number of it
       return value instanceof Ref ? this.contents(value) : value
     } catch (error) {
       if (error === DEFERRED) throw error
       this.interrupt?.()
-      if (this.calls > MOST_CALLS) return ERR.num
+      if (isSpent()) return ERR.num
       // The call stack is full: from its beginning there may be room enough.
       if (error instanceof RangeError && this.depth > 1) this.defer(cell)
       console.error('[formula]', cell.text, error)

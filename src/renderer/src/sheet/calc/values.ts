@@ -1,6 +1,5 @@
 // Formula values: what cells hold and formulas give, how one kind becomes another, and what the operators do.
 
-import { textPattern } from '../model/pattern'
 import type { CellError, CellRange, CellValue } from '../model/records'
 import { readTyped } from '../model/text/entry'
 import type { DateOrder } from '../model/text/typedDates'
@@ -274,12 +273,5 @@ export function intersect(a: CellRange, b: CellRange): CellRange | null {
 
 /** Thrown by a pattern that needs more steps than it is given; the formula's result is #VALUE!. */
 export class TooManySteps extends Error {}
-
-/** A test for whole texts: "*" any run, "?" one character, "~" makes the next one literal. */
-export function wildcard(pattern: string): (text: string) => boolean {
-  return textPattern(pattern, 'whole', () => {
-    throw new TooManySteps('a pattern took too many steps')
-  })
-}
 
 export const hasWildcard = (text: string): boolean => /[*?~]/.test(text)

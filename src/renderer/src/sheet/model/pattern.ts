@@ -15,11 +15,15 @@ function tokens(pattern: string): Token[] {
   return list
 }
 
-/** A test for whole texts, or for how they start. `tooLong` answers for a text that takes too many steps. */
+/**
+ * A test for whole texts, or for how they start. `tooLong` answers for a text that takes too many steps, and `count` hears of
+ * how many each text took.
+ */
 export function textPattern(
   pattern: string,
   part: 'whole' | 'start',
   tooLong: () => boolean = () => false,
+  count: (steps: number) => void = () => undefined,
 ): (text: string) => boolean {
   const list = tokens(pattern)
   if (part === 'start') list.push({ kind: 'run' })
@@ -27,21 +31,29 @@ export function textPattern(
     const plain = list.map(token => (token as { char: string }).char).join('')
     return text => text.toLowerCase() === plain
   }
-  return text => matches(list, [...text.toLowerCase()], tooLong)
+  return text => matches(list, [...text.toLowerCase()], tooLong, count)
 }
 
 /** A cell's longest text against a pattern of some hundred characters takes fewer. */
 const MAX_STEPS = 10_000_000
 
 /** Goes back only to the last "*" met, so the time never grows faster than both lengths together. */
-function matches(list: readonly Token[], text: readonly string[], tooLong: () => boolean): boolean {
+function matches(
+  list: readonly Token[],
+  text: readonly string[],
+  tooLong: () => boolean,
+  count: (steps: number) => void,
+): boolean {
   let t = 0
   let run = -1
   let retry = 0
   let i = 0
   let steps = 0
   while (i < text.length) {
-    if (++steps > MAX_STEPS) return tooLong()
+    if (++steps > MAX_STEPS) {
+      count(steps)
+      return tooLong()
+    }
     const token = list[t]
     if (token?.kind === 'run') {
       run = t++
@@ -52,10 +64,10 @@ function matches(list: readonly Token[], text: readonly string[], tooLong: () =>
     } else if (run >= 0) {
       t = run + 1
       i = ++retry
-    } else {
-      return false
-    }
+    } else break
   }
+  count(steps)
+  if (i < text.length) return false
   while (list[t]?.kind === 'run') t++
   return t === list.length
 }

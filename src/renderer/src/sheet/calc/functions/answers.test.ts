@@ -131,6 +131,16 @@ const TABLES: Readonly<Record<string, readonly (readonly [formula: string, wante
   ],
 }
 
+test.each([
+  'SUMPRODUCT(DB(1000,1,1E6,SEQUENCE(100000)+800000))',
+  'SUMPRODUCT(CUMIPMT(0.1,1E6,1000,1,SEQUENCE(100000)+800000,0))',
+  'SUMPRODUCT(WORKDAY.INTL(SEQUENCE(100000),400000,"1111110"))',
+  'SUMPRODUCT(PERCENTRANK(SEQUENCE(100000),SEQUENCE(100000)))',
+  'MAP(SEQUENCE(1000,1000),LAMBDA(a,IFERROR(REGEXTEST(REPT("a",3000),"(a+)+b"),0)))',
+])('what an array or a LAMBDA multiplies ends too: %s', { timeout: 120_000 }, formula => {
+  expect(shown(formula)).toMatch(/^#NUM!/)
+})
+
 describe.each(Object.entries(TABLES))('%s', (_name, cases) => {
   test.each(cases)('%s', (formula, wanted) => {
     expect(shown(formula)).toBe(wanted)

@@ -2,6 +2,7 @@
 
 import { addMonths, calendarDate, serialOf } from '../../model/dates'
 import { type FunctionTable, fail } from '../define'
+import { needSteps } from '../effort'
 import { ERR } from '../values'
 import { isLeap } from './dates'
 import { MOST_PERIODS } from './finance'
@@ -184,6 +185,7 @@ function decliningDepreciation(
   basis = 0,
 ): number {
   if (at > MOST_PERIODS) return fail(ERR.num)
+  needSteps(at * 5)
   const life = 1 / rate
   const faster = rate * (life < 3 ? 1 : life < 5 ? 1.5 : life <= 6 ? 2 : 2.5)
   let amount = Math.round(yearsLeft(purchased, firstEnd, basis, cost, rate) * cost * faster)

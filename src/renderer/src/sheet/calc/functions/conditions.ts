@@ -15,8 +15,8 @@ import {
   type Rows,
   toNumber,
   toText,
-  wildcard,
 } from '../values'
+import { wildcard } from '../wildcards'
 import { failOn, sum } from './numbers'
 import { maximum, minimum, variance } from './statistics'
 

@@ -4,6 +4,7 @@ import { isDateFormat } from 'numfmt'
 import { addMonths, calendarDate, serialOf, weekday } from '../../model/dates'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
+import { needSteps } from '../effort'
 import { ERR, type Rows, readText, toNumber } from '../values'
 import { near } from './numbers'
 
@@ -121,12 +122,16 @@ function workdays(from: number, to: number, off: ReadonlySet<number>, holidays: 
   return from > to ? -count : count
 }
 
+const DAY_STEPS = 10
+
 function workdayAfter(
   from: number,
   days: number,
   off: ReadonlySet<number>,
   holidays: ReadonlySet<number>,
 ): number {
+  // Where six days of the week are free, it takes seven for each.
+  needSteps(Math.min(Math.abs(days) * 7, LAST_DAY) * DAY_STEPS)
   const step = Math.sign(days)
   let day = Math.floor(valid(from))
   const isFree = (serial: number) => off.has(weekday(serial)) || holidays.has(serial)

@@ -2,6 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
+import { needSteps } from '../effort'
 import { ERR, type Rows, toNumber } from '../values'
 import { yearPart } from './dates'
 import { failOn, numbersIn, roundTo, sum } from './numbers'
@@ -52,12 +53,15 @@ const principal = (rate: number, period: number, count: number, present: number,
 
 /** More would hold the window, and neither a loan nor a machine has as many. */
 export const MOST_PERIODS = 1_000_000
+/** Of a loan's interest in one period. */
+const PERIOD_STEPS = 50
 
 const cumulative =
   (part: typeof interest) =>
   (rate: number, count: number, present: number, from: number, to: number, type: number) => {
     if (rate <= 0 || count <= 0 || present <= 0 || from < 1 || to < from || to > count) return fail(ERR.num)
     if ((type !== 0 && type !== 1) || to - from > MOST_PERIODS) return fail(ERR.num)
+    needSteps((to - from) * PERIOD_STEPS)
     let total = 0
     for (let period = Math.ceil(from); period <= to; period++)
       total += part(rate, period, count, present, 0, type)
@@ -123,6 +127,7 @@ function modifiedRate(values: readonly number[], borrowed: number, invested: num
 function fixedDeclining(cost: number, salvage: number, life: number, period: number, months = 12): number {
   if (cost < 0 || salvage < 0 || life <= 0 || period < 1 || months < 1 || months > 12) return fail(ERR.num)
   if (period > life + (months < 12 ? 1 : 0) || period > MOST_PERIODS) return fail(ERR.num)
+  needSteps(period)
   const rate = cost ? roundTo(1 - (salvage / cost) ** (1 / life), 3) : 0
   let lost = (cost * rate * months) / 12
   if (period < 2) return lost
@@ -154,6 +159,7 @@ function vdb(
 ): number {
   if (cost < 0 || salvage < 0 || life <= 0 || factor <= 0) return fail(ERR.num)
   if (from < 0 || from > to || to > life || to > MOST_PERIODS) return fail(ERR.num)
+  needSteps(to * 5)
   const canSwitch = !(staysDeclining === true || toNumber(staysDeclining) === 1)
   let value = cost
   let total = 0

@@ -3,7 +3,8 @@
 import type { CellValue } from '../../model/records'
 import { fail } from '../define'
 import { kindOf, type List } from '../lists'
-import { compareNear, hasWildcard, wildcard } from '../values'
+import { compareNear, hasWildcard } from '../values'
+import { wildcard } from '../wildcards'
 
 /** How many of the places, whose values rise, hold less than the value, or as much. */
 function countBelow(list: List, places: readonly number[], value: CellValue, withEqual: boolean): number {

@@ -2,7 +2,8 @@
 
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
-import { type FunctionTable, fail, makeRows, needSteps } from '../define'
+import { type FunctionTable, fail, makeRows } from '../define'
+import { needSteps } from '../effort'
 import { ERR, isError, Ref, type Rows } from '../values'
 import { evened, failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 

@@ -2,6 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import { fail } from '../define'
+import { spend } from '../effort'
 import { ERR, isOpen, type Rows } from '../values'
 
 /** A number without what binary fractions add to it: 2.675 and not 2.67499999999999982. */
@@ -121,7 +122,11 @@ export function numbersIn(rows: Rows): number[] {
   return numbers
 }
 
+/** For each number. */
+const SORT_STEPS = 20
+
 export function ascending(numbers: readonly number[]): number[] {
+  spend(numbers.length * SORT_STEPS)
   return Float64Array.from(numbers).sort() as unknown as number[]
 }
 

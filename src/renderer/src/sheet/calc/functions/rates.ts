@@ -1,6 +1,7 @@
 // Rates: the search for the rate at which payments come to nothing. What it finds is checked before it is given.
 
 import { fail } from '../define'
+import { spend } from '../effort'
 import { ERR } from '../values'
 import { rootBetween, sum } from './numbers'
 
@@ -10,16 +11,24 @@ type Worth = (rate: number) => number[]
 /** What the payments may leave over, as a share of them all. */
 const LEFT_OVER = 1e-9
 
+/** Each payment is worked out and summed up for every rate that is tried. */
+const TERM_STEPS = 20
+
 /** The rate that the guess leads to, or else the one nearest to it; #NUM! when there is none above -100 %. */
 export function rateWhere(worth: Worth, guess: number): number {
   if (!(guess > -1)) return fail(ERR.num)
   // As a share, since a sum is small by itself where every payment is worth next to nothing.
   const share = (rate: number) => {
     const terms = worth(rate)
+    spend(terms.length * TERM_STEPS)
     return sum(terms) / sum(terms.map(Math.abs))
   }
   const isRoot = (rate: number | null): rate is number => rate !== null && Math.abs(share(rate)) <= LEFT_OVER
-  const near = fromGuess(rate => sum(worth(rate)), guess)
+  const near = fromGuess(rate => {
+    const terms = worth(rate)
+    spend(terms.length * TERM_STEPS)
+    return sum(terms)
+  }, guess)
   if (isRoot(near)) return withoutNoise(near, share)
   for (const [from, to] of spansAround(guess)) {
     const rate = rootBetween(share, from, to)

@@ -1,5 +1,6 @@
 // Regular expressions: a matcher that counts its steps, since a user's pattern must never hang the page.
 
+import { spend } from '../effort'
 import { TooManySteps } from '../values'
 
 type Node =
@@ -21,6 +22,9 @@ export interface Match {
 }
 
 const MAX_STEPS = 3_000_000
+/** What one of them is of a formula's effort, and how many are counted at once. */
+const STEPS_EACH = 10
+const COUNTED_STEPS = 1000
 
 const isWord = (char: string | undefined) => char !== undefined && /[\p{L}\p{N}\p{M}_]/u.test(char)
 const ESCAPED: Readonly<Record<string, (char: string) => boolean>> = {
@@ -332,6 +336,7 @@ export class Pattern {
     const text = [...source]
     this.text = text
     this.steps = 0
+    spend(text.length)
     const found: Match[] = []
     for (let start = 0; start <= text.length; ) {
       this.spans = new Array(this.size).fill(undefined)
@@ -357,7 +362,8 @@ export class Pattern {
 
   /** `next` says whether the rest of the pattern matches from there on. */
   private go(node: Node, at: number, next: Go): boolean {
-    if (++this.steps > MAX_STEPS) throw new TooManySteps('a pattern took too many steps')
+    if (++this.steps % COUNTED_STEPS === 0) spend(COUNTED_STEPS * STEPS_EACH)
+    if (this.steps > MAX_STEPS) throw new TooManySteps('a pattern took too many steps')
     switch (node.kind) {
       case 'char':
         return at < this.text.length && node.test(this.text[at]) && next(at + 1)

@@ -1,6 +1,7 @@
 // Regression: the line, or the curve of equal growth, that comes closest to numbers with any number of causes.
 
-import { type FunctionTable, fail, needSteps } from '../define'
+import { type FunctionTable, fail } from '../define'
+import { needSteps } from '../effort'
 import { ERR, type Rows } from '../values'
 import { failOn, mean, sum } from './numbers'
 

@@ -1,11 +1,12 @@
 // Texts: cutting, joining, searching and writing them.
 
-import { textPattern } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
 import { latinNumber } from '../../model/text/entry'
 import { isValidCode, writeValue } from '../../model/text/formats'
 import { type FunctionTable, fail, sound } from '../define'
+import { spend } from '../effort'
 import { FormulaError, hasWildcard, type Rows, toNumber, toNumberOrSelf, toText } from '../values'
+import { startsLike, wildcard } from '../wildcards'
 import { near, roundTo } from './numbers'
 
 /** The longest text that a cell holds. */
@@ -39,17 +40,21 @@ function search(wanted: string, text: string, from: number): number {
   // What follows a "*" is found from the first place where its beginning fits, or from none.
   const [, head, rest] = /^((?:~.|[^*])*)(.*)$/s.exec(wanted)!
   const length = head.replace(/~([*?~])/g, '$1').length
-  const begins = textPattern(head, 'whole')
-  const goesOn = textPattern(rest, 'start', () => fail())
+  const begins = wildcard(head)
+  const goesOn = startsLike(rest)
   for (let i = from - 1; i + length <= text.length; i++) {
     if (begins(text.slice(i, i + length))) return goesOn(text.slice(i + length)) ? i + 1 : fail()
   }
   return fail()
 }
 
+/** For each place at which the old text may stand. */
+const PLACE_STEPS = 10
+
 function substitute(text: string, old: string, next: string, instance?: number): string {
   if (instance !== undefined && instance < 1) return fail()
   if (!old) return text
+  spend(text.length * PLACE_STEPS)
   if (instance === undefined) return short(text.replaceAll(old, () => next))
   let at = -1
   for (let n = 0; n < instance; n++) {
