@@ -25,6 +25,8 @@ export interface Copy {
   /** Whether it has yet to hear of a move. */
   lacks(move: LoggedMove): boolean
   cells(): Map<CellKey, Cell>
+  /** Whether its cells are just what stands in the document now, and nothing else was written here. */
+  stands(): boolean
   /** What had given way in it by chance. */
   fallen(): Birth[]
 }
@@ -128,6 +130,16 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasDropped: write => isHere(write) && !fell(write),
       lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
       cells: () => readCells(map, pick, births),
+      stands: () => {
+        if (ydoc !== doc || map !== last || map !== own) return false
+        for (const item of (map.content as Y.ContentType).type._map.values()) {
+          const found = pick(item)
+          if (item.deleted ? found : !found || !Y.compareIDs(found.id, item.lastId)) return false
+          // It may have given way to what came in.
+          for (let at: Y.Item | null = item; at; at = at.left) if (isUnsent(at.lastId)) return false
+        }
+        return true
+      },
       fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births),
     }
   }

@@ -133,13 +133,20 @@ class Merge {
     const start = ownClock(ydoc)
     const ours = movedSince(server.moves, own.moves)
     const theirs = movedSince(own.moves, server.moves)
+    const arrival = new Arrival(this.change)
+    const isMoved = !ours || ours.some(move => !isIdle(move))
+    if (!isMoved) {
+      if (theirs) book.undo.follow(sheet.id, shortened(theirs))
+      else book.undo.clear()
+      carryFormulas(book, sheet, theirs ?? [], item => unsentFormula(item, theirs ?? [], arrival))
+      if (server.stands()) return // nothing was written here that the server lacks
+    }
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
-    const arrival = new Arrival(this.change)
-    if (!ours || ours.some(move => !isIdle(move))) {
+    if (isMoved) {
       this.stand(own.map, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
       takeBackFormulas(book, sheet, theirs ?? [], arrival)
       takeBackRecords(book, theirs ?? [], arrival)
@@ -153,15 +160,15 @@ class Merge {
     } else {
       this.stand(server.map, serverCells, cell => !ownBorn.has(cell) && own.hasDropped(cell))
       this.log([], start)
-      if (theirs) book.undo.follow(sheet.id, shortened(theirs))
-      else book.undo.clear()
-      carryFormulas(book, sheet, theirs ?? [], item => unsentFormula(item, theirs ?? [], arrival))
       this.place({ path: theirs, again: [] }, serverCells, ownCells, isOnlyOwn, isOnlyThere, false)
     }
     if (this.overruled.length) book.onOverruled?.(this.overruled)
   }
 
-  /** The server's log goes on with what leads from its copy to what stands now. */
+  /**
+   * The server's log goes on with what leads from its copy to what stands now. It is written in any case: what is put right here
+   * must not cross what others type.
+   */
   private log(path: readonly Move[] | null, start: number): void {
     const { book, sheet, own, server } = this
     const { ydoc } = book
