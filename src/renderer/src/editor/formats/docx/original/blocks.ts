@@ -1,7 +1,7 @@
 // The text of the file with what was changed here: blocks that are as they were keep their elements.
 
 import { type Comparable, pairing } from '../../../../../../common/pairing'
-import { attribute, childrenNamed, elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../cssTerms'
@@ -12,7 +12,7 @@ import type { BaseLook } from '../read/styles'
 import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
-import { CommentsInWay, type Comparison, type Line, Unpatchable } from './compare'
+import { asInFile, CommentsInWay, type Comparison, type Line, Unpatchable } from './compare'
 import type { DeeperLevels } from './levels'
 import type { OwnBlocks } from './newBlocks'
 import { TextPatch } from './paragraph'
@@ -150,8 +150,11 @@ export class BlockPatch {
 
   private changed(block: Block, lines: readonly Line[], isInner: boolean): XmlElement[] {
     const [element, ...others] = block.unit.elements
-    const [before, after] = [block.lines, lines].map(list => list.map(({ node }) => node))
+    const [before, after] = [block.lines, lines].map(list => list.map(asInFile))
     if (!element) throw new Unpatchable('text from nowhere')
+    // Such lines look alike, and all files that have them as code have them from here.
+    if (before[0].type === 'codeBlock') return this.anew(block, after, isInner)
+    if (others.length === 1 && before[0].attrs?.dropCap) return this.besideCap(block, lines, isInner)
     if (after.some(({ type }) => type === 'tableOfContents')) return this.contents(block.unit, after)
     if (others.length) throw new Unpatchable('a field over several paragraphs')
     if (element.local === 'tbl') return this.table(block, before[0], after[0], isInner)
@@ -180,6 +183,31 @@ export class BlockPatch {
     ])
     const changed = boxes.size ? withBoxes(paragraph, boxes) : paragraph
     return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
+  }
+
+  /** In this program's form. */
+  private anew(block: Block, nodes: readonly NodeJson[], isInner: boolean): XmlElement[] {
+    const own = this.given.own.write(nodes, { ...this.given.scope, isInner })
+    return [...own, ...removed(block, this.given.goneComments)]
+  }
+
+  /** A large first letter has a paragraph of its own in the file, before that of the other text. */
+  private besideCap({ unit, lines }: Block, now: readonly Line[], isInner: boolean): XmlElement[] {
+    const [cap, rest] = unit.elements
+    const { length } = textIn(cap)
+    const split = (all: readonly Line[]) => {
+      const [{ node, ...line }, ...others] = all
+      const { dropCap, dropLines, ...attrs } = node.attrs ?? {}
+      const [letter, text] = divided(node.content ?? [], length)
+      const key = this.given.comparison.keyOf({ ...node, attrs: { dropCap, dropLines }, content: letter })
+      return { key, lines: [{ ...line, node: { ...node, attrs, content: text } }, ...others] }
+    }
+    const [was, is] = [lines, now].map(split)
+    if (was.key !== is.key) return this.anew({ unit, lines }, now.map(asInFile), isInner)
+    return [
+      cap,
+      ...this.changed({ unit: { ...unit, elements: [rest] }, lines: was.lines }, is.lines, isInner),
+    ]
   }
 
   /** The file keeps the lines of its contents; with other headings they are no longer true. */
@@ -340,9 +368,9 @@ export class BlockPatch {
   }
 
   private paragraphLike({ unit, lines }: Block, line: Line): XmlElement {
-    const { node } = line
+    const node = asInFile(line)
     const [element] = unit.elements
-    const before = [lines[0].node]
+    const before = [asInFile(lines[0])]
     const content = this.text.typed({ unit, paragraph: element, nodes: before }, node)
     const settings = child(element, 'pPr')
     const plain: XmlElement = {
@@ -403,6 +431,21 @@ const listsAround = (node: NodeJson, top: NodeJson): NodeJson[] => {
 }
 const holds = (holder: NodeJson, node: NodeJson): boolean =>
   holder === node || (holder.content ?? []).some(child => holds(child, node))
+
+/** The first letters of a text, and the others. */
+function divided(nodes: readonly NodeJson[], length: number): [NodeJson[], NodeJson[]] {
+  const parts: [NodeJson[], NodeJson[]] = [[], []]
+  let left = length
+  for (const node of nodes) {
+    const { text } = node
+    const own = text === undefined ? 0 : Math.min(left, text.length)
+    left -= own
+    if (own) parts[0].push({ ...node, text: text!.slice(0, own) })
+    if (text === undefined || own < text.length)
+      parts[1].push(own ? { ...node, text: text!.slice(own) } : node)
+  }
+  return parts
+}
 
 const runsIn = (paragraphs: readonly XmlElement[]) =>
   paragraphs.flatMap(elementsIn).filter(({ local }) => local !== 'pPr')

@@ -2,6 +2,7 @@
 // sets by itself, such as ids, standard values and what fields show.
 import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
 import { runsRtl } from '../../cssTerms'
+import { TASK_MARKS } from '../names'
 import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>
@@ -38,8 +39,14 @@ export interface Line {
   top: NodeJson
   /** Whether its list runs from the right, and its mark stands there. */
   isRight?: boolean
+  /** The box that its paragraph begins with in the file, where it is a task. */
+  mark?: string
   key: string
 }
+
+/** The line as its paragraph in the file has it. */
+export const asInFile = ({ node, mark }: Line): NodeJson =>
+  mark ? { ...node, content: [{ type: 'text', text: mark }, ...(node.content ?? [])] } : node
 
 export const isHolder = ({ type }: NodeJson) => HOLDERS.has(type)
 const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote'])
@@ -67,13 +74,16 @@ export class Comparison {
         return [{ node, around, top: top ?? node, isRight, key }]
       }
       const { checked, listStyle, bareFrom } = node.attrs ?? {}
-      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}${bareFrom ?? ''}`
+      const own = `${around}/${node.type}${listStyle ?? ''}${bareFrom ?? ''}`
       const [first, ...rest] = node.content ?? []
-      if (node.type.endsWith('Item'))
+      if (node.type.endsWith('Item')) {
+        const mark = node.type === 'taskItem' ? TASK_MARKS[checked ? 'done' : 'open'] : ''
+        const lines = first ? this.linesOf([first], own, top, isRight) : []
         return [
-          ...(first ? this.linesOf([first], own, top, isRight) : []),
+          ...lines.map((line, i) => (mark && !i ? { ...line, mark, key: mark + line.key } : line)),
           ...this.linesOf(rest, `${own}*`, top, isRight),
         ]
+      }
       const side = node.type === 'blockquote' ? isRight : runsRtl(node)
       return this.linesOf(node.content ?? [], own, top ?? node, side)
     })

@@ -50,3 +50,26 @@ test.each(['نص عربي', 'الفصل', 'Second page', 'Value', 'داخل ال
     expect(xml).toContain(NUMBER + SHAPE)
   },
 )
+
+const shown = ({ type, text, attrs, content = [] }: NodeJson): string => {
+  const { checked, dropCap } = attrs ?? {}
+  return `<${[type, checked && 'done', dropCap].filter(Boolean)}>${text ?? content.map(shown).join('')}`
+}
+
+test.each<[string, string, (node: NodeJson) => unknown]>([
+  ['a word of a task', 'taskList', node => replace(node, 'باقية', 'أخرى')],
+  ['a task that is done', 'taskList', ({ content }) => (content![1].attrs = { checked: true })],
+  ['a new task', 'taskList', ({ content }) => content!.push(structuredClone(content![1]))],
+  ['a line of code', 'codeBlock', node => replace(node, 'return', 'skip\n  return')],
+  ['a word behind a large letter', 'paragraph', node => replace(node, 'قديم', 'سالف')],
+  ['the large letter', 'paragraph', node => replace(node, 'كان', 'صار')],
+  ['no large letter any more', 'paragraph', node => (node.attrs = { ...node.attrs, dropCap: null })],
+])('%s goes into it, and leaves the rest', async (_name, type, change) => {
+  let wanted = ''
+  const { bytes, xml } = await changed(resaved(docxBytes(EVERYTHING)), ({ content }) => {
+    change(content.find(node => node.type === type && (type !== 'paragraph' || node.attrs?.dropCap))!)
+    wanted = content.map(shown).join('\n')
+  })
+  expect(xml).toContain(NUMBER + SHAPE)
+  expect((await readDocx(bytes)).content.content.map(shown).join('\n')).toBe(wanted)
+})

@@ -236,7 +236,8 @@ class BlockReader {
       first.type === 'textBox'
         ? first
         : { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
-    if (this.unit) this.reading.place.sources?.addUnit(this.unit, [own])
+    const { sources } = this.reading.place
+    if (this.unit) sources?.addUnit(this.unit, [own])
     switch (role) {
       case 'quote': {
         const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
@@ -251,7 +252,12 @@ class BlockReader {
         if (!line || nodes.length > 1) return false
         if (last?.type === 'codeBlock') {
           last.content = joined([...(last.content ?? []), { type: 'text', text: '\n' }, ...line])
-        } else this.addBlocks([{ type: 'codeBlock', ...(line.length && { content: line }) }])
+          if (this.unit) sources?.addTo(last, this.unit)
+        } else {
+          const code = { type: 'codeBlock', ...(line.length && { content: line }) }
+          this.addBlocks([code])
+          if (this.unit) sources?.addUnit(this.unit, [code])
+        }
         return true
       }
       case 'rule':

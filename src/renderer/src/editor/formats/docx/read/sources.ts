@@ -24,6 +24,11 @@ export class Sources {
     for (const node of nodes) this.units.set(node, unit)
   }
 
+  /** More elements of the same. */
+  addTo(node: NodeJson, { elements }: Unit): void {
+    this.units.get(node)?.elements.push(...elements)
+  }
+
   /** Both are written together: `before` has become part of `node`. */
   joinUnits(before: NodeJson, node: NodeJson): void {
     this.units.get(node)?.elements.unshift(...(this.units.get(before)?.elements ?? []))
