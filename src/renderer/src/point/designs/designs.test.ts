@@ -171,13 +171,15 @@ test.each<[string, Partial<SlideElement>]>([
 const INSERTED = { kind: 'image', x: 340, y: 160, w: 600, h: 400 } as const
 const WRITTEN = { ...BODY, x: 80, y: 170, w: 545, h: 500, text: textOf(['What we sold in spring']) }
 const EMPTY = el('empty', { ph: 'body', x: 655, y: 170, w: 545, h: 500 })
+const WIDE = { ...EMPTY, x: 80, w: 1120 }
 
 test.each([
   ['goes into the empty box beside words that it would cover', [WRITTEN, EMPTY], { x: 655, w: 545, h: 363 }],
+  ['takes the place of an empty box that it fills', [WIDE], { x: 340, w: 600, h: 400 }],
   ['stays where it covers no words', [EMPTY], undefined],
   ['stays where the layout has no empty box', [WRITTEN], undefined],
 ])('a new picture %s', (_name, els, expected) => {
   const filling = fillingOf(INSERTED, els, false)
-  if (expected) expect(filling).toMatchObject({ box: EMPTY, el: expected })
+  if (expected) expect(filling).toMatchObject({ box: els.at(-1), el: expected })
   else expect(filling).toBeUndefined()
 })

@@ -13,12 +13,17 @@ export interface Filling {
   el: NewElement
 }
 
-/** For what would otherwise lie over words. It is never made larger. */
+/** Of a box. Beside less, such as an icon or an equation, one still writes. */
+const LEAST_SHARE = 0.1
+
+/** For what would otherwise lie over words, or fill the box while it asks for them. It is never made larger. */
 export function fillingOf(el: NewElement, els: readonly SlideElement[], isRtl: boolean): Filling | undefined {
-  const box = els.find(({ ph, text }) => ph === 'body' && isEmptyText(text))
   const placed = { ...el, id: '' }
+  const boxes = els.filter(({ ph, text }) => ph === 'body' && isEmptyText(text))
+  const under = boxes.find(box => isFilled(box, [placed]) && el.w * el.h >= LEAST_SHARE * box.w * box.h)
+  const box = under ?? boxes[0]
   const texts = els.filter(({ kind }) => kind === 'text')
-  if (!box || !isFilling(el) || !coversWords([...texts, placed], isRtl)) return undefined
+  if (!box || !isFilling(el) || !(under || coversWords([...texts, placed], isRtl))) return undefined
   const [w, h] = [Math.min(box.w, el.w), Math.min(box.h, el.h)]
   const { id: _id, ...fitted } = fitIn(placed, [box.x + (box.w - w) / 2, box.y + (box.h - h) / 2, w, h])
   return { box, el: fitted }
