@@ -57,9 +57,12 @@ export class RowsInWork {
     if (!kept || this.#has(ctl.sheet, [ctl.sel.active.r])) return
     this.end()
     const { sheet, rows, isNew } = kept
-    const hidden = isNew && ctl.filteredOf(sheet)
-    const saved = hidden && [...rows].find(r => hidden.has(r) && hasEntries(sheet, r))
-    if (typeof saved === 'number') ctl.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', saved + 1))
+    if (!isNew) return
+    const hidden = ctl.filteredOf(sheet)
+    const gone = [...rows].filter(r => hidden.has(r))
+    const saved = gone.find(r => hasEntries(sheet, r))
+    if (saved !== undefined) ctl.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', saved + 1))
+    else if (gone.length) ctl.toast(trWith('بقي الصف {0} فارغًا، وتخفيه التصفية', gone[0] + 1))
   }
 
   #has(sheet: Sheet, rows: readonly number[]): boolean {

@@ -1,12 +1,11 @@
 // Continuing: new rows get the formulas, the formats and the rules that the records around them share, and inserted lines
 // look like their neighbours.
 
-import { isDateFormat } from 'numfmt'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { listOfTable, setRecords } from './lists/lists'
+import { followFirst, listOfTable, setRecords } from './lists/lists'
 import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
@@ -21,6 +20,7 @@ import {
 import { moveFormula, readsOnlyRows, withOtherRow } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
+import { lookForNumber } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
 
 /** Records on each side of a new one that tell what it gets. */
@@ -76,13 +76,6 @@ export function sharedStyle(
   return usual(styles, least) ?? undefined
 }
 
-/** The look of the records around for a cell that holds a plain number: among dates and times, 9 stays 9. */
-export function lookForNumber(s: CellStyle): CellStyle {
-  if (!isDateFormat(s.fmt ?? 'General')) return s
-  const { fmt: _, ...look } = s
-  return look
-}
-
 /** Gives the empty cells of new rows what at least so many of the records around them share. */
 export function continueColumns(
   book: Workbook,
@@ -117,28 +110,41 @@ export function continueColumns(
 const MOST_EMPTY = 100
 
 /**
- * A running balance goes through new rows: the record below them, which went on from the one above, goes on from the last
- * of them. `f` is the formula of the row `first`.
+ * A running balance goes through new rows: the record beside them that went on from the one on their other side goes on
+ * from the nearest of them. One that the balance began with hands that on to the furthest. `f` is the formula of the row
+ * `first`; a balance counts down the list, or up where the newest records come first.
  */
 function runThrough(sheet: Sheet, c: number, f: string, first: number, last: number): void {
-  const filledFrom = (r: number, step: 1 | -1) => {
-    const end = r + step * MOST_EMPTY
-    let row = r
-    while (row !== end && row > 0 && !isFilled(sheet.cell(row, c))) row += step
-    return row
+  for (const step of [1, -1] as const) {
+    const filledFrom = (r: number, by: number) => {
+      const end = r + by * MOST_EMPTY
+      let row = r
+      while (row !== end && row > 0 && !isFilled(sheet.cell(row, c))) row += by
+      return row
+    }
+    const usualAt = (r: number) => moveFormula(f, r - first, 0)
+    const [near, far] = step > 0 ? [last, first] : [first, last]
+    const next = filledFrom(near + step, step)
+    const cell = sheet.cell(next, c)
+    if (!cell?.f || sheet.cell(near, c)?.f !== usualAt(near)) continue
+    const usual = usualAt(next)
+    const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - step, r)
+    const before = filledFrom(far - step, -step)
+    if (cell.f === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
+    const isFirst =
+      !sheet.cell(before, c)?.f &&
+      readsOnlyRows(cell.f, next, next) &&
+      sheet.cell(next + step, c)?.f === usualAt(next + step)
+    if (!isFirst && cell.f !== goesOnFrom(before)) continue
+    if (isFirst)
+      sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: moveFormula(cell.f, far - next, 0) })
+    sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(near) })
   }
-  const next = filledFrom(last + 1, 1)
-  const cell = sheet.cell(next, c)
-  if (!cell?.f || sheet.cell(last, c)?.f !== moveFormula(f, last - first, 0)) return
-  const usual = moveFormula(f, next - first, 0)
-  const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - 1, r)
-  if (cell.f !== goesOnFrom(filledFrom(first - 1, -1)) || cell.f === goesOnFrom(last)) return
-  sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(last) })
 }
 
 /**
- * Deletes these rows, in their order. A running balance goes on over them: the record that comes to stand in their place
- * counts as the first of them did.
+ * Deletes these rows, in their order. A running balance goes on over them: the record beside them that went on from one of
+ * them counts as the furthest of them did.
  */
 export function closingUp(
   book: Workbook,
@@ -148,18 +154,26 @@ export function closingUp(
 ): boolean {
   const gone = new Set(rows)
   const formulas: [r: number, c: number, f: string][] = []
+  /** `next` read `near`; `far` stands at the other end of the rows that go between them. */
+  const goOn = (next: number, near: number, far: number, before: number) => {
+    const step = next - near
+    for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left: 0, right: MAX_COLS - 1 })) {
+      const own = sheet.cell(far, c)?.f
+      if (!f || !own || withOtherRow(f, sheet.name, near, next) === f) continue
+      const isUsual =
+        f === moveFormula(own, next - far, 0) || sheet.cell(next + step, c)?.f === moveFormula(f, step, 0)
+      const ends = [far - step, far].sort((a, b) => a - b)
+      const to = step > 0 ? far - before : next - before
+      if (isUsual && readsOnlyRows(own, ends[0], ends[1]))
+        formulas.push([to, c, moveFormula(own, to - far, 0)])
+    }
+  }
   for (const [before, r] of rows.entries()) {
     if (gone.has(r - 1)) continue
     let next = r
     while (gone.has(next)) next++
-    for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left: 0, right: MAX_COLS - 1 })) {
-      const own = sheet.cell(r, c)?.f
-      if (!f || !own || withOtherRow(f, sheet.name, next - 1, next) === f) continue
-      const isUsual =
-        f === moveFormula(own, next - r, 0) || sheet.cell(next + 1, c)?.f === moveFormula(f, 1, 0)
-      if (isUsual && readsOnlyRows(own, r - 1, r))
-        formulas.push([r - before, c, moveFormula(own, -before, 0)])
-    }
+    goOn(next, next - 1, r, before)
+    if (r > 0) goOn(r - 1, r, next - 1, before)
   }
   return book.transact(() => {
     if (!remove()) return false
@@ -204,6 +218,8 @@ export function continueLines(
     for (const [id, def] of sheet.peek('tables')?.entries() ?? []) {
       const data = dataRows(def)
       if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, [id, def], count)
+      if (isRow && at === data.top && at + count <= data.bottom)
+        followFirst(book, sheet, { ...data, top: at + count }, at)
       if (isRow && at >= data.top && at + count - 1 <= data.bottom)
         continueColumns(book, sheet, data, at, at + count - 1)
       if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)

@@ -131,24 +131,48 @@ export function orderFormula(
   return moveRefs(formula, to - from, 0, isListed)
 }
 
-/** Whether the formula of a record in row `r` reads other records of its list, as a running balance does that above it. */
-export function readsNeighbours(formula: string, sheetName: string, list: CellRange, r: number): boolean {
-  let isFound = false
+/**
+ * On which side the formula of a record in row `r` reads other records of its list, as a running balance does that above
+ * it; null where it reads none.
+ */
+export function neighboursRead(
+  formula: string,
+  sheetName: string,
+  list: CellRange,
+  r: number,
+): 'above' | 'below' | null {
+  let side: 'above' | 'below' | null = null
   rewriteRefs(formula, reference => {
     const { context = [], range } = reference
     const { top, bottom, left, right, $top, $bottom } = range
     const isHere =
       !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
-    if (isHere && !$top && !$bottom && typeof top === 'number' && typeof bottom === 'number') {
+    if (isHere && typeof top === 'number' && typeof bottom === 'number') {
       const isBeside = (left ?? 0) <= list.right && (right ?? MAX_COLS) >= list.left
-      const isWhole = top <= list.top && bottom >= list.bottom
-      const isAbove = top < r && (bottom === r - 1 || bottom === r)
-      const isBelow = top === r + 1 && bottom === top
-      isFound ||= isBeside && !isWhole && (isAbove || isBelow)
+      const isSoFar = ($top && !$bottom && bottom === r) || ($bottom && !$top && top === r)
+      const isWhole = !isSoFar && top <= list.top && bottom >= list.bottom
+      const isAbove = !$bottom && top < r && (bottom === r - 1 || bottom === r)
+      const isBelow = !$top && bottom > r && (top === r + 1 || top === r)
+      if (isBeside && !isWhole && (isAbove || isBelow)) side ??= isAbove ? 'above' : 'below'
     }
     return reference
   })
-  return isFound
+  return side
+}
+
+/** The formula of a record as it reads in a list turned upside down: what went on from the row above does from the one below. */
+export function mirrorFormula(formula: string, sheetName: string, list: CellRange): string {
+  const mirrored = (r: number) => list.top + list.bottom - r
+  return rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, bottom, $top, $bottom } = range
+    const isHere =
+      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
+    if (!isHere || typeof top !== 'number' || typeof bottom !== 'number') return reference
+    if (top < list.top || bottom > list.bottom) return reference
+    const turned = { top: mirrored(bottom), bottom: mirrored(top), $top: $bottom, $bottom: $top }
+    return { ...reference, range: { ...range, ...turned } }
+  })
 }
 
 /** The formula with cells of row `to` where it has such of row `from` on its own sheet, and without a $. */

@@ -391,7 +391,8 @@ test('rows that are being worked in stay in sight, and what is pasted there goes
 test.each([
   ['7:30[Enter]8:15[Enter]7:45[Enter]9[Enter]', 'h:mm h:mm h:mm -'],
   ['1.3.2027[Enter]2.3.2027[Enter]3.3.2027[Enter]7.5[Enter]', 'dd.mm.yyyy dd.mm.yyyy dd.mm.yyyy -'],
-  ["'7-15[Enter]22-6[Enter]6-14[Enter]", '- - -'],
+  ['7-15[Enter]22-6[Enter]6 - 14[Enter]٨-١٢[Enter]', '- - - -'],
+  ['3/12[Enter]4-12[Enter]', 'd-mmm d-mmm'],
 ])('%s: a number or a shift among others stays as it was typed', (typed, formats) => {
   const { sheet, select, keys } = desk([['h', 'n']])
   select('A2')
@@ -418,6 +419,24 @@ test.each([
   cmd.remove('rows')
   const balance = typedIn(sheet).map(row => row[2])
   expect(balance.slice(1).join(' ')).toBe(expected)
+})
+
+test('a running balance that counts up the list goes on where records are deleted', () => {
+  const rows = ['=C3+B2', '=C4+B3', '=C5+B4', '=C6+B5', '=B6'].map((f, i) => [`r${i}`, i, f])
+  const without = (range: string) => {
+    const { sheet, cmd, select } = desk([['what', 'sum', 'left'], ...rows])
+    select(range)
+    cmd.remove('rows')
+    return typedIn(sheet)
+      .slice(1)
+      .map(row => row[2])
+      .join(' ')
+  }
+  expect([without('A3:A4'), without('A5:A6'), without('A2')]).toEqual([
+    '=C3+B2 =C4+B3 =B4',
+    '=C3+B2 =C4+B3 =B4',
+    '=C3+B2 =C4+B3 =C5+B4 =B5',
+  ])
 })
 
 test('a run of Tabs ends when another cell is selected', () => {

@@ -85,7 +85,7 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
   const mayRunOut =
     !shown.number && !block.wraps && !cell.merge && block.align !== 'center' && block.ha !== 'fill'
   if (mayRunOut && width > room) block.reach = overflow(scene, region, cell, block.align, width + 2 * pad)
-  else if (!shown.number) block.box = besideFilterButton(scene, cell, block, width)
+  else block.box = besideFilterButton(scene, cell, block, width)
   if (shown.filled && !block.wraps && !showFormulas && width <= room) {
     drawFilled(scene, block, filledParts(shown.filled, room, pen.width))
     return

@@ -150,6 +150,46 @@ test('a running balance goes through records that are typed into inserted rows',
   expect(balance().slice(3)).toEqual(['=C3+B4', '=C4+B5', '=C5+B6', '=C6+B7', '=C7+B8'])
 })
 
+test('a balance that counts up the list, or begins in the row beside, goes through new records as well', () => {
+  const typeInto = (rows: Parameters<typeof bookOf>[0], r: number) => {
+    const { book, sheet } = bookOf(rows)
+    shiftCells(book, sheet, 'rows', r, 1)
+    put(book, sheet, [['x', 9]], r)
+    joinLists(book, sheet, CALC, range(`A${r + 1}:B${r + 1}`))
+    return typedIn(sheet)
+      .slice(1)
+      .map(row => row[2])
+      .join(' ')
+  }
+  const titles = ['what', 'sum', 'left']
+  const down = ['=B2', '=C2+B3', '=C3+B4', '=C4+B5'].map((f, i) => [`r${i}`, i, f])
+  const up = ['=C3+B2', '=C4+B3', '=C5+B4', '=B5'].map((f, i) => [`r${i}`, i, f])
+  expect(typeInto([titles, ...down], 1)).toBe('=B2 =C2+B3 =C3+B4 =C4+B5 =C5+B6')
+  expect(typeInto([titles, ...up], 1)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
+  expect(typeInto([titles, ...up], 3)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
+  expect(typeInto([titles, ...up], 5)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
+})
+
+test('records put in above the first one are in the totals, the sums so far and the charts', () => {
+  const rows = [1, 2, 3, 4].map((n, i) => [`r${i}`, n, `=SUM(B$2:B${i + 2})`, `=B${i + 2}/SUM(B$2:B$5)`])
+  const { book, sheet } = bookOf([['what', 'sum', 'so far', 'share'], ...rows, [], ['all', '=SUM(B2:B5)']])
+  shiftCells(book, sheet, 'rows', 1, 2)
+  const block = [
+    ['x', 9],
+    ['y', 8],
+  ]
+  put(book, sheet, block, 1)
+  joinLists(book, sheet, CALC, range('A2:B3'))
+  const after = typedIn(sheet)
+  expect(after.slice(1, 5).map(row => row.slice(2))).toEqual([
+    ['=SUM(B$2:B2)', '=B2/SUM(B$2:B$7)'],
+    ['=SUM(B$2:B3)', '=B3/SUM(B$2:B$7)'],
+    ['=SUM(B$2:B4)', '=B4/SUM(B$2:B$7)'],
+    ['=SUM(B$2:B5)', '=B5/SUM(B$2:B$7)'],
+  ])
+  expect(after.at(-1)![1]).toBe('=SUM(B2:B7)')
+})
+
 test('what was filled before joins nothing by itself', () => {
   const { book, sheet } = bookOf([
     ['day', 'sum'],

@@ -56,6 +56,26 @@ describe('sorting', () => {
     ])
   })
 
+  test('a running balance begins with the oldest record, also where that stands last', () => {
+    const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
+    const { book, sheet } = bookOf([
+      ['day', 'amount', 'balance', 'sum so far'],
+      [day(1), 10, '=B2', '=SUM(B$2:B2)'],
+      [day(2), 20, '=C2+B3', '=SUM(B$2:B3)'],
+      [day(3), 30, '=C3+B4', '=SUM(B$2:B4)'],
+    ])
+    const before = typedIn(sheet)
+    const sort = (desc: boolean) => sortRange(book, sheet, calc, range('A1:D4'), [{ col: 0, desc }], true)
+    sort(true)
+    expect(typedIn(sheet).slice(1)).toEqual([
+      [3, 30, '=C3+B2', '=SUM(B2:B$4)'],
+      [2, 20, '=C4+B3', '=SUM(B3:B$4)'],
+      [1, 10, '=B4', '=SUM(B4:B$4)'],
+    ])
+    sort(false)
+    expect(typedIn(sheet)).toEqual(before)
+  })
+
   test('by colour, the chosen one first', () => {
     const { book, sheet } = bookOf(column([1, { v: 2, s: { fill: '#ffff00' } }, 3]))
     sortRange(book, sheet, calc, range('A1:A3'), [{ col: 0, color: '#ffff00' }], false)

@@ -316,3 +316,29 @@ function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: Cell
   }
   rewriteFormulas(book, follow, (on, r) => on === sheet && r > data.bottom && r <= bottom + count)
 }
+
+/**
+ * After the rows from `first` on became records above those of a list: what read its records from the first one on reads
+ * them, too, as totals, charts and sums so far do. A record's own look at the next ones stays as it is.
+ */
+export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, first: number): void {
+  const { top, left, bottom, right } = records
+  const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
+    if (!formula.includes(String(top + 1))) return formula
+    let isRead = false
+    const next = rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      const isInside = (range.left ?? 0) >= left && (range.right ?? MAX_COLS - 1) <= right
+      if (on !== sheet || !isInside || range.top !== top || typeof range.bottom !== 'number') return reference
+      const isOfRecord = here === sheet && !!at && at.r >= top && at.r <= bottom
+      const isSoFar = isOfRecord && range.$top && !range.$bottom
+      const isWhole = range.bottom > top && range.bottom >= bottom && (range.$top || !(isOfRecord || isRule))
+      if (!isSoFar && !isWhole) return reference
+      isRead = true
+      return { ...reference, range: { ...range, top: first } }
+    })
+    return isRead ? next : formula
+  }
+  rewriteFormulas(book, follow, (on, r) => on === sheet && r >= first && r < top)
+}

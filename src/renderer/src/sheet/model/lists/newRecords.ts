@@ -2,16 +2,18 @@
 // columns. A table also takes in columns that are begun beside it.
 
 import { inRange, key, overlaps } from '../address'
-import { continueColumns, lookForNumber, SHARING, sharedFormula, sharedStyle } from '../continuing'
+import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { type CellPosition, type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from '../records'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
-import { plainNumber } from '../text/entry'
+import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
 import {
+  followFirst,
   hasTotals,
   isTotal,
   type List,
+  listAt,
   listIn,
   listOfTable,
   MOST_TOTALS,
@@ -193,8 +195,14 @@ function joinPlain(
   } else {
     // Under the headings, only the records below tell what one is.
     const below = recordsBeside(book, sheet, calc, written, 1)
-    const isUnderTitles = !!above && !!below && !hasTotals(book, sheet, above, below.top)
-    if (isUnderTitles && isNew(below)) continueUnknown(book, sheet, below, top, top)
+    const isUnderFrozen = top > 0 && frozenRows(sheet, top) === top
+    const isUnderTitles = isUnderFrozen || (!!above && !!below && !hasTotals(book, sheet, above, below.top))
+    if (!below || !isUnderTitles || !isNew(below)) return
+    const last = below.top - 1
+    if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
+    const { records } = listAt(book, sheet, calc, below.top, below.left)
+    followFirst(book, sheet, { ...records, top: below.top }, top)
+    continueUnknown(book, sheet, below, top, last)
   }
 }
 

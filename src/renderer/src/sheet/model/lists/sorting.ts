@@ -4,9 +4,11 @@ import { key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
-import { orderFormula, readsNeighbours } from '../references'
+import { mirrorFormula, neighboursRead, orderFormula } from '../references'
 import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
+import { formatOf } from '../text/cellText'
+import { showsDate } from '../text/formatCodes'
 import { compare, toText } from '../values'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { followOrder, type OrderMove } from './recordOrder'
@@ -95,7 +97,20 @@ export function* planSort(
     for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
     return a - b
   })
-  return yield* part(writesOf(block, yield* part(inOrder, 0.5, 0.7)), 0.7, 1)
+  return yield* part(writesOf(block, yield* part(inOrder, 0.5, 0.7), timeOrder(block, keys[0])), 0.7, 1)
+}
+
+/** Which record comes first in time. */
+type FirstInTime = 'top' | 'bottom' | undefined
+
+/** Undefined where the records are not sorted by days. */
+function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): FirstInTime {
+  if (!key || key.color !== undefined || key.col < range.left || key.col > range.right) return
+  const column: CellRecord[] = []
+  for (let i = key.col - range.left; i < cells.length && column.length < SAMPLE; i += width)
+    if (isFilled(cells[i])) column.push(cells[i]!)
+  const days = column.filter(cell => typeof cell.v !== 'string' && showsDate(formatOf(cell) ?? ''))
+  if (2 * days.length > column.length) return key.desc ? 'bottom' : 'top'
 }
 
 export function reorderRows(
@@ -155,20 +170,27 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
 }
 
 /** At place i of the block goes the row that stands at place `order[i]`; formulas move with their row. */
-function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
+function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstInTime): Steps<SortPlan> {
+  const { sheet, range, width, keys, cells } = block
+  const columns = Array.from({ length: width }, (_, c) => c)
+  const turned = new Set(firstInTime && columns.filter(c => isTurned(block, c, firstInTime)))
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
-  const first = order.findIndex((from, to) => from !== to)
+  const first = turned.size ? 0 : order.findIndex((from, to) => from !== to)
   if (first < 0) return null
-  const last = order.findLastIndex((from, to) => from !== to)
-  const { sheet, range, width, keys, cells } = block
+  const last = turned.size ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
   const move: OrderMove = {
     kind: 'order',
     range: { ...range, top: range.top + first, bottom: range.top + last },
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
-  const isRunning = Array.from({ length: width }, (_, c) => runsOn(block, c, first, last))
+  const isRunning = columns.map(c => runsOn(block, c, first, last))
+  /** The formula that a running column has in a row. */
+  const runningAt = (to: number, c: number) => {
+    if (!turned.has(c)) return cells[to * width + c]?.f
+    return mirrorFormula(cells[(last - to) * width + c]!.f!, sheet.name, range)
+  }
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
     const from = order[to]
@@ -177,7 +199,7 @@ function* writesOf(block: Block, order: readonly number[]): Steps<SortPlan> {
       const there = cells[to * width + c]
       if (!cell && !there) continue
       const record = isRunning[c]
-        ? clean({ ...(cell ?? there), f: there?.f })
+        ? clean({ ...(cell ?? there), f: runningAt(to, c) })
         : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keys[to * width + c])
       writes.records.push(record)
@@ -201,9 +223,25 @@ function runsOn({ sheet, range, width, cells }: Block, c: number, first: number,
     const cell = cells[i * width + c]
     if (!isFilled(cell)) continue
     if (!cell!.f) return false
-    if (formulas++ < SAMPLE && readsNeighbours(cell!.f, sheet.name, range, range.top + i)) running++
+    if (formulas++ < SAMPLE && neighboursRead(cell!.f, sheet.name, range, range.top + i)) running++
   }
   return 2 * running > Math.min(formulas, SAMPLE)
+}
+
+/**
+ * Whether a running column has to count the other way: a balance begins with the oldest record, which stands at the bottom
+ * when the newest come first.
+ */
+function isTurned(block: Block, c: number, firstInTime: FirstInTime): boolean {
+  const { sheet, range, width, cells } = block
+  const last = range.bottom - range.top
+  if (!runsOn(block, c, 0, last)) return false
+  if (cells.some((cell, i) => i % width === c && !cell?.f)) return false
+  const sides = Array.from({ length: Math.min(SAMPLE, last + 1) }, (_, i) =>
+    neighboursRead(cells[i * width + c]!.f!, sheet.name, range, range.top + i),
+  )
+  const wrong = firstInTime === 'bottom' ? 'above' : 'below'
+  return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */

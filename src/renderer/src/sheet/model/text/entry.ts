@@ -6,6 +6,7 @@ import { inRange } from '../address'
 import type { CellRecord, CellStyle } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
+import { showsDate } from './formatCodes'
 import { PARSE_LOCALE } from './formats'
 import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
@@ -28,6 +29,8 @@ export interface Manner {
   codes?: ReadonlySet<number>
   /** Its column has texts such as 12-27 that are no days: order numbers, scores or sizes. */
   hasPairs?: boolean
+  /** Whether its column has days: among them 3-12 is one, and elsewhere the hours of a shift, a score or a size. */
+  hasDays?: boolean
   /** The cell takes numbers alone. */
   isNumber?: boolean
 }
@@ -36,6 +39,8 @@ export interface Manner {
 const CODE = /^(?:0\d+|\+\d{10,})$/
 /** Two numbers that would be a day and a month, or a month and a year. */
 const PAIR = /^\d{1,4}[/-]\d{1,4}$/
+/** From one number to another: 7-15. */
+const SPAN = /^\d{1,2} ?- ?\d{1,2}$/
 /** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
 const PADDED = /^0(?:\d|0{2,14})$/
 /** General would show it as 6.22103E+12. */
@@ -54,7 +59,8 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const plain = latinNumber(text).trim()
   if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
   const isFree = (!fmt || fmt === 'General') && !manner.isNumber
-  const isText = isCode(plain, manner.codes) || (manner.hasPairs && PAIR.test(plain))
+  const isSpan = manner.hasDays === false && SPAN.test(plain)
+  const isText = isCode(plain, manner.codes) || isSpan || (manner.hasPairs && PAIR.test(plain))
   if (isFree && isText) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
@@ -67,12 +73,26 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
   if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
   if (typed.fmt && !fmt) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
+  if (!typed.fmt && cell.s && isNoDay(typed.value)) cell.s = lookForNumber(cell.s)
   return { ...cell, v: typed.value }
 }
 
 function isCode(text: string, codes: Manner['codes']): boolean {
   if (codes?.has(text.length) && /^\d+$/.test(text)) return true
   return CODE.test(text) && (!!codes || !PADDED.test(text))
+}
+
+/** The first day that somebody may mean by its number; as a date, 9 would be a day of 1900, and as a time 0:00. */
+const FIRST_DAY = 10_000
+
+const isNoDay = (value: number | boolean) =>
+  typeof value === 'number' && Math.abs(value) >= 1 && value < FIRST_DAY
+
+/** The look of dates and times for a cell that holds a plain number: among them, 9 stays 9. */
+export function lookForNumber(s: CellStyle): CellStyle {
+  if (!isDateFormat(s.fmt ?? 'General')) return s
+  const { fmt: _, ...look } = s
+  return look
 }
 
 /** What "3/12" is shown in where no date stands above. */
@@ -161,13 +181,33 @@ export function round15(value: number): number {
 /** Empty rows between a date and the one above it. */
 const MOST_EMPTY = 10
 
+function filledAbove(sheet: Sheet, r: number, c: number): number {
+  let row = r - 1
+  while (row > 0 && row >= r - MOST_EMPTY && !isFilled(sheet.cell(row, c))) row--
+  return row
+}
+
 /** The date format in numbers that a cell has, or without any format the last date above it. */
 export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undefined {
   const own = sheet.typedCell(r, c)?.s?.fmt
-  let row = r - 1
-  while (row > 0 && row >= r - MOST_EMPTY && !isFilled(sheet.cell(row, c))) row--
-  const fmt = own ?? sheet.cell(row, c)?.s?.fmt
+  const fmt = own ?? sheet.cell(filledAbove(sheet, r, c), c)?.s?.fmt
   return orderOf(fmt) && fmt
+}
+
+/** So many days beside each other are headings, as those of a rota, and tell nothing of what stands under them. */
+const HEADINGS = 3
+
+function isUnderDay(sheet: Sheet, r: number, c: number): boolean {
+  const row = filledAbove(sheet, r, c)
+  const isDay = (col: number) => {
+    const cell = sheet.cell(row, col)
+    return isFilled(cell) && typeof cell!.v !== 'string' && showsDate(cell!.s?.fmt ?? 'General')
+  }
+  if (!isDay(c)) return false
+  let [left, right] = [c, c]
+  while (left > 0 && isDay(left - 1) && right - left < HEADINGS) left--
+  while (isDay(right + 1) && right - left < HEADINGS) right++
+  return right - left + 1 < HEADINGS
 }
 
 /** What the cells above tell of a text that is typed or pasted there. */
@@ -182,7 +222,8 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const hasPairs = isPair && { hasPairs: true }
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
-  return { above: dateFormatAt(sheet, r, c), ...codes, ...hasPairs, ...isNumber }
+  const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
+  return { above: dateFormatAt(sheet, r, c), hasDays, ...codes, ...hasPairs, ...isNumber }
 }
 
 /** A cell made from text that is typed there. */

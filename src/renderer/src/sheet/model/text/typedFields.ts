@@ -77,7 +77,7 @@ export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = 
         first = field.charCodeAt(0)
       }
       while (manners.length <= c) {
-        manners.push({})
+        manners.push({ hasDays: false })
         evidence.push(0)
       }
       const manner = manners[c]
@@ -181,7 +181,7 @@ export function typeFields(
   const manners = Array.from({ length: width }, (_, j): Manner => {
     const above = mannerAt(sheet, rows[0].r, left + j)
     const codes = own[j]?.codes && above.codes ? new Set([...own[j].codes, ...above.codes]) : undefined
-    return { ...above, ...own[j], ...(codes && { codes }) }
+    return { ...above, ...own[j], hasDays: above.hasDays, ...(codes && { codes }) }
   })
   const cellOf = fieldReader(manners)
   const writes: CellWrites = { sheet, keys: [], records: [] }
