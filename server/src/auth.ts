@@ -7,11 +7,11 @@ import type { ServerDb } from './db'
 import type { LocalSession } from './handle'
 import { HttpError } from './httpError'
 
-export const SESSION_TTL_MS = 90 * 24 * 60 * 60 * 1000
+const SESSION_TTL_MS = 90 * 24 * 60 * 60 * 1000
 
 /** The account built into a program: no password opens it, and nobody can register its address. */
 export const LOCAL_EMAIL = 'me@quorvel.localhost'
-export const LOCAL_NAME = 'أنا'
+const LOCAL_NAME = 'أنا'
 
 const SCRYPT_LEN = 64
 const SALT_LEN = 16
@@ -27,7 +27,7 @@ const DUMMY_HASH = randomBytes(SCRYPT_LEN)
 
 const derive = promisify<string, Buffer, number, object, Buffer>(scrypt)
 
-export const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex')
+const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex')
 
 const hashPassword = (password: string, salt: Buffer): Promise<Buffer> =>
   derive(password.normalize('NFKC'), salt, SCRYPT_LEN, { N: 16384, r: 8, p: 1 })

@@ -5,11 +5,11 @@ import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { rebuildIfDue } from './rebuilding'
 
-export const MAX_VERSIONS_PER_DOC = 100
+const MAX_VERSIONS_PER_DOC = 100
 
 // A document's state can be a hundred megabytes. It stands last in its row: what follows such a value can only be
 // read by walking through all of it.
-export const SCHEMA = `
+const SCHEMA = `
 PRAGMA journal_mode = WAL;
 PRAGMA foreign_keys = ON;
 

@@ -35,12 +35,7 @@ function start(file: string, options: SaveOptions = {}) {
   const settings = { saveDelayMs: 20, ...options }
   return {
     db,
-    documents: createDocuments(
-      () => db,
-      writer,
-      settings,
-      () => undefined,
-    ),
+    documents: createDocuments({ reader: () => db, writer, options: settings }),
   }
 }
 

@@ -63,18 +63,25 @@ export type Writer = Pick<
 export type DocumentsSide = ReturnType<typeof createDocuments> & { close(): Promise<void> }
 export type Documents = ReturnType<typeof connect<DocumentsSide>>
 
-/**
- * `onFailing` hears when the saves of a document begin to fail, and when one succeeds again; `onUnreadable` of pages that the
- * database cannot read.
- */
-export function createDocuments(
-  reader: () => ServerDb,
-  writer: Writer,
-  { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
-  onFailing: (docId: string, failing: false | Failure) => void,
+export interface DocumentsNeeds {
+  reader: () => ServerDb
+  writer: Writer
+  options: SaveOptions
+  /** Hears when the saves of a document begin to fail, and when one succeeds again. */
+  onFailing?: (docId: string, failing: false | Failure) => void
+  /** The database has pages that cannot be read. */
+  onUnreadable?: () => void
+  busy?: BusyMark
+}
+
+export function createDocuments({
+  reader,
+  writer,
+  options: { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS },
+  onFailing = () => undefined,
+  onUnreadable = () => undefined,
   busy = new BusyMark(),
-  onUnreadable: () => void = () => undefined,
-) {
+}: DocumentsNeeds) {
   const open = new Map<string, OpenDoc>()
 
   function schedule(doc: OpenDoc): void {
@@ -372,14 +379,14 @@ export function startDocuments({
         throw new Error('the database has pages that cannot be read')
       })
   }
-  const documents = createDocuments(
-    openedReader,
-    connect<StoreSide>(store),
+  const documents = createDocuments({
+    reader: openedReader,
+    writer: connect<StoreSide>(store),
     options,
-    report,
-    new BusyMark(busy, isWatched),
-    startAnew,
-  )
+    onFailing: report,
+    onUnreadable: startAnew,
+    busy: new BusyMark(busy, isWatched),
+  })
   const close = () => documents.flushAll().finally(() => reader?.close())
   Object.assign(handlers, documents, { close })
 }

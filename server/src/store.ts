@@ -24,7 +24,7 @@ const full = () => Object.assign(new Error('the account is full'), { code: 'full
 
 const sizeOf = (parts: readonly Uint8Array[]) => parts.reduce((sum, { length }) => sum + length, 0)
 
-export function cleanTitle(value: unknown): string {
+function cleanTitle(value: unknown): string {
   const title = value === undefined || value === null ? '' : String(value)
   return title.trim().slice(0, LONGEST_TITLE) || UNTITLED
 }

@@ -2,7 +2,7 @@
 
 import type { IncomingMessage } from 'node:http'
 
-export const LOGIN_WINDOW_MS = 900_000
+const LOGIN_WINDOW_MS = 900_000
 /** Failed attempts at one account from one address, or from one device that knows its password. */
 export const LOGIN_MAX_ATTEMPTS = 20
 /** Failed attempts and registrations from one address, whatever the account: each costs the server a hash. */

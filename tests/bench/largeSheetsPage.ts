@@ -5,11 +5,11 @@ import { Calc } from '../../src/renderer/src/sheet/calc/calc'
 import { key } from '../../src/renderer/src/sheet/model/address'
 import { findAll } from '../../src/renderer/src/sheet/model/find'
 import { filteredRows } from '../../src/renderer/src/sheet/model/lists/filteredRows'
-import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import { OutOfMemory } from '../../src/renderer/src/sheet/model/undo/memory'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import { sortRange } from '../../src/renderer/src/sheet/testing/lists'
 
 const WORDS = ['قلم', 'دفتر', 'كتاب', 'ورق', 'pen', 'book', 'ink']
 

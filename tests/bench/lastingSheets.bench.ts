@@ -2,11 +2,11 @@
 
 import * as Y from 'yjs'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
-import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
+import { sortRange } from '../../src/renderer/src/sheet/testing/lists'
 
 const ROWS = 50_000
 const COLS = 12

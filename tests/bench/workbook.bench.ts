@@ -2,11 +2,11 @@
 
 import * as Y from 'yjs'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
-import { sortRange } from '../../src/renderer/src/sheet/model/lists/sorting'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import { commitEntry } from '../../src/renderer/src/sheet/model/text/entry'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
+import { sortRange } from '../../src/renderer/src/sheet/testing/lists'
 
 const ROWS = 100_000
 const WORDS = ['قلم', 'دفتر', 'كتاب', 'ورق', 'pen', 'book']

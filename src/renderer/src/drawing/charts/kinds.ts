@@ -64,6 +64,7 @@ export interface ChartKind {
     /** Among the recommendations for some data: 1 is the first. Nothing where it does not suit them. */
     rank: ((data: DataTraits) => number | false) | null
   }
+  /** In workbooks. */
   drawn: {
     draw: Renderer
     /** What its colours stand for; null for a kind without a legend. */

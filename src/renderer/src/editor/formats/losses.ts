@@ -70,7 +70,7 @@ const hasBands: IsLost = ({ layout }) =>
   ].some(Boolean) || layout.pageNumbers
 
 /** An opened file may have other headers and footers on first and even pages and in each section. */
-export const hasOtherBands: IsLost = (input, kinds) => {
+const hasOtherBands: IsLost = (input, kinds) => {
   const pages = cleanCarriedPages(input.carried)
   if (!pages) return false
   const { sections, hasEven, shown } = pages

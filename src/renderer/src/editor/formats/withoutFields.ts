@@ -17,7 +17,7 @@ export const RICH_KEEPS = [
 ] as const
 
 /** A copy whose merge nodes are text; `textFor` gives the words of each. Comments leave the text. */
-export function replaceFields<T extends NodeJson>(
+function replaceFields<T extends NodeJson>(
   node: T,
   textFor: (mergeNode: NodeJson) => string,
   keepsComments = false,

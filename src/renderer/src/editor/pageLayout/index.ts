@@ -8,7 +8,7 @@
 //   correct/  tells what has to stand between the blocks so that they come there   gives `PageFlow` (model/pageFlow.ts)
 //   draw/     makes decorations of that; `parts/` adds what else stands on pages
 //
-// Read the values first, then `pages`: index, page, band, column, step. A page is a function of where it starts. It is
+// Read the values first, then `pages`: index, page, band, column, step. A page is a function of its `PageStart`. It is
 // made of bands, one for each run of text in the same columns; a band of columns, a column of pieces of blocks. To try
 // something else is to make another value: nothing is put back. So a rule about where pages end is a line in `endings`
 // (pages/column.ts), and one about a kind of block a cut that it offers (measure/cuts).

@@ -60,7 +60,7 @@ export class DocumentSync {
   readonly #outbox: Outbox
   #joined = false
   #synced = false
-  #sent = 0 // ack requests made
+  #asked = 0 // ack requests made
   #step: Uint8Array[] = [] // what has changed here in this turn
   #edits = 0 // local steps so far
   #askedAt = 0 // the value of `#edits` at the last ack request
@@ -268,9 +268,9 @@ export class DocumentSync {
     if (!goes) this.#fail('size')
     else this.#turn.send(isMove)
     if (goes && isMove) {
-      this.#sent++
-      this.#movesAsked.push(this.#sent)
-      this.#outbox.say({ t: 'ack?', doc: docId, n: this.#sent })
+      this.#asked++
+      this.#movesAsked.push(this.#asked)
+      this.#outbox.say({ t: 'ack?', doc: docId, n: this.#asked })
     }
     return goes
   }
@@ -282,9 +282,9 @@ export class DocumentSync {
         this.#requestAck(ACK_DELAY_MS)
         return
       }
-      this.#sent++
+      this.#asked++
       this.#askedAt = this.#edits
-      this.#connection.ask({ t: 'ack?', doc: this.opened.docId, n: this.#sent })
+      this.#connection.ask({ t: 'ack?', doc: this.opened.docId, n: this.#asked })
     }, delay)
   }
 
@@ -293,7 +293,7 @@ export class DocumentSync {
       this.#movesAsked.shift()
       this.#turn.confirm()
     }
-    if (n !== this.#sent || this.#askedAt !== this.#edits) {
+    if (n !== this.#asked || this.#askedAt !== this.#edits) {
       this.#reportSaving()
       return
     }

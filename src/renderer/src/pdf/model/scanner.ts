@@ -12,7 +12,7 @@ export type Value =
 export const isSpace = (code: number) =>
   code === 32 || code === 10 || code === 13 || code === 9 || code === 0 || code === 12
 const DELIMITERS = new Set([...'()<>[]{}/%'].map(char => char.charCodeAt(0)))
-export const isDelimiter = (code: number) => DELIMITERS.has(code)
+const isDelimiter = (code: number) => DELIMITERS.has(code)
 
 const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)/
 const KEYWORDS: Record<string, boolean | null> = { true: true, false: false, null: null }

@@ -50,7 +50,7 @@ const STANDARD_FONTS: readonly [RegExp, FontNames][] = [
 let winAnsi: Map<number, string> | undefined
 
 /** From a character code to the name of its glyph. */
-export function winAnsiGlyphs(): ReadonlyMap<number, string> {
+function winAnsiGlyphs(): ReadonlyMap<number, string> {
   winAnsi ??= new Map(
     Encodings.WinAnsi.supportedCodePoints.map(point => {
       const { code, name } = Encodings.WinAnsi.encodeUnicodeCodePoint(point)

@@ -1,3 +1,5 @@
+// The arrow keys on a chosen thing of a page.
+
 import type { KeyboardEvent } from 'react'
 
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {

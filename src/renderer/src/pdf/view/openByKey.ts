@@ -1,3 +1,5 @@
+// Things of a page opened by the keyboard.
+
 import type { MouseEvent } from 'react'
 
 /** The pointer has its own way; a click without one comes from the keyboard. */

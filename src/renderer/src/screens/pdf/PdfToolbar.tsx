@@ -4,8 +4,8 @@ import { tr } from '../../i18n'
 import type { PdfMode, StampPicture } from '../../pdf'
 import { Tool } from './Tool'
 
-export const MIN_ZOOM = 0.5
-export const MAX_ZOOM = 3
+const MIN_ZOOM = 0.5
+const MAX_ZOOM = 3
 const STEP = 0.25
 
 interface PdfToolbarProps {

@@ -1,3 +1,5 @@
+// A window's event, heard by a component.
+
 import { useEffect, useRef } from 'react'
 
 /** Listens as long as the screen stands, always with the latest handler. */

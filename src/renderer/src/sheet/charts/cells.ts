@@ -82,7 +82,7 @@ export function gridOf(areas: readonly Area[]): Grid {
 }
 
 /** Takes a range's lines apart as its chart says. */
-export function splitBy(grid: Grid, parts: ChartParts): Split {
+function splitBy(grid: Grid, parts: ChartParts): Split {
   const rangesOf = (text: string) =>
     splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
   const [headings, labels, out] = [parts.headings, parts.labels, parts.leftOut].map(rangesOf)

@@ -15,11 +15,10 @@ import {
   listOf,
   oneOf,
   type Plain,
-  SAFE_LINK,
   STYLE,
   type Test,
 } from '../model/checks'
-import { cleanCustomViews, cleanSheetViews } from '../model/cleanViews'
+import { cleanAdvancedFilter, cleanCustomViews, cleanSheetViews } from '../model/cleanViews'
 import { cleanMacros } from '../model/macros'
 import { cleanEditRange, cleanProtection, cleanSecret } from '../model/protection'
 import {
@@ -35,14 +34,12 @@ import {
   SHEET_FIELDS,
   type ValidationRule,
 } from '../model/records'
-import { cleanThread } from '../model/together/threads'
+import { cleanThread } from '../model/threads'
 import { cleanObject } from '../objects'
 import { cleanPivot } from '../pivot'
 import { cleanQueries } from '../queries'
 import { cleanScripts } from '../scripts/store'
 import { cleanScenarios } from '../whatIf'
-
-export { isRange, SAFE_LINK }
 
 // Cells
 
@@ -236,11 +233,10 @@ function cleanCondRule(value: Plain): Plain {
 
 /** Takes fields that have passed `FIELDS`, and gives those that hold rules anew. */
 function cleanRules({ validations, cond, advFilter }: Plain): Plain {
-  const filter = { range: isRange, criteria: isText, unique: isBoolean }
   return {
     ...(Array.isArray(validations) && { validations: validations.map(cleanValidation) }),
     ...(Array.isArray(cond) && { cond: cond.map(cleanCondRule) }),
-    ...(isRecord(advFilter) && { advFilter: { criteria: '', ...cleanFields(advFilter, filter) } }),
+    ...(isRecord(advFilter) && { advFilter: cleanAdvancedFilter(advFilter) }),
   }
 }
 

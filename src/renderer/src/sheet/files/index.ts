@@ -1,6 +1,5 @@
 // Workbook files: what each format is read into, and what it is written from.
 
-export { cleanBook } from './cleanBook'
 export {
   readCsv,
   readDelimitedText,

@@ -39,6 +39,11 @@ function cleanFilter({ range, criteria, rules }: Plain): Plain {
   return rules ? { ...filter, rules: byColumn(rules, isRule) } : filter
 }
 
+export const cleanAdvancedFilter = (filter: Plain): Plain => ({
+  criteria: '',
+  ...cleanFields(filter, { range: isRange, criteria: isText, unique: isBoolean }),
+})
+
 /** The fields of a page setup that move with rows and columns; its readers look into the others. */
 const PLACES: Readonly<Record<string, Test>> = {
   area: isRange,
@@ -61,10 +66,7 @@ function cleanHidden({ hiddenRows, hiddenCols, filter, advFilter }: Plain): Plai
   if (filter === null) look.filter = null
   else if (hasRange(filter)) look.filter = cleanFilter(filter as Plain)
   if (advFilter === null) look.advFilter = null
-  else if (hasRange(advFilter)) {
-    const fields = { range: isRange, criteria: isText, unique: isBoolean }
-    look.advFilter = { criteria: '', ...cleanFields(advFilter as Plain, fields) }
-  }
+  else if (hasRange(advFilter)) look.advFilter = cleanAdvancedFilter(advFilter as Plain)
   return look
 }
 

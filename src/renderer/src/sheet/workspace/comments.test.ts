@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { cleanBook } from '../files/cleanBook'
-import { addMessage, threadAt, threadCells, toggleResolved } from '../model/together/threads'
+import { addMessage, threadAt, threadCells, toggleResolved } from '../model/threads'
 import { addObject, stackOf } from '../objects'
 import { bookOf } from '../testing/books'
 import { screenOf } from '../testing/screen'

@@ -7,7 +7,7 @@ import { escapeRtf, shapeColor, twips } from './text'
 
 type Attrs = Record<string, any>
 
-export function pictureRtf({ bytes, mime, width, height }: LoadedImage): string {
+function pictureRtf({ bytes, mime, width, height }: LoadedImage): string {
   const kind = mime === 'image/jpeg' ? '\\jpegblip' : '\\pngblip'
   return `{\\pict${kind}\\picwgoal${twips(width)}\\pichgoal${twips(height)} ${toHex(bytes)}}`
 }

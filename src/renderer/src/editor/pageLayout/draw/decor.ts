@@ -84,7 +84,7 @@ export function fillStyle(element: HTMLElement, fill: PageFill): void {
       : `url("${fill.src}") center / cover no-repeat`
 }
 
-export function watermarkEl(watermark: Watermark, layout: DocLayout): Element {
+function watermarkEl(watermark: Watermark, layout: DocLayout): Element {
   const { w, h, textW, contentH } = pageBox(layout)
   if (watermark.kind === 'picture') {
     const picture = document.createElement('img')
@@ -136,7 +136,7 @@ function widthPerSize(text: string, font: string): number {
   return (context.measureText(text).width || 100) / 100
 }
 
-export function borderEl(border: PageBorder, layout: DocLayout): SVGElement {
+function borderEl(border: PageBorder, layout: DocLayout): SVGElement {
   const { w, h, left, right, top, bottom } = pageBox(layout)
   const gap = border.offset * PX_PER_PT
   const fromPage = border.offsetFrom === 'page'
@@ -180,7 +180,7 @@ function lineEl([x1, y1]: Point, [x2, y2]: Point, color: string, width: number):
   return svgEl('line', { x1, y1, x2, y2, stroke: color, 'stroke-width': width })
 }
 
-export function sideLines(
+function sideLines(
   drawing: SVGElement,
   { style, width, color }: PageBorder,
   from: Point,
@@ -223,12 +223,7 @@ function wavePath(from: Point, to: Point, inward: Point, w: number): string {
   return count ? `M${from.join(' ')}${curves.join('')}` : ''
 }
 
-export function artSide(
-  drawing: SVGElement,
-  { art, width, color }: PageBorder,
-  from: Point,
-  to: Point,
-): void {
+function artSide(drawing: SVGElement, { art, width, color }: PageBorder, from: Point, to: Point): void {
   const size = Math.max(8, width * PX_PER_PT)
   const length = Math.hypot(to[0] - from[0], to[1] - from[1])
   const count = Math.max(1, Math.round(length / (1.15 * size)))

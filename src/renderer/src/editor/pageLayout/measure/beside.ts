@@ -128,7 +128,7 @@ function linesBox(element: Element, zoom: number): Sides {
 }
 
 /** It begins at the top of its paragraph, or else in or under the line that comes before it. */
-export function lowestTop(picture: Element, element: Element, zoom: number): number {
+function lowestTop(picture: Element, element: Element, zoom: number): number {
   const paragraph = paragraphOf(picture) ?? element
   const before = paragraph.ownerDocument.createRange()
   before.setStart(paragraph, 0)

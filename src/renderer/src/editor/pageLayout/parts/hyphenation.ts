@@ -19,7 +19,7 @@ const known = new Map<string, readonly number[]>()
 export { syllablesOf as hyphenatedParts }
 
 /** After how many letters a word may break. */
-export function breakPoints(word: string): readonly number[] {
+function breakPoints(word: string): readonly number[] {
   const found = known.get(word)
   if (found) return found
   let at = 0
@@ -77,7 +77,7 @@ function hyphensIn({ node: block, pos: start }: TextBlock, caps: boolean): Decor
 }
 
 /** The soft hyphens of a whole document; none unless hyphenation is automatic. */
-export function hyphenWidgets(doc: PmNode, { mode, caps }: HyphenationSettings): DecorationSet {
+function hyphenWidgets(doc: PmNode, { mode, caps }: HyphenationSettings): DecorationSet {
   return mode === 'auto' ? makeDecorations(doc, block => hyphensIn(block, caps)) : DecorationSet.empty
 }
 

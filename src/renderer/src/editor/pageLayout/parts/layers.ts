@@ -8,14 +8,14 @@ const LONG_TEXT = 2000
 const ENDING = 64
 
 /** The layout as a text to compare; pictures kept in it count by their length and ending. */
-export function layoutSignature(layout: object): string {
+function layoutSignature(layout: object): string {
   return JSON.stringify(layout, (_key, value) =>
     typeof value === 'string' && value.length > LONG_TEXT ? `${value.length}:${value.slice(-ENDING)}` : value,
   )
 }
 
 /** The lines between the columns of a page, moved down with its text. */
-export function rulesEl({ flow, box }: Pass, page: number, share: number): SVGElement | null {
+function rulesEl({ flow, box }: Pass, page: number, share: number): SVGElement | null {
   const rules = flow.rules.filter(rule => rule.page === page)
   if (!rules.length) return null
   const size = { width: box.w, height: box.h, viewBox: `0 0 ${box.w} ${box.h}` }

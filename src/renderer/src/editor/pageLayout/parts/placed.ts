@@ -73,7 +73,7 @@ function listsNear(doc: PmNode, index: number): Set<Side> {
 }
 
 /** In document order; only pictures that stand directly in a paragraph of the text itself. */
-export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) => 1): PlacedObject[] {
+function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) => 1): PlacedObject[] {
   const { doc } = view.state
   const objects: PlacedObject[] = []
   for (const { node, pos } of placesOf(doc, 'image')) {

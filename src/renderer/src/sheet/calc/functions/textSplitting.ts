@@ -1,4 +1,4 @@
-// More texts: cutting at delimiters, patterns, other scripts' widths and numerals, and values picked out of XML.
+// Texts: cut at delimiters, searched by patterns, in other scripts' widths and numerals, and picked out of XML.
 
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, only, sound } from '../define'

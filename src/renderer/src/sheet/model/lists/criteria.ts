@@ -21,13 +21,8 @@ const ORDER: Readonly<Record<string, (order: number) => boolean>> = {
   '<=': order => order <= 0,
 }
 
-/** Whether one value meets one condition, such as ">100", "<>" or "Ab*". */
-export function matchesCriterion(value: CellValue, criterion: string): boolean {
-  return criterionTest(criterion)(value)
-}
-
-/** The condition read once, for many values. */
-function criterionTest(criterion: string, dates?: DateOrder): (value: CellValue) => boolean {
+/** A condition such as ">100", "<>" or "Ab*", read once for many values. */
+export function criterionTest(criterion: string, dates?: DateOrder): (value: CellValue) => boolean {
   const text = criterion.trim()
   if (!text) return () => true
   const operator = /^(?:<>|>=|<=|=|>|<)/.exec(text)?.[0] ?? ''

@@ -5,7 +5,7 @@ import { dateSerial } from '../dates'
 import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
-import { finish, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
+import { STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
@@ -15,8 +15,6 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet } from '../workbook'
 import { criteriaTest } from './criteria'
-
-export { dateSerial }
 
 /** A pattern that matches a whole text: "*" for any run, "?" (the Arabic one too) for one character, "~" before a literal one. */
 export function wildcard(text: string): (tested: string) => boolean {
@@ -88,10 +86,6 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
 }
 
 /** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. */
-export function columnValues(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): string[] {
-  return finish(columnValueSteps(sheet, calc, range, col))
-}
-
 export function* columnValueSteps(
   sheet: Sheet,
   calc: Evaluator,
@@ -207,7 +201,7 @@ export function* columnColors(
 }
 
 /** A test of the rows under the titles: whether the rule keeps them. */
-export function* ruleTester(
+function* ruleTester(
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
@@ -290,13 +284,8 @@ const TEXT_TESTS: Readonly<Record<string, (wanted: string) => (shown: string) =>
   notEnds: wanted => shown => !shown.endsWith(wanted),
 }
 
-/** One condition against a value and the text that its cell shows. */
-export function condPasses(value: CellValue, shown: string, condition: FilterCondition): boolean {
-  return conditionTest(condition)(value, () => shown)
-}
-
 /** The condition read once, for many rows. The shown text is asked for only where it decides. */
-function conditionTest(
+export function conditionTest(
   { op, v }: FilterCondition,
   dates?: DateOrder,
 ): (value: CellValue, shown: () => string) => boolean {

@@ -2,15 +2,16 @@
 
 import { describe, expect, test } from 'vitest'
 import { bookOf, CALC as calc, type Typed, typedIn } from '../../testing/books'
+import { columnValues, sortRange } from '../../testing/lists'
 import { parseRange, rangeName } from '../address'
 import { serialOf, stepDate } from '../dates'
 import { autoSum, fill, fillSeries, type SeriesOptions } from '../filling'
 import type { CellValue, FilterRule } from '../records'
 import { blocksOf, currentRegion, hasHeader } from '../regions'
-import { matchesCriterion } from './criteria'
+import { criterionTest } from './criteria'
 import { filteredRows } from './filteredRows'
-import { columnKind, columnValues, condPasses } from './filtering'
-import { removeDuplicates, sortRange } from './sorting'
+import { columnKind, conditionTest } from './filtering'
+import { removeDuplicates } from './sorting'
 
 const range = (text: string) => parseRange(text)!
 const column = (values: Typed[]) => values.map(value => [value])
@@ -323,7 +324,7 @@ describe('conditions', () => {
     [serialOf(2026, 5, 20), '=20 Jun 2026', true],
     [9, '>١٠', false],
   ])('%j meets %s: %s', (value, criterion, expected) => {
-    expect(matchesCriterion(value, criterion)).toBe(expected)
+    expect(criterionTest(criterion)(value)).toBe(expected)
   })
 
   test.each<[CellValue, string, string, boolean]>([
@@ -337,12 +338,12 @@ describe('conditions', () => {
     [serialOf(2026, 0, 15), 'eq', '2026-01-15', true],
     [serialOf(2026, 0, 15) + 0.5, 'eq', '2026-01-15', false],
   ])('%j %s %s: %s', (value, op, v, expected) => {
-    expect(condPasses(value, String(value), { op: op as 'eq', v })).toBe(expected)
+    expect(conditionTest({ op: op as 'eq', v })(value, () => String(value))).toBe(expected)
   })
 
   test('a pattern full of stars answers at once', () => {
     const started = performance.now()
-    expect(matchesCriterion('a'.repeat(30_000), `=${'*a'.repeat(5000)}*b`)).toBe(false)
+    expect(criterionTest(`=${'*a'.repeat(5000)}*b`)('a'.repeat(30_000))).toBe(false)
     expect(performance.now() - started).toBeLessThan(500)
   })
 })

@@ -65,18 +65,6 @@ export function isMergedAlike(sheet: Sheet, rows: CellRange): boolean {
   return [...counts.values()].every(count => count === rows.bottom - rows.top + 1)
 }
 
-/** False when the sheet's protection refuses a cell: then nothing is sorted. */
-export function sortRange(
-  book: Workbook,
-  sheet: Sheet,
-  calc: Evaluator,
-  range: CellRange,
-  keys: readonly SortKey[],
-  header: boolean,
-): boolean {
-  return placeRows(book, finish(planSort(sheet, calc, range, keys, header)))
-}
-
 /** The reading half of a sort: it takes the longest, and can be given up. */
 export function* planSort(
   sheet: Sheet,

@@ -6,6 +6,7 @@ import { newId } from '../ids'
 import { moveAttached, shiftCells } from '../positions'
 import type { CellRange, TableDef } from '../records'
 import { moveFormula } from '../references'
+import { filledIn } from '../regions'
 import { formatOf } from '../text/cellText'
 import type { CellWrites, Sheet, Workbook } from '../workbook'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
@@ -38,7 +39,7 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
     titles.records.push({ v: `${tr('العمود')}${c - left + 1}` })
   }
   // What already stands below must not be written over: then the sheet itself gets a row.
-  if (isFilled(sheet, bottom + 1, left, right)) {
+  if (holdsAny(sheet, bottom + 1, range)) {
     return insertRow(book, sheet, top) && book.setCells(titles)
   }
   const writes: CellWrites = { sheet, keys: [], records: [] }
@@ -59,13 +60,8 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
 const insertRow = (book: Workbook, sheet: Sheet, at: number): boolean =>
   !sheet.field('protect') && shiftCells(book, sheet, 'rows', at, 1)
 
-function isFilled(sheet: Sheet, r: number, left: number, right: number): boolean {
-  for (let c = left; c <= right; c++) {
-    const cell = sheet.cell(r, c)
-    if (cell && (cell.f || cell.v !== undefined)) return true
-  }
-  return false
-}
+const holdsAny = (sheet: Sheet, r: number, { left, right }: CellRange): boolean =>
+  filledIn(sheet, { top: r, bottom: r, left, right }).length > 0
 
 /** Turns the totals row on or off. */
 export function setTotals(book: Workbook, sheet: Sheet, id: string, on: boolean): void {
@@ -77,7 +73,7 @@ export function setTotals(book: Workbook, sheet: Sheet, id: string, on: boolean)
 function addTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
   const { range } = def
   const r = range.bottom + 1
-  if (isFilled(sheet, r, range.left, range.right) && !insertRow(book, sheet, r)) return
+  if (holdsAny(sheet, r, range) && !insertRow(book, sheet, r)) return
   const label = { v: tr('الإجمالي') }
   if (!book.setCells({ sheet, keys: [key(r, range.left)], records: [label] })) return
   for (let c = range.left + 1; c <= range.right; c++) {

@@ -20,8 +20,8 @@ interface Begun {
   theirs: Map<CellKey, CellRecord | null>
 }
 
-export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void {
-  const rows = begunTwice(book, sheet, chain)
+export function partRecords(book: Workbook, sheet: Sheet, arrival: Arrival): void {
+  const rows = begunTwice(book, sheet, arrival)
   const order = [...rows.keys()].sort((a, b) => b - a)
   // From the last row up, so that the rows above keep their numbers.
   while (order.length) {
@@ -42,12 +42,12 @@ export function partRecords(book: Workbook, sheet: Sheet, chain: Arrival): void 
 }
 
 /** The rows in which all that stood here was unknown to the server, and the other device wrote something else. */
-function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, Begun> {
+function begunTwice(book: Workbook, sheet: Sheet, arrival: Arrival): Map<number, Begun> {
   const { ydoc } = book
   const rows = new Map<number, Begun>()
-  const contested = contestedCells(book, sheet, chain)
+  const contested = contestedCells(book, sheet, arrival)
   if (!contested.size) return rows
-  const delivery = deliveryOf(chain.change)
+  const delivery = deliveryOf(arrival.change)
   // A device's writes reach the server in their order.
   const first = Math.min(...[...contested.values()].map(({ lastId }) => lastId.clock))
   const isUnsent = delivery?.stateVector
@@ -58,29 +58,29 @@ function begunTwice(book: Workbook, sheet: Sheet, chain: Arrival): Map<number, B
   for (const [k, item] of sheet.cells._map) {
     const [r] = unkey(k)
     const row = rows.get(r)
-    const here = row && chain.before(item)
-    const record = here && chain.content(here)
+    const here = row && arrival.before(item)
+    const record = here && arrival.content(here)
     if (!record) continue
     if (isUnsent(here.lastId)) {
       const { client, clock } = births.find(here.lastId)
       row.mine.set(k, { record, birth: { client, clock } })
-      row.theirs.set(k, chain.content(chain.newest(item)))
+      row.theirs.set(k, arrival.content(arrival.newest(item)))
     } else if (isFilled(record)) rows.delete(r)
   }
   return rows
 }
 
 /** Cells that both filled, each without knowing of the other, where the server had the other's first. */
-function contestedCells(book: Workbook, sheet: Sheet, chain: Arrival): Map<CellKey, Y.Item> {
+function contestedCells(book: Workbook, sheet: Sheet, arrival: Arrival): Map<CellKey, Y.Item> {
   const cells = new Map<CellKey, Y.Item>()
-  const delivery = deliveryOf(chain.change)
+  const delivery = deliveryOf(arrival.change)
   if (!delivery) return cells
-  const moves = movesOf(chain.change.doc, sheet.id)
-  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
+  const moves = movesOf(arrival.change.doc, sheet.id)
+  for (const k of arrival.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
     const item = k === null ? undefined : sheet.cells._map.get(k)
-    const [here, theirs] = [chain.before(item), chain.newest(item)]
-    if (!here || !theirs || chain.knew(here, theirs) || belongsTo(moves, here)) continue
-    const [mine, other] = [chain.content(here), chain.content(theirs)]
+    const [here, theirs] = [arrival.before(item), arrival.newest(item)]
+    if (!here || !theirs || arrival.knew(here, theirs) || belongsTo(moves, here)) continue
+    const [mine, other] = [arrival.content(here), arrival.content(theirs)]
     if (!mine || !other || !isFilled(mine) || !isFilled(other) || !isOwnContent(mine, other)) continue
     // Where something stood before, both changed that.
     if (isFilled(replacedBy(book, sheet, k!, here) ?? undefined)) continue

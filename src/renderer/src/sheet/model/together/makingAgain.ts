@@ -5,9 +5,9 @@ import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { type Axis, placeAfter, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { carried, forward, inverse, MERGE, type Move, touches } from './moves'
+import { carried, forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
 import { putMoved } from './renewal'
-import { crossed, isIdle, linesOf, shortened } from './transpose'
+import { crossed, linesOf, shortened } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */

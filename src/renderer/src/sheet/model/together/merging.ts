@@ -5,6 +5,10 @@
 // it. The server takes moves in turn: whoever has not seen the last of them gets it first, and puts what both have into one
 // order before anything of his goes out. So one device alone decides, and it has both copies whole. By the births of their
 // cells it tells what is new on each side and what was dropped.
+//
+// Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `births.ts`
+// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`. Where nothing was moved,
+// `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
@@ -30,6 +34,7 @@ import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   carried,
   followAll,
+  isIdle,
   LOG_LENGTH,
   type LoggedMove,
   logEntries,
@@ -45,7 +50,7 @@ import {
 } from './moves'
 import { recordRows } from './recordRows'
 import { type Placed, rehome, renewCells, type Writes, writeCells } from './settling'
-import { isIdle, shortened } from './transpose'
+import { shortened } from './transpose'
 
 export function watchMoves(book: Workbook): void {
   const { ydoc } = book

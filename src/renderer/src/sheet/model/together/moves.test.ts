@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { logMove, type Move, moveLog } from './moves'
-import { isIdle } from './transpose'
+import { isIdle, logMove, type Move, moveLog } from './moves'
 
 test('the log keeps the latest sort whatever its length, and drops earlier ones for it', () => {
   const sortOf = (rows: number): Move => ({

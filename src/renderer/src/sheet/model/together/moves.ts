@@ -83,7 +83,7 @@ export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
 /** A move that moves nothing: it only marks writes, by its entry in the log. */
 export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } satisfies Move
 
-const isIdle = (move: Move) => move.kind === 'shift' && !move.count
+export const isIdle = (move: Move): boolean => move.kind === 'shift' && !move.count
 
 /** What a record's formula says after moves that it did not take part in, on the sheet that changed or another. */
 export function carried(

@@ -68,7 +68,7 @@ export function putMoved({ sheet, keys, records, from }: Required<CellWrites>, m
   if (isRenewed) {
     const change = ydoc._transaction!
     const isFirst = !change.changed.has(cells as never) && !isMadeIn(change, cells)
-    left += renew(sheet, keys, records, standing, born, births)
+    left += renew({ sheet, keys, records }, standing, born, births)
     if (isFirst) {
       const gone = left < standing.length ? goneOf(standing, keys, records, from) : []
       const noted = renewedIn.get(change) ?? new Map<Cells, Renewed>()
@@ -114,9 +114,7 @@ export function replacedCells({ map }: Sheet, { beforeState }: Y.Transaction): C
 
 /** Answers how many cells stayed in their places. */
 function renew(
-  sheet: Sheet,
-  keys: readonly CellKey[],
-  records: readonly (CellRecord | null)[],
+  { sheet, keys, records }: CellWrites,
   standing: readonly Y.Item[],
   born: Births,
   births: BirthList,

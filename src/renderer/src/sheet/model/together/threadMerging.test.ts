@@ -3,8 +3,8 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { bookOf } from '../../testing/books'
+import { addMessage, threadAt, toggleResolved } from '../threads'
 import { Workbook } from '../workbook'
-import { addMessage, threadAt, toggleResolved } from './threads'
 
 const say = (book: Workbook, text: string, at: number, cell = '0,0') =>
   book.transact(() => addMessage(book.sheets()[0], cell, { author: '', text, at }, 'last'))

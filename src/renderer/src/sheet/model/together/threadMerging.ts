@@ -5,9 +5,9 @@ import type * as Y from 'yjs'
 import { overruled } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import type { CellKey, SheetComment, SheetCommentThread } from '../records'
+import { cleanThread, threadAt, threadCells } from '../threads'
 import type { Sheet, Workbook } from '../workbook'
 import { MERGE } from './moves'
-import { cleanThread, threadAt, threadCells } from './threads'
 
 export function watchThreads(book: Workbook): void {
   book.ydoc.on('afterTransaction', (change: Y.Transaction) => {

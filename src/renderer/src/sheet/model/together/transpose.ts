@@ -2,7 +2,7 @@
 // others made since, and takes them back there.
 
 import { type Axis, placeAfter, type Shift, shiftSpan } from '../shift'
-import { inverse, type Move, NO_MOVE } from './moves'
+import { inverse, isIdle, type Move, NO_MOVE } from './moves'
 
 type ShiftMove = Extract<Move, { kind: 'shift' }>
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -222,8 +222,6 @@ export function withReturned(deletion: Move, insertion: Move): Move | null {
   const isBack = home.every((line, i) => gone.includes(line) && placeAfter(line, left) === lines[i])
   return isBack ? left : null
 }
-
-export const isIdle = (move: Move): boolean => move.kind === 'shift' && !move.count
 
 /** The same moves in as few as can be: what was taken back at once, or sorted over, is none. */
 export function shortened(moves: readonly Move[]): Move[] {

@@ -1,4 +1,7 @@
 // Undo and redo of one workbook: covers its sheets, not its properties, and only what this window did.
+//
+// `edits.ts` notes what one transaction changed. `timeline.ts` holds these notes step by step, with the moves of others between
+// them; `rebasing.ts` brings a step behind such moves, and `takingBack.ts` writes what stood there before.
 
 import type * as Y from 'yjs'
 import { type Move, seenHere } from '../together/moves'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { CALC, put, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
 import { twoWindows } from '../../testing/twoWindows'
-import { sortRange } from '../lists/sorting'
 import { shiftCells } from '../positions'
 import { WorkbookChanges } from './ownChanges'
 

@@ -2,8 +2,8 @@
 
 import { sameValue } from '../plain'
 import { movedEntry } from '../positions'
-import { type Move, NO_MOVE } from '../together/moves'
-import { isIdle, joined, transpose, withReturned } from '../together/transpose'
+import { isIdle, type Move, NO_MOVE } from '../together/moves'
+import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import {
   type Edit,

@@ -1,7 +1,8 @@
 // A timeline: the steps of one window, and between them how others moved rows and columns. Nothing that others do changes
 // a step; the last one is brought behind their moves when it is taken out.
 
-import { isIdle, joined, withReturned } from '../together/transpose'
+import { isIdle } from '../together/moves'
+import { joined, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
 import { join, type Rebased, rebase } from './rebasing'

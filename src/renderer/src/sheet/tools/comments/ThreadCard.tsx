@@ -9,7 +9,7 @@ import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import type { CellKey, SheetCommentThread } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
-import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/together/threads'
+import { addMessage, deleteThread, threadAt, threadCells, toggleResolved } from '../../model/threads'
 import { activeKey } from './state'
 
 const times = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'short', timeStyle: 'short' })

@@ -1,7 +1,7 @@
 // The commands for comment threads.
 
 import { commandGroup, type SheetController } from '../../commands'
-import { deleteThread, threadAt, threadCells } from '../../model/together/threads'
+import { deleteThread, threadAt, threadCells } from '../../model/threads'
 import { COMMENTS_PANE } from './CommentsPane'
 import { activeKey, writing } from './state'
 import { stepTo } from './stepping'

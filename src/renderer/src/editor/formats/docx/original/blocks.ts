@@ -11,6 +11,7 @@ import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
 import { markXml, paragraphSettings, sectionEnd } from '../write/blocks'
 import type { Scope } from '../write/context'
+import { withBoxes } from './boxes'
 import { changedSettings, elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
 import { asInFile, CommentsInWay, type Comparison, type Line, Unpatchable } from './compare'
 import type { DeeperLevels } from './levels'
@@ -542,39 +543,4 @@ function removed({ unit: { elements } }: Block, goneComments: ReadonlySet<string
       list.filter(one => !others.some(other => attribute(other, 'id') === attribute(one, 'id')))
     return [...without(ends, starts), ...without(starts, ends)]
   })
-}
-
-const DRAWINGS = ['AlternateContent', 'drawing', 'pict']
-const boxesIn = (element: XmlElement) => allNamed(element, 'txbxContent')
-
-function withBoxes(element: XmlElement, boxes: Replaced): XmlElement {
-  const children = element.children.flatMap((one): (XmlElement | string)[] => {
-    if (typeof one === 'string') return [one]
-    const own = DRAWINGS.includes(one.local) ? boxesIn(one) : []
-    if (own.some(box => boxes.get(box)?.length === 0)) {
-      if (own.length > 1 && one.local !== 'AlternateContent') throw new Unpatchable('a box of a group')
-      return []
-    }
-    return boxes.get(one) ?? [withBoxes(one, boxes)]
-  })
-  const isSame =
-    children.length === element.children.length && children.every((one, i) => one === element.children[i])
-  if (isSame) return element
-  const now = { ...element, children }
-  return element.local === 'AlternateContent' ? withBothForms(element, now) : now
-}
-
-/** A box is told twice, for newer and for older programs: the other form would still have the old words. */
-function withBothForms(before: XmlElement, now: XmlElement): XmlElement {
-  const [was, is] = [before, now].map(elementsIn)
-  const changed = is.find((form, i) => form !== was[i])!
-  const own = boxesIn(changed)
-  const forms = is.flatMap(form => {
-    const others = boxesIn(form)
-    if (form === changed) return [form]
-    return others.length === own.length
-      ? [withReplaced(form, new Map(others.map((box, i) => [box, { ...box, children: own[i].children }])))]
-      : []
-  })
-  return { ...now, children: forms }
 }

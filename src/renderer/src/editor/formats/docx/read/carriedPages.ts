@@ -1,13 +1,11 @@
 // What a Word file says of its pages beyond what the document keeps itself: taken along with the parts of its headers
 // and footers, for the pages to show and for the next file to have again.
 import {
-  type Archive,
   attribute,
   type Carried,
   elementsIn,
   elementXml,
   gatherParts,
-  type Relationship,
   readRelationships,
   writeArchive,
   XML_HEAD,
@@ -24,19 +22,11 @@ import {
 import { type BandName, referencesOf } from './bands'
 import { readBlocks } from './blocks'
 import { CarriedStyles } from './carriedStyles'
-import { child, type Element, isOn } from './elements'
+import { child, isOn } from './elements'
 import { ListCounter } from './numbering'
 import { PointComments } from './pointComments'
 import { ownText, type Reading } from './reading'
-
-export interface PageFile {
-  archive: Archive
-  relationships: ReadonlyMap<string, Relationship>
-  nameOf: (kind: string) => string
-  part: (kind: string) => Element
-  /** By the name of the part. */
-  parsed: (name: string) => Element
-}
+import type { WordFile } from './wordFile'
 
 /** Of a section's properties the document itself keeps these. */
 const OWN_ELEMENTS = [
@@ -58,7 +48,7 @@ const BANDS: readonly BandName[] = ['header', 'footer']
  * tells of each kind of band whether it came along.
  */
 export function carryPages(
-  file: PageFile,
+  file: WordFile,
   reading: Reading,
   properties: readonly XmlElement[],
   layout: Partial<DocLayout>,
@@ -124,7 +114,7 @@ const sectionOf = (properties: XmlElement): CarriedSection => ({
 
 /** A section without a band of its own has that of the one before it, which may be deleted some day. */
 function inherit(
-  file: PageFile,
+  file: WordFile,
   properties: readonly XmlElement[],
   sections: readonly CarriedSection[],
 ): void {

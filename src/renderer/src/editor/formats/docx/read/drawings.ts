@@ -201,7 +201,7 @@ function addressOf(part: string | undefined, { archive, pictures }: Reading): st
 /** Names that say nothing: those that programs give by themselves. */
 const PLAIN_NAME = /^(صورة|(Picture|Image)\s*\d*)$/i
 
-export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
+function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
   // A picture may be there twice: in a form that few programs know, and in one for all others.
   const src = allNamed(drawing, 'blip')
     .map(blip => addressOf(reading.place.relationships.get(attribute(blip, 'embed'))?.target, reading))
@@ -262,7 +262,7 @@ const WORD_SHAPES: Record<string, string> = {
 }
 
 /** Crop and effects as JSON texts, each only when there is one. */
-export function pictureLookFromWord(drawing: XmlElement): { crop?: string; fx?: string } {
+function pictureLookFromWord(drawing: XmlElement): { crop?: string; fx?: string } {
   const number = (element: Element, name: string, standard = 0) =>
     numberOf(attribute(element, name)) ?? standard
   const cut = firstBelow(drawing, 'srcRect')
@@ -317,7 +317,7 @@ interface Axis {
 }
 
 /** Where a floating picture stands: on the page, or at least at which side of the text. */
-export function anchorAttrs(anchor: XmlElement, width: number, height: number, reading: Reading): Attrs {
+function anchorAttrs(anchor: XmlElement, width: number, height: number, reading: Reading): Attrs {
   const { section } = reading
   const size = child(section, 'pgSz')
   const margins = child(section, 'pgMar')

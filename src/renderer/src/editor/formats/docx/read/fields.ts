@@ -20,7 +20,7 @@ export function mergeFieldName(instruction: string): string | undefined {
 
 const hasSwitch = (instruction: string, letter: string) => new RegExp(`\\\\${letter}\\b`).test(instruction)
 
-export function switchValue(instruction: string, letter: string): string | undefined {
+function switchValue(instruction: string, letter: string): string | undefined {
   const [, quoted, plain] =
     new RegExp(`\\\\${letter}\\s+(?:"((?:\\\\.|[^"\\\\])*)"|([^\\s"\\\\]+))`, 'i').exec(instruction) ?? []
   return quoted === undefined ? plain : unescaped(quoted)

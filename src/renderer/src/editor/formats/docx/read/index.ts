@@ -7,15 +7,12 @@ import {
   type Carried,
   childrenNamed,
   dataUrl,
-  elementsIn,
   gatherWhole,
   namesBySign,
   openArchive,
   openParts,
   PACKAGE_ROOT,
   packAsRead,
-  parseXml,
-  type Relationship,
   readRelationships,
   relationshipsPart,
   writeArchive,
@@ -23,7 +20,7 @@ import {
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
 import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
-import { containerSide, isParagraph, textOf as lettersOf, visitSides } from '../../../paragraph/sides'
+import { containerSide, isParagraph, textOf, visitSides } from '../../../paragraph/sides'
 import { withMadeTables } from '../../../references/model/following'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -59,33 +56,9 @@ import { settleReferences } from './references'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
 import { Sources } from './sources'
 import { baseLook, isUnhyphenated, readStyles } from './styles'
+import { bodyOf, openFile, partText, type WordFile } from './wordFile'
 
-export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
-
-class DocxError extends Error {
-  constructor(readonly reason: DocxFault) {
-    super(reason)
-  }
-}
-
-/** Some five thousand pages. What is longer would fill the memory before it was a document. */
-const MOST_XML = 120 * 2 ** 20 // bytes of one part
-const MOST_ELEMENTS = 3_000_000
-
-/** Where the parts stand when the relationships do not say it. */
-const USUAL: Record<string, string> = {
-  officeDocument: 'word/document.xml',
-  styles: 'word/styles.xml',
-  numbering: 'word/numbering.xml',
-  settings: 'word/settings.xml',
-  theme: 'word/theme/theme1.xml',
-  comments: 'word/comments.xml',
-  commentsExtended: 'word/commentsExtended.xml',
-  footnotes: 'word/footnotes.xml',
-  endnotes: 'word/endnotes.xml',
-  'core-properties': 'docProps/core.xml',
-  'extended-properties': 'docProps/app.xml',
-}
+export type { WordFile }
 
 const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 
@@ -164,7 +137,7 @@ export function readDesign(archive: Archive) {
   const file = openFile(archive)
   const { reading } = prepare(file, () => '')
   const { normalBase, headings } = reading
-  const theme = textOf(archive, file.nameOf('theme')) ?? ''
+  const theme = partText(archive, file.nameOf('theme')) ?? ''
   return { ...file, reading, layout: sanitizeLayout(designSettings(theme, normalBase, headings.bases)) }
 }
 
@@ -173,7 +146,7 @@ function keepListSides(doc: NodeJson): void {
   const visit = (node: NodeJson) => {
     if (node.type === 'bulletList' || node.type === 'orderedList') {
       const side = firstParagraph(node)?.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
-      if (side === 'rtl' || side !== containerSide(null, lettersOf(node)))
+      if (side === 'rtl' || side !== containerSide(null, textOf(node)))
         node.attrs = { ...node.attrs, dir: side }
     }
     node.content?.forEach(visit)
@@ -191,77 +164,6 @@ function keepLeftToRight(doc: DocumentJson): void {
     if (side === 'rtl') node.attrs = { ...node.attrs, dir: 'ltr' }
     return 'ltr'
   })
-}
-
-export interface WordFile {
-  archive: Archive
-  document: XmlElement
-  body: XmlElement
-  relationships: ReadonlyMap<string, Relationship>
-  /** The part of that kind, by the relationships of the document or of the package. */
-  nameOf: (kind: string) => string
-  part: (kind: string) => Element
-  /** By its name. */
-  parsed: (name: string) => Element
-}
-
-function openFile(archive: Archive): WordFile {
-  const top = [...readRelationships(archive, PACKAGE_ROOT).values()]
-  const main = nameIn(archive, top, 'officeDocument')
-  const xml = textOf(archive, main)
-  if (xml === undefined) throw new DocxError('not_docx')
-  let document: XmlElement
-  try {
-    document = parseXml(xml, MOST_ELEMENTS)
-  } catch (error) {
-    console.warn('[docx]', error)
-    throw new DocxError('damaged')
-  }
-  const body = bodyOf(document)
-  if (!body) throw new DocxError('not_docx')
-  const relationships = readRelationships(archive, main)
-  const own = [...relationships.values()]
-  const nameOf = (kind: string) => nameIn(archive, [...own, ...top], kind)
-  const parts = new Map<string, Element>()
-  const byName = (name: string) => {
-    if (!parts.has(name)) parts.set(name, parsed(archive, name))
-    return parts.get(name)
-  }
-  const part = (kind: string) => byName(nameOf(kind))
-  return { archive, document, body, relationships, nameOf, part, parsed: byName }
-}
-
-/** Files that a program has put together may have several: they follow each other, on the page setup of the last. */
-function bodyOf(document: XmlElement): Element {
-  const bodies = childrenNamed(document, 'body')
-  if (bodies.length < 2) return bodies[0]
-  const all = bodies.flatMap(elementsIn)
-  const last = all.findLast(({ local }) => local === 'sectPr')
-  return { ...bodies[0], children: all.filter(one => one.local !== 'sectPr' || one === last) }
-}
-
-function nameIn(archive: Archive, relationships: readonly Relationship[], kind: string): string {
-  const found = relationships.find(one => one.kind === kind && archive.has(one.target))
-  return found?.target ?? USUAL[kind]
-}
-
-function textOf(archive: Archive, name: string): string | undefined {
-  // What it declares saves unpacking it; what it holds may be more.
-  if (archive.sizeOf(name) > MOST_XML) throw new DocxError('too_large')
-  if ((archive.bytes(name)?.length ?? 0) > MOST_XML) throw new DocxError('too_large')
-  return archive.text(name)
-}
-
-/** A part that is missing or damaged says nothing; the others still make a document. */
-function parsed(archive: Archive, name: string): Element {
-  const xml = textOf(archive, name)
-  if (!xml) return undefined
-  try {
-    return parseXml(xml, MOST_ELEMENTS)
-  } catch (error) {
-    console.warn('[docx]', name, error)
-    return undefined
-  }
 }
 
 const EMPTY_TEXT = 100 // px: the least that tables are fitted to
@@ -345,7 +247,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
     ...(dialect.fillsPages && { fullPages: true }),
-    ...designSettings(textOf(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
+    ...designSettings(partText(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
   }
   const named = dialect.stylesNameBlocks ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named
@@ -457,7 +359,7 @@ function bandsOf(
       const target = file.relationships.get(attribute(reference, 'id'))?.target
       const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
       return target && isShown
-        ? [{ type, band: readHeaderFooter(parsed(file.archive, target), dialect.keepsFields) }]
+        ? [{ type, band: readHeaderFooter(file.parsed(target), dialect.keepsFields) }]
         : []
     }),
   )
@@ -466,12 +368,12 @@ function bandsOf(
 }
 
 function watermarkIn(
-  { archive, relationships }: WordFile,
+  { archive, relationships, parsed }: WordFile,
   pictureOf: (part: string) => string | undefined,
   textWidth: number,
 ) {
   for (const { kind, target } of relationships.values()) {
-    const header = kind === 'header' ? parsed(archive, target) : undefined
+    const header = kind === 'header' ? parsed(target) : undefined
     const mark =
       header && readWatermark(header, readRelationships(archive, target), pictureOf, textWidth * 0.75)
     if (mark) return mark
@@ -487,7 +389,7 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 const sourceParts = (archive: Archive) =>
   archive.names
     .filter(name => /^customXml\/item\d+\.xml$/.test(name))
-    .map(name => ({ name, ...sourcesFromWord(textOf(archive, name) ?? '') }))
+    .map(name => ({ name, ...sourcesFromWord(partText(archive, name) ?? '') }))
     .filter(({ sources }) => sources.length > 0)
 
 /** Arabic, in words that the interface table knows with their number. */

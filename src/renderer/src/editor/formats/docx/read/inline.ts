@@ -538,7 +538,7 @@ function isLatin(run: XmlElement): boolean {
   return /[a-z]/i.test(text) && !hasRtlLetters(text)
 }
 
-export const revisionFrom = (element: XmlElement): Stamp => ({
+const revisionFrom = (element: XmlElement): Stamp => ({
   author: attribute(element, 'author'),
   date: attribute(element, 'date'),
 })

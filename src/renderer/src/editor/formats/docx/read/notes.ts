@@ -47,7 +47,7 @@ const has = (nodes: readonly NodeJson[], test: (node: NodeJson) => boolean): boo
   nodes.some(node => test(node) || has(node.content ?? [], test))
 
 /** The words of lists, tables and boxes too, each of their paragraphs as one of the note. Notes written here have pictures. */
-export function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[] {
+function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[] {
   const paragraphs: NodeJson[] = []
   const visit = (node: NodeJson) => {
     if (!['paragraph', 'heading', 'codeBlock'].includes(node.type)) return node.content?.forEach(visit)

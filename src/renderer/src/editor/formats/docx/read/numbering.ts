@@ -1,4 +1,4 @@
-// NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
+// Numbering of Word files: what kind of list each paragraph stands in, and the number that it shows.
 
 import { attribute, childrenNamed } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'

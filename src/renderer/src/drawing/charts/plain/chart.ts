@@ -1,6 +1,6 @@
 // The chart of a drawing record, for documents and slides: its title and legend around what its kind draws.
 
-import { tr } from '../../i18n'
+import { tr } from '../../../i18n'
 import {
   type ChartLook,
   type ChartSeries,
@@ -10,17 +10,17 @@ import {
   type RenderedDrawing,
   sideOf,
   textOf,
-} from '../spec'
-import { rendered } from '../svg'
-import { fitText, label, textWidth, wrap } from '../text'
-import { ON_PAGE, SERIES_COLORS } from '../theme'
-import { plainKind } from './kindOf'
-import { colorAt } from './palettes'
-import type { PlainChart, PlainRenderer } from './plain'
+} from '../../spec'
+import { rendered } from '../../svg'
+import { fitText, label, textWidth, wrap } from '../../text'
+import { ON_PAGE, SERIES_COLORS } from '../../theme'
+import { plainKind } from '../kindOf'
+import { colorAt } from '../palettes'
+import type { PlainChart, PlainRenderer } from './plot'
 
 const SIZE = { w: 600, h: 340 }
 /** As many as a file's table of them has columns with one letter. */
-export const MOST_SERIES = 25
+const MOST_SERIES = 25
 
 const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
 

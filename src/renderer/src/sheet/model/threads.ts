@@ -1,9 +1,9 @@
 // Comment threads: conversations on cells, each stored whole under its cell's key.
 
-import { byPlace } from '../address'
-import { newId } from '../ids'
-import type { CellKey, SheetComment, SheetCommentThread } from '../records'
-import type { Sheet } from '../workbook'
+import { byPlace } from './address'
+import { newId } from './ids'
+import type { CellKey, SheetComment, SheetCommentThread } from './records'
+import type { Sheet } from './workbook'
 
 /** The last moment that a `Date` can hold. */
 const LAST_TIME = 8.64e15
