@@ -81,6 +81,25 @@ const SALES = [
 ]
 const BY_CITY = { at: 0, fn: 9, cols: [1], replace: true }
 
+test('totals under the list leave its subtotals out', () => {
+  const { book, sheet } = bookOf([
+    ...SALES,
+    ['all', '=SUM(B2:B7)'],
+    ['half', '=SUM(B2:B7)/2'],
+    ['x', 1],
+    ['y', 2],
+  ])
+  const bare = typedIn(sheet)
+  book.undo.stopCapturing()
+  const list = addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)!
+  expect(typedIn(sheet)[11].slice(0, 2)).toEqual(['all', '=SUBTOTAL(9,B2:B9)'])
+  expect([CALC.value(sheet, 11, 1), CALC.value(sheet, 12, 1)]).toEqual([21, 10.5])
+  removeSubtotals(book, sheet, list)
+  expect(CALC.value(sheet, 7, 1)).toBe(21)
+  while (book.undo.canUndo()) book.undo.undo()
+  expect(typedIn(sheet)).toEqual(bare)
+})
+
 test('subtotals are added, replaced, removed and undone', () => {
   const { book, sheet } = bookOf(SALES)
   const bare = typedIn(sheet)

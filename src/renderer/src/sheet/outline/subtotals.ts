@@ -1,11 +1,12 @@
 // Subtotals: a row of SUBTOTAL formulas after each run of equal keys in a list, a grand total, and an outline over them.
 
 import { tr } from '../../i18n'
-import { cellName, parseRange } from '../model/address'
+import { cellName, overlaps, parseRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
+import { isTotal, MOST_TOTALS, rangesOf } from '../model/lists/lists'
 import { shiftLines } from '../model/positions'
-import { type CellRange, type CellRecord, MAX_ROWS } from '../model/records'
-import { isFilled } from '../model/regions'
+import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { isFilled, storedIn } from '../model/regions'
 import { scattered } from '../model/shift'
 import { shownText } from '../model/text/cellText'
 import { toText } from '../model/values'
@@ -83,6 +84,33 @@ function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col:
   return runs
 }
 
+/** Functions by their numbers in SUBTOTAL. */
+const NUMBERS: Readonly<Record<string, number>> = {
+  AVERAGE: 1,
+  COUNT: 2,
+  COUNTA: 3,
+  MAX: 4,
+  MIN: 5,
+  PRODUCT: 6,
+  SUM: 9,
+}
+const CALL = new RegExp(`(?<![\\w.])(${Object.keys(NUMBERS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
+
+/** Totals under the records would count the subtotals among them as well: they leave them out, as the grand total does. */
+function spareSubtotals(book: Workbook, sheet: Sheet, records: CellRange): void {
+  const { bottom } = records
+  const under = { top: bottom + 1, bottom: bottom + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
+  for (const [r, c, cell] of storedIn(sheet, under)) {
+    const { f = '' } = cell
+    if (!isTotal(book, sheet, records, r, c, f)) continue
+    const next = f.replace(CALL, (call, name, cells) => {
+      const isOfRecords = rangesOf(book, sheet, r, c, `=${cells}`).some(range => overlaps(range, records))
+      return isOfRecords ? `SUBTOTAL(${NUMBERS[name.toUpperCase()]},${cells})` : call
+    })
+    if (next !== f) book.setCell(sheet, r, c, { ...cell, f: next })
+  }
+}
+
 /** Gives the list down to its grand total; null when the sheet has no room for the rows. */
 export function addSubtotals(
   book: Workbook,
@@ -107,6 +135,7 @@ export function addSubtotals(
   }
   return book.transact(() => {
     if (all.last + 1 >= MAX_ROWS || !shiftLines(book, sheet, scattered('rows', rows, 1))) return null
+    spareSubtotals(book, sheet, { ...list, top: list.top + 1, bottom: all.last + 1 })
     for (const run of runs) writeTotals(`${run.label} ${tr('الإجمالي')}`, run)
     writeTotals(all.label, all)
     clearOutline(book, sheet, 'rows')

@@ -16,9 +16,10 @@ import {
 } from '../../commands'
 import { cellCount, colName, overlaps } from '../../model/address'
 import { textToColumns } from '../../model/clipboard'
-import { wholeList } from '../../model/lists/lists'
+import { recordTest, wholeList } from '../../model/lists/lists'
 import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/lists/sorting'
 import type { CellRange } from '../../model/records'
+import { filledIn } from '../../model/regions'
 import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 
@@ -64,6 +65,15 @@ export function canReorder({ sheet, dialogs }: SheetController, range: CellRange
 
 const COUNTED_ANEW = 'ما يُحسب من صف إلى صف، كالرصيد، حُسب من جديد بهذا الترتيب'
 
+/** What stays where it was below an empty row, though it looks like more of the records. */
+function toldOfRest({ book, sheet }: SheetController, range: CellRange, header: boolean): string | null {
+  const records = header ? { ...range, top: range.top + 1 } : range
+  const { bottom } = records
+  const isEmpty = !filledIn(sheet, { ...records, top: bottom + 1, bottom: bottom + 1 }).length
+  const goesOn = isEmpty && recordTest(book, sheet, records).isRecord(bottom + 2)
+  return goesOn ? trWith('فُرز ما فوق الصف الفارغ {0}، وبقي ما تحته كما هو', bottom + 2) : null
+}
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
@@ -71,7 +81,8 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
     ctl.apply(
       'sort',
       () => {
-        if (placeRows(book, plan) && plan?.countsAnew) ctl.toast(COUNTED_ANEW)
+        const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
+        if (placeRows(book, plan) && told) ctl.toast(told)
       },
       sheet,
     ),
