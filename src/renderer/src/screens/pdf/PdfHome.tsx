@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { bridge, type FileBytes, type RecentFile } from '../../../../bridge'
-import { tr, trWith } from '../../i18n'
+import { nameInOrder, tr, trWith } from '../../i18n'
 import { APP_NAMES } from '../../lib/apps'
 import { friendlyDate, shortFolder } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
@@ -228,7 +228,7 @@ function RecentRow({ file, onOpen, onForget }: RecentRowProps) {
       <button type="button" className="file-row-open" title={file.path} onClick={() => onOpen(file)}>
         <Icon name="file-pdf" size={24} />
         <span className="file-row-words">
-          <b dir="auto">{file.name}</b>
+          <b dir="auto">{nameInOrder(file.name)}</b>
           <small dir="auto">{shortFolder(file.folder)}</small>
         </span>
         <time className="file-row-date" translate="no">

@@ -1,7 +1,7 @@
 // A photo album: new slides from several pictures.
 
 import { useState } from 'react'
-import { tr, trWith } from '../../../i18n'
+import { nameInOrder, tr, trWith } from '../../../i18n'
 import { CheckBox, FieldRow, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { type AlbumOptions, type AlbumPicture, albumSlides } from '../../insert'
@@ -32,7 +32,7 @@ export const ALBUM_DIALOG: DialogEntry<readonly AlbumPicture[]> = {
           {pictures.map(({ name, src }) => (
             <figure key={name}>
               <img src={src} alt="" loading="lazy" />
-              <figcaption dir="auto">{name}</figcaption>
+              <figcaption dir="auto">{nameInOrder(name)}</figcaption>
             </figure>
           ))}
         </div>

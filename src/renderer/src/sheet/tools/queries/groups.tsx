@@ -1,5 +1,6 @@
 // The groups of the Data tab that get data and refresh it.
 
+import { nameInOrder } from '../../../i18n'
 import { Btn, Group, Icon, type IconName, type MenuRow } from '../../../ui'
 import { type SheetCommands, useCommands, useWatch } from '../../commands'
 import { MenuButton } from '../parts'
@@ -43,7 +44,7 @@ function recentRows({ recent }: Data): MenuRow[] {
       <>
         <Icon name={SOURCES[kind].icon} size={16} />
         <span className="recent-source" dir="auto" title={name}>
-          {name}
+          {nameInOrder(name)}
         </span>
       </>
     ),
