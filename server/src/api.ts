@@ -8,14 +8,13 @@ import { readJson, sendJson } from './answers'
 import { cleanEmail, type Fields, LONGEST_EMAIL } from './auth'
 import type { DocRow, ServerDb } from './db'
 import type { Documents } from './documents'
-import { FEEDBACK_PER_HOUR, feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
+import { feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
 import { HttpError } from './httpError'
 import type { Load } from './load'
 import type { Sockets } from './sockets'
 import type { Store } from './store'
 import { ADDRESS_MAX_ATTEMPTS, clientIp, createThrottle, LOGIN_MAX_ATTEMPTS } from './throttle'
 
-const HOUR_MS = 3_600_000
 const LONGEST_LABEL = 100
 
 const docJson = (row: DocRow): DocEntry => ({
@@ -76,8 +75,6 @@ export function createApi({
   async function feedback(request: IncomingMessage, user: AccountUser): Promise<unknown> {
     if (request.method === 'GET') return { items: q.myFeedback.all(user.id).map(feedbackJson) }
     if (request.method !== 'POST') throw notFound()
-    const sent = q.recentFeedbackCount.get(user.id, Date.now() - HOUR_MS)!.n
-    if (sent >= FEEDBACK_PER_HOUR) throw new HttpError(429, 'too_many')
     const item = readFeedback(await readJson(request, MAX_FEEDBACK_BYTES))
     return { id: await store.addFeedback(user.id, item) }
   }

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { openDb } from './db'
+import { openDb, ROW_BYTES } from './db'
 import { askForRebuilding } from './rebuilding'
 import { storeCalls } from './store'
 
@@ -51,28 +51,30 @@ test('an address is the same in any case, and a session ends on time', () => {
 
 test('an account takes only its room, the same state is kept once, and what was deleted makes way', () => {
   const db = withVersions([])
-  const store = storeCalls(db, 1000)
+  const store = storeCalls(db, 1000 + 2 * ROW_BYTES)
   const user = { id: 'u', email: '', name: '' }
   const state = (byte: number) => new Uint8Array(300).fill(byte)
   const save = (id: string, byte: number) => store.saveState(id, state(byte), 1e15, [])
   const labels = () => db.q.listVersions.all('d').map(({ label }) => label)
 
+  store.claimDoc(user, 'e', 'e')
   save('d', 1)
   for (const label of [null, null, 'draft', 'draft', null]) expect(store.recordVersion('d', label)).toBe(true)
   expect(labels()).toEqual(['draft'])
   expect(store.recordVersion('d', 'final')).toBe(true)
   expect(store.recordVersion('d', 'more')).toBe(false)
-  store.claimDoc(user, 'e', 'e')
   expect(() => save('e', 2)).toThrow('full')
   store.deleteDoc('d')
   save('e', 2)
   expect([labels(), db.q.doc.get('d')?.deleted_at]).toEqual([[], expect.any(Number)])
+  store.claimDoc(user, 'f', 'f')
+  expect(() => store.claimDoc(user, 'g', 'empty ones take room too')).toThrow('full')
   db.close()
 })
 
 test('what waits and what is typed since the last save count as well, and automatic versions make way for documents', () => {
   const db = withVersions([])
-  const store = storeCalls(db, 1000)
+  const store = storeCalls(db, 1000 + ROW_BYTES)
   const state = (byte: number, size = 300) => new Uint8Array(size).fill(byte)
   const labels = () => db.q.listVersions.all('d').map(({ label }) => label)
 

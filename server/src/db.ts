@@ -6,6 +6,8 @@ import Database from 'better-sqlite3'
 import { rebuildIfDue } from './rebuilding'
 
 const MAX_VERSIONS_PER_DOC = 100
+/** What a document or a message takes beside its content: many empty ones fill a disk too. */
+export const ROW_BYTES = 500
 
 // A document's state can be a hundred megabytes. It stands last in its row: what follows such a value can only be
 // read by walking through all of it.
@@ -201,9 +203,13 @@ function prepare(raw: Database.Database) {
     nameVersion: query<[string, number]>(`UPDATE versions SET label = ? WHERE id = ?`),
     // Of their values SQLite reads the lengths alone.
     accountBytes: query<[string], { bytes: number }>(
-      `WITH own AS (SELECT id, length(state) AS size FROM documents WHERE owner_id = ?)
+      `WITH who AS (SELECT ? AS id),
+         own AS (SELECT id, ifnull(length(state), 0) + ${ROW_BYTES} AS size FROM documents
+           WHERE owner_id = (SELECT id FROM who))
        SELECT total(size) + (SELECT total(length(state)) FROM versions WHERE doc_id IN (SELECT id FROM own))
-         + (SELECT total(length(changes)) FROM tails WHERE doc_id IN (SELECT id FROM own)) AS bytes
+         + (SELECT total(length(changes)) FROM tails WHERE doc_id IN (SELECT id FROM own))
+         + (SELECT total(${ROW_BYTES} + length(text) + ifnull(length(diagnostics), 0) + ifnull(length(screenshot), 0))
+           FROM feedback WHERE user_id = (SELECT id FROM who)) AS bytes
        FROM own`,
     ),
     docBytes: query<[string], { bytes: number }>(

@@ -15,6 +15,7 @@ import {
 } from '../../src/common/sync/messages'
 import type { ServerDb } from './db'
 import type { Documents } from './documents'
+import { HttpError } from './httpError'
 import { Line, type WindowSocket } from './line'
 import { Load } from './load'
 import type { Peer, Rooms } from './rooms'
@@ -120,9 +121,16 @@ export function createSockets({
   /** Whether the document is the user's and may be opened. A new one becomes theirs. The device hears why not. */
   async function mayJoin(device: Device, user: AccountUser, docId: string, title: unknown): Promise<boolean> {
     const existing = reader.q.doc.get(docId)
-    const claim = existing
-      ? existing.owner_id === user.id && { doc: existing, created: false }
-      : await store.claimDoc(user, docId, title)
+    let claim: Awaited<ReturnType<Store['claimDoc']>> | false
+    try {
+      claim = existing
+        ? existing.owner_id === user.id && { doc: existing, created: false }
+        : await store.claimDoc(user, docId, title)
+    } catch (error) {
+      if (!(error instanceof HttpError && error.code === 'full')) throw error
+      device.send({ t: 'failed', doc: docId, why: 'full' })
+      return false
+    }
     if (!claim) {
       device.send({ t: 'denied', doc: docId })
       return false

@@ -5,7 +5,9 @@ import type { MessagePort } from 'node:worker_threads'
 import type { AccountUser } from '../../src/common/session'
 import { createAuth, type Fields } from './auth'
 import { type Calls, connect } from './calls'
-import { type OwnedDocRow, openDb, type ServerDb } from './db'
+import { type OwnedDocRow, openDb, ROW_BYTES, type ServerDb } from './db'
+import { FEEDBACK_PER_HOUR } from './feedback'
+import { HttpError } from './httpError'
 
 export interface StoreStart {
   path: string
@@ -14,6 +16,7 @@ export interface StoreStart {
   documents: MessagePort
 }
 
+const HOUR_MS = 3_600_000
 export const UNTITLED = 'مستند بدون عنوان'
 const LONGEST_TITLE = 200
 /** A full account is counted anew after this time. */
@@ -48,12 +51,11 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
   const rooms = new Map<string, { used: number; counted: number }>()
 
   /**
-   * Whether the account of the document can take so much more. Where it is full, what it deleted makes way, then its
-   * oldest automatic versions: nobody has asked for them, and they would keep their own document from being saved.
+   * Whether the account can take so much more. Where it is full, what it deleted makes way, then its oldest automatic
+   * versions: nobody has asked for them, and they would keep their own document from being saved.
    */
-  function hasRoom(docId: string, bytes: number): boolean {
-    const owner = accountBytes < Number.POSITIVE_INFINITY && q.doc.get(docId)?.owner_id
-    if (!owner) return true
+  function accountHasRoom(owner: string, bytes: number): boolean {
+    if (accountBytes === Number.POSITIVE_INFINITY) return true
     const count = () => {
       const room = { used: q.accountBytes.get(owner)?.bytes ?? 0, counted: Date.now() }
       rooms.set(owner, room)
@@ -71,6 +73,11 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
     if (missing() > 0) return false
     room.used += bytes
     return true
+  }
+
+  function hasRoom(docId: string, bytes: number): boolean {
+    const owner = q.doc.get(docId)?.owner_id
+    return !owner || accountHasRoom(owner, bytes)
   }
 
   function addVersion(docId: string, state: Uint8Array, label: string | null): boolean {
@@ -144,6 +151,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
     ): { doc: OwnedDocRow; created: boolean } | null {
       const existing = q.doc.get(docId)
       if (existing) return existing.owner_id === user.id ? { doc: existing, created: false } : null
+      if (!accountHasRoom(user.id, ROW_BYTES)) throw new HttpError(507, 'full')
       const now = Date.now()
       q.insertDoc.run(docId, user.id, cleanTitle(title), now, now)
       return { doc: q.doc.get(docId)!, created: true }
@@ -165,6 +173,10 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
     },
     addFeedback(userId: string, item: NewFeedback): number {
       const { kind, topic, text, diagnostics, screenshot, screenshotType } = item
+      const sent = q.recentFeedbackCount.get(userId, Date.now() - HOUR_MS)!.n
+      if (sent >= FEEDBACK_PER_HOUR) throw new HttpError(429, 'too_many')
+      const bytes = ROW_BYTES + text.length + (diagnostics?.length ?? 0) + (screenshot?.length ?? 0)
+      if (!accountHasRoom(userId, bytes)) throw new HttpError(507, 'full')
       const added = q.insertFeedback.run(
         userId,
         kind,

@@ -118,6 +118,10 @@ const TABLES: Readonly<Record<string, readonly (readonly [formula: string, wante
     ['BYROW(A1:B2,LAMBDA(r,r))', '#CALC!;#CALC!'],
     ['TEXTSPLIT({"a b";"c"}," ")', '#CALC!;c'],
   ],
+  'whole rows and columns are as many as they say': [
+    ['SUM(ROW(1:30))', '465'],
+    ['SUM(COLUMN(A:Z))', '351'],
+  ],
   'a day that the month before lacks': [
     ['DATEDIF(DATE(2026,1,31),DATE(2026,3,1),"md")', '0'],
     ['DATEDIF(DATE(2026,1,31),DATE(2026,3,5),"md")', '2'],

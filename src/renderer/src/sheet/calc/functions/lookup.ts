@@ -237,10 +237,12 @@ const numbersOf = (isRow: boolean) => (call: Call) => {
   const { sheet, range } = call.reference(0)
   const first = isRow ? range.top : range.left
   if (isRow ? range.top === range.bottom : range.left === range.right) return first + 1
-  const used = call.engine.usedPart(call.engine.cellsOf(sheet), range)
+  // One line: whole rows are as wide as the sheet, and still no more than they are.
+  const line = isRow ? { ...range, right: range.left } : { ...range, bottom: range.top }
+  const used = call.engine.usedPart(call.engine.cellsOf(sheet), line)
   const count = isRow ? used.bottom - used.top + 1 : used.right - used.left + 1
   const rows = makeRows(isRow ? count : 1, isRow ? 1 : count, (r, c) => first + r + c + 1)
-  return used === range ? rows : markOpen(rows)
+  return used === line ? rows : markOpen(rows)
 }
 
 const sizeOf = (isRows: boolean) => (call: Call) => {
