@@ -1,7 +1,7 @@
 // The editing screen of one PDF.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { isolate, tr, trWith } from '../../i18n'
+import { isolate, nameInOrder, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import {
   onPageKey,
@@ -182,7 +182,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         </button>
         <Logo size={26} app={currentApp === 'pdf' ? 'pdf' : 'word'} />
         <b className="pdf-name" dir="auto" translate="no">
-          {name}
+          {nameInOrder(name)}
         </b>
         <span className="save-state">{trWith('{0} صفحة', count)}</span>
         {isUnsaved && <span className="save-state pdf-unsaved">{tr('غير محفوظ')}</span>}
