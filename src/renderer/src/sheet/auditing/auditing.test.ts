@@ -49,6 +49,12 @@ test('dependents are found once, on every sheet, and anew after a change', () =>
 
 test.each([
   ['a cell that reads itself', [['=A1', '=A1']], [], 'Sheet1!A1'],
+  [
+    'not what only asks where a cell lies',
+    [['=ROW(A1)', '=SUM(ROW(1:3))+COLUMNS(A:C)', '=ROW(C1)+C1']],
+    [],
+    'Sheet1!C1',
+  ],
   ['two sheets', [['=Other!A1', '=A1']], [['=Sheet1!A1']], 'Sheet1!A1 Other!A1'],
   ['a way through a finished cell', [['=B1+C1', '=A1', '=B1']], [], 'Sheet1!A1 Sheet1!B1 Sheet1!C1'],
   ['not what lies between two circles', [['=A1', '=A1', '=B1+C1']], [], 'Sheet1!A1 Sheet1!C1'],

@@ -27,7 +27,7 @@ const isReader = (node: Node): node is Reader => !Array.isArray(node)
 export const circularCells = (calc: Calc): SheetCell[] => finish(circleSteps(calc))
 
 export function* circleSteps(calc: Calc): Steps<SheetCell[]> {
-  const { all, over } = yield* readersOf(calc)
+  const { all, over } = yield* readersOf(calc, true)
   const numbers = new Map<Node, number>()
   const path: Visit[] = []
   const open: Node[] = []

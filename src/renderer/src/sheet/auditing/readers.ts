@@ -27,9 +27,9 @@ export interface Readers {
   over: ReadonlyMap<string, AreaIndex<Reader>>
 }
 
-/** In the order of the formula's text, repeats kept. */
-export function precedentsOf(calc: Calc, sheet: Sheet, r: number, c: number): Precedent[] {
-  return calc.references(sheet, r, c).map(ref => ({
+/** In the order of the formula's text, repeats kept. `isRead`: only those whose cells the formula reads. */
+export function precedentsOf(calc: Calc, sheet: Sheet, r: number, c: number, isRead = false): Precedent[] {
+  return calc.references(sheet, r, c, isRead).map(ref => ({
     sheet: ref.sheet,
     range: calc.book.clip(ref.sheet, ref.range),
   }))
@@ -44,13 +44,15 @@ export function dependentsOf(calc: Calc, sheet: Sheet, r: number, c: number): Sh
   return [...found].sort((a, b) => a.order - b.order).map(({ order: _, ...cell }) => cell)
 }
 
-const cache = new WeakMap<Calc, { steps: Steps<Readers>; readers?: Readers }>()
+type Cache = WeakMap<Calc, { steps: Steps<Readers>; readers?: Readers }>
+const [naming, reading]: Cache[] = [new WeakMap(), new WeakMap()]
 
 /** Kept until the workbook changes; who asks while it is being made goes on with the same work. */
-export function* readersOf(calc: Calc): Steps<Readers> {
+export function* readersOf(calc: Calc, isRead = false): Steps<Readers> {
+  const cache = isRead ? reading : naming
   let kept = cache.get(calc)
   if (!kept) {
-    kept = { steps: indexReaders(calc) }
+    kept = { steps: indexReaders(calc, isRead) }
     cache.set(calc, kept)
     calc.book.ydoc.once('update', () => cache.delete(calc))
   }
@@ -62,7 +64,7 @@ export function* readersOf(calc: Calc): Steps<Readers> {
   return kept.readers
 }
 
-function* indexReaders(calc: Calc): Steps<Readers> {
+function* indexReaders(calc: Calc, isRead: boolean): Steps<Readers> {
   const sheets = calc.book.sheets()
   const over = new Map(sheets.map(({ id }) => [id, new AreaIndex<Reader>()]))
   const all: Reader[] = []
@@ -72,7 +74,8 @@ function* indexReaders(calc: Calc): Steps<Readers> {
       for (const { r, c } of calc.formulas(sheet, { top, left: 0, bottom: top + STEP - 1, right })) {
         const reader = { sheet, r, c, order: all.length }
         all.push(reader)
-        for (const read of precedentsOf(calc, sheet, r, c)) over.get(read.sheet.id)?.add(read.range, reader)
+        for (const read of precedentsOf(calc, sheet, r, c, isRead))
+          over.get(read.sheet.id)?.add(read.range, reader)
         if (all.length % STEP === 0) yield
       }
       yield

@@ -189,12 +189,12 @@ export class Calc implements Evaluator {
   }
 
   /** The blocks that a cell's formula names by address, name or table reference, in the order of its text. */
-  references(sheet: Sheet, r: number, c: number): Ref[] {
+  references(sheet: Sheet, r: number, c: number, isRead = false): Ref[] {
     return this.ask(() => {
       const place = this.placeOf({ sheet, row: r, col: c })
       const entry = place.cells.get(r, c)
       const found: Ref[] = []
-      for (const expr of entry instanceof FormulaCell ? writtenReferences(entry.expr) : []) {
+      for (const expr of entry instanceof FormulaCell ? writtenReferences(entry.expr, isRead) : []) {
         // A name may stand for any formula, also for one that fails.
         this.guarded(() => {
           const value = evaluate(this.engine, expr, place)

@@ -20,10 +20,18 @@ export function namedCells(expr: Expr): readonly NamedCells[] {
 export type WrittenReference = Expr & { type: 'cell' | 'range' | 'name' }
 
 const written = new WeakMap<Expr, readonly WrittenReference[]>()
+const withContents = new WeakMap<Expr, readonly WrittenReference[]>()
 
-/** Addresses, defined names and table references in the order of the text, but not what LET and LAMBDA bring in. */
-export function writtenReferences(root: Expr): readonly WrittenReference[] {
-  const list = written.get(root)
+/** They tell where a reference lies, and never what its cells hold: one may name its own cell. */
+const PLACES_ONLY = new Set(['ROW', 'ROWS', 'COLUMN', 'COLUMNS', 'AREAS'])
+
+/**
+ * Addresses, defined names and table references in the order of the text, but not what LET and LAMBDA bring in. `isRead`: only
+ * those whose cells the formula reads.
+ */
+export function writtenReferences(root: Expr, isRead = false): readonly WrittenReference[] {
+  const lists = isRead ? withContents : written
+  const list = lists.get(root)
   if (list) return list
   const found: WrittenReference[] = []
   // A list of what is left in place of recursion: formulas nest thousands deep.
@@ -34,14 +42,18 @@ export function writtenReferences(root: Expr): readonly WrittenReference[] {
     if (expr.type === 'cell' || expr.type === 'range') found.push(expr)
     else if (expr.type === 'name' && !bound.includes(expr.text.toLowerCase())) found.push(expr)
     const names = expr.type === 'let' ? expr.names : expr.type === 'lambda' ? expr.params : []
-    const parts = partsOf(expr)
+    const isPlace = expr.type === 'call' && !expr.callee && PLACES_ONLY.has(expr.name.toUpperCase())
+    const parts =
+      isRead && isPlace
+        ? expr.args.filter(arg => arg?.type !== 'cell' && arg?.type !== 'range')
+        : partsOf(expr)
     for (let i = parts.length - 1; i >= 0; i--) {
       // A value of LET sees only the names before it.
       const seen = expr.type === 'let' ? names.slice(0, i) : names
       left.push([parts[i], seen.length ? [...bound, ...seen.map(name => name.toLowerCase())] : bound])
     }
   }
-  written.set(root, found)
+  lists.set(root, found)
   return found
 }
 
