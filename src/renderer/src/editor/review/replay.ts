@@ -7,7 +7,7 @@ import { cellCommand, cellPairs, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
-import { Course, type Inserted } from './trackedMapping'
+import { Course, type Inserted, insertedAlike } from './trackedMapping'
 
 export interface TrackingOptions {
   author: string
@@ -55,7 +55,7 @@ export function trackedTransaction(
     carets.push({ pos, tracked, index, steps: tr.steps.length })
   }
 
-  const replace = ({ from, to, slice }: Replacement, index: number): Inserted | null => {
+  const replace = ({ from, to, slice }: Replacement, index: number): Inserted[] => {
     const start = course.map(from, -1, index)
     const stop = course.map(to, 1, index)
     const first = tr.steps.length
@@ -66,7 +66,7 @@ export function trackedTransaction(
       const { selection } = state
       const forward = selection.empty && selection.from === from
       note(from, forward ? place : deleted.map(start, -1), index)
-      return null
+      return []
     }
     const added = insertSlice(tr, place, withoutDeleted(slice))
     const steps = tr.steps.length
@@ -74,21 +74,21 @@ export function trackedTransaction(
     const end = added.at(-1)?.[1] ?? place
     note(from + slice.size, end, index)
     const isWhole = added.length === 1 && end - place === slice.size
-    return isWhole ? { start: from, size: slice.size, trackedStart: place, steps } : null
+    return isWhole ? [{ start: from, size: slice.size, trackedStart: place, steps }] : []
   }
 
-  const replay = (step: Step, doc: PmNode, index: number): Inserted | null => {
-    if (command === 'delete' && !removesCells(step, doc)) return null // spans change once the cells go
+  const replay = (step: Step, doc: PmNode, index: number): Inserted[] => {
+    if (command === 'delete' && !removesCells(step, doc)) return [] // spans change once the cells go
     if (command === 'fill' && removesCells(step, doc)) {
       for (const [pos, cell] of cellPairs(step, doc)!.reverse()) {
         const to = pos + doc.nodeAt(pos)!.nodeSize - 1
         replace({ from: pos + 1, to, slice: new Slice(cell.content, 0, 0) }, index)
       }
-      return null
+      return []
     }
     const mark = step instanceof AddMarkStep || step instanceof RemoveMarkStep ? step.mark.type.name : ''
     // Native input reads the page while letters are composed, and takes their missing frame for a removed mark.
-    if ((REVISION_MARKS as readonly string[]).includes(mark)) return null
+    if ((REVISION_MARKS as readonly string[]).includes(mark)) return []
     const inPlace = step instanceof ReplaceStep && !isPasted(source) && isSameAtom(step, doc)
     const replacement = inPlace ? null : asReplacement(step, doc)
     if (replacement) return replace(replacement, index)
@@ -99,14 +99,15 @@ export function trackedTransaction(
     const revision = place === null ? null : tr.doc.nodeAt(place)?.attrs.trackBlock
     // The framework makes an empty heading a paragraph; here it still holds its deleted text.
     const isFuller = place !== null && !doc.nodeAt(block!)!.childCount && tr.doc.nodeAt(place)?.childCount
-    if (mapped && !(isFuller && index > 0)) tr.maybeStep(mapped)
+    const isMade = mapped && !(isFuller && index > 0) && !tr.maybeStep(mapped).failed
+    const inserted = isMade ? insertedAlike(step, mapped, tr.steps.length) : []
     // A paragraph that becomes a heading keeps the revision of its mark.
     if (revision) tr.setNodeAttribute(place!, 'trackBlock', revision)
     if (trackFormatting && FORMAT_MARKS.includes(mark)) {
       const { from, to } = step as AddMarkStep
       noteFormat(tr, doc, from, to, course.mappable(index), stamp)
     }
-    return null
+    return inserted
   }
 
   source.steps.forEach((step, index) => {

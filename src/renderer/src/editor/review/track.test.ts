@@ -231,3 +231,12 @@ test('one revision of several is resolved alone', () => {
   resolveRevisions(editor, [first], false)
   expect(shown(editor)).toBe('b+c+')
 })
+
+test('a line that gets its number back joins the items around it again', () => {
+  const editor = openTracked({ ...list([p('a')], [p('b')], [p('c')]), type: 'orderedList' })
+  select(editor, 8)
+  for (const count of [3, 1]) {
+    editor.commands.toggleOrderedList()
+    expect(editor.state.doc.children.filter(({ childCount }) => childCount)).toHaveLength(count)
+  }
+})

@@ -1,6 +1,6 @@
 // Positions of an edit, led into its tracked form, which still holds everything that the edit deleted.
 import type { Transaction } from '@tiptap/pm/state'
-import type { Mappable } from '@tiptap/pm/transform'
+import type { Mappable, Step } from '@tiptap/pm/transform'
 
 /** Content that a step put in: where it starts in the edit's own document, and where in the tracked one. */
 export interface Inserted {
@@ -12,7 +12,7 @@ export interface Inserted {
 }
 
 export class Course {
-  private readonly inserted: (Inserted | null)[] = []
+  private readonly inserted: (readonly Inserted[])[] = []
   /** Before `head`, and closer to the end than `tail`, nothing was touched so far: there both documents agree. */
   private head = Number.POSITIVE_INFINITY
   private tail = Number.POSITIVE_INFINITY
@@ -28,8 +28,8 @@ export class Course {
     if (pos < this.head) return pos
     if (toEnd < this.tail) return this.tracked.doc.content.size - toEnd
     for (let i = index - 1; i >= 0; i--) {
-      const own = this.inserted[i]
-      if (own && isInside(pos, assoc, own)) {
+      const own = this.inserted[i].find(one => isInside(pos, assoc, one))
+      if (own) {
         return this.tracked.mapping.slice(own.steps).map(own.trackedStart + pos - own.start, assoc)
       }
       pos = this.source.steps[i].getMap().invert().map(pos, assoc)
@@ -51,7 +51,7 @@ export class Course {
   }
 
   /** After step number `index`, whose tracked form began at step `first` of the tracked document. */
-  passed(index: number, first: number, inserted: Inserted | null): void {
+  passed(index: number, first: number, inserted: readonly Inserted[]): void {
     this.inserted.push(inserted)
     this.touched(this.source, index)
     for (let i = first; i < this.tracked.steps.length; i++) this.touched(this.tracked, i)
@@ -63,6 +63,19 @@ export class Course {
       this.tail = Math.min(this.tail, docs[index].content.size - to)
     })
   }
+}
+
+/** What a step put in that was made in both documents alike, such as the brackets of a list. */
+export function insertedAlike(own: Step, tracked: Step, steps: number): Inserted[] {
+  const [was, is] = [own, tracked].map(step => {
+    const ranges: { start: number; size: number }[] = []
+    step.getMap().forEach((_from, _to, start, end) => {
+      ranges.push({ start, size: end - start })
+    })
+    return ranges
+  })
+  const isAlike = was.length === is.length && was.every(({ size }, i) => size === is[i].size)
+  return isAlike ? was.map((range, i) => ({ ...range, trackedStart: is[i].start, steps })) : []
 }
 
 function isInside(pos: number, assoc: number, { start, size }: Inserted): boolean {

@@ -15,6 +15,7 @@ import { Superscript } from '@tiptap/extension-superscript'
 import { TextAlign } from '@tiptap/extension-text-align'
 import type { Schema } from '@tiptap/pm/model'
 import StarterKit from '@tiptap/starter-kit'
+import { tr } from '../../i18n'
 import { ColumnBreak, PageBreak, SectionBreak, TableOfContents } from './breaks'
 import { ContentControl, ControlBlock } from './controls'
 import { Bookmark, CrossRef, DocField } from './fields'
@@ -146,7 +147,11 @@ export function schemaExtensions(): Extensions {
     ShadedCell,
     ShadedHeader,
     TaskList,
-    TaskItem.configure({ nested: true }),
+    // A task's box is called by its words.
+    TaskItem.configure({
+      nested: true,
+      a11y: { checkboxLabel: ({ textContent }) => textContent || tr('قائمة مهام') },
+    }),
     ParagraphAttributes,
     PageBreak,
     SectionBreak,

@@ -12,7 +12,8 @@ export function asPrompt(node: NodeJson): NodeJson {
 }
 
 /** The words to be written over, by their places in the line; a label such as "Date: " stays before them. */
-export function promptIn({ attrs, textContent }: PmNode): { from: number; to: number } | null {
-  if (!attrs.prompt || attrs.prompt !== textContent) return null
+export function promptIn({ attrs, textContent, children }: PmNode): { from: number; to: number } | null {
+  const hasObjects = children.some(({ isText, type }) => !isText && type.name !== 'bookmark')
+  if (!attrs.prompt || attrs.prompt !== textContent || hasObjects) return null
   return { from: /^.*: (?=.)/.exec(textContent)?.[0].length ?? 0, to: textContent.length }
 }

@@ -18,11 +18,13 @@ test('a line waits to be written over until somebody wrote in it; its label stay
   const { documentSchema, promptIn } = await import('../schema')
   const { ask, p } = await import('./blocks')
   const [line] = ask(p([{ text: 'Date:', b: true }, ' Day and month']))
-  const wordsIn = (attrs: object) => {
-    const block = documentSchema().nodeFromJSON({ ...line, attrs: { ...line.attrs, ...attrs } })
+  const wordsIn = (attrs: object, ...more: object[]) => {
+    const content = [...line.content!, ...more]
+    const block = documentSchema().nodeFromJSON({ ...line, attrs: { ...line.attrs, ...attrs }, content })
     const place = promptIn(block)
     return place && block.textContent.slice(place.from, place.to)
   }
   expect(wordsIn({})).toBe('Day and month')
   expect(wordsIn({ prompt: 'Date: Day' })).toBeNull()
+  expect(wordsIn({}, { type: 'image', attrs: { src: 'x:1' } })).toBeNull()
 })
