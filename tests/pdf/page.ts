@@ -7,7 +7,7 @@ import { textEditOf } from '../../src/renderer/src/pdf/view/blockEdits'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
 import { framed } from '../../src/renderer/src/pdf/view/framed'
-import { saveHelp } from '../../src/renderer/src/pdf/view/help'
+import { saveHelp } from '../../src/renderer/src/pdf/view/saveHelp'
 import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
 

@@ -148,7 +148,8 @@ function sourceOf(owner: XmlElement | undefined): ChartSource | undefined {
 /** As many as a sheet has rows: a larger index is none. */
 const MOST_POINTS = 2 ** 20
 
-function colorIn(holder: XmlElement | undefined): string | undefined {
+/** "#rrggbb", or a name such as "accent1". */
+export function namedColorIn(holder: XmlElement | undefined): string | undefined {
   const [color] = holder ? elementsIn(holder) : []
   if (!color) return undefined
   const value = attribute(color, 'val')
@@ -157,10 +158,10 @@ function colorIn(holder: XmlElement | undefined): string | undefined {
 
 /** Of a series or a point: its fill, or else its line, or else its markers. Nothing for an automatic one. */
 const colorOf = (owner: XmlElement) =>
-  colorIn(childAt(owner, 'spPr', 'solidFill')) ??
-  colorIn(childAt(owner, 'spPr', 'gradFill', 'gsLst', 'gs')) ??
-  colorIn(childAt(owner, 'spPr', 'ln', 'solidFill')) ??
-  colorIn(childAt(owner, 'marker', 'spPr', 'solidFill'))
+  namedColorIn(childAt(owner, 'spPr', 'solidFill')) ??
+  namedColorIn(childAt(owner, 'spPr', 'gradFill', 'gsLst', 'gs')) ??
+  namedColorIn(childAt(owner, 'spPr', 'ln', 'solidFill')) ??
+  namedColorIn(childAt(owner, 'marker', 'spPr', 'solidFill'))
 
 /** Since 2010 a line is smoothed unless its file says otherwise; before, it was the other way round. */
 export const smoothsLines = (file: { text(name: string): string | undefined }): boolean =>

@@ -1,4 +1,9 @@
 // The PDF editor, as its screens use it.
+//
+// `model` reads what can be edited on a page from what the page draws: `operations.ts` (glyphs and pictures), `clusters.ts`
+// (letters), `lines.ts`, then `analysis.ts`. Changes wait in `edits.ts`. Saving (`save.ts`) takes the old out of the page
+// (`content.ts`, `rewriter.ts`) and prints the new over it (`overlay.ts`). Tools for whole pages are in `pages.ts`. `view`
+// shows the pages; `work` has the heavy part done in a worker.
 
 export type { PageContent } from './model/analysis'
 export { trimSelection } from './model/choosing'
@@ -21,12 +26,12 @@ export { moveOrder } from './model/moving'
 export { stampBox } from './model/placing'
 export { type AskPassword, type LoadedPdf, loadPdf } from './view/document'
 export { shownBox } from './view/draw'
-export { saveHelp } from './view/help'
 export { PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
 export { type PageSize, PdfThumbs } from './view/PdfThumbs'
 export { onPageKey, pageStop } from './view/pageKeys'
 export { pickImage } from './view/pickImage'
 export { SignatureDialog } from './view/SignatureDialog'
+export { saveHelp } from './view/saveHelp'
 export { selectedText } from './view/selectedText'
 export { findLostWork, type KeptFile, KeptWork, type LostWork, takeHandedOver } from './work/draftWork'
 export { work } from './work/work'

@@ -100,6 +100,12 @@ export interface GridCell {
   rows: number
 }
 
+/** What a cell says of the width of each column that it covers, in px; 0 where it says none. */
+export function givenWidths({ cell, columns }: GridCell): number[] {
+  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
+  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
+}
+
 /** The places of a table row by row: what formats without merged cells of HTML's kind need to write one. */
 export function tableGrid(table: NodeJson): { columns: number; rows: GridCell[][] } {
   const rows = table.content ?? []

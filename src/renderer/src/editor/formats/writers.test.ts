@@ -12,7 +12,7 @@ import { LOST_IN_RTF } from './rtf/losses'
 import { EVERYTHING, LAYOUT, node, p } from './testing/everything'
 import { LOST_IN_TEXT } from './textFile'
 import { LOST_IN_WEB_PAGES } from './webPage/losses'
-import { writeDotx } from './writers'
+import { writeWord } from './writers'
 
 const TABLES = {
   docx: LOST_IN_WORD,
@@ -24,7 +24,7 @@ const TABLES = {
 
 test('a template says that it is one and carries its sensitivity label', async () => {
   const layout = { ...LAYOUT, sensitivity: { label: 'secret', mark: true } } as const
-  const data = await writeDotx({ ...EVERYTHING, layout })
+  const { bytes: data } = await writeWord('dotx', { ...EVERYTHING, layout })
   expect(openArchive(data).text('[Content_Types].xml')).toContain('wordprocessingml.template.main+xml')
   expect(await readSensitivity(data)).toEqual(layout.sensitivity)
 })

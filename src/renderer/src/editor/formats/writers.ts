@@ -24,7 +24,6 @@ const bytesOf = async (file: Promise<Written>) => (await file).bytes
 export const writeDodo = (input: SaveInput) => bytesOf(written('dodo', input))
 export const writeWord = (kind: 'docx' | 'dotx', input: SaveInput) => writtenForWord(kind, input)
 export const exportDocx = (input: SaveInput) => bytesOf(writeWord('docx', input))
-export const writeDotx = (input: SaveInput) => bytesOf(writeWord('dotx', input))
 /** These two take a document in its plain form. */
 export const writeOdt = (input: SaveInput) => bytesOf(written('odt', input))
 export const writeRtf = (input: SaveInput) => bytesOf(written('rtf', input))

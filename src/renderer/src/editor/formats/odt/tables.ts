@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { type GridCell, tableGrid } from '../plain'
+import { givenWidths, tableGrid } from '../plain'
 import { joined, type OdtStyles, pt } from './styles'
 
 const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
@@ -18,7 +18,7 @@ export function tableXml(
 ): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
-  const given = rows[0]?.flatMap(widthsOf) ?? []
+  const given = rows[0]?.flatMap(givenWidths) ?? []
   const isSized = given.length === columns && given.every(one => one > 0)
   const total = isSized ? sum(given) : width
   const widths = isSized ? given : new Array<number>(columns).fill(width / columns)
@@ -66,11 +66,6 @@ export function tableXml(
 }
 
 const sum = (lengths: readonly number[]) => lengths.reduce((all, one) => all + one, 0)
-
-function widthsOf({ cell, columns }: GridCell): number[] {
-  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
-  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
-}
 
 function rowLook({ attrs, content = [] }: NodeJson): string {
   const { cellHeight, heightRule } = content[0]?.attrs ?? {}

@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { type GridCell, tableGrid } from '../plain'
+import { givenWidths, tableGrid } from '../plain'
 import { type RtfTables, TWIPS, twips } from './text'
 
 const SIDES = [
@@ -32,7 +32,7 @@ export function tableRtf(
 ): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
-  const given = rows[0]?.flatMap(widthsOf) ?? []
+  const given = rows[0]?.flatMap(givenWidths) ?? []
   const isSized = given.length === columns && given.every(width => width > 0)
   const even = Math.floor(twips(room) / columns)
   const widths = isSized ? given.map(twips) : new Array<number>(columns).fill(even)
@@ -64,11 +64,6 @@ export function tableRtf(
         : `${look}\n${contents.join('')}\\row\n`
     })
     .join('')
-}
-
-function widthsOf({ cell, columns }: GridCell): number[] {
-  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
-  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
 }
 
 const paddingRtf = ({ t, l, b, r }: CellPadding) =>

@@ -1,7 +1,7 @@
 // Colours of file charts. Where a palette or the theme has them, a chart goes on following that.
 
 import { PALETTES } from '../../../drawing/charts'
-import { attribute, elementsIn, type FileSeries, type XmlElement } from '../../../office'
+import { type FileSeries, namedColorIn, type XmlElement } from '../../../office'
 import { COLOR_SCHEMES } from '../../../themes'
 import type { BookTheme, ChartDef } from '../../model/records'
 import { DEFAULT_THEME } from '../../model/theme'
@@ -10,14 +10,6 @@ import { first } from './parts'
 const MOST_COLORS = 255
 
 const ACCENTS = [1, 2, 3, 4, 5, 6].map(n => `accent${n}`)
-
-/** "#rrggbb", or a name such as "accent1". */
-function colorIn(holder: XmlElement | undefined): string | undefined {
-  const [color] = holder ? elementsIn(holder) : []
-  if (!color) return undefined
-  const value = attribute(color, 'val')
-  return color.local === 'srgbClr' ? `#${value.toLowerCase()}` : value
-}
 
 /** Nothing where the theme's accents are taken in turn, by name or by value. A palette's name, or else the colours. */
 export function colorsOf(
@@ -47,7 +39,7 @@ export function colorsOf(
 /** The theme that has the accents of a file's theme part, unless that is the usual one. */
 export function chartTheme(part: XmlElement | undefined): BookTheme | undefined {
   const scheme = first(part, 'themeElements', 'clrScheme')
-  const accents = ACCENTS.map(name => colorIn(first(scheme, name))).join()
+  const accents = ACCENTS.map(name => namedColorIn(first(scheme, name))).join()
   const colors = COLOR_SCHEMES.find(each => each.accents.join().toLowerCase() === accents)?.id
   return colors && colors !== DEFAULT_THEME.colors ? { ...DEFAULT_THEME, colors } : undefined
 }

@@ -1,4 +1,7 @@
 // Word files, read into a document with its layout and comments. Runs in a worker as well as in a page.
+//
+// `wordFile.ts` opens the package. `blocks.ts` walks through its text, `paragraph.ts` and `inline.ts` read one paragraph, and
+// `reading.ts` knows what holds where they stand. What files of other programs mean otherwise is a line in `dialects.ts`.
 
 import { readSensitivity } from '../../../../lib/sensitivity'
 import {

@@ -3,7 +3,7 @@ import type { NodeJson } from '../../../schema/json'
 import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
 import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/tableStyles'
 import { hexColor, runsRtl } from '../../cssTerms'
-import { type GridCell, tableGrid, withoutSpace } from '../../plain'
+import { type GridCell, givenWidths, tableGrid, withoutSpace } from '../../plain'
 import { tableStyleId } from '../names'
 import { blocksXml, twips } from './blocks'
 import type { Scope } from './context'
@@ -39,7 +39,7 @@ interface Grid {
 export function tableBlock(table: NodeJson, scope: Scope): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
-  const widths = rows[0]?.flatMap(cellWidths) ?? []
+  const widths = rows[0]?.flatMap(givenWidths) ?? []
   const isSized = widths.length > 0 && widths.every(width => width > 0)
   const { textTwips, shownTwips } = scope.page
   const even = Math.floor(textTwips / columns)
@@ -120,11 +120,6 @@ function lookXml({ attrs = {}, content = [] }: NodeJson): string {
 }
 
 const isHeaderCell = ({ type }: NodeJson) => type === 'tableHeader'
-
-function cellWidths({ cell, columns }: GridCell): number[] {
-  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
-  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
-}
 
 /** Word's sides follow the table: "left" is where its rows start. */
 export const tableSide = (side: unknown, rtl: boolean) =>
