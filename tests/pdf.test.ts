@@ -171,9 +171,15 @@ test('a value that a form was filled with is corrected on the page and in its fi
   expect((await textsOf()).map(({ text }) => text)).toEqual(['Name', 'محمد'])
 })
 
-test('words under a scan can only be covered, and that is counted', async () => {
+const BLACK_DOT =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgABSK+kcQAAAABJRU5ErkJggg=='
+
+test('words under a scan can only be covered, which is counted and leaves the rules of its tables', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage([400, 300])
+  const black = await doc.embedPng(BLACK_DOT)
+  page.drawImage(black, { x: 105, y: 150, width: 1, height: 100 })
+  page.drawImage(black, { x: 112, y: 201, width: 6, height: 12 }) // a letter
   const font = await doc.embedFont(StandardFonts.Helvetica)
   page.drawText('Zanzibar', { x: 40, y: 200, size: 20, font })
   const [contents] = (page.node.Contents() as PDFArray).asArray()
@@ -183,7 +189,12 @@ test('words under a scan can only be covered, and that is counted', async () => 
   writeFileSync(path, await doc.save())
   await bench.open(path)
   await bench.call('editWord', 'Berlin')
-  expect((await bench.save('scan-saved.pdf')).covered).toEqual([0])
+  const { path: saved, covered } = await bench.save('scan-saved.pdf')
+  expect(covered).toEqual([0])
+  const [drawing] = await drawPages(saved)
+  const isDark = (x: number, y: number) => drawing!.gray[(300 - y) * drawing!.width + x]! < 128
+  const rule = Array.from({ length: 90 }, (_none, i) => isDark(105, 155 + i))
+  expect([rule.every(Boolean), isDark(115, 207)]).toEqual([true, false])
 })
 
 test('stamps stand where they were put, on pages turned every way and cut by an offset box', async () => {

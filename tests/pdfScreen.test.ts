@@ -276,3 +276,25 @@ test('a change of language elsewhere brings the PDF back as it was, without a qu
   }
   expect(program.log().filter(({ kind }) => kind === 'message')).toEqual([])
 })
+
+test('a screen that failed is shown again with the work that was unsaved in it', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  await page.evaluate(() => Object.assign(window, { at: Array.prototype.at }))
+  await change(page, 'First page', 'Changed page')
+  await page.evaluate(() => {
+    Array.prototype.at = () => {
+      throw new Error('no such page')
+    }
+  })
+  await page.getByRole('button', { name: 'تكبير' }).click()
+  const again = page.getByRole('button', { name: 'عرضها من جديد' })
+  await again.waitFor()
+  await page.evaluate(() => {
+    Array.prototype.at = (window as any).at
+  })
+  await again.click()
+  await page.getByLabel('تعديل: Changed page').waitFor()
+  expect(await page.getByText('غير محفوظ').count()).toBe(1)
+  expect(await page.locator('.pdf-name').textContent()).toBe('report.pdf')
+})

@@ -33,5 +33,12 @@ export { pickImage } from './view/pickImage'
 export { SignatureDialog } from './view/SignatureDialog'
 export { saveHelp } from './view/saveHelp'
 export { selectedText } from './view/selectedText'
-export { findLostWork, type KeptFile, KeptWork, type LostWork, takeHandedOver } from './work/draftWork'
+export {
+  findLostWork,
+  type KeptFile,
+  KeptWork,
+  type LostWork,
+  takeHandedOver,
+  workLeftUnder,
+} from './work/draftWork'
 export { work } from './work/work'

@@ -12,7 +12,7 @@ import { useShownFile } from './shownFile'
 const { Screen, Home } = SCREENS.pdf
 
 export function PdfWindow() {
-  const [shown, show] = useShownFile()
+  const { shown, show, showAgain } = useShownFile()
   const [isReady, setIsReady] = useState(false)
 
   useEffect(watchWindowClose, [])
@@ -31,9 +31,15 @@ export function PdfWindow() {
       <ReadingSign />
       <Suspense>
         {shown ? (
-          <Boundary key={shown.n} leaveLabel="الرجوع إلى Pagora" onLeave={() => show(null)}>
+          <Boundary
+            key={shown.n}
+            onRetry={showAgain}
+            leaveLabel="الرجوع إلى Pagora"
+            onLeave={() => show(null)}
+          >
             <Screen
               file={shown.file}
+              workId={shown.workId}
               fresh={shown.file.fresh}
               backLabel="الرجوع إلى Pagora"
               onClose={() => show(null)}

@@ -71,7 +71,7 @@ const app = currentApp as DocKind // a PDF window has a shell of its own
 export function SignedIn(props: SignedInProps) {
   const { session, isNew, onExpired } = props
   const [doc, setDoc] = useState(() => firstDoc(session.user.id))
-  const [pdf, showPdf] = useShownFile()
+  const { shown: pdf, show: showPdf, showAgain } = useShownFile()
   const [online, setOnline] = useState(false)
   const [sync, setSync] = useState<SyncClient | null>(null)
   const { info } = useDialogs()
@@ -145,9 +145,9 @@ export function SignedIn(props: SignedInProps) {
   if (!sync || pdf === undefined) return null
   if (pdf) {
     return (
-      <Boundary key={pdf.n} onLeave={() => showPdf(null)}>
+      <Boundary key={pdf.n} onRetry={showAgain} onLeave={() => showPdf(null)}>
         <Suspense>
-          <SCREENS.pdf.Screen file={pdf.file} onClose={() => showPdf(null)} />
+          <SCREENS.pdf.Screen file={pdf.file} workId={pdf.workId} onClose={() => showPdf(null)} />
         </Suspense>
       </Boundary>
     )

@@ -59,7 +59,13 @@ interface DocApp {
 export type PdfFile = Pick<OpenedFile, 'name' | 'data'> & Partial<OpenedFile> & { fresh?: boolean }
 
 interface PdfApp {
-  Screen: ComponentType<{ file: PdfFile; fresh?: boolean; backLabel?: string; onClose: () => void }>
+  Screen: ComponentType<{
+    file: PdfFile
+    workId: string
+    fresh?: boolean
+    backLabel?: string
+    onClose: () => void
+  }>
   Home: ComponentType<{ onOpen: (file: PdfFile) => void }>
 }
 

@@ -3,23 +3,34 @@
 
 import { useCallback, useEffect, useState } from 'react'
 import { bridge } from '../../../bridge'
+import type { LostWork } from '../pdf'
+import type { WorkFile } from './pdf/saving'
 import type { PdfFile } from './registry'
 
 interface ShownFile {
   file: PdfFile
   n: number // the time it was opened: the same file twice gives two screens
+  workId: string // under which its unsaved work is kept
+}
+
+interface FileOnView {
+  shown: ShownFile | null | undefined // undefined until it is known whether one comes back
+  show: (file: PdfFile | null) => Promise<void>
+  /** After its screen has failed: with the work that was unsaved. */
+  showAgain: () => Promise<void>
 }
 
 const HANDED_OVER = 'pagora.handedOver'
 
-/** Undefined until it is known whether one comes back. */
-export function useShownFile(): [ShownFile | null | undefined, (file: PdfFile | null) => Promise<void>] {
+const lostFile = (lost: LostWork): WorkFile => ({ name: lost.name, data: new Uint8Array(), lost })
+
+export function useShownFile(): FileOnView {
   const [shown, setShown] = useState<ShownFile | null | undefined>(() =>
     sessionStorage.getItem(HANDED_OVER) ? undefined : null,
   )
-  const show = useCallback(async (file: PdfFile | null) => {
+  const show = useCallback(async (file: WorkFile | null) => {
     if (file?.path && (await bridge?.bringFileToFront(file.path))) return
-    setShown(file && { file, n: Date.now() })
+    setShown(file && { file, n: Date.now(), workId: file.lost?.id ?? crypto.randomUUID() })
   }, [])
 
   useEffect(() => {
@@ -27,12 +38,23 @@ export function useShownFile(): [ShownFile | null | undefined, (file: PdfFile | 
     import('../pdf')
       .then(({ takeHandedOver }) => takeHandedOver())
       .then(
-        lost => show(lost && ({ name: lost.name, data: new Uint8Array(), lost } as PdfFile)),
+        lost => show(lost && lostFile(lost)),
         error => {
           console.error('[pdf]', error)
           show(null)
         },
       )
   }, [show])
-  return [shown, show]
+
+  const showAgain = async () => {
+    if (!shown) return
+    try {
+      const { workLeftUnder } = await import('../pdf')
+      const lost = await workLeftUnder(shown.workId)
+      if (lost) await show(lostFile(lost))
+    } catch (error) {
+      console.error('[pdf]', error)
+    }
+  }
+  return { shown, show, showAgain }
 }

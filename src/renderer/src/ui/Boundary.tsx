@@ -5,7 +5,7 @@ import { tr } from '../i18n'
 interface BoundaryProps {
   children: ReactNode
   /** Before it is drawn anew. */
-  onRetry?: () => void
+  onRetry?: () => void | Promise<void>
   /** Another way out, with its label. */
   onLeave?: () => void
   leaveLabel?: string
@@ -22,9 +22,12 @@ export class Boundary extends Component<BoundaryProps, { hasFailed: boolean }> {
     console.error('[screen]', error)
   }
 
-  private end = (next?: () => void) => {
-    next?.()
-    this.setState({ hasFailed: false })
+  private draw = () => this.setState({ hasFailed: false })
+
+  private end = (next?: () => void | Promise<void>) => {
+    const going = next?.()
+    if (going) void going.then(this.draw)
+    else this.draw()
   }
 
   override render() {

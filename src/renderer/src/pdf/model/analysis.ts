@@ -8,6 +8,7 @@ import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf, familyOf } from './families'
 import { type Box, boundsUnder, holds, type Matrix, multiply, type PdfRect, type Point } from './geometry'
+import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, type Line } from './lines'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
@@ -141,22 +142,21 @@ export async function analyzePage(
   const drawn = lines.map(drawnText)
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
-  const texts = [...lines, ...values.keys()]
-    .flatMap(line => {
-      const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
-      const block = blockOf(line, isRtl, isMadeBold)
-      const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
-      if (!block) return []
-      const value = values.get(line)
-      if (value) {
-        const { isOnly, text, rect } = value
-        const isTold = isOnly || text.includes(block.text)
-        return isTold ? [{ ...block, drawn: Infinity, field: block.text, cell: shownRect(page, rect) }] : []
-      }
-      const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
-      return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
-    })
-    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
+  const blocks = [...lines, ...values.keys()].flatMap(line => {
+    const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
+    const block = blockOf(line, isRtl, isMadeBold)
+    const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
+    if (!block) return []
+    const value = values.get(line)
+    if (value) {
+      const { isOnly, text, rect } = value
+      const isTold = isOnly || text.includes(block.text)
+      return isTold ? [{ ...block, drawn: Infinity, field: block.text, cell: shownRect(page, rect) }] : []
+    }
+    const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
+    return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
+  })
+  const texts = withFilledLines(blocks).map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
   return {
     texts,
     hidden,

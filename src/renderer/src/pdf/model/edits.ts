@@ -11,6 +11,11 @@ interface EditBase extends Box {
   page: number // in the present bytes, from 0
 }
 
+/** A picture that hides the letters of an old line and leaves what else stands there. */
+export interface Mask extends Box {
+  src: string
+}
+
 /** A line of text: in place of one in the file, or a new one. */
 export interface TextEdit extends EditBase {
   kind: 'text'
@@ -18,6 +23,7 @@ export interface TextEdit extends EditBase {
   cover: Box | null // where the line stood in the file
   pdfRect: PdfRect | null // the same place in user space
   ink?: Box // `cover` with the marks and tails that reach out of it
+  mask?: Mask // where rules or other letters stand in `ink` too
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   size: number
   family: string

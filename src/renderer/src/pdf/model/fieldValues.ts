@@ -35,8 +35,8 @@ export function correctField(
         nameOf(context, widget?.get(key('Subtype'))) === 'Widget' &&
         holds(rectOf(widget), (x0 + x1) / 2, (y0 + y1) / 2),
     )
-  const stream = field && lookOf(context, field)?.stream
-  if (!field || !stream) throw new Error('the field of a value is gone')
+  if (!field) throw new Error('the field of a value is gone')
+  const stream = lookOf(context, field)?.stream ?? emptyLook(context, rectOf(field))
 
   const own = (numbersIn(context, stream.dict, 'Matrix') ?? IDENTITY) as unknown as Matrix
   const toPage = multiply(own, placeOf(context, stream, rectOf(field)))
@@ -71,6 +71,10 @@ export function correctField(
   const widgets = (arrayIn(context, owner, 'Kids')?.asArray() ?? []).map(kid => asDict(context, kid))
   for (const widget of new Set([field, ...widgets])) widget?.set(key('AP'), context.obj({ N: look }))
 }
+
+/** Of a field whose value is drawn by whoever reads the file. */
+const emptyLook = (context: PDFContext, [x0, y0, x1, y1]: PdfRect) =>
+  context.stream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, x1 - x0, y1 - y0] })
 
 /** What is drawn before a field's own text. */
 function groundOf(look: string): string {

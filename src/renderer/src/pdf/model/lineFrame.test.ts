@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { frameOf, roomIn } from './lineFrame'
+import { type FramedLine, frameOf, roomIn, withFilledLines } from './lineFrame'
 
 const PAGE = 300
 const line = (x: number, y: number, w: number, text = 'Rent') => ({
@@ -67,4 +67,28 @@ test('a line ends before the border of its cell and before its neighbours', () =
   expect(span([line(100, 0, 20)], { x: 45, y: -5, w: 30, h: 20 })).toEqual([46.5, 73.5])
   expect(span([line(0, 0, 20), line(100, 2, 20), line(75, 20, 9), line(75, 9, 9)])).toEqual([23, 97])
   expect(span([line(90, -6, 20), line(95, 6, 20), line(0, 50, 300)])).toEqual([0, 87])
+})
+
+test.each([
+  ['set from edge to edge', [240, 240, 240, 90], [true, true, true, false]],
+  ['that end where their words do', [240, 221, 236, 90], [false, false, false, false]],
+])('lines without drawn blanks, %s, tell whether they fill their column', (_how, widths, wanted) => {
+  const texts = [
+    'the parties agree that',
+    'all that was paid before',
+    'goes back within a week',
+    'of that day only',
+  ]
+  const lines = texts.map(
+    (text, i): FramedLine => ({
+      text,
+      rtl: false,
+      size: 10,
+      x: 50,
+      y: 12 * i,
+      w: widths[i]!,
+      h: 12,
+    }),
+  )
+  expect(withFilledLines(lines).map(line => !!line.isJustified)).toEqual(wanted)
 })

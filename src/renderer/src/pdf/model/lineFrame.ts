@@ -34,6 +34,9 @@ const FLUSH = 1
 const ROWS = 4 // so many line heights up and down, a column is looked at
 const GAP = 0.3 // of the line's height, to its neighbour
 const BORDER = 1.5 // points between a text and the border of its cell
+const FEWEST_WORDS = 3 // of running text
+const INDENT = 3 // font sizes
+const MOSTLY = 0.4 // of a column, whose paragraphs end with short lines
 const MOST_MARGIN = 1 / 8 // of the page
 
 const TOUCHING = 0.2 // of the lower line's height: the lines of two columns need not stand at one height
@@ -67,6 +70,21 @@ export function frameOf(
   const share = shareToLeft(line, others, free, { cell, isColumn: !!column })
   const [from, to] = roomAround(line, others, [Math.min(free[0], x), Math.max(free[1], end)])
   return { from, to, at: x + share * w, share, size }
+}
+
+/** Where a program draws no blanks, lines tell by their ends that they fill their column: most of it ends where they do. */
+export function withFilledLines<Line extends FramedLine>(lines: readonly Line[]): Line[] {
+  const running = lines.filter(({ text }) => text.split(' ').length > FEWEST_WORDS)
+  const startOf = (line: Line) => (line.rtl ? -endOf(line) : line.x)
+  const stopOf = (line: Line) => (line.rtl ? -line.x : endOf(line))
+  return lines.map(line => {
+    if (line.isJustified || !running.includes(line)) return line
+    const column = running.filter(other => Math.abs(startOf(other) - startOf(line)) < INDENT * line.size)
+    const full = column.filter(other => isFlush(stopOf(other), stopOf(line)))
+    // On a typewriter, lines of as many letters end at one place by chance.
+    const isSet = full.filter(other => other.text.length !== line.text.length).length > 1
+    return isSet && full.length >= MOSTLY * column.length ? { ...line, isJustified: true } : line
+  })
 }
 
 /** From edge to edge of the nearest justified line that is as wide as this one at least. */

@@ -3,16 +3,20 @@
 import { ASCENT, LINE_HEIGHT } from './analysis'
 import type { PdfEdit, TextEdit } from './edits'
 import { type TextRun, textRuns } from './families'
-import type { Box } from './geometry'
+import { type Box, boxOnly } from './geometry'
 import type { Look } from './parts'
 
 export const COVER_PADDING = 1
 export const TRANSPARENT = 'transparent'
 
+/** What hides something of the page, as style has it. */
+export interface Cover {
+  box: Box
+  background: string
+}
+
 export type OverlayPart =
-  | { kind: 'cover'; box: Box; bg: string }
-  | { kind: 'picture'; box: Box; src: string }
-  | { kind: 'text'; edit: TextEdit }
+  ({ kind: 'cover' } & Cover) | { kind: 'picture'; box: Box; src: string } | { kind: 'text'; edit: TextEdit }
 
 export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
@@ -53,11 +57,14 @@ const cssText = (style: Readonly<Record<string, string>>) =>
 /** A cover must hide what is under it. */
 export const coverColor = (bg: string) => (bg === TRANSPARENT ? '#ffffff' : bg)
 
-/** What an edit hides: the line or picture that it replaces, or letters of a scan that a new text stands on. */
-export function hiddenBy(edit: PdfEdit): Box | null {
-  if (edit.kind === 'image') return edit.origin
+/** Over the line or picture that an edit replaces, or over letters of a scan that a new text stands on. */
+export function coverOf(edit: PdfEdit): Cover | null {
   if (edit.kind === 'stamp') return null
-  return edit.ink ?? edit.cover ?? (edit.bg === TRANSPARENT ? null : edit)
+  if (edit.kind === 'text' && edit.mask)
+    return { box: boxOnly(edit.mask), background: `url("${edit.mask.src}") 0 0 / 100% 100%` }
+  const old = edit.kind === 'image' ? edit.origin : (edit.ink ?? edit.cover)
+  if (!old && edit.bg === TRANSPARENT) return null
+  return { box: coverBox(old ?? edit), background: coverColor(edit.bg) }
 }
 
 export const coverBox = ({ x, y, w, h }: Box): Box => ({
@@ -84,7 +91,7 @@ const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;hei
 
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
-    return `<div style="${boxCss(coverBox(part.box))};background:${escapeHtml(coverColor(part.bg))}"></div>`
+    return `<div style="${boxCss(part.box)};background:${escapeHtml(part.background)}"></div>`
   if (part.kind === 'picture') return `<img alt="" src="${escapeHtml(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
   const { side, top, shift } = textAnchor(edit, width)

@@ -108,3 +108,22 @@ test('a page with a stream that cannot be read stays as it is', async () => {
   expect(() => edit({ eraseText: B })).toThrow() // the test's own look at the text, not the edit
   expect(node.lookup(PDFName.of('Contents'))).toBe(contents)
 })
+
+test('letters of a font with a map of its own from codes to glyphs are found and go', async () => {
+  const { doc, node, edit } = await pageOf('BT /C 10 Tf (abc) Tj ET')
+  const { context } = doc
+  const map = `1 begincodespacerange <00> <ff> endcodespacerange
+    1 begincidrange <61> <62> 1 endcidrange 1 begincidchar <63> 9 endcidchar`
+  const glyphs = { Type: 'Font', Subtype: 'CIDFontType2', DW: 1000, W: [1, [600, 600]] }
+  const font = {
+    Type: 'Font',
+    Subtype: 'Type0',
+    Encoding: context.register(context.stream(map)),
+    DescendantFonts: [glyphs],
+  }
+  const resources = node.lookup(PDFName.of('Resources'), PDFDict)
+  resources.lookup(PDFName.of('Font'), PDFDict).set(PDFName.of('C'), context.obj(font))
+  const { report, text } = edit({ eraseText: B })
+  expect(report.textRemoved).toEqual([1])
+  expect(text).toBe('BT /C 10 Tf [<61> -600 <63>] TJ\n ET')
+})

@@ -11,7 +11,7 @@ import { lowerGrounds } from './fieldGrounds'
 import { correctField, type PrintedText } from './fieldValues'
 import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { key } from './objects'
-import { hiddenBy, type OverlayPart, overlayHtml, rowsOf } from './overlay'
+import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { textOfPages } from './pages'
 import { type ContentReport, compressed } from './rewriter'
 import { matrixText, pdfNameText } from './writing'
@@ -150,20 +150,21 @@ async function partsOf(
   const parts: OverlayPart[] = []
   for (const [i, edit] of erasing.entries()) {
     const isGone = report.textRemoved[i] && !report.invisible[i] && !isLeft(edit, left)
-    const box = hiddenBy(edit)
-    if (!isGone && box) parts.push({ kind: 'cover', box, bg: edit.bg })
+    const cover = coverOf(edit)
+    if (!isGone && cover) parts.push({ kind: 'cover', ...cover })
   }
   for (const [i, edit] of images.entries()) {
     const isFound = report.imagesHandled[i]
-    if (!isFound) parts.push({ kind: 'cover', box: edit.origin, bg: edit.bg })
+    const cover = coverOf(edit)
+    if (!isFound && cover) parts.push({ kind: 'cover', ...cover })
     const src = edit.deleted ? null : (edit.src ?? (isFound ? null : await help.drawPicture(edit)))
     if (src) parts.push({ kind: 'picture', box: edit, src })
   }
   for (const stamp of stamps) parts.push({ kind: 'picture', box: stamp, src: stamp.src })
   const written = texts.filter(edit => edit.text.trim())
   for (const edit of written) {
-    const box = edit.cover ? null : hiddenBy(edit)
-    if (box) parts.push({ kind: 'cover', box, bg: edit.bg })
+    const cover = edit.cover ? null : coverOf(edit)
+    if (cover) parts.push({ kind: 'cover', ...cover })
   }
   for (const edit of written.flatMap(rowsOf)) parts.push({ kind: 'text', edit })
   return parts

@@ -2,6 +2,7 @@
 
 import { PDFArray, type PDFContext, type PDFDict, PDFStream } from '@cantoo/pdf-lib'
 import { Encodings, Font, FontNames } from '@cantoo/pdf-lib/standard-fonts'
+import { codesOf } from './codes'
 import { boxAround, emOf } from './drawnFonts'
 import type { PdfRect } from './geometry'
 import {
@@ -86,8 +87,9 @@ function readComposite(context: PDFContext, font: PDFDict): FontWidths {
       i += 3
     }
   }
-  const unsure = nameOf(context, font.get(key('Encoding'))) !== 'Identity-H'
-  return { bytes: 2, width: code => widths.get(code) ?? standard, scale: 0.001, unsure }
+  const codes = codesOf(context, font.get(key('Encoding')))
+  const { bytes, glyph } = codes ?? { bytes: 2, glyph: (code: number) => code }
+  return { bytes, width: code => widths.get(glyph(code)) ?? standard, scale: 0.001, unsure: !codes }
 }
 
 /** Of a font whose glyphs are drawings. */

@@ -19,7 +19,7 @@ import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
 import { printedWidth } from '../model/lineFrame'
 import { emptyField, fieldOf, newTextAt, newTextIn } from '../model/newText'
-import { coverBox, coverColor, hiddenBy } from '../model/overlay'
+import { coverOf } from '../model/overlay'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
@@ -118,8 +118,8 @@ export function EditLayer(props: EditLayerProps) {
   }
 
   const covers = edits.flatMap(edit => {
-    const old = hiddenBy(edit)
-    return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
+    const cover = coverOf(edit)
+    return cover ? [{ key: edit.key, ...cover }] : []
   })
   const areas = useThings({ props, box, blocks, drawnPage, text, interactive, chosen, choose })
   const chosenPicture = interactive && areas.find(area => 'src' in area && area.thing.key === chosen)?.thing
@@ -170,12 +170,8 @@ export function EditLayer(props: EditLayerProps) {
       onKeyUp={onSettle}
       onBlur={onSettle}
     >
-      {covers.map(({ key, old, bg }) => (
-        <div
-          key={key}
-          className="pdf-cover"
-          style={{ ...boxStyle(coverBox(old)), background: coverColor(bg) }}
-        />
+      {covers.map(({ key, box, background }) => (
+        <div key={key} className="pdf-cover" style={{ ...boxStyle(box), background }} />
       ))}
       {areas.map(area => {
         const { thing } = area

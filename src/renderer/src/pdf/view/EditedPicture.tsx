@@ -1,7 +1,7 @@
 // What the unsaved edits of a page look like on its thumbnail.
 
 import type { PdfEdit } from '../model/edits'
-import { coverBox, coverColor, hiddenBy } from '../model/overlay'
+import { coverOf } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { TextRuns } from './TextRuns'
 
@@ -13,8 +13,8 @@ interface EditedPictureProps {
 
 export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
   const covers = edits.flatMap(edit => {
-    const old = hiddenBy(edit)
-    return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
+    const cover = coverOf(edit)
+    return cover ? [{ key: edit.key, ...cover }] : []
   })
   return (
     <span
@@ -23,8 +23,8 @@ export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
       aria-hidden="true"
       translate="no"
     >
-      {covers.map(({ key, old, bg }) => (
-        <span key={key} style={{ ...boxStyle(coverBox(old)), background: coverColor(bg) }} />
+      {covers.map(({ key, box, background }) => (
+        <span key={key} style={{ ...boxStyle(box), background }} />
       ))}
       {edits.map(edit => {
         if (edit.kind === 'text')

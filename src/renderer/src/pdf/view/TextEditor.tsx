@@ -6,7 +6,7 @@ import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { grownInFrame, runsFromRight } from '../model/newText'
-import { coverBox, coverColor, fontStack } from '../model/overlay'
+import { coverColor, coverOf, fontStack } from '../model/overlay'
 import { retyped } from '../model/parts'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
@@ -93,18 +93,14 @@ export function TextEditor(props: TextEditorProps) {
   // A new text goes on in another line where the saved page has one.
   const Field = edit.cover ? 'input' : 'textarea'
   const now = withText(text)
+  const old = edit.cover && coverOf(edit)
   const set = edit.cover || !text ? now : framed(now, pageWidth)
   const place = set.rows
     ? { x: set.x - EDGE, y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }
     : { ...fieldSpan(set, pageWidth), y: set.y - 2, h: set.h + 4 }
   return (
     <>
-      {edit.cover && (
-        <div
-          className="pdf-cover"
-          style={{ ...boxStyle(coverBox(edit.ink ?? edit.cover)), background: coverColor(edit.bg) }}
-        />
-      )}
+      {old && <div className="pdf-cover" style={{ ...boxStyle(old.box), background: old.background }} />}
       <Field
         ref={field}
         className="pdf-text-editor"

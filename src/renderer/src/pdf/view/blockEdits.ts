@@ -8,6 +8,7 @@ import { frameOf } from '../model/lineFrame'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
+import { letterMask } from './letterMask'
 import { readableRoom } from './readableRoom'
 
 export interface DrawnPage {
@@ -37,6 +38,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
   const cover = boxOnly(block)
   const { bg, fg } = sample(page, cover)
   const color = look.color ?? fg // a small letter looks paler than it is
+  const ink = canvas ? inkBox(canvas, cover, width, bg) : undefined
   const others = page.lines.filter(other => other !== block)
   const around = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
   return {
@@ -50,7 +52,17 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     ),
     parts: look.parts.map(part => (part.family ? { ...part, family: familyHere(part.family) } : part)),
     cover,
-    ink: canvas ? inkBox(canvas, cover, width, bg) : undefined,
+    ink,
+    mask:
+      canvas && ink
+        ? letterMask(canvas, cover, {
+            covered: ink,
+            outliers: block.outliers,
+            others,
+            pageWidth: width,
+            paper: bg,
+          })
+        : undefined,
     pdfRect,
     color,
     bg,

@@ -83,7 +83,7 @@ export class KeptWork {
   /** The next page of this window goes on with the work. */
   isHandedOver = false
 
-  constructor(readonly id: string = crypto.randomUUID()) {
+  constructor(readonly id: string) {
     void navigator.locks?.request(
       lockName(id),
       () =>
@@ -112,6 +112,7 @@ export class KeptWork {
 
   /** Writes come one after the other, so that the last one stands. */
   keep({ name, path, modified }: KeptFile, { data, edits, covered }: PdfSnap): Promise<void> {
+    if (this.isOver) return this.writing
     this.isDone = false
     const write = async () => {
       if (this.isOver) return
@@ -156,12 +157,33 @@ export class KeptWork {
 
   /** The window leaves the file. Work that is not done can be taken up again. */
   end(isDone: boolean): void {
-    this.isOver = true
-    this.release()
-    if (!isDone || this.isHandedOver) return
+    const leave = () => {
+      this.isOver = true
+      this.release()
+    }
+    if (!isDone) {
+      void this.writing.then(leave)
+      return
+    }
+    leave()
+    if (this.isHandedOver) return
     this.forget()
     remove(this.id).catch(error => console.warn('[pdf]', error))
   }
+}
+
+const isGivenUp = ({ id, time }: WorkRecord) => Number(localStorage.getItem(`${DONE}${id}`)) >= time
+
+async function readWork({ bytes, time: _time, ...work }: WorkRecord): Promise<LostWork | null> {
+  const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(bytes))
+  return data ? { ...work, data, edits: withParts(work.edits) } : null
+}
+
+/** What was unsaved in a screen that failed. */
+export async function workLeftUnder(id: string): Promise<LostWork | null> {
+  await navigator.locks?.request(lockName(id), () => undefined) // it is held until the last write ends
+  const record: WorkRecord | undefined = await settled((await store('work', 'readonly')).get(id))
+  return record && !isGivenUp(record) ? readWork(record) : null
 }
 
 /** Unsaved work that no window holds; what was given up is cleared away. */
@@ -175,14 +197,9 @@ export async function findLostWork(): Promise<LostWork | null> {
     .filter(record => !isHeld(record.id) && !isAwaited(record))
     .sort((a, b) => b.time - a.time)
   let found: LostWork | null = null
-  for (const { id, name, path, modified, edits, covered, bytes, time } of free) {
-    if (Number(localStorage.getItem(`${DONE}${id}`)) >= time) {
-      await remove(id)
-      continue
-    }
-    if (found) continue
-    const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(bytes))
-    if (data) found = { id, name, path, modified, data, edits: withParts(edits), covered }
+  for (const record of free) {
+    if (isGivenUp(record)) await remove(record.id)
+    else found ??= await readWork({ ...record, comesBack: undefined })
   }
   await removeLoose(isHeld)
   return found
@@ -194,9 +211,7 @@ export async function takeHandedOver(): Promise<LostWork | null> {
   if (!id) return null
   sessionStorage.removeItem(HANDED_OVER)
   const record: WorkRecord | undefined = await settled((await store('work', 'readonly')).get(id))
-  if (!record) return null
-  const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(record.bytes))
-  return data ? { ...record, data, edits: withParts(record.edits) } : null
+  return record ? readWork(record) : null
 }
 
 /** Versions of files whose window went without leaving any work. */

@@ -37,6 +37,7 @@ import './pdf.css'
 
 interface PdfScreenProps {
   file: WorkFile
+  workId: string // under which its unsaved work is kept
   fresh?: boolean // made here and never saved
   backLabel?: string
   onClose: () => void
@@ -47,7 +48,8 @@ const startOf = ({ data, blob, lost }: WorkFile) =>
     ? startHistory(lost.data, lost.edits, lost.covered)
     : startHistory(blob ?? new Blob([data as BlobPart]))
 
-export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى المستندات', onClose }: PdfScreenProps) {
+export function PdfScreen(props: PdfScreenProps) {
+  const { file, workId, fresh, backLabel = 'الرجوع إلى المستندات', onClose } = props
   const { history, latest, dispatch } = useHistory(() => startOf(file))
   const { cur, past, future } = history
   const dialogs = useDialogs()
@@ -70,7 +72,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
 
   const saved = useSavedState(cur, () => (fresh || (file.lost && !file.lost.comesBack?.isSaved) ? null : cur))
   const { isUnsaved, isSaving } = saved
-  const { kept, onTyping } = useKeptWork(own.file, file.lost, cur, isUnsaved, isSaving)
+  const { kept, onTyping } = useKeptWork(own.file, workId, cur, isUnsaved, isSaving)
   const close = useLeaving({ latest, saved, kept, confirm, onClose })
 
   const [zoom, setZoom] = useState(1)

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { beforeReload } from '../../lib/reloading'
-import { type KeptFile, KeptWork, type LostWork, type PdfEdit, type PdfSnap } from '../../pdf'
+import { type KeptFile, KeptWork, type PdfEdit, type PdfSnap } from '../../pdf'
 
 const KEEP_EVERY_MS = 400
 
@@ -12,12 +12,12 @@ const withLine = (cur: PdfSnap, line: PdfEdit | null): PdfSnap =>
 /** `onTyping` takes the line that is open for typing, which the history does not hold yet; null when it closes. */
 export function useKeptWork(
   file: KeptFile,
-  lost: LostWork | undefined, // which it goes on with
+  id: string,
   cur: PdfSnap,
   isUnsaved: boolean,
   isSaving: boolean, // the disk has enough to do
 ): { kept: KeptWork; onTyping: (line: PdfEdit | null) => void } {
-  const [kept] = useState(() => new KeptWork(lost?.id))
+  const [kept] = useState(() => new KeptWork(id))
   const [line, setLine] = useState<PdfEdit | null>(null)
   const latest = useRef({ file, cur, line })
   latest.current = { file, cur, line }
@@ -57,6 +57,9 @@ export function useKeptWork(
     window.addEventListener('pagehide', leave)
     return () => {
       window.removeEventListener('pagehide', leave)
+      // A screen that fails goes without asking: what it was about to keep must not be lost.
+      const { file, cur, line } = latest.current
+      if (timer.current) void kept.keep(file, withLine(cur, line))
       stop()
       kept.end(false)
     }
