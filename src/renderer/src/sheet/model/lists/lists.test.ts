@@ -77,6 +77,37 @@ describe('sorting', () => {
     expect(typedIn(sheet)).toEqual(before)
   })
 
+  test('a typed opening balance stays where the balance begins, and numbers that count on stay in their rows', () => {
+    const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
+    const { book, sheet } = bookOf([
+      ['no', 'day', 'amount', 'balance'],
+      [1, day(1), null, 500],
+      ['=A2+1', day(1), 10, '=D2+C3'],
+      ['=A3+1', day(2), 20, '=D3+C4'],
+      ['=A4+1', day(3), 30, '=D4+C5'],
+    ])
+    const before = typedIn(sheet)
+    const sort = (col: number, desc: boolean) =>
+      sortRange(book, sheet, calc, range('A1:D5'), [{ col, desc }], true)
+    sort(1, true)
+    const newestFirst = [
+      [1, 3, 30, '=D3+C2'],
+      ['=A2+1', 2, 20, '=D4+C3'],
+      ['=A3+1', 1, 10, '=D5+C4'],
+      ['=A4+1', 1, null, 500],
+    ]
+    expect(typedIn(sheet).slice(1)).toEqual(newestFirst)
+    sort(1, false)
+    expect(typedIn(sheet)).toEqual(before)
+    sort(2, true)
+    expect(typedIn(sheet).slice(1)).toEqual([
+      [1, 1, null, 500],
+      ['=A2+1', 3, 30, '=D2+C3'],
+      ['=A3+1', 2, 20, '=D3+C4'],
+      ['=A4+1', 1, 10, '=D4+C5'],
+    ])
+  })
+
   test('by colour, the chosen one first', () => {
     const { book, sheet } = bookOf(column([1, { v: 2, s: { fill: '#ffff00' } }, 3]))
     sortRange(book, sheet, calc, range('A1:A3'), [{ col: 0, color: '#ffff00' }], false)

@@ -4,7 +4,7 @@ import { key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
-import { mirrorFormula, neighboursRead, orderFormula } from '../references'
+import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
@@ -85,7 +85,20 @@ export function* planSort(
     for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
     return a - b
   })
-  return yield* part(writesOf(block, yield* part(inOrder, 0.5, 0.7), timeOrder(block, keys[0])), 0.7, 1)
+  const firstInTime = timeOrder(block, keys[0])
+  const order = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
+  return yield* part(writesOf(block, order, firstInTime), 0.7, 1)
+}
+
+/** The record with the opening balance stays where the balance begins, whatever the others are sorted by. */
+function withOpening(block: Block, order: readonly number[], firstInTime: FirstInTime): readonly number[] {
+  const columns = Array.from({ length: block.width }, (_, c) => c)
+  const starts = columns.filter(c => countsRecords(block, c)).map(c => startOf(block, c))
+  const opening = starts.find(start => start !== null)
+  if (opening === undefined || opening === null) return order
+  const others = order.filter(from => from !== opening)
+  const isLast = firstInTime ? firstInTime === 'bottom' : opening > 0
+  return isLast ? [...others, opening] : [opening, ...others]
 }
 
 /** Which record comes first in time. */
@@ -173,11 +186,13 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
-  const isRunning = columns.map(c => runsOn(block, c, first, last))
-  /** The formula that a running column has in a row. */
-  const runningAt = (to: number, c: number) => {
-    if (!turned.has(c)) return cells[to * width + c]?.f
-    return mirrorFormula(cells[(last - to) * width + c]!.f!, sheet.name, range)
+  const isCounted = columns.map(c => !countsRecords(block, c) && startOf(block, c) !== null)
+  const isRunning = columns.map(c => isCounted[c] || turned.has(c) || runsOn(block, c, first, last))
+  /** What a running column has in a row, whatever record comes to stand there. */
+  const runningAt = (to: number, c: number): Pick<CellRecord, 'f' | 'v'> => {
+    const { f, v } = cells[(turned.has(c) ? last - to : to) * width + c] ?? {}
+    if (isCounted[c]) return { f, v }
+    return { f: f && turned.has(c) ? mirrorFormula(f, sheet.name, range) : f }
   }
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
@@ -187,7 +202,7 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
       const there = cells[to * width + c]
       if (!cell && !there) continue
       const record = isRunning[c]
-        ? clean({ ...(cell ?? there), f: runningAt(to, c) })
+        ? clean({ ...(cell ?? there), ...runningAt(to, c) })
         : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keys[to * width + c])
       writes.records.push(record)
@@ -223,13 +238,51 @@ function runsOn({ sheet, range, width, cells }: Block, c: number, first: number,
 function isTurned(block: Block, c: number, firstInTime: FirstInTime): boolean {
   const { sheet, range, width, cells } = block
   const last = range.bottom - range.top
-  if (!runsOn(block, c, 0, last)) return false
-  if (cells.some((cell, i) => i % width === c && !cell?.f)) return false
-  const sides = Array.from({ length: Math.min(SAMPLE, last + 1) }, (_, i) =>
-    neighboursRead(cells[i * width + c]!.f!, sheet.name, range, range.top + i),
-  )
+  const isWhole = () => runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f)
+  if (!countsRecords(block, c) || (startOf(block, c) === null && !isWhole())) return false
+  const sides = Array.from({ length: Math.min(SAMPLE, last + 1) }, (_, i) => {
+    const { f } = cells[i * width + c]!
+    return f ? neighboursRead(f, sheet.name, range, range.top + i) : null
+  })
   const wrong = firstInTime === 'bottom' ? 'above' : 'below'
   return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
+}
+
+/** The columns that a formula reads in its own row. */
+function ownColumns(formula: string, r: number): number[] {
+  const columns: number[] = []
+  rewriteRefs(formula, reference => {
+    const { top, bottom, left } = reference.range
+    if (top === r && bottom === r && typeof left === 'number') columns.push(left)
+    return reference
+  })
+  return columns
+}
+
+/** Whether the second record's formula reads something of its own row. Numbers that only count on, 1, 2, 3, do not. */
+function countsRecords({ range, width, cells }: Block, c: number): boolean {
+  const f = cells[width + c]?.f
+  return !!f && (f.includes(':') || ownColumns(f, range.top + 1).length > 0)
+}
+
+/**
+ * The row of the typed number that a column of formulas goes on from, which is its first or its last. It has nothing of
+ * what they add: else it is a record like all others.
+ */
+function startOf({ sheet, range, width, cells }: Block, c: number): number | null {
+  const last = range.bottom - range.top
+  const isStart = (i: number) => typeof cells[i * width + c]?.v === 'number' && !cells[i * width + c]!.f
+  const at = isStart(0) ? 0 : last
+  if (last < 2 || !isStart(at)) return null
+  for (let i = 0; i <= last; i++) if (i !== at && !cells[i * width + c]?.f) return null
+  const next = at ? at - 1 : 1
+  const f = cells[next * width + c]!.f!
+  const isListed = (col: number) => col >= range.left && col <= range.right
+  const isRecord = ownColumns(f, range.top + next).some(
+    col => isListed(col) && isFilled(cells[at * width + col - range.left]),
+  )
+  const side = neighboursRead(f, sheet.name, range, range.top + next)
+  return !isRecord && side === (at ? 'below' : 'above') ? at : null
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */
