@@ -152,7 +152,9 @@ export function createSockets({
     void done.finally(() => {
       release()
       if (undone.isFull(account)) return
-      for (const { socket } of accounts.get(account) ?? []) if (socket.isPaused) socket.resume()
+      // This one may have signed in to another account since.
+      for (const { socket } of [device, ...(accounts.get(account) ?? [])])
+        if (socket.isPaused) socket.resume()
     })
   }
 
