@@ -6,6 +6,7 @@ import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { runSync } from './outside'
+import { leavePdf } from './pdf/firstPages'
 import { inDialog, type Program, startProgram, until } from './program'
 
 let program: Program
@@ -277,12 +278,11 @@ test('a change of language elsewhere brings the PDF back as it was, without a qu
   expect(program.log().filter(({ kind }) => kind === 'message')).toEqual([])
 })
 
-test('a screen that failed is shown again with the work that was unsaved in it', async () => {
-  const page = await program.window('pdf')
-  await openReport(page)
-  await page.evaluate(() => Object.assign(window, { at: Array.prototype.at }))
-  await change(page, 'First page', 'Changed page')
+/** Breaks the screen, and presses the button that it then offers. */
+async function failAndShowAgain(page: Page) {
   await page.evaluate(() => {
+    const { at } = Array.prototype
+    Object.assign(window, { mend: () => Object.assign(Array.prototype, { at }) })
     Array.prototype.at = () => {
       throw new Error('no such page')
     }
@@ -290,11 +290,26 @@ test('a screen that failed is shown again with the work that was unsaved in it',
   await page.getByRole('button', { name: 'تكبير' }).click()
   const again = page.getByRole('button', { name: 'عرضها من جديد' })
   await again.waitFor()
-  await page.evaluate(() => {
-    Array.prototype.at = (window as any).at
-  })
+  await page.evaluate(() => void (window as any).mend())
   await again.click()
+}
+
+test('a screen that failed is shown again with its unsaved work, and as it was saved', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  await change(page, 'First page', 'Changed page')
+  await failAndShowAgain(page)
   await page.getByLabel('تعديل: Changed page').waitFor()
   expect(await page.getByText('غير محفوظ').count()).toBe(1)
-  expect(await page.locator('.pdf-name').textContent()).toBe('report.pdf')
+  await leavePdf(page)
+  await page.getByRole('button', { name: 'خروج بدون حفظ' }).click()
+
+  await openReport(page)
+  await change(page, 'First page', 'Saved page')
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await page.getByText('تم حفظ').waitFor()
+  await failAndShowAgain(page)
+  await page.getByLabel('تعديل: Saved page').waitFor()
+  expect(await page.getByText('غير محفوظ').count()).toBe(0)
 })

@@ -16,7 +16,7 @@ interface ShownFile {
 interface FileOnView {
   shown: ShownFile | null | undefined // undefined until it is known whether one comes back
   show: (file: PdfFile | null) => Promise<void>
-  /** After its screen has failed: with the work that was unsaved. */
+  /** After its screen has failed: with the work that was unsaved, else as the file is now. */
   showAgain: () => Promise<void>
 }
 
@@ -51,7 +51,9 @@ export function useShownFile(): FileOnView {
     try {
       const { workLeftUnder } = await import('../pdf')
       const lost = await workLeftUnder(shown.workId)
-      if (lost) await show(lostFile(lost))
+      const { path } = shown.file
+      const file = lost ? lostFile(lost) : path && (await bridge?.files.read(path)) // as it was saved since
+      if (file) await show(file)
     } catch (error) {
       console.error('[pdf]', error)
     }
