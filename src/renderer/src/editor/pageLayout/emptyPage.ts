@@ -2,10 +2,13 @@
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
-const EMPTY = '.pw-fill, .pw-header, .pw-footer, .pw-slot, .pw-slot > span, .pw-ground'
+const EMPTY = '.pw-fill, .pw-ground'
+const BANDS = '.pw-header, .pw-footer'
 /** What stands above the text of its page. */
 const ABOVE = '.pw-header, .pw-share'
 const BREAKS = new Set<string | undefined>(['pageBreak', 'sectionBreak'])
+
+const isEmpty = (element: Element) => element.matches(EMPTY) || !!element.closest(BANDS)
 
 type Place = ReturnType<EditorView['posAtCoords']>
 type Point = Parameters<EditorView['posAtCoords']>[0]
@@ -15,7 +18,7 @@ export function watchEmptyPage(view: EditorView): () => void {
   const onPress = (event: MouseEvent) => {
     const { target } = event
     if (event.button !== 0 || event.defaultPrevented || !(target instanceof Element)) return
-    const pos = target.matches(EMPTY) ? nearestPlace(view, target, event.clientX) : null
+    const pos = isEmpty(target) ? nearestPlace(view, target, event.clientX) : null
     if (pos === null) return
     event.preventDefault()
     const anchor = event.shiftKey ? view.state.selection.anchor : pos
@@ -32,7 +35,7 @@ export function watchEmptyPage(view: EditorView): () => void {
 /** What is dropped under the last block of a page comes behind that block, and not behind the break that ends the page. */
 function placeAtFoot(view: EditorView, { left, top }: Point): Place {
   const empty = document.elementFromPoint(left, top)
-  const widget = empty?.matches(EMPTY) && !empty.closest(ABOVE) && empty.closest('.ProseMirror-widget')
+  const widget = empty && isEmpty(empty) && !empty.closest(ABOVE) && empty.closest('.ProseMirror-widget')
   if (!widget || !view.dom.contains(widget)) return null
   let $pos = view.state.doc.resolve(view.posAtDOM(widget, 0))
   while (BREAKS.has($pos.nodeBefore?.type.name)) $pos = $pos.doc.resolve($pos.pos - 1)
@@ -65,7 +68,7 @@ function dragFrom(view: EditorView, anchor: number): void {
   const onMove = ({ buttons, clientX, clientY, target }: MouseEvent) => {
     if (!buttons || view.isDestroyed) return ended.abort()
     const head =
-      target instanceof Element && target.matches(EMPTY)
+      target instanceof Element && isEmpty(target)
         ? nearestPlace(view, target, clientX)
         : view.posAtCoords({ left: clientX, top: clientY })?.pos
     if (typeof head === 'number') select(view, anchor, head)
