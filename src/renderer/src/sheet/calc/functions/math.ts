@@ -189,7 +189,13 @@ function multiply(a: Rows, b: Rows): Rows {
   const right = matrix(b)
   if (left[0].length !== right.length) fail()
   needSteps(left.length * right.length * right[0].length)
-  return makeRows(left.length, right[0].length, (r, c) => sum(left[r].map((value, i) => value * right[i][c])))
+  const columns = right[0].map((_, c) => right.map(row => row[c]))
+  const products = new Array<number>(right.length).fill(0)
+  return makeRows(left.length, columns.length, (r, c) => {
+    const [row, column] = [left[r], columns[c]]
+    for (let i = 0; i < products.length; i++) products[i] = row[i] * column[i]
+    return sum(products)
+  })
 }
 
 /** Below this a pivot counts as zero. */
@@ -224,11 +230,12 @@ function inverse(values: Rows): Rows {
   const rows = square(values).map((row, r) => [...row, ...row.map((_, c) => (c === r ? 1 : 0))])
   for (let i = 0; i < size; i++) {
     if (!pivot(rows, i)) fail(ERR.num)
-    const lead = rows[i][i]
-    rows[i] = rows[i].map(value => value / lead)
-    for (let r = 0; r < size; r++) {
-      const factor = rows[r][i]
-      if (r !== i && factor) rows[r] = rows[r].map((value, c) => value - factor * rows[i][c])
+    const own = rows[i]
+    const lead = own[i]
+    for (let c = 0; c < own.length; c++) own[c] /= lead
+    for (const row of rows) {
+      const factor = row[i]
+      if (row !== own && factor) for (let c = 0; c < own.length; c++) row[c] -= factor * own[c]
     }
   }
   return rows.map(row => row.slice(size).map(near))
