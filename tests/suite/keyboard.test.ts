@@ -146,6 +146,21 @@ test('the arrows move among the pictures of a gallery', async () => {
   expect(stops).toEqual(['Rectangle', 'Rounded Rectangle', 'Hexagon', 'Diamond', 'Shapes'])
 })
 
+test('a list whose entries come after it has opened is entered by keys too', async () => {
+  const page = pages.word
+  await page.getByRole('tab', { name: 'View', exact: true }).click()
+  await page.getByRole('button', { name: 'Switch Windows' }).focus()
+  await page.keyboard.press('Enter')
+  await page.locator('.popover .menu-item').first().waitFor()
+  await page.keyboard.press('ArrowDown')
+  expect(await focused(page)).toMatch(/^1 /)
+  await page.keyboard.press('ArrowUp') // round
+  expect(await focused(page)).toMatch(/^3 /)
+  await page.keyboard.press('Escape')
+  expect(await focused(page)).toBe('Switch Windows')
+  await page.keyboard.press('Escape')
+})
+
 test('each move on a sheet tells what the cell shows', async () => {
   const page = pages.sheet
   await page.keyboard.press('Escape')

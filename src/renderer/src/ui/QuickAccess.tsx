@@ -3,7 +3,6 @@
 import { type ReactNode, useState } from 'react'
 import { tr, trWith } from '../i18n'
 import { readPreference, writePreference } from '../lib/preferences'
-import { arrowKeys } from './focus'
 import { Icon } from './icons/Icon'
 import { Popover } from './ribbon/Popover'
 
@@ -33,8 +32,6 @@ function readItems({ items, defaults, storageKey }: QuickAccessProps): readonly 
   }
 }
 
-const menuKeys = arrowKeys('.menu-item')
-
 export function QuickAccess(props: QuickAccessProps) {
   const { items, storageKey } = props
   const [shown, setShown] = useState(() => readItems(props))
@@ -48,7 +45,7 @@ export function QuickAccess(props: QuickAccessProps) {
       {items.map(({ id, controls }) => shown.includes(id) && <span key={id}>{controls}</span>)}
       <Popover compact icon={<Icon name="more" size={14} />} label={CUSTOMIZE}>
         {() => (
-          <div className="menu" role="menu" onKeyDown={menuKeys}>
+          <div className="menu" role="menu">
             <p className="menu-note">{tr(CUSTOMIZE)}</p>
             {items.map(({ id, label }) => (
               <button
@@ -88,7 +85,7 @@ export function UndoSteps({ disabled, depth, undo }: UndoStepsProps) {
   return (
     <Popover compact icon={<Icon name="chevron-down" size={12} />} label="خطوات التراجع" disabled={disabled}>
       {close => (
-        <div className="menu" role="menu" onKeyDown={menuKeys}>
+        <div className="menu" role="menu">
           {Array.from({ length: Math.min(depth(), MOST_STEPS) }, (_, i) => i + 1).map(steps => (
             <button
               key={steps}

@@ -1,10 +1,12 @@
-// The arrow keys of panels whose controls stand beside each other: the focus moves as they stand on screen.
+// The arrow keys of panels: among controls that stand beside each other the focus moves as they stand on screen, in a
+// plain list from one to the next and round.
 
 import type { KeyboardEvent } from 'react'
 
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
-const CONTROLS = 'button:enabled, input[type="color"]'
+const CONTROLS = 'button:enabled, input:is([type="color"], [type="checkbox"]):enabled'
+const SIDEWAYS = new Set(['ArrowLeft', 'ArrowRight'])
 const SLACK = 1 // px by which neighbours may overlap
 
 const sideways = (from: Box, to: Box) =>
@@ -28,17 +30,23 @@ export function neighbour(boxes: readonly Box[], at: number, key: string): numbe
   return ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)[0]?.place ?? at
 }
 
-/** A handler for the capture phase, so that it goes before those of the menus inside. Plain lists keep their own. */
+/** A handler for the capture phase, so that it goes before those of the menus inside. */
 export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
   const { key, currentTarget } = event
   if (event.ctrlKey || event.altKey || event.metaKey) return
   if (key !== 'Home' && key !== 'End' && !Object.hasOwn(GAPS, key)) return
-  const controls = [...currentTarget.querySelectorAll<HTMLElement>(CONTROLS)]
+  const controls = [...currentTarget.querySelectorAll<HTMLElement>(CONTROLS)].filter(control =>
+    control.checkVisibility(),
+  )
   const at = controls.indexOf(event.target as HTMLElement)
-  if (at < 0) return
+  if (!controls.length || (at < 0 && event.target !== currentTarget)) return
   const boxes = controls.map(control => control.getBoundingClientRect())
-  if (!boxes.some((box, place) => place > 0 && inRow(boxes[place - 1], box))) return
+  const isGrid = boxes.some((box, place) => place > 0 && inRow(boxes[place - 1], box))
+  if (!isGrid && SIDEWAYS.has(key)) return
   event.preventDefault()
   event.stopPropagation()
-  controls.at(key === 'Home' ? 0 : key === 'End' ? -1 : neighbour(boxes, at, key))?.focus()
+  if (key === 'Home' || at < 0) controls[0].focus()
+  else if (key === 'End') controls.at(-1)!.focus()
+  else if (isGrid) controls[neighbour(boxes, at, key)].focus()
+  else controls.at((at + (key === 'ArrowUp' ? -1 : 1)) % controls.length)!.focus()
 }

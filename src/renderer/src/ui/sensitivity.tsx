@@ -2,7 +2,6 @@
 
 import { tr, trAs } from '../i18n'
 import { markingText, SENSITIVITY, type SensitivityValue, sensitivityOf } from '../lib/sensitivity'
-import { arrowKeys } from './focus'
 import { Icon } from './icons/Icon'
 
 interface LabelProps {
@@ -26,8 +25,6 @@ interface SensitivityMenuProps extends LabelProps {
   close: () => void
 }
 
-const menuKeys = arrowKeys('.menu-item')
-
 /** The content of the ribbon's «الحساسية» pop-up. */
 export function SensitivityMenu({ value, onChange, close }: SensitivityMenuProps) {
   const pick = (next: SensitivityValue | undefined) => {
@@ -36,7 +33,7 @@ export function SensitivityMenu({ value, onChange, close }: SensitivityMenuProps
   }
   const mark = value?.mark ? { mark: true as const } : {}
   return (
-    <div className="menu" role="menu" onKeyDown={menuKeys}>
+    <div className="menu" role="menu">
       {SENSITIVITY.map(({ id, label, english, about, color }) => (
         <button
           key={id}

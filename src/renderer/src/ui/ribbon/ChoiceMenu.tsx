@@ -1,7 +1,6 @@
 // A menu of plain choices. It closes nothing: `onPick` calls the close function of the popover that holds it.
 
 import { tr, trAs } from '../../i18n'
-import { arrowKeys } from '../focus'
 import { classes } from './Btn'
 
 export type ChoiceValue = string | number | null
@@ -24,11 +23,9 @@ interface ChoiceMenuProps<T extends ChoiceValue> {
 
 const wordsOf = ({ label, en, isSample }: Choice) => (isSample ? <bdi>{label}</bdi> : trAs(label, en))
 
-const menuKeys = arrowKeys('.menu-item')
-
 export function ChoiceMenu<T extends ChoiceValue>({ options, onPick, current }: ChoiceMenuProps<T>) {
   return (
-    <div className="menu" onKeyDown={menuKeys}>
+    <div className="menu">
       {options.map(option => (
         <button
           key={String(option.value)}

@@ -93,13 +93,15 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
 
   const placed = place.visibility !== 'hidden'
   useLayoutEffect(() => {
-    if (placed && takeFocus) panel.current?.querySelector<HTMLElement>(FIRST)?.focus()
+    // Entries that are still to come are reached from the panel itself.
+    if (placed && takeFocus) (panel.current?.querySelector<HTMLElement>(FIRST) ?? panel.current)?.focus()
   }, [placed, takeFocus])
 
   return (
     <div
       ref={panel}
       className="popover"
+      tabIndex={-1}
       style={place}
       onKeyDownCapture={gridKeys}
       onKeyDown={panelKeys}

@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
-import { arrowKeys, Icon, Swatches } from '../../../ui'
+import { Icon, Swatches } from '../../../ui'
 import type { PointCommands } from '../../commands'
 import { background, bgStyles, EFFECTS, FONT_PAIRS, PALETTES } from '../../model'
 import { closing, FILLS } from '../pickers'
@@ -19,8 +19,6 @@ interface ItemProps {
   onClick: () => void
   children?: ReactNode // a sample, before the label
 }
-
-const menuKeys = arrowKeys('.menu-item')
 
 function Item({ label, checked, disabled, onClick, children }: ItemProps) {
   return (
@@ -42,7 +40,7 @@ function Item({ label, checked, disabled, onClick, children }: ItemProps) {
 export function ColorsMenu({ cmd, close }: MenuProps) {
   const pick = (colors?: string) => closing(close, () => cmd.setLook({ colors }))
   return (
-    <div className="menu" onKeyDown={menuKeys}>
+    <div className="menu">
       {PALETTES.map(({ id, label, accents }) => (
         <Item key={id} label={label} checked={id === cmd.look.colors} onClick={pick(id)}>
           <span className="deck-palette">
@@ -61,7 +59,7 @@ export function ColorsMenu({ cmd, close }: MenuProps) {
 export function FontsMenu({ cmd, close }: MenuProps) {
   const pick = (fonts?: string) => closing(close, () => cmd.setLook({ fonts }))
   return (
-    <div className="menu" onKeyDown={menuKeys}>
+    <div className="menu">
       {FONT_PAIRS.map(({ id, label, title, body }) => (
         <Item key={id} label={label} checked={id === cmd.look.fonts} onClick={pick(id)}>
           <span className="deck-fonts" aria-hidden="true">
@@ -102,7 +100,7 @@ export function BackgroundStylesMenu({ cmd, close }: MenuProps) {
   const { variants } = cmd
   const pick = (bgStyle?: number) => closing(close, () => cmd.setLook({ bgStyle }))
   return (
-    <div className="menu" onKeyDown={menuKeys}>
+    <div className="menu">
       <div className="deck-backgrounds">
         {bgStyles(variants[variant] ?? variants[0]).map((style, i) => {
           const name = trWith('نمط {0}', i + 1)

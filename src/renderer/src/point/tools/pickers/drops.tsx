@@ -3,7 +3,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { trAs } from '../../../i18n'
 import {
-  arrowKeys,
   type Choice,
   ChoiceMenu,
   type ChoiceValue,
@@ -76,18 +75,8 @@ export function SwatchDrop({ colors, current, clearLabel, onPick, ...drop }: Swa
   )
 }
 
-const menuKeys = arrowKeys('button')
-
 export function MenuDrop({ children, ...drop }: ComponentProps<typeof Popover>) {
-  return (
-    <Popover {...drop}>
-      {close => (
-        <div className="menu" onKeyDown={menuKeys}>
-          {children(close)}
-        </div>
-      )}
-    </Popover>
-  )
+  return <Popover {...drop}>{close => <div className="menu">{children(close)}</div>}</Popover>
 }
 
 interface MenuItemProps {
