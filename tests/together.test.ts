@@ -160,6 +160,44 @@ test('in a text document', async () => {
     await expect.poll(() => text(page)).toEqual(['first line', ' of them all!', sentence])
 })
 
+test('a table that one sorts while the other writes in it without connection keeps its rows whole', async () => {
+  const [here, there] = await openBoth('word', 'مستند فارغ', ['Parts'])
+  await here.locator('.ProseMirror').evaluate(element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const cell = (text: string) => `<td><p>${text}</p></td>`
+    const rows = ['pear 3', 'plum 1', 'apple 2', 'fig 4'].map(row => row.split(' ').map(cell).join(''))
+    editor.commands.insertContent(`<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`)
+  })
+  const rows = (page: Page) =>
+    page.locator('.ProseMirror').evaluate(element => {
+      const { editor } = element as unknown as { editor: Editor }
+      const table = editor.state.doc.children.find(({ type }) => type.name === 'table')
+      return table?.children.map(row => row.children.map(({ textContent }) => textContent).join(' '))
+    })
+  const cell = (page: Page, text: string) => page.locator('.ProseMirror td').getByText(text, { exact: true })
+  await cell(there, 'fig').waitFor()
+  await away(there, async () => {
+    for (const word of ['pear', 'apple', 'fig']) {
+      await cell(there, word).click()
+      await there.keyboard.press('End')
+      await there.keyboard.type(' tree')
+    }
+    await cell(here, 'plum').click()
+    await here.getByRole('tab', { name: 'تخطيط الجدول' }).click()
+    await here.getByRole('button', { name: 'فرز', exact: true }).click()
+    await here.getByRole('dialog').getByRole('button', { name: 'فرز' }).click()
+    await expect.poll(() => rows(here)).toEqual(['pear 3', 'apple 2', 'fig 4', 'plum 1'])
+  })
+  const sorted = ['pear tree 3', 'apple tree 2', 'fig tree 4', 'plum 1']
+  for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(sorted)
+  await here.locator('.ProseMirror td').first().click()
+  await here.keyboard.press('Control+z')
+  const asBefore = ['pear tree 3', 'plum 1', 'apple tree 2', 'fig tree 4']
+  for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(asBefore)
+  await here.keyboard.press('Control+y')
+  for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(sorted)
+})
+
 test('a slide that one deletes and the other has written on without connection is offered to him on whatever slide he is', async () => {
   for (const program of programs)
     await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('point'))

@@ -13,6 +13,7 @@ import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { sortSelection } from '../text/tools'
 import { endStep } from '../undo/history'
+import { moveOutline } from '../view'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
@@ -79,7 +80,13 @@ const TABLES: Acts = {
   row: ({ editor }) => editor.commands.addRowAfter(),
   'delete row': ({ editor }) => editor.commands.deleteRow(),
   'sort table': ({ editor }) => sortTable(editor, [{ col: 0, desc: true }], false),
-  sort: ({ editor }) => sortSelection(editor, 'desc'),
+  'move up': ({ editor }) => moveOutline(editor, true),
+  'move down': ({ editor }) => moveOutline(editor, false),
+  'sort lines': ({ editor }) => {
+    const { from } = editor.state.selection
+    select(editor, from, Math.min(from + 60, editor.state.doc.content.size - 1))
+    sortSelection(editor, 'desc')
+  },
 }
 
 /** Comments on the same letters stand in no order, nor do other marks. */
@@ -162,7 +169,6 @@ test('so they do when they also make headings, lists and quotes', () => {
   expect(faultsIn({ ...TEXT, ...LINES }, [2107, 2244])).toEqual([])
 }, 3_600_000)
 
-// Sorting writes the cells of a table anew: a word typed there meanwhile can still be lost, or stand there twice.
-test('three devices that also sort and change tables end with the same document', () => {
-  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }).filter(({ isEqual }) => !isEqual)).toEqual([])
+test('so they do when they also sort and change tables and move lines', () => {
+  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES })).toEqual([])
 }, 3_600_000)

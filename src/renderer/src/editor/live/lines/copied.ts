@@ -1,4 +1,5 @@
 // What an edit has copied, told to all others.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
 import { logSpans, RANKS, type Span } from '../../undo/copies'
 import { fits, type Letter, LINE } from './letters'
@@ -24,7 +25,12 @@ function linesOf(letters: readonly Letter[], when: 'before' | 'after'): Line[] {
 }
 
 /** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
-export function logCopies(ydoc: Y.Doc, letters: readonly Letter[], { before, mapping }: Edit): void {
+export function logCopies(
+  ydoc: Y.Doc,
+  letters: readonly Letter[],
+  { before, mapping }: Edit,
+  doc: PmNode,
+): void {
   const isOld = ({ before, after }: Letter) => before >= 0 && after < 0
   const isNew = ({ before, after }: Letter) => before < 0 && after >= 0
   const copies = new Map<Letter, Letter>()
@@ -34,18 +40,30 @@ export function logCopies(ydoc: Y.Doc, letters: readonly Letter[], { before, map
     if (!copy || copy.char !== old.char || !made.delete(copy.after)) return
     copies.set(old, copy)
   }
-  if (fits(letters, before))
+  const isKnown = fits(letters, before)
+  if (isKnown)
     for (const letter of letters.filter(isOld)) {
       const { pos, deletedAfter } = mapping.mapResult(letter.before)
       if (!deletedAfter) pair(letter, made.get(pos))
     }
-  const olds = linesOf(letters, 'before').filter(line =>
-    line.letters.every(each => isOld(each) && !copies.has(each)),
-  )
-  for (const line of linesOf(letters, 'after')) {
-    if (line.letters.length < 2 || !line.letters.every(({ after }) => made.has(after))) continue
-    const at = olds.findIndex(({ words }) => words === line.words)
-    if (at >= 0) for (const [i, old] of olds.splice(at, 1)[0].letters.entries()) pair(old, line.letters[i])
+  const pairLines = (old: Line, line: Line) => {
+    for (const [i, letter] of old.letters.entries()) pair(letter, line.letters[i])
+  }
+  const isLeft = ({ letters }: Line) => letters.every(each => isOld(each) && !copies.has(each))
+  const isMade = ({ letters }: Line) => letters.every(({ after }) => made.has(after))
+  let olds = linesOf(letters, 'before').filter(isLeft)
+  let news = linesOf(letters, 'after').filter(isMade)
+  // What a command has moved is the same node still.
+  const nodes = new Map(isKnown ? olds.map(line => [before.nodeAt(line.start.before), line]) : [])
+  for (const line of news) {
+    const old = nodes.get(doc.nodeAt(line.start.after))
+    if (old && isLeft(old)) pairLines(old, line)
+  }
+  olds = olds.filter(isLeft)
+  news = news.filter(isMade)
+  for (const line of news) {
+    const at = line.letters.length < 2 ? -1 : olds.findIndex(({ words }) => words === line.words)
+    if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
   const spans: Span[] = []
   const starts = new Map(

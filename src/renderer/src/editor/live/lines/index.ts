@@ -18,6 +18,7 @@ import { dropEmptied } from './emptied'
 import { copiesMade, followInHistory } from './history'
 import { lateWords } from './late'
 import { readLetters } from './letters'
+import { writeMovedBlocks } from './moved'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { movesLines, seenIn, tellSeen, type Unseen, unseenIn } from './seen'
@@ -58,7 +59,8 @@ function watch(view: EditorView): () => void {
     ydoc.transact(change => {
       giveOldLineText(binding.type, before, doc)
       const edit = lastEditIn(view.state)
-      const note = edit?.replacement && doc !== written && writeTyped(binding, edit.replacement)
+      const hasMoved = writeMovedBlocks(binding, before, doc)
+      const note = !hasMoved && edit?.replacement && doc !== written && writeTyped(binding, edit.replacement)
       written = doc
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)
@@ -68,6 +70,7 @@ function watch(view: EditorView): () => void {
           ydoc,
           readLetters(soFar(change), binding.type, doc, () => false),
           edit,
+          doc,
         )
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
