@@ -42,7 +42,9 @@ import {
   limitOf,
   moveEntries,
   placeAfter,
+  planShift,
   type Shift,
+  type ShiftPlan,
   shiftAround,
   shiftIndex,
   shiftKey,
@@ -50,6 +52,7 @@ import {
   shiftMerge,
   shiftRange,
 } from './shift'
+import type { Steps } from './slices'
 import { carried, forward, type Move } from './together/moves'
 import { changeProp } from './undo/propSteps'
 import type { FixFormula, Sheet, Workbook } from './workbook'
@@ -532,12 +535,16 @@ const fixing =
   (formula, sheetName, onSheet) =>
     shiftFormula(formula, sheetName, onSheet, shift)
 
+/** What can be read of a shift before it is made. */
+export const plannedShift = (sheet: Sheet, shift: Shift): Steps<ShiftPlan> =>
+  planShift(sheet, shift, fixing(shift))
+
 /** The same, also for rows or columns that do not stand together: all in one pass. */
-export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift): boolean {
+export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift, plan?: ShiftPlan): boolean {
   if (!shift.count) return true
   if (shift.count > 0 && pushesOff(sheet, shift)) return false
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, shift, fixing(shift))
+    book.shift(sheet, shift, fixing(shift), plan)
     follow(book, shiftOn(sheet, shift))
     if (shift.axis === 'rows') refreshTotals(book, sheet)
   })

@@ -5,7 +5,8 @@ import { key, unkey } from './address'
 import { fileSheetAfter } from './fileLines'
 import { sameValue } from './plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type MergeSpan } from './records'
-import { putMoved } from './together/renewal'
+import { finish, STEP, type Steps } from './slices'
+import { putMoved, recordIn } from './together/renewal'
 import type { CellWrites, FixFormula, Sheet, Workbook } from './workbook'
 
 export type Axis = 'rows' | 'cols'
@@ -94,31 +95,36 @@ export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [st
   for (const [k, value] of next) if (!sameValue(map.get(k), value)) map.set(k, value)
 }
 
+/** The cells of the sheet as a shift writes them: on a large one, to read that takes as long as the writing. */
+export type ShiftPlan = Required<CellWrites>
+
 /** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
-function moveCells(
-  book: Workbook,
-  sheet: Sheet,
-  move: (k: CellKey, record: CellRecord) => [CellKey, CellRecord] | null,
-): void {
-  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): Steps<ShiftPlan> {
+  const { name, cells } = sheet
+  const plan: ShiftPlan = { sheet, keys: [], records: [], from: [] }
   const changed: CellKey[] = []
-  sheet.cells.forEach((record, k) => {
-    const moved = move(k, record)
-    if (moved?.[0] === k && moved[1] === record) return
+  let read = 0
+  for (const [k, item] of cells._map) {
+    if (++read % STEP === 0) yield read / cells._map.size
+    if (item.deleted) continue
+    const record = recordIn(item)
+    const to = shiftKey(k, shift)
+    const next = to === null ? record : fixed(record, fixFormula, name, true)
+    if (to === k && next === record) continue
     changed.push(k)
-    if (!moved) return
-    writes.keys.push(moved[0])
-    writes.records.push(moved[1])
-    writes.from.push(k)
-  })
-  const filled = new Set(writes.keys)
+    if (to === null) continue
+    plan.keys.push(to)
+    plan.records.push(next)
+    plan.from.push(k)
+  }
+  const filled = new Set(plan.keys)
   for (const k of changed) {
     if (filled.has(k)) continue
-    writes.keys.push(k)
-    writes.records.push(null)
-    writes.from.push(k)
+    plan.keys.push(k)
+    plan.records.push(null)
+    plan.from.push(k)
   }
-  putMoved(writes, book.mostReplaced)
+  return plan
 }
 
 /** Where an entry of a sheet's merged areas goes, and what it says then. */
@@ -139,13 +145,14 @@ export function shiftLine<V>(k: string, props: V, shift: Shift): [string, V] | n
 }
 
 /** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
-export function shiftSheet(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
-  const { name } = sheet
-  const moveCell = (k: string, record: CellRecord): [string, CellRecord] | null => {
-    const moved = shiftKey(k, shift)
-    return moved === null ? null : [moved, fixed(record, fixFormula, name, true)]
-  }
-  moveCells(book, sheet, moveCell)
+export function shiftSheet(
+  book: Workbook,
+  sheet: Sheet,
+  shift: Shift,
+  fixFormula: FixFormula,
+  plan: ShiftPlan = finish(planShift(sheet, shift, fixFormula)),
+): void {
+  putMoved(plan, book.mostReplaced)
   shiftAround(book, sheet, shift, fixFormula)
 }
 

@@ -27,7 +27,7 @@ import {
   type TableDef,
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
-import { type Axis, type Shift, shiftSheet } from './shift'
+import { type Axis, type Shift, type ShiftPlan, shiftSheet } from './shift'
 import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
@@ -549,13 +549,13 @@ export class Workbook {
    * Inserts (`count` above 0) or deletes rows or columns: cells, sizes, merges and formulas.
    * `shiftCells` also moves what lies beside the cells; screens call that.
    */
-  shift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+  shift(sheet: Sheet, shift: Shift, fixFormula: FixFormula, plan?: ShiftPlan): void {
     if (!shift.count) return
     // Counting the cells that move takes a walk over the sheet, which is rarely needed.
     if (!this.hasRoom(sheet.cells._map.size, 2, true))
       this.needRoom(countFrom(sheet, shift.axis, shift.at), 2, true)
     this.moving(sheet, { kind: 'shift', ...shift }, () => {
-      shiftSheet(this, sheet, shift, fixFormula)
+      shiftSheet(this, sheet, shift, fixFormula, plan)
     })
   }
 

@@ -8,10 +8,11 @@ import { serialOf, stepDate } from '../dates'
 import { autoSum, fill, fillSeries, type SeriesOptions } from '../filling'
 import type { CellValue, FilterRule } from '../records'
 import { blocksOf, currentRegion, hasHeader } from '../regions'
+import { finish } from '../slices'
 import { criterionTest } from './criteria'
 import { filteredRows } from './filteredRows'
 import { columnKind, conditionTest } from './filtering'
-import { removeDuplicates } from './sorting'
+import { placeRows, planUnique } from './sorting'
 
 const range = (text: string) => parseRange(text)!
 const column = (values: Typed[]) => values.map(value => [value])
@@ -126,7 +127,9 @@ describe('sorting', () => {
 
 test('rows that repeat go, and formulas move up with their row', () => {
   const { book, sheet } = bookOf([['Cairo'], ['cairo'], ['Giza', '=A3']])
-  expect(removeDuplicates(book, sheet, calc, range('A1:A3'), false)).toBe(1)
+  const { removed, plan } = finish(planUnique(sheet, calc, range('A1:A3'), false))
+  expect(removed).toBe(1)
+  placeRows(book, plan)
   expect(typedIn(sheet)).toEqual([
     ['Cairo', null],
     ['Giza', null],
@@ -137,7 +140,7 @@ test('rows that repeat go, and formulas move up with their row', () => {
     ['x', 1],
     ['y', '=A3'],
   ])
-  removeDuplicates(both.book, both.sheet, calc, range('A1:B3'), false)
+  placeRows(both.book, finish(planUnique(both.sheet, calc, range('A1:B3'), false)).plan)
   expect(typedIn(both.sheet)[1]).toEqual(['y', '=A2'])
 })
 

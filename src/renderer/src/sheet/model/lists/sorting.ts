@@ -32,7 +32,7 @@ interface Block {
   cells: (CellRecord | undefined)[]
 }
 
-/** What a sort writes; null where all is in order. */
+/** What is written where rows of a list change places; null where all is in order. */
 export type SortPlan = {
   move: OrderMove
   writes: Required<CellWrites>
@@ -309,38 +309,40 @@ function moved(
   return cell.f ? { ...cell, f: orderFormula(cell.f, sheet.name, list, from, to) } : cell
 }
 
-/**
- * Removes records that repeat an earlier one, in all columns or in those between `left` and `right`. Gives how many went;
- * -1 when the sheet's protection refuses a cell, and then nothing changes.
- */
-export function removeDuplicates(
-  book: Workbook,
+/** The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. */
+export function* planUnique(
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
   header: boolean,
   { left, right }: Pick<CellRange, 'left' | 'right'> = range,
-): number {
+): Steps<{ removed: number; plan: SortPlan }> {
   const top = header ? range.top + 1 : range.top
+  const count = range.bottom - top + 1
   const seen = new Set<string>()
   const kept: number[] = []
   for (let r = top; r <= range.bottom; r++) {
+    if (r % 64 === 0) yield (r - top) / count / 2
     const texts: string[] = []
     for (let c = left; c <= right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
     const k = texts.join('\0')
     if (!seen.has(k)) kept.push(r)
     seen.add(k)
   }
-  const removed = range.bottom - top + 1 - kept.length
-  if (removed <= 0) return 0
-  return keepRows(book, sheet, { ...range, top }, kept) ? removed : -1
+  const removed = count - kept.length
+  if (removed <= 0) return { removed: 0, plan: null }
+  return { removed, plan: yield* part(planKept(sheet, { ...range, top }, kept), 0.5, 1) }
 }
 
 /** Closes up these rows of the block, with their formulas, and empties the rest. False when the guard refuses a cell. */
-export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean {
-  const { top } = range
+export const keepRows = (book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean =>
+  placeRows(book, finish(planKept(sheet, range, kept)))
+
+function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Steps<SortPlan> {
+  const { top, bottom } = range
   const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
-  for (let r = top; r <= range.bottom; r++) {
+  for (let r = top; r <= bottom; r++) {
+    if (r % 64 === 0) yield (r - top) / (bottom - top + 1)
     const from = kept[r - top]
     if (from === r) continue
     for (let c = range.left; c <= range.right; c++) {
@@ -352,5 +354,5 @@ export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: r
       writes.from.push(cell ? key(from, c) : k)
     }
   }
-  return reorder(book, sheet, { kind: 'order', range, order: kept.map(r => r - top) }, writes)
+  return { move: { kind: 'order', range, order: kept.map(r => r - top) }, writes, countsAnew: false }
 }

@@ -4,11 +4,11 @@ import { type InsertKind, type RemoveKind, rangesOf, type SheetController, span 
 import { inRange, key, overlaps } from '../../model/address'
 import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
-import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
+import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM, scattered } from '../../model/shift'
+import { type Axis, NO_ROOM, type Shift, type ShiftPlan, scattered } from '../../model/shift'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
 const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
@@ -28,7 +28,12 @@ const linesOf = ({ top, left, bottom, right }: CellRange, axis: Axis) =>
 export const shiftedSize = ({ sheet }: SheetController): number => sheet.cells._map.size
 
 /** False when it was refused; the user is told why. */
-export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKind): boolean {
+export function insertAt(
+  ctl: SheetController,
+  range: CellRange,
+  kind: InsertKind,
+  plan?: ShiftPlan,
+): boolean {
   const axis = AXES[kind]
   const { at, count } = linesOf(range, axis)
   if (kind !== axis) return shiftBlock(ctl, range, axis, 1)
@@ -37,7 +42,7 @@ export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKin
   // Empty as they are, a filter would hide them at once.
   if (axis === 'rows') ctl.rowsInWork.keep(sheet, at, count)
   return book.transact(() => {
-    const done = shiftCells(book, sheet, axis, at, count)
+    const done = shiftLines(book, sheet, { axis, at, count }, plan)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
     else continueLines(book, sheet, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
     return done
@@ -53,55 +58,72 @@ function isTitled({ book, sheet, calc, sel }: SheetController, r: number): boole
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */
 export function removeAt(ctl: SheetController, range: CellRange, kind: RemoveKind): boolean {
   const axis = AXES[kind]
-  const { at, count } = linesOf(range, axis)
-  const hidden = ctl.filteredOf()
-  if (kind === 'rows' && [...hidden].some(r => r >= at && r < at + count)) {
-    const rows = span(at, ctl.book.clip(ctl.sheet, range).bottom).filter(r => !hidden.has(r))
-    if (rows.length) return removeRows(ctl, rows)
-    void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
-    return false
-  }
   if (kind !== axis) return shiftBlock(ctl, range, axis, -1)
-  const remove = () => shiftCells(ctl.book, ctl.sheet, axis, at, -count)
-  if (axis === 'cols') return remove()
-  return closingUp(ctl.book, ctl.sheet, span(at, ctl.book.clip(ctl.sheet, range).bottom), remove)
+  const removal = removalOf(ctl, axis, [range])
+  return !!removal && removeLines(ctl, removal)
 }
 
-const removeRows = ({ book, sheet }: SheetController, rows: readonly number[]): boolean =>
-  closingUp(book, sheet, rows, () => shiftLines(book, sheet, scattered('rows', rows, -1)))
-
-export function insert(ctl: SheetController, kind: InsertKind): void {
-  if (insertAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'insert', what: kind })
+interface Removal {
+  shift: Shift
+  /** All rows or columns that go, in ascending order. */
+  lines: readonly number[]
 }
 
-/** The rows or columns of several ranges go at once, but for those that a filter hides. */
-function removeLines(ctl: SheetController, axis: Axis): void {
-  const { book, sheet, sel } = ctl
+/** The rows or columns of the ranges but for those that a filter hides; null when none is left, and the user is told. */
+function removalOf(ctl: SheetController, axis: Axis, ranges: readonly CellRange[]): Removal | null {
+  const { book, sheet } = ctl
   const hidden = axis === 'rows' ? ctl.filteredOf() : new Set<number>()
-  const selected = rangesOf(sel).flatMap(range => {
+  const selected = ranges.flatMap(range => {
     const { at, count } = linesOf(axis === 'rows' ? book.clip(sheet, range) : range, axis)
     return span(at, at + count - 1)
   })
   const lines = [...new Set(selected)].filter(i => !hidden.has(i)).sort((a, b) => a - b)
   if (!lines.length) {
     void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
-    return
+    return null
   }
-  const isDone =
-    axis === 'rows' ? removeRows(ctl, lines) : shiftLines(book, sheet, scattered(axis, lines, -1))
-  if (!isDone) return
-  // The last one first: a macro deletes them one by one.
-  for (const i of lines.toReversed())
-    ctl.recordStep(
-      { kind: 'remove', what: axis },
-      axis === 'rows' ? { ...sel.range, top: i, bottom: i } : { ...sel.range, left: i, right: i },
-    )
+  const { at, count } = linesOf(ranges[0], axis)
+  const isBlock = ranges.length === 1 && ![...hidden].some(r => r >= at && r < at + count)
+  return { lines, shift: isBlock ? { axis, at, count: -count } : scattered(axis, lines, -1) }
 }
 
-export function remove(ctl: SheetController, kind: RemoveKind): void {
+function removeLines({ book, sheet }: SheetController, { shift, lines }: Removal, plan?: ShiftPlan): boolean {
+  const go = () => shiftLines(book, sheet, shift, plan)
+  return shift.axis === 'rows' ? closingUp(book, sheet, lines, go) : go()
+}
+
+/** Reads first where the cells of the sheet go: while that lasts, the step can be given up. */
+function afterPlanning(ctl: SheetController, shift: Shift, change: (plan: ShiftPlan) => void): unknown {
+  const { sheet } = ctl
+  return ctl.afterReading(plannedShift(sheet, shift), plan => {
+    // The user may look at another sheet by now.
+    if (ctl.showSheet(sheet.id)) ctl.apply('cells', () => change(plan))
+  })
+}
+
+export function insert(ctl: SheetController, kind: InsertKind): unknown {
   const axis = AXES[kind]
-  if (ctl.sel.areas?.length && kind === axis) removeLines(ctl, axis)
-  else if (removeAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'remove', what: kind })
+  const { range } = ctl.sel
+  const change = (plan?: ShiftPlan) => {
+    if (insertAt(ctl, range, kind, plan)) ctl.recordStep({ kind: 'insert', what: kind }, range)
+  }
+  return kind === axis ? afterPlanning(ctl, { axis, ...linesOf(range, axis) }, change) : change()
+}
+
+export function remove(ctl: SheetController, kind: RemoveKind): unknown {
+  const axis = AXES[kind]
+  const { range, areas } = ctl.sel
+  const record = (at: CellRange) => ctl.recordStep({ kind: 'remove', what: kind }, at)
+  if (kind !== axis) return removeAt(ctl, range, kind) && record(range)
+  const removal = removalOf(ctl, axis, rangesOf(ctl.sel))
+  if (!removal) return
+  return afterPlanning(ctl, removal.shift, plan => {
+    if (!removeLines(ctl, removal, plan)) return
+    if (!areas?.length) return record(range)
+    // The last one first: a macro deletes them one by one.
+    for (const i of removal.lines.toReversed())
+      record(axis === 'rows' ? { ...range, top: i, bottom: i } : { ...range, left: i, right: i })
+  })
 }
 
 const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>

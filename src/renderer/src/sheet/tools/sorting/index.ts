@@ -17,9 +17,9 @@ import {
 import { cellCount, colName, overlaps } from '../../model/address'
 import { textToColumns } from '../../model/clipboard'
 import { recordTest, wholeList } from '../../model/lists/lists'
-import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/lists/sorting'
-import type { CellRange } from '../../model/records'
-import { filledIn } from '../../model/regions'
+import { isMergedAlike, placeRows, planSort, planUnique, type SortKey } from '../../model/lists/sorting'
+import { type CellRange, MAX_COLS } from '../../model/records'
+import { currentRegion, filledIn, isFilled } from '../../model/regions'
 import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 
@@ -65,13 +65,27 @@ export function canReorder({ sheet, dialogs }: SheetController, range: CellRange
 
 const COUNTED_ANEW = 'ما يُحسب من صف إلى صف، كالرصيد، حُسب من جديد بهذا الترتيب'
 
-/** What stays where it was below an empty row, though it looks like more of the records. */
+/** What stays where it was beyond an empty row or column, though it looks like more of the records. */
 function toldOfRest({ book, sheet }: SheetController, range: CellRange, header: boolean): string | null {
   const records = header ? { ...range, top: range.top + 1 } : range
   const { bottom } = records
   const isEmpty = !filledIn(sheet, { ...records, top: bottom + 1, bottom: bottom + 1 }).length
   const goesOn = isEmpty && recordTest(book, sheet, records).isRecord(bottom + 2)
-  return goesOn ? trWith('فُرز ما فوق الصف الفارغ {0}، وبقي ما تحته كما هو', bottom + 2) : null
+  if (goesOn) return trWith('فُرز ما فوق الصف الفارغ {0}، وبقي ما تحته كما هو', bottom + 2)
+  const gap = [range.left - 1, range.right + 1].find(c => isGapInRecords(sheet, range, c))
+  return gap === undefined
+    ? null
+    : trWith('فُرز جانب واحد من العمود الفارغ {0}، وبقي الجانب الآخر كما هو', colName(gap))
+}
+
+/** Whether what stands beyond the column has the same rows, as after a column was inserted into a list. */
+function isGapInRecords(sheet: Sheet, { top, left, bottom }: CellRange, c: number): boolean {
+  const beyond = c < left ? c - 1 : c + 1
+  if (beyond < 0 || beyond >= MAX_COLS || sheet.tableAt(top, left)) return false
+  if (!isFilled(sheet.cell(top, beyond)) || filledIn(sheet, { top, left: c, bottom, right: c }).length)
+    return false
+  const others = currentRegion(sheet, top, beyond)
+  return others.top === top && others.bottom === bottom
 }
 
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
@@ -145,19 +159,23 @@ async function splitTexts(ctl: SheetController): Promise<void> {
 }
 
 /** Records go whole, also where only some columns are compared. */
-function dropRepeats(ctl: SheetController): void {
+function dropRepeats(ctl: SheetController): unknown {
   const { book, sheet, calc } = ctl
   const title = 'إزالة التكرارات'
   const question = 'بجانب التحديد بيانات أخرى. ما الذي يُقارَن؟'
-  withRecords(ctl, { title, question }, what => {
+  return withRecords(ctl, { title, question }, what => {
     const records = recordsHere(ctl)
     const whole = wholeList(records.whole)
     const header = records.whole.hasHeadings
     if (!canReorder(ctl, whole, header)) return
-    const remove = () => removeDuplicates(book, sheet, calc, whole, header, wholeList(records[what]))
-    const count = ctl.apply('never', remove)
-    if (count === undefined || count < 0) return // the guard has told why
-    void ctl.dialogs.info(title, count ? trWith('أُزيل من المكرر {0} صف.', count) : 'لا توجد صفوف مكررة.')
+    const found = planUnique(sheet, calc, whole, header, wholeList(records[what]))
+    return ctl.afterReading(found, ({ removed, plan }) => {
+      if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why
+      void ctl.dialogs.info(
+        title,
+        removed ? trWith('أُزيل من المكرر {0} صف.', removed) : 'لا توجد صفوف مكررة.',
+      )
+    })
   })
 }
 
