@@ -35,6 +35,10 @@ const HOMES: Readonly<Record<DocKind, readonly string[]>> = {
 
 export const keepsDocument = (path: string, kind: DocKind): boolean => HOMES[kind].includes(extensionOf(path))
 
+/** A file of this name belongs to documents of another app. */
+export const isForeign = (path: string, kind: DocKind): boolean =>
+  !keepsDocument(path, kind) && Object.values(HOMES).some(kinds => kinds.includes(extensionOf(path)))
+
 /** What a document is called that lives in the file. */
 export const titleOfFile = (path: string): string => nameOfPath(path).replace(/\.[^.]*$/, '')
 

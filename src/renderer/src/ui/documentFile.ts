@@ -5,7 +5,7 @@ import { bridge, type FileFilter } from '../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../i18n'
 import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import { keepsDocument, titleOfFile } from '../lib/fileLinks'
+import { isForeign, keepsDocument, titleOfFile } from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { saveFault } from '../lib/fileWords'
 import type { Dialogs } from './dialogs'
@@ -80,6 +80,11 @@ export const askToOverwrite = (dialogs: Dialogs, warning: string) =>
 
 export const changedElsewhere = (path: string) => trWith(CHANGED, isolate(nameOfPath(path)))
 
+export function refuseKind(dialogs: Dialogs, path: string): Promise<unknown> {
+  const message = 'لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.'
+  return dialogs.info('صيغة غير مدعومة', trWith(message, isolate(nameOfPath(path))))
+}
+
 const withoutExtension = (path: string) => path.replace(/\.[^./\\]*$/, '')
 const withoutNumber = (title: string) => title.replace(/ \(\d+\)$/, '')
 
@@ -148,6 +153,10 @@ export class DocumentFile {
     const { owner } = this
     const { store, docId, dialogs, toast } = owner
     const name = nameOfPath(path)
+    if (isForeign(path, fileKind(docId))) {
+      await refuseKind(dialogs, path)
+      return 'failed'
+    }
     const titleBefore = owner.title()
     const title = this.#titleFor(path)
     const isPrint = extensionOf(path) === 'pdf'

@@ -6,7 +6,7 @@ import type { ChartSettings, Renderer } from './context'
 import { type ChartData, type ChartSeries, nums, type Values } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, ringOf, stroked, text, WHITE } from './marks'
-import { roomsIn, shareScale, wholesOf } from './piles'
+import { shareScale, wholesOf } from './piles'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
 import { CLOUD, compact, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
@@ -41,8 +41,8 @@ function naturalScale(
   const { series } = data
   if (stack === 'percent') return shareScale(data, wholesOf(data))
   if (stack) {
-    const rooms = area ? roomsIn(data) : series.map(({ values }) => values)
-    return scaleOver([Math.max, Math.min].flatMap(side => totals(rooms, side)))
+    const values = series.map(each => each.values)
+    return scaleOver([Math.max, Math.min].flatMap(side => totals(values, side)))
   }
   const hasBars = bars !== 0 || !!area
   return (hasBars ? scaleOver : pointScale)(horizontal ? allValues(series) : reach(series, errorBars))
@@ -80,8 +80,7 @@ export const onAxes =
         ? stackedBars(plot, barSeries, kind.stack === 'percent' ? wholesOf(data) : undefined)
         : clusteredBars(plot, barSeries)
       : ''
-    const rooms = kind.area === 'stacked' ? roomsIn(data) : undefined
-    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length, rooms)
+    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)
     const fitted = kind.horizontal || kind.stack ? '' : analysis(plot, series, barSeries.length)
     return valueAxis(plot, context) + categoryAxis(data, plot) + bars + inPlot(plot, inside + fitted) + over
   }

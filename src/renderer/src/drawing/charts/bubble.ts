@@ -69,7 +69,7 @@ export const bubble: Renderer = (data, context) => {
   const points = all.flatMap(({ xs, ys, sizes }, k) =>
     xs.flatMap((x, i) => {
       const [y = null, size = null] = [ys[i], sizes.length ? sizes[i] : 1]
-      return x === null || y === null || size === null ? [] : [{ x, y, k, size: Math.max(0, size) }]
+      return x === null || y === null || size === null ? [] : [{ x, y, k, size }]
     }),
   )
   const areSized = all.some(({ sizes }) => sizes.length)
@@ -108,7 +108,7 @@ export const bubble: Renderer = (data, context) => {
   )
   const plot = valuePlot(free, yScale, { below, above })
   const x = mapping(xScale, plot.left + before, plot.right - after)
-  const radiusOf = (size: number) => LEAST_RADIUS + Math.sqrt(size / most) * room
+  const radiusOf = (size: number) => LEAST_RADIUS + Math.sqrt(Math.max(0, size) / most) * room
   const isCloud = !areApart(
     points.map(({ x: at, y }) => [x(at), plot.y(y)]),
     LEAST_RADIUS,

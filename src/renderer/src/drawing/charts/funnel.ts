@@ -21,10 +21,9 @@ export const funnel: Renderer = (data, context) => {
     const stage = rect(centre - w / 2, y - h / 2 + gap, w, h - 2 * gap, context.color(0))
     if (i % stride) return stage
     const ink = w > 7 * compact(v).length ? WHITE : INK
+    const value = data.series[0].values[i]
     const label =
-      context.labels && data.series[0].values[i] !== null
-        ? text(compact(v), centre, y, 'middle', 11, ink, 600)
-        : ''
+      context.labels && value !== null ? text(compact(value), centre, y, 'middle', 11, ink, 600) : ''
     return stage + text(categories[i], left - 6, y, 'end', 11, INK) + label
   })
   return rows.join('')

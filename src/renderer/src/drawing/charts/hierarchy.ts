@@ -16,7 +16,10 @@ export interface Tile {
 
 interface Part {
   name: string
+  /** Its share of the whole: what lies below zero takes no room. */
   v: number
+  /** What is written on it. */
+  amount: number
 }
 
 interface Group extends Part {
@@ -29,16 +32,19 @@ const sizes = (parts: readonly Part[]) => parts.map(({ v }) => v)
 
 function groupsOf(data: ChartData): Group[] {
   const groups = new Map<string | number, Group>()
-  amounts(data).forEach((v, i) => {
-    if (!v) return
+  const shares = amounts(data)
+  data.series[0].values.forEach((amount, i) => {
+    if (!amount) return
+    const v = shares[i]
     const name = data.categories[i]
     const parent = isNested(data) ? data.levels![0][i] : undefined
-    const group = groups.get(parent ?? i) ?? { name: parent ?? name, v: 0, items: [] }
+    const group = groups.get(parent ?? i) ?? { name: parent ?? name, v: 0, amount: 0, items: [] }
     groups.set(parent ?? i, group)
-    group.items.push({ name, v })
+    if (v) group.items.push({ name, v, amount })
     group.v += v
+    group.amount += amount
   })
-  return [...groups.values()]
+  return [...groups.values()].filter(({ v }) => v)
 }
 
 /** Of the colours, where several parts share one. */
@@ -85,7 +91,7 @@ export const treemap: Renderer = (data, { left, top, right, bottom, color, label
       body += rect(x, y, w, h, color(k), OUTLINE)
       const ink = inkOn(color(k))
       if (w > 40 && h > 18) body += text(fitted(items[i].name, w - 14), x + 6, y + 12, 'start', 11, ink, 600)
-      if (labels && w > 40 && h > 34) body += text(compact(items[i].v), x + 6, y + 28, 'start', 10, ink)
+      if (labels && w > 40 && h > 34) body += text(compact(items[i].amount), x + 6, y + 28, 'start', 10, ink)
     })
   })
   return body
@@ -107,7 +113,7 @@ export const sunburst: Renderer = (data, context) => {
   const write = apartLabels()
 
   /** Gives the angle at which the part ends. */
-  function add(ring: keyof typeof RINGS, { name, v }: Part, start: number, color: string): number {
+  function add(ring: keyof typeof RINGS, { name, v, amount }: Part, start: number, color: string): number {
     const { from, to, label, named, alpha, font } = RINGS[ring]
     const [size, ink, weight] = font
     const sweep = (v / total) * TURN
@@ -116,8 +122,8 @@ export const sunburst: Renderer = (data, context) => {
     if (sweep > named) {
       const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, start + sweep / 2))
       const letters = { size, weight, ink: ink === WHITE ? inkOn(color) : ink }
-      const amount = context.labels ? [compact(v)] : []
-      const ways = [[name, ...amount], [...name.split(' '), ...amount], [name]]
+      const figure = context.labels ? [compact(amount)] : []
+      const ways = [[name, ...figure], [...name.split(' '), ...figure], [name]]
       for (let way = 0, words = ''; way < ways.length && !words; way++)
         names += words = write(ways[way], places, letters)
     }

@@ -33,21 +33,21 @@ export function stretches(isShown: readonly boolean[]): number[][] {
   return runs
 }
 
-/** With `rooms`, on each other. */
+/** Stacked areas stand on each other. What is missing adds nothing, as in stacked columns. */
 export function seriesLines(
   plot: Plot,
   series: readonly ChartSeries[],
   style: LineStyle,
   firstColor: number,
-  rooms?: readonly (readonly number[])[],
 ): Layers {
   let [areas, strokes, over] = ['', '', '']
+  const isPiled = style.area === 'stacked'
   let piled = series[0]?.values.map(() => 0) ?? []
   series.forEach(({ values }, k) => {
     const color = plot.color(firstColor + k)
-    const floor = rooms ? piled : values.map(() => baseOf(plot))
-    const tops = values.map((v, i) => (v ?? 0) + (rooms ? floor[i] : 0))
-    if (rooms) piled = piled.map((height, i) => height + rooms[k][i])
+    const floor = isPiled ? piled : values.map(() => baseOf(plot))
+    const tops = values.map((v, i) => (v ?? 0) + (isPiled ? floor[i] : 0))
+    if (isPiled) piled = tops
     const on =
       (heights: number[]) =>
       (i: number): Point => [plot.middle(i), plot.level(heights[i])]

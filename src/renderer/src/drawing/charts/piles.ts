@@ -21,24 +21,6 @@ function gapsIn({ categories, series }: Piled): boolean[][] {
 }
 
 /**
- * The room that each series takes under the next ones. A gap takes what lies on the way between its neighbours: it is
- * seen as a hole, and what is known above it stays where it stood.
- */
-export function roomsIn(data: Piled): number[][] {
-  const gaps = gapsIn(data)
-  return data.series.map(({ values }, k) => {
-    let before = 0
-    return values.map((v, i) => {
-      if (v !== null) before = i
-      if (!gaps[k]?.[i]) return v ?? 0
-      const after = values.findIndex((next, at) => at > i && next !== null)
-      const [from, to] = [values[before]!, values[after]!]
-      return from + ((to - from) * (i - before)) / (after - before)
-    })
-  })
-}
-
-/**
  * What each category's shares are shares of; what lies below zero counts with its size. 0 where a part is missing:
  * nobody knows the shares of such a whole.
  */

@@ -151,7 +151,7 @@ test('a mixture of a file has its lines among its columns, shares reach up to th
   expect(new Set(apart).size).toBe(4)
 })
 
-test('piles show what lies below zero, and keep what stands above a gap in its place', () => {
+test('piles show what lies below zero, and a gap adds nothing to what stands above it', () => {
   const svg = (type: string, below: (number | null)[], above: number[]) => {
     const series = [
       { name: 'a', values: below },
@@ -163,5 +163,5 @@ test('piles show what lies below zero, and keep what stands above a gap in its p
   expect(svg('stacked100', [3, 2], [1, -2])).toContain('>-50%<')
   const edges = (below: (number | null)[]) =>
     [...svg('stackedArea', below, [5, 5, 5]).matchAll(/<path d="([^"]*)" fill="none"/g)].map(([, d]) => d)
-  expect(edges([1, null, 3])[1]).toBe(edges([1, 2, 3])[1])
+  expect(edges([1, null, 3])[1]).toBe(edges([1, 0, 3])[1])
 })

@@ -12,10 +12,16 @@ import { followFormulas } from '../../editor/table'
 import { writeOpenNote } from '../../editor/tools/notes'
 import { bringUpToDate } from '../../editor/tools/references/tables'
 import { trWith } from '../../i18n'
-import { extensionOf, nameOfPath } from '../../lib/fileNames'
+import { extensionOf } from '../../lib/fileNames'
 import { isWrongPlace, saveFault } from '../../lib/fileWords'
 import type { Dialogs } from '../../ui'
-import type { DocumentFile, FileWriting, SaveEnd, WrittenFile } from '../../ui/documentFile'
+import {
+  type DocumentFile,
+  type FileWriting,
+  refuseKind,
+  type SaveEnd,
+  type WrittenFile,
+} from '../../ui/documentFile'
 import { fileBase } from './fileNames'
 import { withPrintLinks } from './printLinks'
 import { shareByEmail as mailCopy } from './shareByEmail'
@@ -81,8 +87,7 @@ export function useSaving(options: SavingOptions): Saving {
       if (!open) return null
       const format = SAVE_FORMATS.find(({ extensions }) => extensions.includes(extensionOf(path)))
       if (!format) {
-        const message = 'لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.'
-        await dialogs.info('صيغة غير مدعومة', trWith(message, nameOfPath(path)))
+        await refuseKind(dialogs, path)
         return null
       }
       if (format.write === 'pdf') {

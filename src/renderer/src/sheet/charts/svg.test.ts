@@ -54,6 +54,9 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['a scale from zero under the same bars', 'column', column(36.5, 39.1), {}, '0 10 20 30 40 1 2'],
   ['prices that can be read', 'stock', [[30, 28, 29], [31, 29, 30]], {}, '28 29 30 31 1 2'],
   ['the amounts that no axis shows, and none for a gap', 'funnel', [['a', 9], ['b', null], ['c', 0]], {}, 'a 9 b c 0'],
+  ['what lies below zero as it is', 'funnel', [['a', 9], ['b', -6]], {}, 'a 9 b -6'],
+  ['what a bubble lost', 'bubble', [['x', 'y', 'size'], [1, 1, 5], [2, 2, -8]], {}, '0 1 2 0 1 2 5 -8'],
+  ['the sum of a group with a loss', 'sunburst', [['A', 'x', 9], ['A', 'y', -6], ['B', 'x', 9]], {}, 'x 9 A 3 x 9 B 9'],
   ['groups that have a colour but no name otherwise', 'treemap', [['A', 'x', 1], ['B', 'x', 1]], { legend: 'right', labels: false }, 'A B x x'],
   ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
@@ -270,7 +273,7 @@ test.each([
   expect(outline).not.toContain('Z')
 })
 
-test('a gap in a pile is a hole that leaves what stands above it in its place', () => {
+test('a gap in a pile is a hole that adds nothing to what stands above it', () => {
   const areas = (below: (number | null)[]) =>
     all(
       draw(
@@ -281,7 +284,7 @@ test('a gap in a pile is a hole that leaves what stands above it in its place', 
     )
   const runs = (below: (number | null)[]) => areas(below).map(d => d.match(/M/g)?.length)
   expect(runs([1, 2, null, 4, 5])).toEqual([2, 1])
-  expect(areas([1, 2, null, 4, 5])[1]).toBe(areas([1, 2, 3, 4, 5])[1])
+  expect(areas([1, 2, null, 4, 5])[1]).toBe(areas([1, 2, 0, 4, 5])[1])
   expect(runs([null, null, 1, 3, 4])).toEqual([1, 1])
 })
 

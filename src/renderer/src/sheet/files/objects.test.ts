@@ -207,6 +207,15 @@ describe('a chart', () => {
     expect(await smooth({ ...silent, ...madeIn('12.0000') })).toEqual([undefined, undefined])
   })
 
+  test('marks the values of a line that stand alone between gaps', async () => {
+    const file = await written([chart({ type: 'line' })])
+    const marked = openArchive(file)
+      .text(CHART)!
+      .matchAll(/<c:dPt><c:idx val="(\d)"\/><c:marker>/g)
+    expect([...marked].map(([, index]) => index)).toEqual(['0', '2'])
+    expect((await read(file)).objects[0].chart).toMatchObject({ type: 'line' })
+  })
+
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
     const archive = openArchive(await written([chart(def)]))

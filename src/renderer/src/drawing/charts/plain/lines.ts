@@ -2,7 +2,6 @@
 
 import { stretches } from '../lines'
 import { curved, markers, type Point, ringOf, through } from '../marks'
-import { roomsIn } from '../piles'
 import { type Plot, valueAt } from './plot'
 
 /** Of a dot, in pixels. */
@@ -42,7 +41,6 @@ export function drawLines(plot: Plot, isFilled = false): string {
 export function drawPiles(plot: Plot): string {
   const { categories, series, left, width, yOf, colorOf } = plot
   const band = width / categories.length
-  const rooms = roomsIn(plot)
   let floor = categories.map(() => 0)
   return series
     .map(({ values }, s) => {
@@ -57,7 +55,7 @@ export function drawPiles(plot: Plot): string {
         const [x, y] = at(tops)(i)
         return valueAt(plot, values[i]!, x, y + 10)
       })
-      floor = floor.map((height, i) => height + rooms[s][i])
+      floor = tops
       return (
         `<path d="${areas.join('')}" fill="${colorOf(s)}" fill-opacity="0.75"/>` +
         `<path d="${edges.join('')}" fill="none" stroke="${colorOf(s)}" stroke-width="2"/>` +

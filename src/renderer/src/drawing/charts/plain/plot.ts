@@ -5,7 +5,7 @@ import { fitText, label, textWidth } from '../../text'
 import { ON_PAGE } from '../../theme'
 import { nums, sum } from '../data'
 import { nameStrip } from '../names'
-import { roomsIn, shareScale, wholesOf } from '../piles'
+import { shareScale, wholesOf } from '../piles'
 import { CLOUD, mapping, pointScale, type Scale, scaleOver, ticks, tickText } from '../scale'
 import { valueLabel } from '../valueLabels'
 
@@ -56,7 +56,7 @@ export const onAxes =
     draw: (plot: Plot) => string,
     how: {
       isLying?: true
-      piled?: 'bars' | 'areas'
+      isPiled?: true
       areShares?: true
       arePoints?: true
       hasX?: true
@@ -66,12 +66,11 @@ export const onAxes =
     const { categories, series } = chart
     const isLying = !!how.isLying
     const all = series.flatMap(({ values }) => nums(values))
-    const rooms = how.piled === 'areas' ? roomsIn(chart) : series.map(({ values }) => values)
     const piles = [Math.max, Math.min].flatMap(side =>
-      categories.map((_, i) => sum(rooms.map(values => side(0, values[i] ?? 0)))),
+      categories.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0)))),
     )
     const wholes = how.areShares && wholesOf(chart)
-    const values = (how.arePoints ? pointScale : scaleOver)(how.piled ? piles : all)
+    const values = (how.arePoints ? pointScale : scaleOver)(how.isPiled ? piles : all)
     const scale = wholes ? shareScale(chart, wholes) : values
 
     const widest = largest(categories.map(name => textWidth(name, 12)))

@@ -1,9 +1,9 @@
 // Saving copies: the path that the user chooses decides the format.
 
-import { isolate, tr, trWith } from '../../../i18n'
+import { tr } from '../../../i18n'
 import { isUntitled, UNTITLED_BOOK } from '../../../lib/apps'
-import { extensionOf, nameOfPath } from '../../../lib/fileNames'
-import type { FileWriting, SaveEnd, WrittenFile } from '../../../ui/documentFile'
+import { extensionOf } from '../../../lib/fileNames'
+import { type FileWriting, refuseKind, type SaveEnd, type WrittenFile } from '../../../ui/documentFile'
 import type { SheetController } from '../../commands'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
@@ -20,8 +20,7 @@ async function write(ctl: SheetController, path: string): Promise<WrittenFile | 
     lists.writers.find(({ extensions }) => extensions.includes(extensionOf(path))) ??
     lists.writers.find(({ fallback }) => fallback)
   if (!writer) {
-    const message = 'لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.'
-    await dialogs.info('صيغة غير مدعومة', trWith(message, isolate(nameOfPath(path))))
+    await refuseKind(dialogs, path)
     return null
   }
   if (writer.accepts && !(await writer.accepts(ctl))) return null

@@ -1,6 +1,13 @@
 // Chart parts: a chart as other programs draw it themselves, from its cells. Without a palette, in the theme's colours.
 
-import { chartColors, chartKind, firstWithNumbers, isRound, legendPlace } from '../../../../drawing/charts'
+import {
+  chartColors,
+  chartKind,
+  firstWithNumbers,
+  isRound,
+  legendPlace,
+  stretches,
+} from '../../../../drawing/charts'
 import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES } from '../../../../office'
 import { RTL_TEXT } from '../../../cellLook'
 import type { ChartData, ChartSeries, NamedCells } from '../../../charts'
@@ -141,6 +148,20 @@ const dotsXml = (fill: string) =>
   group('spPr', '<a:ln w="19050"><a:noFill/></a:ln>') +
   group('marker', val('symbol', 'circle'), group('spPr', fill))
 
+/** A line without marks does not show a value between two gaps: that one has a mark of its own. */
+const lonePointsXml = ({ values }: ChartSeries, fill: string) =>
+  stretches(values.map(v => v !== null))
+    .filter(run => run.length === 1)
+    .map(([i]) =>
+      group(
+        'dPt',
+        val('idx', i),
+        group('marker', val('symbol', 'circle'), val('size', 5), group('spPr', fill)),
+        val('bubble3D', 0),
+      ),
+    )
+    .join('')
+
 const slicesXml = ({ def, categories }: Chart) =>
   categories.map((_, i) => group('dPt', val('idx', i), group('spPr', fillXml(def, i)))).join('')
 
@@ -187,6 +208,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     // Without it, bars below zero come out white.
     element === 'barChart' && val('invertIfNegative', 0),
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
+    symbol === 'none' && lonePointsXml(chart.series[i], fill),
     hasColors(def) && isRound(def.type) && slicesXml(chart),
     trendXml(def, element),
     errorsXml(def, element),
