@@ -84,17 +84,54 @@ test('a corrected line keeps its place in its column, and single words keep thei
   }
 })
 
-test('Arabic letters whose dots are drawn apart are found as words', async () => {
-  const path = join(bench.folder, 'dots.pdf')
-  await bench.print('<p dir="rtl" style="font: 20px Noto Naskh Arabic">عقد البيع بين الطرفين</p>', path)
-  expect(readingOrder(path)).toContain('عقد البيع بين الطرفين')
-  await bench.open(path)
-  await bench.call('editWord', 'إيجار', 'البيع')
-  const saved = await bench.save('dots-saved.pdf')
-  expect(readingOrder(saved.path)).toContain('عقد إيجار بين الطرفين')
-  await bench.open(saved.path)
-  expect((await textsOf()).map(({ text }) => text)).toEqual(['عقد إيجار بين الطرفين'])
-})
+/** Each is written into a line; a reader must find all its words, letter by letter. */
+const CORRECTIONS = [
+  'لا',
+  'الله',
+  'كاملًا',
+  'اعتبارًا',
+  'الهوية',
+  'بالشريك',
+  'المقاولات',
+  'الآن',
+  'ولإجراء',
+  'لأنّه',
+  'أجّر',
+  'مترًا',
+  'كتابةً',
+  'مُحَمَّدٌ',
+  'العلاج',
+  'بيروت',
+  '(الأولى)',
+  'رقم 1,250 دينار',
+  'شركة (Al Noor Ltd) للمقاولات',
+  'المادة [7] كاملةً',
+]
+
+test.each(['Amiri', 'Noto Naskh Arabic', 'Vazirmatn', 'Arimo', 'DejaVu Sans', 'Aref Ruqaa'])(
+  'corrected Arabic words in %s are found by other readers, and edited again',
+  async face => {
+    const path = join(bench.folder, 'words.pdf')
+    const lines = CORRECTIONS.map((_none, i) => `<p dir="rtl">هذا بند${i}ب من العقد</p>`).join('')
+    await bench.print(`<style>p { font: 9px '${face}'; margin: 0; height: 14px }</style>${lines}`, path)
+    runSync('qpdf', ['--check', path])
+    await bench.open(path)
+    await bench.call('editWords', Object.fromEntries(CORRECTIONS.map((text, i) => [`بند${i}ب`, text])))
+    const saved = await bench.save('words-saved.pdf')
+    expect(saved.covered).toEqual([])
+    const expected = CORRECTIONS.map(text => `هذا ${text} من العقد`)
+    const words = (text: string) => text.match(/[\p{L}\p{M}]+|[\d,]+/gu)?.sort()
+    const bare = (text: string) => words(text.replace(/\p{M}/gu, ''))
+    const typed = expected.join(' ')
+    for (const mode of ['-nopgbrk', '-layout'])
+      expect(words(runSync('pdftotext', [mode, saved.path, '-'])), mode).toEqual(words(typed))
+    // In this mode it prints a mark at a word's end ahead of the word, whatever the file.
+    expect(bare(runSync('pdftotext', ['-raw', saved.path, '-'])), '-raw').toEqual(bare(typed))
+    await bench.open(saved.path)
+    expect(words(await bench.call<string>('textByRenderer', 0)), 'pdf.js').toEqual(words(typed))
+    expect((await textsOf()).map(({ text }) => text)).toEqual(expected)
+  },
+)
 
 test('white words that grow stay on the dark box that they stand on', async () => {
   const doc = await PDFDocument.create()

@@ -14,7 +14,13 @@ export async function readPdf(page: Commands, options: Params): Promise<Buffer> 
     if (eof) break
   }
   await page.send('IO.close', { handle: stream })
-  return withReadableLetters(Buffer.concat(pieces))
+  const pdf = Buffer.concat(pieces)
+  try {
+    return await withReadableLetters(pdf)
+  } catch (error) {
+    console.error('[pdf] Arabic words stay as the browser printed them:', error)
+    return pdf
+  }
 }
 
 /** The browser prints only whole steps of paper exactly; a page of another size is cut out of the next larger one. */

@@ -94,6 +94,24 @@ export async function editWord(change = 'Xyz', wanted?: string, pages = 5): Prom
   return null
 }
 
+/** Changes a word in each of several lines of the first page. */
+export async function editWords(changes: Record<string, string>): Promise<void> {
+  const { texts } = await content(0)
+  const all: PdfEdit[] = []
+  for (const [word, change] of Object.entries(changes)) {
+    const { id, text } = texts.find(block => block.text.includes(word))!
+    await editLine(0, id, text.replace(word, change))
+    all.push(...edits)
+  }
+  edits = all
+}
+
+/** The text of a page as the renderer's own viewer searches it. */
+export async function textByRenderer(index: number): Promise<string> {
+  const { items } = await (await shown!.pdf.getPage(index + 1)).getTextContent()
+  return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+}
+
 export function stamp(index: number, box: Box, src: string): void {
   edits = [...edits, { kind: 'stamp', key: newKey('stamp'), page: index, ...box, src, what: 'picture' }]
 }

@@ -12,9 +12,6 @@ export type ActualTexts = (string | null)[]
 
 const MAX_FORMS = 10_000 // on one page: forms that draw each other twice never end
 
-/** Readers turn the letters of a right-to-left glyph round; lam-alef as one character is safe from that. */
-const LAM_ALEF: Record<string, string> = { لا: '\ufefb', لأ: '\ufef7', لإ: '\ufef9', لآ: '\ufef5' }
-
 const nameIn = (value: Value | undefined) =>
   typeof value === 'object' && value && 'name' in value ? value.name : undefined
 
@@ -93,8 +90,7 @@ export function withActualTextOnly(source: string): string {
   for (const { word, operands, from, to } of commandsOf(source)) {
     if (word !== 'BDC') continue
     const letters = actualTextIn(operands[1])
-    const rest =
-      letters === null ? 'BMC' : `<</ActualText ${PDFHexString.fromText(LAM_ALEF[letters] ?? letters)}>> BDC`
+    const rest = letters === null ? 'BMC' : `<</ActualText ${PDFHexString.fromText(letters)}>> BDC`
     text += `${source.slice(copied, from)}${pdfNameText(nameIn(operands[0]) ?? 'Span')} ${rest}`
     copied = to
   }

@@ -40,8 +40,9 @@ export const endOf = ({ x, w }: { x: number; w: number }) => x + w
 const hasWidth = ({ w, size }: Glyph) => w >= MIN_LETTER_WIDTH * size
 
 /** In drawing order. */
-export function clustersOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): Cluster[] {
+export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): Cluster[] {
   const clusters: Cluster[] = []
+  const glyphs = drawn.filter(glyph => !isInk(glyph))
   for (let from = 0, to = 1; from < glyphs.length; from = to++) {
     const { span } = glyphs[from]!
     const text = span === undefined ? null : actualTexts[span]
@@ -53,11 +54,31 @@ export function clustersOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): 
       for (const glyph of own)
         clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
   }
-  return withMarksPlaced(withStrokesJoined(clusters.filter(isSeen)))
+  return withInk(withMarksPlaced(withStrokesJoined(clusters.filter(isSeen))), drawn.filter(isInk))
+}
+
+/** What is drawn for a word whose letters stand over it in blanks, as this program prints Arabic. */
+const isInk = ({ text }: Glyph) => text !== '' && plain(text) === ''
+
+/** Ink belongs to the letter that it stands under, and leaves the page with it. */
+function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
+  for (const glyph of ink) {
+    const near = letters.filter(
+      letter => !isBlank(letter) && Math.abs(letter.baseline - glyph.baseline) <= MARK_REACH * letter.size,
+    )
+    const far = ({ x, w, baseline }: Cluster) =>
+      Math.max(0, x - glyph.x, glyph.x - x - w) + Math.abs(baseline - glyph.baseline)
+    const [first, ...others] = near
+    const letter = first && others.reduce((best, other) => (far(other) < far(best) ? other : best), first)
+    if (letter) letter.glyphs = [...letter.glyphs, glyph]
+  }
+  return letters
 }
 
 function byFont(glyph: Glyph): Cluster {
-  const text = plain(glyph.text).replace('\u00ad', '-') // a soft hyphen that is drawn
+  const text = plain(glyph.text)
+    .replace('\u00ad', '-') // a soft hyphen that is drawn
+    .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // named from the left
   const isTold = glyph.text !== '' && !NO_LETTER.test(text)
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source: isTold ? 'font' : 'none' }
 }
