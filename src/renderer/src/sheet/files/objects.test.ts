@@ -12,6 +12,7 @@ import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/r
 import { Workbook } from '../model/workbook'
 import { drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { cleanBook } from './cleanBook'
+import { LOSSES } from './losses'
 import { chartPlace } from './xlsx/chartRange'
 import { chartWarning, WARNINGS } from './xlsx/warnings'
 
@@ -34,19 +35,17 @@ const chart = (def: Partial<ChartDef> = {}): SheetObject => ({
   ...BOX,
 })
 
-async function written(
-  objects: SheetObject[],
-  more: BookSheetData = {},
-  props?: BookProps,
-): Promise<Uint8Array> {
+async function saved(objects: SheetObject[], more: BookSheetData = {}, props?: BookProps) {
   const book = new Workbook(new Y.Doc())
   const sheet = { name: 'Sales', cells, objects: { ...(objects as object) }, ...more }
   loadBookData(book, { sheets: [sheet], props }, 'seed')
   const calc = new Calc(book)
   const snapshot = snapshotOf(book, calc)
   expect(await drawPictures(snapshot.sheets[0], book, book.sheets()[0], calc)).toBe(true)
-  return writeXlsx(JSON.parse(JSON.stringify(snapshot))).bytes
+  return writeXlsx(JSON.parse(JSON.stringify(snapshot)))
 }
+
+const written = async (...args: Parameters<typeof saved>): Promise<Uint8Array> => (await saved(...args)).bytes
 
 async function read(bytes: Uint8Array) {
   const { book, warnings, unseen = [] } = await readXlsx(bytes)
@@ -214,6 +213,12 @@ describe('a chart', () => {
       .matchAll(/<c:dPt><c:idx val="(\d)"\/><c:marker>/g)
     expect([...marked].map(([, index]) => index)).toEqual(['0', '2'])
     expect((await read(file)).objects[0].chart).toMatchObject({ type: 'line' })
+  })
+
+  test('says that others draw a part below zero as a slice', async () => {
+    const lost = async (range: string) => (await saved([chart({ type: 'pie', range })])).lost
+    expect(await lost('A1:B4')).toEqual([])
+    expect(await lost('C1:C4')).toEqual([LOSSES.slices])
   })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {

@@ -1,6 +1,9 @@
 // The pictures and charts over a sheet's cells, and the picture behind them.
 
+import { firstWithNumbers, isRound } from '../../../../drawing/charts'
 import { RELATIONSHIP_TYPES, readDataUrl } from '../../../../office'
+import type { ChartData } from '../../../charts'
+import type { ChartDef } from '../../../model/records'
 import { EMU_PER_PX, isOnSide, PER_DEGREE } from '../../boxes'
 import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
@@ -40,6 +43,9 @@ function relateChart(from: string, xml: string | null, { writer, charts, last }:
   return writer.relate(from, 'chart', `../${name}`)
 }
 
+const hasSlicesBelowZero = ({ chart, data }: { chart: ChartDef; data: ChartData }) =>
+  isRound(chart.type) && data.series[firstWithNumbers(data)].values.some(v => v !== null && v < 0)
+
 /** The object's anchor in a drawing, with the parts that it needs. Null for what no file holds. */
 export function objectXml(
   object: PlacedObject,
@@ -53,6 +59,7 @@ export function objectXml(
       : relateChart(drawing, chartXml(object.chart, object.data, context.fileName), context)
   if (!id) context.lost.add(LOSSES.objects)
   else if ('src' in object && object.isOfChart) context.lost.add(LOSSES.pictured)
+  else if ('chart' in object && hasSlicesBelowZero(object)) context.lost.add(LOSSES.slices)
   return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
 }
 
