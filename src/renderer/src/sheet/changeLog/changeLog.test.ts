@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { shiftCells } from '../model/positions'
 import { WorkbookChanges } from '../model/undo/ownChanges'
 import type { Sheet, Workbook } from '../model/workbook'
-import { bookOf, put } from '../testing/books'
+import { bookOf, CALC, put } from '../testing/books'
+import { sortRange } from '../testing/lists'
 import { twoWindows } from '../testing/twoWindows'
 import { changeLog, loggedChanges } from './log'
 import { watchChanges } from './watching'
@@ -30,6 +31,12 @@ test.each<[string, (book: Workbook, sheet: Sheet) => unknown, string[]]>([
   ['no cell that an inserted column moves', (b, s) => shiftCells(b, s, 'cols', 0, 2), []],
   ['only what a deleted row held', (b, s) => rows(b, s, 1, -1), ['A2 2>']],
   ['what comes back with a row', (b, s) => [rows(b, s, 1, -1), undo(b)], ['A2 2>', 'A2 >2']],
+  [
+    'each place whose cell a sort changed',
+    (b, s) =>
+      sortRange(b, s, CALC, { top: 0, left: 0, bottom: 2, right: 0 }, [{ col: 0, desc: true }], false),
+    ['A1 1>3', 'A3 3>1'],
+  ],
   [
     'the edits on both sides of an insertion, where they end up',
     (b, s) => b.transact(() => [put(b, s, [[7]], 2), rows(b, s, 0, 1), put(b, s, [['top']])]),

@@ -15,6 +15,7 @@ import { type Step, Timeline } from './timeline'
 export type { SideChange, Step }
 
 type Way = 'undo' | 'redo'
+type EditReader = (edit: Edit, change: Y.Transaction) => void
 
 /** The origin of what is added to the log of edits, which changes no sheet. */
 export const LOGGING = 'changelog'
@@ -35,6 +36,7 @@ export class History {
   /** Of those who ask what this window did since a certain moment. */
   private readonly watching = new Set<Timeline>()
   private readonly listeners = new Set<() => void>()
+  private readonly readers = new Set<EditReader>()
   private side: SideChange[] = []
   private moves: SheetMove[] = []
   private heard = 0
@@ -65,6 +67,12 @@ export class History {
     return () => this.listeners.delete(listener)
   }
 
+  /** Hands on what each transaction of this window changed, while the document still knows what it replaced. */
+  onEdit(read: EditReader): () => void {
+    this.readers.add(read)
+    return () => this.readers.delete(read)
+  }
+
   /** Whether a transaction of this origin is a change by the user of this window. */
   isOwn = (origin: unknown): boolean => origin === null || origin === undefined || origin === this
 
@@ -87,6 +95,7 @@ export class History {
     if (isEmpty(edit)) return
     for (const timeline of this.watching) timeline.add(edit)
     this.record(edit)
+    for (const read of this.readers) read(edit, change)
   }
 
   private record(edit: Edit): void {
