@@ -52,8 +52,16 @@ async function openAnew(folder: string): Promise<ServerHandle> {
 export async function startLocalServer(folder: string): Promise<LocalServer> {
   // The browser goes first: it takes longer, and reading the server's code holds this thread.
   await new Promise(setImmediate)
+  return start(folder)
+}
+
+/** Held once: the server behind it may be tried again. */
+let held: Promise<number> | undefined
+
+async function start(folder: string): Promise<LocalServer> {
   try {
-    const port = await holdPort(serverPort(), threadSocket('server'))
+    held ??= holdPort(serverPort(), threadSocket('server'))
+    const port = await held
     try {
       return { handle: await open(folder), port, isReplaced: false }
     } catch (error) {
@@ -103,8 +111,19 @@ export function localServerService({ door, server, folder }: Host): void {
   }
   let renewal: Promise<ServerHandle> | undefined
 
+  /** A full disk may have room by now. */
+  const retry = async (local: LocalServer) => {
+    Object.assign(local, { trouble: undefined }, await start(folder))
+    again = undefined
+  }
+  let again: Promise<void> | undefined
+
   door.handle('local:session', async () => {
     const local = await server
+    if (local.trouble === 'disk') {
+      again ??= retry(local)
+      await again
+    }
     if (!local.handle) return null
     if (local.isReplaced) news = 'replaced'
     local.isReplaced = false

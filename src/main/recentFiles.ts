@@ -92,9 +92,10 @@ async function recentFiles(guest: Guest): Promise<RecentFile[]> {
 /** The system's temporary folder may be everyone's: a draft goes only into a folder of this user. */
 async function draftFolder(): Promise<string> {
   const folder = join(tmpdir(), 'Quorvel mail')
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  const own = (await lstat(folder)).uid === process.getuid?.()
-  return own ? folder : mkdtemp(`${folder} `)
+  // Another user may have put anything there, also a file or a link to nowhere.
+  await mkdir(folder, { mode: 0o700 }).catch(() => undefined)
+  const found = await lstat(folder).catch(() => null)
+  return found?.isDirectory() && found.uid === process.getuid?.() ? folder : mkdtemp(`${folder} `)
 }
 
 export function recentFilesService({ door, system }: Host): void {

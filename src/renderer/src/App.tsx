@@ -15,6 +15,8 @@ async function forget(session: Session, isExpired?: true): Promise<void> {
   if (saved?.token === session.token) await bridge?.session.clear(isExpired)
 }
 
+const RETRY_MS = 5000
+
 const report = (error: unknown) => console.error('[session]', error)
 
 const endRemotely = async (session: Session) => {
@@ -59,6 +61,16 @@ export function App() {
     }
     void start()
   }, [enter])
+
+  // The documents of this computer open as soon as its disk lets them.
+  const isShutOut = session === null && !hasLocal && !returnTo
+  useEffect(() => {
+    if (!isShutOut) return
+    const timer = setInterval(async () => {
+      if (await askLocal()) void enterLocal()
+    }, RETRY_MS)
+    return () => clearInterval(timer)
+  }, [isShutOut, enterLocal])
 
   // A window that the server signed out goes on when another one has signed in again.
   const waitsFor = signInFor?.account.user.id ?? (session && !session.token ? session.user.id : null)

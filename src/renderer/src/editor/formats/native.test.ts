@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../office'
 import { sanitizeLayout } from '../pageLayout/model'
+import { documentSchema } from '../schema'
 import type { DocumentJson } from '../schema/json'
 import { DodoFileError, dodoBytes, readDodo } from './native'
 import { EVERYTHING, node, PICTURE, p } from './testing/everything'
@@ -76,4 +77,14 @@ test('no picture from the network or beside its folder is taken, however the fil
   const read = JSON.stringify(readDodo(data).content)
   expect(read.match(/image/g)).toHaveLength(8)
   for (const src of sources) expect(read).not.toContain(src)
+})
+
+test('a table that claims a million columns is no document', () => {
+  const tableOver = (colspan: number) => {
+    const cell = { type: 'tableCell', attrs: { colspan }, content: [{ type: 'paragraph' }] }
+    const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
+    return documentSchema().nodeFromJSON({ type: 'doc', content: [table] })
+  }
+  expect(() => tableOver(200).check()).not.toThrow()
+  expect(() => tableOver(1e6).check()).toThrow('columns')
 })

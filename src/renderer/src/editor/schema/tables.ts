@@ -1,5 +1,5 @@
 // Tables, rows and cells with Word's table options.
-import { getStyleProperty } from '@tiptap/core'
+import { type Attributes, getStyleProperty } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { attributes, flag, number, readNumber, style, text, unwritten } from './html'
@@ -110,15 +110,28 @@ export const cellAttributes = {
   },
 }
 
+const MOST_SPANNED = 1000 // columns, as in web pages
+
+/** A table is laid out cell by cell: one that claims a million columns would hold its window for good. */
+const boundedSpans = (own: Attributes = {}): Attributes => ({
+  ...own,
+  colspan: {
+    ...own.colspan,
+    validate: (value: unknown) => {
+      if (!(Number(value) <= MOST_SPANNED)) throw new RangeError(`a cell over ${value} columns`)
+    },
+  },
+})
+
 export const ShadedCell = TableCell.extend({
   addAttributes() {
-    return { ...this.parent?.(), ...cellAttributes }
+    return { ...boundedSpans(this.parent?.()), ...cellAttributes }
   },
 })
 
 export const ShadedHeader = TableHeader.extend({
   addAttributes() {
-    return { ...this.parent?.(), ...cellAttributes }
+    return { ...boundedSpans(this.parent?.()), ...cellAttributes }
   },
 })
 

@@ -83,7 +83,7 @@ export function WordQuickAccess(context: EditorContext) {
           icon={
             <span className="rb-icon-stack">
               <Icon name="font-color" size={18} />
-              <span className="rb-indicator" style={{ background: color }} />
+              <span className="rb-indicator" style={{ backgroundColor: color }} />
             </span>
           }
           label="لون الخط السريع"

@@ -33,7 +33,7 @@ export function OpenMenu() {
             disabled={item.disabled}
             onClick={() => choose(item)}
           >
-            {item.color && <i style={{ background: item.color }} />}
+            {item.color && <i style={{ backgroundColor: item.color }} />}
             {item.own ? (
               <span dir="auto">{item.label}</span>
             ) : (

@@ -54,7 +54,7 @@ export function Popover(props: PopoverProps) {
       >
         <span className="rb-icon-stack">
           {icon}
-          {indicator && <span className="rb-indicator" style={{ background: indicator }} />}
+          {indicator && <span className="rb-indicator" style={{ backgroundColor: indicator }} />}
         </span>
         {(showLabel || large) && <span className="rb-label">{name}</span>}
       </button>

@@ -23,7 +23,7 @@ export function Swatch({ color, current, worded, round, ...button }: SwatchProps
       aria-pressed={color.toLowerCase() === current?.toLowerCase()}
       title={name}
       data-ar={worded ? `لون ${color}` : undefined}
-      style={{ background: color }}
+      style={{ backgroundColor: color }}
       {...button}
     />
   )
