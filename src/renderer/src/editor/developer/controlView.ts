@@ -74,9 +74,13 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
   }
   let editable = editor.isEditable
   const lockFields = () => {
-    const disabled = node.attrs.lockContent || !editable
-    for (const field of dom.querySelectorAll<HTMLInputElement>('input, select, button'))
-      field.disabled = disabled
+    const { lockContent } = node.attrs
+    for (const field of dom.querySelectorAll<HTMLInputElement>('input, select, button')) {
+      // Text takes the caret also when it is locked: what is typed at it would go where the caret was before.
+      const isText = field.matches('input')
+      field.readOnly = isText && lockContent
+      field.disabled = !editable || (lockContent && !isText)
+    }
   }
 
   const followEditor = () => {

@@ -27,6 +27,13 @@ export interface LoadedImage {
   height: number
 }
 
+/** Stands before the number of a picture that travels beside its document. No text of a file can have it. */
+const SENT = '\u0003'
+
+export const sentAddress = (number: number): string => SENT + number
+export const numberOfSent = (address: string): number | null =>
+  address.startsWith(SENT) ? Number(address.slice(SENT.length)) : null
+
 /** Gives the address that takes the place of one; null leaves the place empty. Originals are not shown themselves. */
 export type Replace = (src: string, isOriginal: boolean) => string | null
 

@@ -1,7 +1,7 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
 import { lang } from '../../i18n/words'
 import { dataUrl } from '../../office'
-import { mapImages } from './pictures'
+import { mapImages, numberOfSent } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
 
@@ -23,7 +23,7 @@ export interface ReadMessage {
 /** A picture as its bytes, or as its place in the file. */
 export type SentPicture = { type: string } & ({ bytes: Uint8Array } | { start: number; end: number })
 
-/** A document names its pictures by their number, when there are any. */
+/** A document names its pictures by their number (`sentAddress`), when there are any. */
 export type ReadAnswer =
   | { read: Awaited<ReturnType<Reader>>; file: ArrayBuffer; pictures: readonly SentPicture[] }
   | { fault: string }
@@ -83,7 +83,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
     const addresses = await addressesOf(pictures, file)
     return {
       ...read,
-      content: mapImages(read.content, place => (/^\d+$/.test(place) ? addresses[Number(place)] : place)),
+      content: mapImages(read.content, place => addresses[numberOfSent(place) ?? -1] ?? place),
     } as Read<Name>
   } finally {
     clearTimeout(timer)

@@ -1,6 +1,7 @@
 // The worker that files are read in: whatever they hold, the window stays alive.
 import '../../lib/yjs'
 import { readDocx } from './docx/read'
+import { sentAddress } from './pictures'
 import type { ReadAnswer, ReadMessage, SentPicture } from './readers'
 import { faultOf, READERS } from './reading'
 
@@ -13,7 +14,7 @@ const keeping =
   ({ type, bytes }: { type: string; bytes: Uint8Array }): string => {
     const isInFile = bytes.buffer === file
     const place = isInFile ? { start: bytes.byteOffset, end: bytes.byteOffset + bytes.length } : { bytes }
-    return String(pictures.push({ type, ...place }) - 1)
+    return sentAddress(pictures.push({ type, ...place }) - 1)
   }
 
 self.onmessage = async ({ data: { name, data } }: MessageEvent<ReadMessage>) => {

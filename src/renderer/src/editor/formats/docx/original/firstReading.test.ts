@@ -1,11 +1,12 @@
 // Documents that another version of the reader opened: what it did not read, nobody took away.
 import { expect, test } from 'vitest'
-import { openArchive, openAsRead, packAsRead, signedAddress, writeArchive } from '../../../../office'
+import { dataUrl, openArchive, openAsRead, packAsRead, signedAddress, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { emptySource } from '../../../references/model/sources'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { NodeJson } from '../../../schema/json'
-import { PICTURE, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
+import { mapImages, sentAddress } from '../../pictures'
+import { PICTURE, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
 import { readDocx, readWithSources } from '../read'
 import { savedDocx } from '.'
 import { isSameReading, openFirstReading, todaysReading } from './firstReading'
@@ -145,6 +146,24 @@ test('the kept file reads as it did when it was opened', async () => {
   expect(isSameReading(first, todaysReading(file, []), signedAddress)).toBe(true)
   replace(content, 'May', 'June')
   expect(isSameReading({ ...first, content }, todaysReading(file, []), signedAddress)).toBe(false)
+})
+
+test.each([
+  ['as a worker names it', sentAddress(0)],
+  ['in a document from when workers named it so', '0'],
+])('a number in the text stays beside a picture of that number, %s', async (_name, address) => {
+  const file = wordFile(PLAN, p(words('Flat ') + words('0', '<w:b/>') + words(', due in May')))
+  const { content, layout, ...parsed } = await readDocx(file, () => address)
+  const doc = mapImages(content, () => dataUrl('image/png', PICTURE))
+  replace(doc, 'May', 'June')
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...{ doc, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+  })
+  const xml = openArchive(bytes).text('word/document.xml')!
+  expect(xml).toContain(words('0', '<w:b/>'))
+  expect(xml).toContain('June')
 })
 
 test('pictures are told apart by what they show', async () => {

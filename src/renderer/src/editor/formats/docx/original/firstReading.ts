@@ -24,10 +24,14 @@ const ofFile = (layout: Partial<DocLayout>): Partial<DocLayout> =>
 /** Undefined where none was kept, or it is damaged. */
 export function openFirstReading(packed: Uint8Array | undefined): FirstReading | undefined {
   const { content, layout, comments } = (packed && (openAsRead(packed) as Partial<FirstReading>)) || {}
-  return Array.isArray(content?.content) && layout && Array.isArray(comments)
+  return Array.isArray(content?.content) && layout && Array.isArray(comments) && !hasSignedWords(content)
     ? { content, layout: ofFile(layout), comments }
     : undefined
 }
+
+/** Readings were kept in which numbers of the text had given way to the signs of pictures with the same number. */
+const hasSignedWords = ({ text, content = [] }: NodeJson): boolean =>
+  (text !== undefined && /^#\d+-[\da-f]+$/.test(text)) || content.some(hasSignedWords)
 
 /** `ids` are those that the comments of the file got when it was opened, in their order. */
 export function todaysReading(
