@@ -151,14 +151,20 @@ function play(seed: number, acts: Acts) {
   const doubled = words.filter((word, at) => words.indexOf(word) < at)
   for (const { close } of [...clients, late]) close()
   const isEqual = others.every(other => other === first)
-  return { isEqual, lost, doubled, taken, log: `${seed}: ${log.join('; ')}` }
+  // A table that stands twice for a moment leaves no empty rows.
+  const rowsMade = 3 + log.filter(entry => /[XYZ] row$/.test(entry)).length
+  const moreRows = Math.max(0, first.split('"tableRow"').length - 1 - rowsMade)
+  return { isEqual, lost, doubled, taken, moreRows, log: `${seed}: ${log.join('; ')}` }
 }
 
 /** What went wrong, seed by seed. */
 const faultsIn = (acts: Acts, also: number[] = []) =>
   [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
     .map(seed => play(seed, acts))
-    .filter(({ isEqual, lost, doubled, taken }) => !isEqual || lost.length || doubled.length || taken.length)
+    .filter(
+      ({ isEqual, lost, doubled, taken, moreRows }) =>
+        !isEqual || lost.length || doubled.length || taken.length || moreRows,
+    )
 
 test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', () => {
   expect(faultsIn(TEXT)).toEqual([])

@@ -45,6 +45,11 @@ export function logCopies(
     for (const letter of letters.filter(isOld)) {
       const { pos, deletedAfter } = mapping.mapResult(letter.before)
       if (!deletedAfter) pair(letter, made.get(pos))
+      else if (letter.char === LINE) {
+        // A line of another type has another start, around the same words.
+        const inside = mapping.mapResult(letter.before + 1)
+        if (!inside.deletedAcross) pair(letter, made.get(inside.pos - 1))
+      }
     }
   const pairLines = (old: Line, line: Line) => {
     for (const [i, letter] of old.letters.entries()) pair(letter, line.letters[i])

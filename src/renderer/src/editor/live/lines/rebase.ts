@@ -21,22 +21,27 @@ export function placeOf(
   isInLine = false,
 ): Place | null {
   const known = (i: number) => letters[i].before >= 0 && !letters[i].isUnseen
+  const follower = (isSameLine: boolean) => {
+    for (let next = at; next < letters.length; next++) {
+      if (!known(next)) continue
+      if (isSameLine && letters[next].char === LINE) return undefined
+      const beside = course.get(letters[next])
+      if (beside) return beside
+    }
+  }
   for (let i = at - 1; i >= 0; i--) {
-    if (!known(i)) continue
-    const beside = course.get(letters[i])
+    if (letters[i].before < 0) continue
+    const beside = known(i) ? course.get(letters[i]) : undefined
     if (letters[i].char !== LINE) {
       if (beside) return { beside, isBehind: true }
       continue
     }
     // At the start of a line, a place goes with the letter behind it.
-    for (let next = at; next < letters.length; next++) {
-      if (!known(next)) continue
-      if (letters[next].char === LINE) break
-      const follower = course.get(letters[next])
-      if (follower) return { beside: follower, isBehind: false }
-    }
+    const next = follower(true)
+    if (next) return { beside: next, isBehind: false }
     if (beside) return { beside, isBehind: true }
-    if (isInLine) return null
+    if (isInLine && known(i)) return null
   }
-  return null
+  const next = isInLine ? undefined : follower(false)
+  return next ? { beside: next, isBehind: next.char === LINE } : null
 }
