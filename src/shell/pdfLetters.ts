@@ -195,10 +195,8 @@ async function addFonts(objects: Objects, font: Font): Promise<string> {
       .replace(/\/Differences \[[^\]]*/, `/Differences [1${' /blank'.repeat(letters.length)}`)
       .replace(/\/CharProcs <<[^>]*/, `/CharProcs <</blank ${nothing}`)
   }
-  const ink = await named(
-    dict,
-    [...font.ink].map(code => [code, UNSEEN]),
-  )
+  // The browser's viewer heeds the empty text around ink only if the font knows its one character.
+  const ink = await named(dict, [[0, '\0'], ...[...font.ink].map(code => [code, UNSEEN] as const)])
   const entries = [`/${font.name}${INK} ${ink}`]
   if (letters.length) {
     const blanks = font.outlines ? await asGlyphs(font.outlines) : await asDrawings()

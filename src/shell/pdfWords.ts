@@ -28,6 +28,8 @@ const LEAST_ROOM = 0.11
 const MARKED_LETTERS = 150
 
 const ARABIC = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+/** Of an empty text, the browser's own viewer thinks that the font knows better, and finds spaces between words twice. */
+const NO_TEXT = '/Span<</ActualText <feff0000> >> BDC\n'
 /** Ligatures and presentation forms, but for signs that are typed as one. */
 const SHAPED = /[\ufb1d-\ufdf9\ufe70-\ufefc]/g
 const TEXT_OBJECTS = /(?:^BT\n[\s\S]*?^ET\n)+/gm
@@ -168,7 +170,7 @@ function inkOf(object: TextObject): string {
     font.ink.add(code)
     pen.write(font.name + INK, x, y, [code], font.codeBytes)
   }
-  return `BT\n/Span<</ActualText <feff> >> BDC\n${pen.text}EMC\nET\n`
+  return `BT\n${NO_TEXT}${pen.text}EMC\nET\n`
 }
 
 /** A font with few codes keeps some for letters without marks. */

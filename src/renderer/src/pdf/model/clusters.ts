@@ -18,6 +18,8 @@ const MARK_REACH = 1.5
 const CLEAR_LEAD = 0.4
 const STROKE_PLAY = 0.2
 
+const INK_BAND = 16 // points of a page's height whose letters are looked through together
+
 const MAX_STROKES = 100 // in a row
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
 
@@ -58,19 +60,30 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
 }
 
 /** What is drawn for a word whose letters stand over it in blanks, as this program prints Arabic. */
-const isInk = ({ text }: Glyph) => text !== '' && plain(text) === ''
+const isInk = ({ text }: Glyph) => text !== '' && text.replace(UNSEEN, '') === ''
 
 /** Ink belongs to the letter that it stands under, and leaves the page with it. */
 function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
+  if (!ink.length) return letters
+  const bands = new Map<number, Cluster[]>()
+  const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
+  for (const letter of letters) {
+    if (isBlank(letter)) continue
+    const band = bandOf(letter.baseline)
+    const others = bands.get(band)
+    if (others) others.push(letter)
+    else bands.set(band, [letter])
+  }
   for (const glyph of ink) {
-    const near = letters.filter(
-      letter => !isBlank(letter) && Math.abs(letter.baseline - glyph.baseline) <= MARK_REACH * letter.size,
-    )
-    const far = ({ x, w, baseline }: Cluster) =>
-      Math.max(0, x - glyph.x, glyph.x - x - w) + Math.abs(baseline - glyph.baseline)
-    const [first, ...others] = near
-    const letter = first && others.reduce((best, other) => (far(other) < far(best) ? other : best), first)
-    if (letter) letter.glyphs = [...letter.glyphs, glyph]
+    const reach = MARK_REACH * glyph.size
+    let [nearest, least]: [Cluster | undefined, number] = [undefined, reach]
+    for (let band = bandOf(glyph.baseline - reach); band <= bandOf(glyph.baseline + reach); band++)
+      for (const letter of bands.get(band) ?? []) {
+        const aside = Math.max(0, letter.x - glyph.x, glyph.x - endOf(letter))
+        const far = aside + Math.abs(letter.baseline - glyph.baseline)
+        if (far < least) [nearest, least] = [letter, far]
+      }
+    nearest?.glyphs.push(glyph)
   }
   return letters
 }
