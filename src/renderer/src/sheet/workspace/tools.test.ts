@@ -169,6 +169,39 @@ test('a list whose rows are merged differently is not sorted', async () => {
   expect(bookToData(book)).toEqual(before)
 })
 
+test.each<[string, Typed[][], string[]]>([
+  [
+    'of the same records',
+    [
+      ['n', null, 'q'],
+      ['a', null, 2],
+      ['b', null, 1],
+      ['c', null, 1],
+    ],
+    ['B'],
+  ],
+  [
+    'of a list beside it',
+    [
+      ['n', null, 'q'],
+      ['a', null, 2],
+      [null, null, 1],
+      [null, null, 1],
+    ],
+    [],
+  ],
+])(
+  'what an empty column keeps out of a sort and of removing repeats is told %s',
+  async (_name, rows, gaps) => {
+    const { cmd, told, select } = open(rows)
+    select('C2')
+    cmd.sort(false)
+    cmd.removeDuplicates()
+    const notices = gaps.map(name => `بقي ما بعد العمود الفارغ ${name} كما هو`)
+    await expect.poll(() => told).toEqual([...notices, ...notices, 'إزالة التكرارات'])
+  },
+)
+
 test('quick rules go first, and clearing takes only those that lie inside the selection', async () => {
   const { sheet, cmd, select, answers } = open()
   select('B1:B9')

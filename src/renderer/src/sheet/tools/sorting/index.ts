@@ -72,10 +72,12 @@ function toldOfRest({ book, sheet }: SheetController, range: CellRange, header: 
   const isEmpty = !filledIn(sheet, { ...records, top: bottom + 1, bottom: bottom + 1 }).length
   const goesOn = isEmpty && recordTest(book, sheet, records).isRecord(bottom + 2)
   if (goesOn) return trWith('فُرز ما فوق الصف الفارغ {0}، وبقي ما تحته كما هو', bottom + 2)
+  return toldOfGap(sheet, range)
+}
+
+function toldOfGap(sheet: Sheet, range: CellRange): string | null {
   const gap = [range.left - 1, range.right + 1].find(c => isGapInRecords(sheet, range, c))
-  return gap === undefined
-    ? null
-    : trWith('فُرز جانب واحد من العمود الفارغ {0}، وبقي الجانب الآخر كما هو', colName(gap))
+  return gap === undefined ? null : trWith('بقي ما بعد العمود الفارغ {0} كما هو', colName(gap))
 }
 
 /** Whether what stands beyond the column has the same rows, as after a column was inserted into a list. */
@@ -170,7 +172,9 @@ function dropRepeats(ctl: SheetController): unknown {
     if (!canReorder(ctl, whole, header)) return
     const found = planUnique(sheet, calc, whole, header, wholeList(records[what]))
     return ctl.afterReading(found, ({ removed, plan }) => {
+      const told = removed ? toldOfGap(sheet, whole) : null
       if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why
+      if (told) ctl.toast(told)
       void ctl.dialogs.info(
         title,
         removed ? trWith('أُزيل من المكرر {0} صف.', removed) : 'لا توجد صفوف مكررة.',
