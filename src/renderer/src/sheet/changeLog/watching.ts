@@ -4,7 +4,7 @@ import type * as Y from 'yjs'
 import { cellName, unkey } from '../model/address'
 import type { CellKey, CellRecord } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
-import { carried, followAll, LOG_LENGTH, type LoggedMove, onMove, traceAll } from '../model/together/moves'
+import { carried, followAll, LOG_LENGTH, type Move, onMove, traceAll } from '../model/together/moves'
 import { type Cells, replacedCells } from '../model/together/renewal'
 import { changedIn, type Edit, type MapWrites, valueBefore } from '../model/undo/edits'
 import { isReverting } from '../model/undo/ownChanges'
@@ -22,7 +22,7 @@ interface CellEdit {
 }
 
 /** The moves of one transaction, by sheet. */
-type Moves = Map<Sheet, LoggedMove[]>
+type Moves = Map<Sheet, Move[]>
 
 /** Returns how to stop. */
 export function watchChanges(book: Workbook, author: () => string): () => void {

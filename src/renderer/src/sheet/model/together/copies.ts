@@ -27,6 +27,8 @@ export interface Copy {
   cells(): Map<CellKey, Cell>
   /** Whether its cells are just what stands in the document now, and nothing else was written here. */
   stands(): boolean
+  /** Whether it has places that were emptied, or whose cells were moved. */
+  hasGaps(): boolean
   /** What had given way in it by chance. */
   fallen(): Birth[]
 }
@@ -139,6 +141,14 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
           for (let at: Y.Item | null = item; at; at = at.left) if (isUnsent(at.lastId)) return false
         }
         return true
+      },
+      hasGaps: () => {
+        for (const last of (map.content as Y.ContentType).type._map.values()) {
+          let item: Y.Item | null = last
+          while (item && !isHere(item.id)) item = item.left
+          if (item && !pick(last)) return true
+        }
+        return false
       },
       fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births),
     }

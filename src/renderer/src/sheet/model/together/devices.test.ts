@@ -245,6 +245,32 @@ describe('two devices', () => {
     }
   })
 
+  test.each([1, 9])('move rows, and a cell that either of them empties stays empty (device %i)', client => {
+    for (const way of ['inTurn', 'atOnce'] as const)
+      for (const isUndone of [false, true])
+        for (const isFirst of [false, true]) {
+          const one = new Device(client)
+          one.book.ensureSheet('S')
+          for (const [r, v] of [...'abcdef'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+          one.book.undo.stopCapturing()
+          one.book.setCell(one.sheet, 3, 1, { v: 'word' })
+          const { other, meeting } = besides(one)
+          const [empties, moves] = isFirst || isUndone ? [one, other] : [other, one]
+          if (isUndone) one.book.undo.undo()
+          else empties.book.setCell(empties.sheet, 3, 1, null)
+          shiftCells(moves.book, moves.sheet, 'rows', 1, 1)
+          meeting[way]()
+          for (const { sheet } of [one, other])
+            expect([way, isUndone, isFirst, sheet.cell(4, 0)?.v, sheet.cell(4, 1)?.v]).toEqual([
+              way,
+              isUndone,
+              isFirst,
+              'd',
+              undefined,
+            ])
+        }
+  })
+
   describe.each([1, 9])('begin records in the same free rows (device %i)', client => {
     const begin = () => {
       const one = new Device(client)

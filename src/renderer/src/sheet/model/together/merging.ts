@@ -45,6 +45,7 @@ import {
   movingOthers,
   NO_MOVE,
   ownClock,
+  tellMoves,
   traceAll,
   writeMoves,
 } from './moves'
@@ -62,14 +63,16 @@ export function watchMoves(book: Workbook): void {
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
     if (change.local) return
     const delivery = deliveryOf(change)
-    const isNews = change.changed.size > 0 || delivery?.isWhole
-    const merges = delivery?.stateVector && isNews ? mergesIn(book, change, delivery) : []
+    const merges = delivery?.stateVector ? mergesIn(book, change, delivery) : []
     const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
     const arrival = new Arrival(change)
     const still = others.filter(sheet => !followMoves(book, sheet, arrival))
     settleContested(book, still, change)
     for (const sheet of still) partRecords(book, sheet, arrival)
-    for (const merge of merges) merge.settle()
+    for (const merge of merges) {
+      merge.settle()
+      tellMoves(ydoc, merge.sheet.id, merge.seen, change)
+    }
   })
 }
 
@@ -112,6 +115,8 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
 }
 
 class Merge {
+  /** What was moved in this window. */
+  readonly seen: Move[] = []
   private readonly overruled: Overruled[] = []
   private isWritten: ((record: CellRecord) => boolean) | null = null
 
@@ -140,30 +145,39 @@ class Merge {
     const theirs = movedSince(own.moves, server.moves)
     const arrival = new Arrival(this.change)
     const isMoved = !ours || ours.some(move => !isIdle(move))
+    const isNews = this.change.changed.size > 0 || !!deliveryOf(this.change)?.isWhole
     if (!isMoved) {
-      if (theirs) book.undo.follow(sheet.id, shortened(theirs))
+      if (!isNews) return
+      this.seen.push(...shortened(theirs ?? []))
+      if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
       carryFormulas(book, sheet, theirs ?? [], item => unsentFormula(item, theirs ?? [], arrival))
-      if (server.stands()) return // nothing was written here that the server lacks
     }
+    const isWritten = isMoved ? isNews : !server.stands()
+    // The side that wrote nothing may have emptied a cell that the other has moved.
+    const [standing, emptied] = isMoved ? [own, server] : [server, own]
+    if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
+    const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
+    const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
+    if (!isWritten && ![...cells.values()].some(isGone)) return
+    this.stand(standing.map, cells, isGone)
     if (isMoved) {
-      this.stand(own.map, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
       takeBackFormulas(book, sheet, theirs ?? [], arrival)
       takeBackRecords(book, theirs ?? [], arrival)
       const made: MadeAgain =
         ours && theirs
           ? makeAgain(book, sheet, ours, theirs, (...line) => this.isKept(...line, ownCells))
           : { path: null, again: [] }
+      this.seen.push(...made.again)
       this.log(made.path, start)
       carryFormulas(book, sheet, made.path ?? [], item => newFormula(item, theirs ?? [], arrival))
       this.place(made, ownCells, serverCells, isOnlyThere, isOnlyOwn, true)
     } else {
-      this.stand(server.map, serverCells, cell => !ownBorn.has(cell) && own.hasDropped(cell))
       this.log([], start)
       this.place({ path: theirs, again: [] }, serverCells, ownCells, isOnlyOwn, isOnlyThere, false)
     }
@@ -338,7 +352,8 @@ class Merge {
       const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
       if (isOwnStanding) insert()
       else movingOthers(book.ydoc, seen, MERGE, insert)
+      this.seen.push(isOwnStanding ? inserted.at(-1)! : seen)
     }
-    rehome(book, sheet, [...(path ?? []), ...inserted], homeless)
+    this.seen.push(...rehome(book, sheet, [...(path ?? []), ...inserted], homeless))
   }
 }

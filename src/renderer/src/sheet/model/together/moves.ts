@@ -1,6 +1,7 @@
 // Moves: where cells went when rows or columns came or went or were sorted, kept for undo and for other devices.
 
 import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from '../records'
 import { orderFormula, shiftFormula } from '../references'
@@ -211,26 +212,55 @@ export const seenHere = (doc: Y.Doc): Move | undefined => doc._transaction?.meta
 /** Whether the user of this window made the moves of a transaction. */
 export const isMovedHere = ({ local, meta }: Y.Transaction): boolean => local && !meta.has(SEEN_HERE)
 
-/** Tells of every move that is written down from now on, as this window sees it. Returns how to stop. */
-export function onMove(
-  doc: Y.Doc,
-  listener: (sheetId: string, move: LoggedMove, transaction: Y.Transaction) => void,
-): () => void {
+interface MoveWatcher {
+  tell: (sheetId: string, move: Move, transaction: Y.Transaction) => void
+  known: Set<string>
+}
+
+const watchers = new WeakMap<Y.Doc, Set<MoveWatcher>>()
+
+const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
+
+/**
+ * Tells of every move that is written down from now on, as this window sees it. Returns how to stop. Where two copies become
+ * one, the log leads from the server's to what stands: what that moves here, `tellMoves` says.
+ */
+export function onMove(doc: Y.Doc, tell: MoveWatcher['tell']): () => void {
   const log = moveLog(doc)
-  const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
   const known = new Set([...log.values()].flat().map(nameOf))
   const observer = ({ keysChanged }: Y.YMapEvent<LoggedMove[]>, transaction: Y.Transaction) => {
+    const isJoining = !!deliveryOf(transaction)?.stateVector
     for (const name of keysChanged) {
       const [id] = name.split(' ')
       for (const move of log.get(name) ?? []) {
         if (known.has(nameOf(move))) continue
         known.add(nameOf(move))
-        if (!isIdle(move)) listener(id, { ...move, ...transaction.meta.get(SEEN_HERE) }, transaction)
+        if (!isIdle(move) && !isJoining)
+          tell(id, { ...move, ...transaction.meta.get(SEEN_HERE) }, transaction)
       }
     }
   }
+  const watcher = { tell, known }
+  const all = watchers.get(doc) ?? new Set()
+  watchers.set(doc, all.add(watcher))
   log.observe(observer)
-  return () => log.unobserve(observer)
+  return () => {
+    all.delete(watcher)
+    log.unobserve(observer)
+  }
+}
+
+/** Tells what was moved in this window when its copy of a sheet and the server's became one. */
+export function tellMoves(
+  doc: Y.Doc,
+  sheetId: string,
+  moves: readonly Move[],
+  transaction: Y.Transaction,
+): void {
+  for (const { tell, known } of [...(watchers.get(doc) ?? [])]) {
+    for (const move of movesOf(doc, sheetId)) known.add(nameOf(move))
+    for (const move of moves) if (!isIdle(move)) tell(sheetId, move, transaction)
+  }
 }
 
 /** For a sheet that is no more. */

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { shiftCells } from '../../model/positions'
+import { type Sheet, Workbook } from '../../model/workbook'
+import { bookOf, TYPED_VALUES } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
 import { screenOf } from '../../testing/screen'
-import { twoWindows } from '../../testing/twoWindows'
+import { bring, twoWindows } from '../../testing/twoWindows'
 import { followMoves, followRecords } from './following'
 
 const NAMES = ['Ann', 'Ben']
@@ -28,3 +33,57 @@ test('an entry over a cell that held something stays in it', () => {
   ctl.editing.commit('none')
   expect([there.sheet.cell(1, 0)?.v, there.sheet.cell(2, 0)]).toEqual(['mine', undefined])
 })
+
+type Act = (book: Workbook, sheet: Sheet) => void
+const sorted =
+  (col: number, desc: boolean): Act =>
+  (book, sheet) =>
+    sortRange(
+      book,
+      sheet,
+      TYPED_VALUES,
+      { top: 0, left: 0, bottom: sheet.usedEnd().row, right: 2 },
+      [{ col, desc }],
+      false,
+    )
+const MOVES: Record<string, Act> = {
+  nothing: () => undefined,
+  'a sort': sorted(0, false),
+  'another sort': sorted(1, true),
+  'an insertion': (book, sheet) => void shiftCells(book, sheet, 'rows', 1, 1),
+  'a deletion': (book, sheet) => void shiftCells(book, sheet, 'rows', 0, -1),
+}
+const PAIRS = Object.keys(MOVES).flatMap(own => Object.keys(MOVES).map(other => [own, other]))
+
+test.each(PAIRS)(
+  'keys stay with the record where the user was, after %s of his own and %s elsewhere',
+  (own, other) => {
+    for (const isTyping of [false, true])
+      for (const isBack of [false, true]) {
+        const here = bookOf([
+          ['kiwi', 4, 'x'],
+          ['fig', 2],
+          ['plum', 5],
+          ['date', 1],
+          ['lime', 3],
+        ])
+        const there = new Workbook(new Y.Doc())
+        Y.applyUpdate(there.ydoc, Y.encodeStateAsUpdate(here.book.ydoc))
+        const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+        const rowOf = (sheet: Sheet, name: string) =>
+          Array.from({ length: 9 }, (_, r) => sheet.cell(r, 0)?.v).indexOf(name)
+        MOVES[own](here.book, here.sheet)
+        MOVES[other](there, there.sheets()[0])
+        select(`C${rowOf(here.sheet, 'date') + 1}`)
+        if (isTyping) ctl.editing.start('word', 'enter')
+        // Who comes back puts both into one order.
+        const [first, second] = isBack ? [there, here.book] : [here.book, there]
+        bring(first, second)
+        bring(second, first)
+        if (!isTyping) ctl.editing.start('word', 'enter')
+        ctl.editing.commit('none')
+        const row = rowOf(here.sheet, 'date')
+        expect([isTyping, isBack, here.sheet.cell(row, 2)?.v]).toEqual([isTyping, isBack, 'word'])
+      }
+  },
+)

@@ -5,14 +5,16 @@ import { type CellEdit, cellSelection, type OpenListener, type SheetController }
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
 import { shiftClip } from '../../model/clipboard'
-import { type CellKey, type CellPosition, MAX_COLS } from '../../model/records'
+import { type CellKey, type CellPosition, type CellRange, MAX_COLS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled } from '../../model/regions'
 import { placeAfter, shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
-import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
+import { forward, isMovedHere, type Move, moveLog, onMove, touches } from '../../model/together/moves'
 import { changedIn, valueBefore } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
+
+type OrderMove = Extract<Move, { kind: 'order' }>
 
 function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
   const to = forward(move, key(r, c))
@@ -21,13 +23,25 @@ function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
   return { r: row, c: col }
 }
 
+/** Where the rows of a range stand in their new order; null when they are not together any more. */
+function orderedRange({ range: block, order }: OrderMove, range: CellRange): CellRange | null {
+  const [top, bottom] = [Math.max(range.top, block.top), Math.min(range.bottom, block.bottom)]
+  const isMarked = (row: number) => row >= top && row <= bottom
+  const places = order.flatMap((from, to) => (isMarked(block.top + from) ? [block.top + to] : []))
+  const [first, last] = [places[0], places.at(-1)!]
+  if (places.length !== bottom - top + 1 || last - first !== bottom - top) return null
+  if (first === top) return range
+  return top === range.top && bottom === range.bottom ? { ...range, top: first, bottom: last } : null
+}
+
 /** Null when the active cell is gone. */
 function followSelection(sheet: Sheet, move: Move, sel: SheetSelection): SheetSelection | null {
   const active = follow(move, sel.active)
   if (!active) return null
-  const range = move.kind === 'shift' && shiftRange(sel.range, move)
+  if (move.kind === 'order' && !touches(move, key(sel.active.r, sel.active.c))) return sel
+  const range = move.kind === 'shift' ? shiftRange(sel.range, move) : orderedRange(move, sel.range)
   if (range) return { active, anchor: follow(move, sel.anchor) ?? active, range }
-  return active.r === sel.active.r ? sel : cellSelection(sheet, active.r, active.c)
+  return cellSelection(sheet, active.r, active.c)
 }
 
 /** An entry whose row or column was deleted waits where that was. */
@@ -85,7 +99,7 @@ export const followMoves: OpenListener = ctl => {
     if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
     if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
     // Between two entries too: the next one is meant for the row that the user went to.
-    else if (move.kind === 'shift' && (!isMovedHere(transaction) || sheet !== ctl.sheet)) {
+    else if (!isMovedHere(transaction) || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
     }
   })
