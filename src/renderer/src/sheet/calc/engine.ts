@@ -35,6 +35,9 @@ const SHORT = 100
 const CALL_STEPS = 400
 const VALUE_STEPS = 24
 
+/** Of a range as an array: 47 whole columns. One cell in a far corner would make a hundred times as many of a sheet. */
+const MOST_VALUES = 5e7
+
 /** What the cell's record has beside its formula: the result that was read from a file. */
 const storedResult = ({ home, r, c }: FormulaCell): number | undefined => {
   const { v } = home.sheet.cells.get(key(r, c)) ?? {}
@@ -539,6 +542,7 @@ export class Engine {
     const cells = this.cellsOf(sheet)
     this.note(cells, range.top, range.left, range.bottom, range.right)
     const used = this.usedPart(cells, range)
+    if ((used.bottom - used.top + 1) * (used.right - used.left + 1) > MOST_VALUES) throw ERR.num
     const rows: Rows = Array.from({ length: used.bottom - used.top + 1 }, () =>
       new Array(used.right - used.left + 1).fill(null),
     )

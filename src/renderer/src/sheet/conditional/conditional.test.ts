@@ -221,3 +221,12 @@ test("filters, Find and copies go by a rule's number format", () => {
   book.setCell(sheet, 0, 1, { v: 1 })
   expect([...filteredRows(sheet, calc)]).toEqual([])
 })
+
+test('a rule that counts a whole sheet with a cell in its last corner does not hold the window', () => {
+  const { book, sheet } = bookOf([['a']])
+  book.setCell(sheet, 1_048_575, 16_383, { v: 1 })
+  const a = '=COUNTIF($A$1:$XFD$1048576,A1)>0'
+  book.setSheet(sheet.id, { cond: [rule('A1:Z50', { kind: 'formula', a })] })
+  const view = new CondView(sheet, new Calc(book))
+  for (let r = 0; r < 50; r++) for (let c = 0; c < 26; c++) expect(view.at(r, c)).toBeNull()
+})
