@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
+import { sortTable } from '../table/commands/data'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from './history'
@@ -154,4 +155,26 @@ test('a footnote in which the other wrote stays', () => {
   here.editor.commands.undo()
   both()
   expect([noteOf(here), noteOf(there)]).toEqual([['theirs'], ['theirs']])
+})
+
+test.each([
+  ['words', false],
+  ['lines', true],
+])('undoing a sort takes the %s along that the other wrote in the rows since', (_name, isLine) => {
+  const rows = ['pear', 'plum', 'apple', 'fig']
+  const cell = (text: string) => ({ type: 'tableCell', content: [line(text)] })
+  const table = { type: 'table', content: rows.map(row => ({ type: 'tableRow', content: [cell(row)] })) }
+  const { here, there, wire, both } = openTwo([line('first'), table, line('last')])
+  select(here.editor, behind(here, 'plum'))
+  sortTable(here.editor, [{ col: 0, desc: false }], false)
+  expect(both()[1]).toBe('table: apple|fig|pear|plum')
+  for (const row of rows) {
+    select(there.editor, behind(there, row))
+    if (isLine) press(there.editor, 'Enter')
+    type(there.editor, ' tree')
+  }
+  wire.settle()
+  here.editor.commands.undo()
+  expect(both()[1].replaceAll('| ', ' ')).toBe('table: pear tree|plum tree|apple tree|fig tree')
+  expect(here.editor.state.doc.child(1).childCount).toBe(rows.length)
 })

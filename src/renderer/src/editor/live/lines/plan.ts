@@ -235,6 +235,11 @@ export function planFor(arrival: Arrival): Plan | null {
     const place = placeOf(at, letters, course)
     return place && { at: positionOf(place), offset: 0 }
   }
+  /** Lines that others began in what an undo takes away go with it when their words do. */
+  const isLeftEmpty = (i: number) => {
+    const next = letters.slice(i + 1).find(({ after }) => after >= 0)
+    return letters[i].isUnseen && !!next && moveOf.has(next)
+  }
   const copies: [Y.ID, Y.ID][] = []
   for (const [letter, copy] of course) if (copy && copy !== letter) copies.push([letter.id, copy.id])
   return {
@@ -252,7 +257,9 @@ export function planFor(arrival: Arrival): Plan | null {
         letter.after >= 0 &&
         (letter.givesWay || (letter.isUnseen && orphaned.has(letter))),
     ),
-    lines: letters.filter(({ char, givesWay }) => givesWay && char === LINE).map(({ id }) => id),
+    lines: letters
+      .filter((letter, i) => letter.char === LINE && (letter.givesWay || (!!left && isLeftEmpty(i))))
+      .map(({ id }) => id),
     orphans: orphansAt(lines, letters, course, keyboard, doc, ({ id }) => unseen.isOwn(id)),
   }
 }
