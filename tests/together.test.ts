@@ -77,6 +77,11 @@ async function openBoth(app: AppKind, name: string, lines: readonly string[]): P
   return [here, there]
 }
 
+let text: Promise<[Page, Page]> | undefined
+/** The document of both text tests. */
+const openText = () =>
+  (text ??= openBoth('word', 'مستند فارغ', ['first line', 'second line', 'third line', 'x']))
+
 const line = (page: Page, at: number): Locator => page.locator('.ProseMirror > p').nth(at)
 
 /** Without the names at other people's carets. */
@@ -87,7 +92,7 @@ const words = (page: Page, at: number) =>
   }, at)
 
 test('in a text document', async () => {
-  const [here, there] = await openBoth('word', 'مستند فارغ', ['first line', 'second line', 'third line', 'x'])
+  const [here, there] = await openText()
 
   // One types without a pause while the other moves his caret and writes a sentence.
   await line(there, 3).click()
@@ -161,12 +166,13 @@ test('in a text document', async () => {
 })
 
 test('a table that one sorts while the other writes in it without connection keeps its rows whole', async () => {
-  const [here, there] = await openBoth('word', 'مستند فارغ', ['Parts'])
+  const [here, there] = await openText()
   await here.locator('.ProseMirror').evaluate(element => {
     const { editor } = element as unknown as { editor: Editor }
     const cell = (text: string) => `<td><p>${text}</p></td>`
     const rows = ['pear 3', 'plum 1', 'apple 2', 'fig 4'].map(row => row.split(' ').map(cell).join(''))
-    editor.commands.insertContent(`<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`)
+    const table = `<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`
+    editor.commands.insertContentAt(editor.state.doc.content.size, table)
   })
   const rows = (page: Page) =>
     page.locator('.ProseMirror').evaluate(element => {
