@@ -86,7 +86,8 @@ export const objectDrag = (editor: Editor, onRefused: () => void) =>
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
           if (!isPlain || onHandle || !view.editable) return false
           const grip = gripOf(editor, event)
-          if (!event.shiftKey) takeAlone(view, event.target as Element)
+          const isInText = !grip || grip.isBetween || !view.state.selection.empty
+          if (isInText && !event.shiftKey) takeAlone(view, event.target as Element)
           if (grip) follow(editor, grip, event, onRefused)
           return false // the editor still selects the picture
         },
