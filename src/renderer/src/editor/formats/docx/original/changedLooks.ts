@@ -18,6 +18,8 @@ import {
   value,
 } from '../write/props'
 
+export const NO_SETTINGS: XmlElement = { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
+
 /** In the order that Word's schema demands. */
 export const RUN_ORDER =
   `rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish

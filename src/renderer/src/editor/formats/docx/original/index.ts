@@ -126,14 +126,14 @@ async function patchedOnce(
   const own = new OwnBlocks(file, context, comparison)
   const part = new TextPart(pack, main)
   const scope = { context, part, page: usualRoom(input), comments: comments.ranges }
-  const patch = new BlockPatch({
+  const change = {
     ...{ comparison, own, scope },
     sources: file.sources,
-    reading: file.reading,
     levels: new DeeperLevels(file, context.numbering),
     hasOtherHeadings: headingsIn(file.content) !== headingsIn(input.doc),
     goneComments: comments.gone,
-  })
+  }
+  const patch = new BlockPatch(change, file.reading)
   const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const document = withoutLostReferences(file.document, setup.text(text, input.doc))

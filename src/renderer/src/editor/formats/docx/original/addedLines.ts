@@ -1,0 +1,117 @@
+// Lines that were added here: each is made like one of the file that stands near it; what the file has none like is in
+// this program's form.
+import type { XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import { child } from '../read/elements'
+import { sectionEnd } from '../write/blocks'
+import { elementsFrom, NO_SETTINGS, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
+import { type Line, Unpatchable } from './compare'
+import { type Block, type BlockChange, formOf, isParagraph } from './fileBlocks'
+import type { ParagraphPatch } from './paragraphPatch'
+import { NEW_SECTION } from './setup'
+
+/** Where new lines stand. */
+interface Place {
+  /** The blocks of the file around it, the nearest first. */
+  near: readonly Block[]
+  isInner: boolean
+  /** What comes after them. */
+  next?: NodeJson
+}
+
+export class AddedLines {
+  /** Paragraphs of the file, for new ones to be like. */
+  private readonly models: Block[] = []
+  /** The lists of today in which items of the file stand. */
+  private readonly lists = new Map<Block, NodeJson>()
+
+  constructor(
+    private readonly given: BlockChange,
+    private readonly paragraphs: ParagraphPatch,
+  ) {}
+
+  /** New lines may be like these. The lists are those in which they stand today. */
+  know(blocks: readonly Block[], lists: readonly (NodeJson | undefined)[]): void {
+    this.models.push(...blocks)
+    blocks.forEach((block, i) => {
+      if (lists[i]) this.lists.set(block, lists[i])
+    })
+  }
+
+  /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
+  elements(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
+    if (lines[0].node.type === 'sectionBreak') return elementsFrom(sectionEnd(NEW_SECTION))
+    const scope = { ...this.given.scope, isInner: place.isInner }
+    const models = lines.map(line => this.modelOf(line, place.near))
+    // A new numbered list counts for itself.
+    const isList = lines[0].top.type === 'orderedList'
+    if (isWhole && (isList || models.includes(undefined)))
+      return this.given.own.write([lines[0].top], scope, place.next)
+    return lines.flatMap(({ node, around }, i) => {
+      const model = models[i]
+      if (model) return [this.paragraphs.like(model, lines[i])]
+      const item = this.onOwnLevel(lines[i], place.near)
+      if (item) return [item]
+      const other = this.likeIn(place.near, lines[i])
+      if (other) return [this.paragraphs.like(other, lines[i])]
+      if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
+      if (node.type === 'table') return this.given.own.write([node], scope, place.next)
+      // One more paragraph of an item, which stands after the one with the number.
+      const depth = Math.max(1, around.match(/\/\w+List/g)?.length ?? 0)
+      let inner = node
+      for (let i = 0; i < depth; i++) {
+        const item = { type: 'listItem', content: [{ type: 'paragraph' }, inner] }
+        inner = { type: 'bulletList', content: [item] }
+      }
+      return this.given.own.write([inner], scope).slice(depth)
+    })
+  }
+
+  /** An item below those of the file, like the one above it. */
+  private onOwnLevel({ top, ...line }: Line, near: readonly Block[]): XmlElement | undefined {
+    let { around } = line
+    for (let steps = 1; ; steps++) {
+      const [, outer] = /^(.*)\*\/[^/]*\/listItem$/.exec(around) ?? []
+      if (!outer) return undefined
+      around = outer
+      const model = this.modelOf({ ...line, top, around }, near)
+      if (!model) continue
+      const numPr = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
+      const item = this.paragraphs.like(model, { ...line, top })
+      const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
+      return { ...item, children: [settings, ...without(item, 'pPr').children] }
+    }
+  }
+
+  /** For an item of a list that the file has, another one of it: others count for themselves. */
+  modelOf(line: Line, near: readonly Block[]): Block | undefined {
+    const own = line.around ? near.filter(block => this.lists.get(block) === line.top) : []
+    return own.length ? this.likeIn(own, line, []) : this.likeIn(near, line)
+  }
+
+  private likeIn(
+    near: readonly Block[],
+    { node, around }: Line,
+    others: readonly Block[] = this.models,
+  ): Block | undefined {
+    if (node.type !== 'paragraph' && node.type !== 'heading') return undefined
+    const form = formOf(node, around)
+    const isLike = (block: Block) =>
+      isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
+    const shell = this.given.comparison.shellOf(node)
+    const same = near.find(
+      block => isLike(block) && this.given.comparison.shellOf(block.lines[0].node) === shell,
+    )
+    // Nothing of a title or the like is to be in a plain line.
+    if (same || (shell === node.type && !around)) return same
+    return near.find(isLike) ?? others.find(isLike)
+  }
+}
+
+const listsAround = (node: NodeJson, top: NodeJson): NodeJson[] => {
+  const inner = top.content?.find(child => holds(child, node))
+  const lists = inner ? listsAround(node, inner) : []
+  return top.type.endsWith('List') ? [top, ...lists] : lists
+}
+const holds = (holder: NodeJson, node: NodeJson): boolean =>
+  holder === node || (holder.content ?? []).some(child => holds(child, node))

@@ -1,0 +1,229 @@
+// What saving does with each kind of block in the file. A new kind is one more row, with the functions that it needs.
+import { attribute, childrenNamed, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import { allNamed, child, valueIn } from '../read/elements'
+import { withBoxes } from './boxes'
+import { elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
+import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
+import { type Block, type BlockChange, GONE } from './fileBlocks'
+import type { TextPatch } from './paragraph'
+import type { ParagraphPatch } from './paragraphPatch'
+import { type Replaced, withoutBinding, withReplaced } from './replacedElements'
+import type { TablePatch } from './tables'
+
+/** What the kinds write with. */
+export interface BlockTools extends BlockChange {
+  text: TextPatch
+  paragraphs: ParagraphPatch
+  tables: TablePatch
+  /** The body, a cell or a box with its new content. */
+  holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement
+}
+
+/** A block of the file with its lines of today, one for each that it had. */
+export interface ChangedBlock extends Block {
+  now: readonly Line[]
+  /** In a cell or a box. */
+  isInner: boolean
+}
+
+interface BlockKind {
+  /** The first kind that says so has the block. */
+  has(block: Block): boolean
+  /** Its elements with what was changed in its lines; an `Unpatchable` has the whole file written anew. */
+  changed(block: ChangedBlock, tools: BlockTools): XmlElement[]
+  /** Whether it is to be changed although its lines are the same. */
+  isOutdated?(tools: BlockTools): boolean
+}
+
+const startsWith =
+  (type: string) =>
+  ({ lines }: Block) =>
+    lines[0].node.type === type
+
+const BLOCK_KINDS: readonly BlockKind[] = [
+  // Such lines look alike, and all files that have them as code have them from here.
+  { has: startsWith('codeBlock'), changed: anew },
+  {
+    has: ({ unit, lines }) => unit.elements.length === 2 && Boolean(lines[0].node.attrs?.dropCap),
+    changed: besideCap,
+  },
+  {
+    has: ({ lines }) => lines.some(({ node }) => node.type === 'tableOfContents'),
+    changed: contents,
+    // The file keeps its lines, and with other headings they are no longer true.
+    isOutdated: ({ hasOtherHeadings }) => hasOtherHeadings,
+  },
+  {
+    has: ({ unit }) => unit.elements.length > 1,
+    changed: () => {
+      throw new Unpatchable('a field over several paragraphs')
+    },
+  },
+  { has: ({ unit }) => unit.elements[0]?.local === 'tbl', changed: table },
+  { has: startsWith('controlBlock'), changed: control },
+  { has: () => true, changed: paragraph },
+]
+
+export const kindOf = (block: Block): BlockKind => BLOCK_KINDS.find(kind => kind.has(block))!
+
+/** The block's elements with what was changed in its lines. */
+export function changedBlock(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  if (!block.unit.elements.length) throw new Unpatchable('text from nowhere')
+  return kindOf(block).changed(block, tools)
+}
+
+/** In this program's form. */
+function anew(block: ChangedBlock, { own, scope, goneComments }: BlockTools): XmlElement[] {
+  const { now, isInner } = block
+  return [...own.write(now.map(asInFile), { ...scope, isInner }), ...removed(block, goneComments)]
+}
+
+/** A large first letter has a paragraph of its own in the file, before that of the other text. */
+function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const { unit, lines, now, isInner } = block
+  const [cap, rest] = unit.elements
+  const { length } = textIn(cap)
+  const split = (all: readonly Line[]) => {
+    const [{ node, ...line }, ...others] = all
+    const { dropCap, dropLines, ...attrs } = node.attrs ?? {}
+    const [letter, text] = divided(node.content ?? [], length)
+    const key = tools.comparison.keyOf({ ...node, attrs: { dropCap, dropLines }, content: letter })
+    return { key, lines: [{ ...line, node: { ...node, attrs, content: text } }, ...others] }
+  }
+  const [was, is] = [lines, now].map(split)
+  if (was.key !== is.key) return anew(block, tools)
+  const text = { unit: { ...unit, elements: [rest] }, lines: was.lines, now: is.lines, isInner }
+  return [cap, ...changedBlock(text, tools)]
+}
+
+/** New lines in the looks of those that were there, each of its level. */
+function contents({ unit, now }: ChangedBlock, { own, scope }: BlockTools): XmlElement[] {
+  const nodes = now.map(asInFile)
+  const levels = scope.context.input.toc.map(({ level }) => level)
+  const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}
+  const shown = levels.filter(level => level <= (Number(lowest) || 3))
+  if (title) shown.unshift(0)
+  const lines = own.write(nodes, scope)
+  return lines.map((line, i) => {
+    const level = lines.length === shown.length ? shown[i] : 0
+    const model = unit.elements.find(
+      one => own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
+    )
+    const settings = model && child(model, 'pPr')
+    if (!settings) return line
+    const isSpread = allNamed(without(model, 'pPr'), 'tab').length > 1
+    const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(({ local }) => local !== 'pPr')
+    const side = childrenNamed(child(line, 'pPr'), 'bidi').map(elementXml).join('')
+    const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
+    return { ...line, children: [turned, ...content] }
+  })
+}
+
+/** One with other columns or another look is a new table. */
+function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const { own, scope, goneComments, tables } = tools
+  const [element] = block.unit.elements
+  const [before, after] = [block.lines, block.now].map(([line]) => asInFile(line))
+  try {
+    return [tables.changed(element, before, after)]
+  } catch (error) {
+    if (!(error instanceof Unpatchable)) throw error
+    const numbers = allNamed(element, 'commentReference').map(mark => attribute(mark, 'id'))
+    const staying = numbers.filter(number => !goneComments.has(number))
+    if (staying.length) throw new CommentsInWay(staying)
+    const [now] = own.write([after], { ...scope, isInner: block.isInner })
+    return [now, ...removed(block, goneComments)] // the file has a paragraph after it where it needs one
+  }
+}
+
+function control({ unit, lines, now }: ChangedBlock, { comparison, sources, holder }: BlockTools) {
+  const [before, after] = [lines, now].map(([line]) => asInFile(line))
+  const inner = sources.holders.get(before)
+  if (!inner || comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('a control')
+  const changed = holder(inner, before.content ?? [], after.content ?? [])
+  return [withoutBinding(withReplaced(unit.elements[0], new Map([[inner, changed]])))]
+}
+
+/** With the boxes that stand in it. */
+function paragraph(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const { unit, lines, now } = block
+  const [element] = unit.elements
+  const text = now.filter(({ node }) => node.type !== GONE).map(asInFile)
+  const content = tools.text.changed({ unit, paragraph: element, nodes: lines.map(asInFile) }, text)
+  if (!content) throw new Unpatchable('text from nowhere')
+  const { boxes, drawn } = changedBoxes(block, tools)
+  const settled = tools.paragraphs.changed(element, content, block, now)
+  const changed = boxes.size ? withBoxes(settled, boxes) : settled
+  return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
+}
+
+/** What is in the boxes of a paragraph now. In another place or size one is drawn anew, in the same paragraph. */
+function changedBoxes(
+  { lines, now, isInner }: ChangedBlock,
+  { comparison, sources, own, scope, holder }: BlockTools,
+): { boxes: Replaced; drawn: XmlElement[] } {
+  const boxes: Replaced = new Map()
+  const drawn: XmlElement[] = []
+  lines.forEach(({ node: was }, i) => {
+    const { node: is } = now[i]
+    if (was.type !== 'textBox' || comparison.keyOf(was) === comparison.keyOf(is)) return
+    const box = sources.holders.get(was)
+    if (!box) throw new Unpatchable('a box')
+    const isGone = is.type === GONE
+    const isSame = !isGone && comparison.shellOf(was) === comparison.shellOf(is)
+    boxes.set(box, isSame ? [holder(box, was.content ?? [], is.content ?? [])] : [])
+    if (!isSame && !isGone) drawn.push(...runsIn(own.write([is], { ...scope, isInner })))
+  })
+  return { boxes, drawn }
+}
+
+const runsIn = (paragraphs: readonly XmlElement[]) =>
+  paragraphs.flatMap(elementsIn).filter(({ local }) => local !== 'pPr')
+
+/** A line of contents whose number stands at a tab stop of its own. */
+function withNumberApart(line: XmlElement): XmlElement {
+  const number = /(<w:t\b[^>]*>)([^<\s]*\p{N}[^<\s]*) /u
+  return elementsFrom(elementXml(line).replace(number, '$1$2</w:t><w:tab/>$1'))[0]
+}
+
+/** The first letters of a text, and the others. */
+function divided(nodes: readonly NodeJson[], length: number): [NodeJson[], NodeJson[]] {
+  const parts: [NodeJson[], NodeJson[]] = [[], []]
+  let left = length
+  for (const node of nodes) {
+    const { text } = node
+    const own = text === undefined ? 0 : Math.min(left, text.length)
+    left -= own
+    if (own) parts[0].push({ ...node, text: text!.slice(0, own) })
+    if (text === undefined || own < text.length)
+      parts[1].push(own ? { ...node, text: text!.slice(own) } : node)
+  }
+  return parts
+}
+
+const EDGES: Record<string, string> = {
+  bookmarkStart: 'bookmarkEnd',
+  permStart: 'permEnd',
+}
+
+/** What stays of a block that was deleted, whatever its kind: what began or ends in another paragraph. */
+export function removed({ unit: { elements } }: Block, goneComments: ReadonlySet<string>): XmlElement[] {
+  const all = { name: '', local: '', attributes: {}, children: elements }
+  const count = (type: string) =>
+    allNamed(all, 'fldChar').filter(mark => attribute(mark, 'fldCharType') === type).length
+  if (count('begin') !== count('end')) throw new Unpatchable('a field over several paragraphs')
+  const ids = (name: string) => {
+    const found = allNamed(all, name).map(edge => attribute(edge, 'id'))
+    return new Set(found.filter(id => !goneComments.has(id)))
+  }
+  const [opened, closed] = [ids('commentRangeStart'), ids('commentRangeEnd')]
+  if ([...opened].some(id => !closed.has(id)) || [...closed].some(id => !opened.has(id)))
+    throw new Unpatchable('a comment over several paragraphs')
+  return Object.entries(EDGES).flatMap(([start, end]) => {
+    const [starts, ends] = [allNamed(all, start), allNamed(all, end)]
+    const without = (list: readonly XmlElement[], others: readonly XmlElement[]) =>
+      list.filter(one => !others.some(other => attribute(other, 'id') === attribute(one, 'id')))
+    return [...without(ends, starts), ...without(starts, ends)]
+  })
+}

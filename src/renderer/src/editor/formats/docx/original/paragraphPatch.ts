@@ -1,0 +1,96 @@
+// A paragraph of the file whose line was changed here, or that a new line is made like: its own settings with what differs.
+import { elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { ownSide } from '../../../paragraph/sides'
+import type { NodeJson } from '../../../schema/json'
+import { isRtl, textOf } from '../../cssTerms'
+import { child } from '../read/elements'
+import { markXml, paragraphSettings } from '../write/blocks'
+import type { Scope } from '../write/context'
+import {
+  changedSettings,
+  elementsFrom,
+  NO_SETTINGS,
+  PARAGRAPH_ORDER,
+  withElements,
+  without,
+} from './changedLooks'
+import { asInFile, type Line } from './compare'
+import type { Block } from './fileBlocks'
+import type { OwnBlocks } from './newBlocks'
+import type { TextPatch } from './paragraph'
+
+const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
+
+export class ParagraphPatch {
+  constructor(
+    private readonly text: TextPatch,
+    private readonly own: OwnBlocks,
+    private readonly scope: Scope,
+  ) {}
+
+  /** With new content and the settings that its lines have now. */
+  changed(
+    element: XmlElement,
+    content: readonly XmlElement[],
+    { unit, lines }: Block,
+    now: readonly Line[],
+  ): XmlElement {
+    const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
+    const was = lines.map(asInFile).find(isText)
+    const is = withSide(now.map(asInFile).find(isText), was, [lines[0], now[0]])
+    const given = child(element, 'pPr')
+    const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
+    const changed = was && is ? changedSettings(given, old, next, unit.base) : given
+    const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed
+    const settings = was && is ? this.withMark(styled, was, is) : styled
+    return { ...element, children: [...(settings ? [settings] : []), ...content] }
+  }
+
+  /** A new one for a line that the file does not have. */
+  like(model: Block, line: Line): XmlElement {
+    const { unit, lines } = model
+    const [element] = unit.elements
+    const source = { unit, paragraph: element, nodes: lines.map(asInFile) }
+    const content = this.text.typed(source, asInFile(line))
+    const settings = child(element, 'pPr')
+    const plain: XmlElement = {
+      ...element,
+      attributes: {},
+      children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
+    }
+    return this.changed(plain, content, model, [line])
+  }
+
+  /** Who inserted or deleted the end of the paragraph, and the look of an empty one, stand at its mark. */
+  private withMark(settings: XmlElement | undefined, was: NodeJson, is: NodeJson): XmlElement | undefined {
+    const isSame = (name: string) => (was.attrs?.[name] ?? null) === (is.attrs?.[name] ?? null)
+    const isNewLook = !is.content?.length && !isSame('emptyLook')
+    if (isSame('trackBlock') && !isNewLook) return settings
+    const own = elementsFrom(markXml(this.scope, is))
+    const given = child(settings, 'rPr')
+    const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
+    const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
+    return withElements(
+      settings ?? NO_SETTINGS,
+      { rPr: own.length + kept.length ? mark : '' },
+      PARAGRAPH_ORDER,
+    )
+  }
+}
+
+/**
+ * A line of digits or none runs like the one that it is made from, and so does an item, whose paragraph tells the side of
+ * its mark: unless its letters are Arabic, or its list runs the other way now.
+ */
+function withSide(
+  node: NodeJson | undefined,
+  model: NodeJson | undefined,
+  [was, is]: readonly [was: Line, is: Line],
+): NodeJson | undefined {
+  if (!node || !model) return node
+  const own = ownSide(node.attrs?.dir, textOf(node))
+  const isItem = is.isRight !== undefined
+  if (own && (own === 'rtl' || !isItem)) return node
+  const isRight = isItem && was.isRight !== is.isRight ? is.isRight : isRtl(model)
+  return { ...node, attrs: { ...node.attrs, dir: isRight ? 'rtl' : 'ltr' } }
+}
