@@ -1,6 +1,7 @@
 // A chart's data as a grid of texts: the series' names in the first row, a category in each other one.
 
 import type { FileFilter } from '../../../bridge'
+import { highest } from '../../../common/longLists'
 import type { ChartSpec } from '../drawing'
 import type { SheetTable } from '../office/workbookRows'
 
@@ -36,7 +37,7 @@ export function withCells(
   cells: readonly (readonly string[])[],
 ): ChartGrid {
   const old = column || row > 1 ? grid : grid.slice(0, row)
-  const width = Math.max(old[0]?.length ?? 2, column + Math.max(...cells.map(line => line.length)))
+  const width = Math.max(old[0]?.length ?? 2, column + highest(cells.map(line => line.length)))
   const height = Math.min(MOST_PASTED_ROWS, Math.max(old.length, row + cells.length))
   return Array.from({ length: height }, (_, r) =>
     Array.from({ length: Math.min(MOST_COLUMNS, width) }, (_, c) =>

@@ -1,4 +1,5 @@
 // Base64 and data addresses, by the platform's own fast way where it has one.
+import { textOfCodes } from '../../../common/longLists'
 
 interface FastBytes {
   toBase64?(): string
@@ -7,16 +8,10 @@ interface FastArray {
   fromBase64?(text: string): Uint8Array<ArrayBuffer>
 }
 
-const PIECE = 0x8000 // bytes that one call can take as arguments
-
 export function toBase64(bytes: Uint8Array): string {
   const fast = (bytes as FastBytes).toBase64
   if (fast) return fast.call(bytes)
-  let text = ''
-  for (let at = 0; at < bytes.length; at += PIECE) {
-    text += String.fromCharCode(...bytes.subarray(at, at + PIECE))
-  }
-  return btoa(text)
+  return btoa(textOfCodes(bytes))
 }
 
 /** Throws on text that is no Base64. */
@@ -45,6 +40,8 @@ export function readDataUrl(address: string): { type: string; bytes: Uint8Array<
     return null
   }
 }
+
+const PIECE = 0x8000 // bytes in one text, before all are joined
 
 /** Two lower-case digits a byte. */
 export function toHex(bytes: Uint8Array): string {

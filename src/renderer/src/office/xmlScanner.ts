@@ -1,5 +1,6 @@
 // Scanner: the large XML parts of a workbook gone through byte by byte, without a text or an object for each element.
 
+import { textOfCodes } from '../../../common/longLists'
 import type { Archive } from './archive'
 
 export const END = 0
@@ -311,7 +312,7 @@ export class XmlScanner {
       }
       codes.push(code)
     }
-    return String.fromCharCode(...codes)
+    return textOfCodes(Uint16Array.from(codes))
   }
 
   private decode(from: number, to: number, isPlain: boolean): string {

@@ -1,5 +1,6 @@
 // Bars in a plot: side by side, piled up, or as the steps of a waterfall.
 
+import { highest, lowest } from '../../../../common/longLists'
 import { inkOn } from '../theme'
 import { crowds } from './crowding'
 import { type ChartSeries, sum, type Values } from './data'
@@ -32,7 +33,7 @@ function drawSpans(plot: Plot, spans: readonly Span[], width: number, fill: stri
   if (width < THINNEST) {
     // One path: thousands of shapes are slow, and would be too thin to be seen.
     const strokes = crowds(shown, ({ middle }) => middle, 0.5).map(crowd => {
-      const ends = [Math.min(...crowd.map(({ from }) => from)), Math.max(...crowd.map(({ to }) => to))]
+      const ends = [lowest(crowd.map(({ from }) => from)), highest(crowd.map(({ to }) => to))]
       return through(ends.map(v => point(crowd[0].middle, level(v))))
     })
     return path(strokes.join(''), 'none', stroked(fill, 0.8))

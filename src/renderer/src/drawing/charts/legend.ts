@@ -1,5 +1,6 @@
 // The legend: a swatch and a name for each colour, in a row or at the right.
 
+import { highest } from '../../../../common/longLists'
 import type { ChartSettings } from './context'
 import { type Box, fitted, INK, rect, text, widthOf } from './marks'
 
@@ -62,7 +63,7 @@ export function drawLegend(
   const widths = names.map(widthOf)
   let body = ''
   if (place === 'right') {
-    const width = Math.min(0.35 * W, Math.max(...widths) + 34)
+    const width = Math.min(0.35 * W, highest(widths) + 34)
     const room = H - 10 - (top + 14)
     const step = Math.min(ROW, Math.max(LEAST_ROW, room / (names.length - 1 || 1)))
     const fits = Math.floor(room / step + 1e-9) + 1

@@ -1,4 +1,5 @@
 // Plain forms for files that know no lists and no tables of contents.
+import { highest } from '../../../../common/longLists'
 import { ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
@@ -110,10 +111,9 @@ export function givenWidths({ cell, columns }: GridCell): number[] {
 export function tableGrid(table: NodeJson): { columns: number; rows: GridCell[][] } {
   const rows = table.content ?? []
   const spanOf = (cell: NodeJson, name: string) => Math.max(1, Number(cell.attrs?.[name]) || 1)
-  const columns = Math.max(
-    1,
-    ...rows.map(row => (row.content ?? []).reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0)),
-  )
+  const widthOf = ({ content = [] }: NodeJson) =>
+    content.reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0)
+  const columns = Math.max(1, highest(rows.map(widthOf)))
   const covered = new Array<number>(columns).fill(0) // rows still covered from above
   const grid = rows.map((row, r) => {
     const left = [...(row.content ?? [])]

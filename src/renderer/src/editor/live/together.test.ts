@@ -7,6 +7,7 @@ import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { announceRestore, watchRestores } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
+import { replaceAll, setSearch } from '../find'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -211,6 +212,34 @@ test.each([
         ])
   },
 )
+
+test('replacing a word everywhere leaves alone what someone else changed between two of them', () => {
+  const [editing, other] = openAll('AB', 1, [p('a cat saw one bird and one mouse near the cat house')])
+  const line = new Line([editing, other], () => 3)
+  setSearch(editing.editor, 'cat', {})
+  replaceAll(editing.editor, 'lion')
+  select(other.editor, behind(other, 'one bird '))
+  type(other.editor, 'sing ')
+  const mouse = behind(other, 'one mouse ')
+  other.editor.commands.deleteRange({ from: mouse - 'one mouse '.length, to: mouse })
+  line.settle()
+  const merged = 'a lion saw one bird sing and near the lion house'
+  expect([editing, other].map(textOf)).toEqual([merged, merged])
+  editing.editor.commands.undo()
+  line.settle()
+  expect([editing, other].map(textOf)).toEqual(Array(2).fill(merged.replaceAll('lion', 'cat')))
+  for (const { close } of [editing, other]) close()
+})
+
+test('an undo brings back more letters than a function takes arguments', () => {
+  const text = 'story '.repeat(50_000)
+  const [{ editor, close }] = openAll('A', 1, [p(text), p('end')])
+  editor.commands.deleteRange({ from: 1, to: 1 + text.length })
+  expect(editor.getText().trim()).toBe('end')
+  editor.commands.undo()
+  expect(editor.state.doc.child(0).textContent === text).toBe(true)
+  close()
+})
 
 test('words whose line comes back by an undo are put into it', () => {
   const [typist, other] = openAll('AB', 1, START)

@@ -2,6 +2,7 @@
 // deletes its letters and writes copies elsewhere, and undo brings letters back as copies. Where two do so at once, each
 // letter stands there twice, and one of them gives way: the same on every device.
 import * as Y from 'yjs'
+import { append } from '../../../../common/longLists'
 
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 const LOG = 'copies'
@@ -39,17 +40,19 @@ function spansOf(entry: unknown): Span[] {
 
 /** Spans by client, so that those which hold a letter are found at once. */
 class Index {
-  readonly #spans = new Map<number, { start: number; span: Span }[]>()
-  readonly #longest = new Map<number, number>()
+  /** `reach` is where the farthest of the spans up to this one ends. */
+  readonly #spans = new Map<number, { start: number; reach: number; span: Span }[]>()
 
   constructor(spans: readonly Span[], end: 'from' | 'to') {
     for (const span of spans) {
       const { client, clock } = span[end]
       if (!this.#spans.has(client)) this.#spans.set(client, [])
-      this.#spans.get(client)!.push({ start: clock, span })
-      this.#longest.set(client, Math.max(this.#longest.get(client) ?? 0, span.length))
+      this.#spans.get(client)!.push({ start: clock, reach: clock + span.length, span })
     }
-    for (const list of this.#spans.values()) list.sort((a, b) => a.start - b.start)
+    for (const list of this.#spans.values()) {
+      list.sort((a, b) => a.start - b.start)
+      for (let i = 1; i < list.length; i++) list[i].reach = Math.max(list[i].reach, list[i - 1].reach)
+    }
   }
 
   /** Each with the place of the letter in it. */
@@ -63,7 +66,7 @@ class Index {
       else high = middle
     }
     const found: { span: Span; offset: number }[] = []
-    for (let i = low - 1; i >= 0 && list[i].start + this.#longest.get(client)! > clock; i--) {
+    for (let i = low - 1; i >= 0 && list[i].reach > clock; i--) {
       const { start, span } = list[i]
       if (clock < start + span.length) found.push({ span, offset: clock - start })
     }
@@ -71,22 +74,20 @@ class Index {
   }
 }
 
-function joined(spans: readonly Span[]): Span[] {
-  const all: Span[] = []
-  for (const span of spans) {
-    const last = all.at(-1)
-    const follows = (a: Y.ID, b: Y.ID) => Y.compareIDs(shifted(a, last!.length), b)
-    if (last?.rank === span.rank && follows(last.from, span.from) && follows(last.to, span.to))
-      last.length += span.length
-    else all.push({ ...span })
-  }
-  return all
+const follows = (a: Y.ID, length: number, b: Y.ID) => a.client === b.client && a.clock + length === b.clock
+
+/** Letters that follow those of the last span belong to it: a large step has hundreds of thousands. */
+export function addLetter(spans: Span[], from: Y.ID, to: Y.ID, rank: number): void {
+  const last = spans.at(-1)
+  if (last?.rank === rank && follows(last.from, last.length, from) && follows(last.to, last.length, to))
+    last.length++
+  else spans.push({ from, length: 1, to, rank })
 }
 
 /** All copies are by one client. */
 export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (!spans.length) return
-  const numbers = joined(spans).flatMap(({ from, length, to, rank }) => [
+  const numbers = spans.flatMap(({ from, length, to, rank }) => [
     from.client,
     from.clock,
     length,
@@ -123,7 +124,7 @@ export function restoredIn(change: Y.Transaction, isLetter: (item: Y.Item) => bo
     if (!(item instanceof Y.Item) || !item.redone || item.redone.clock < start || !isLetter(item)) return
     for (let i = 0; i < item.length; i++) {
       const from = replaced(shifted(item.id, i)) ?? shifted(item.id, i)
-      spans.push({ from, length: 1, to: shifted(item.redone, i), rank: RANKS.restored })
+      addLetter(spans, from, shifted(item.redone, i), RANKS.restored)
     }
   })
   return spans
@@ -131,7 +132,8 @@ export function restoredIn(change: Y.Transaction, isLetter: (item: Y.Item) => bo
 
 /** Takes pairs of a letter and what this device has written for it. */
 const logPairs = (rank: number) => (ydoc: Y.Doc, pairs: readonly [Y.ID, Y.ID][]) => {
-  const spans = pairs.map(([from, to]) => ({ from, length: 1, to, rank }))
+  const spans: Span[] = []
+  for (const [from, to] of pairs) addLetter(spans, from, to, rank)
   ydoc.transact(() => logSpans(ydoc, spans), LOG)
 }
 
@@ -168,13 +170,13 @@ export class Lineage {
     this.#own = doc.clientID
     this.#since = beforeState
     const spans = [...restored]
-    this.#arrived.push(...restored)
+    append(this.#arrived, restored)
     for (let item = logOf(doc)._start; item; item = item.right) {
       if (item.deleted) continue
       const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
       const own = item.content.getContent().flatMap(spansOf)
-      spans.push(...own)
-      if (isNew) this.#arrived.push(...own)
+      append(spans, own)
+      if (isNew) append(this.#arrived, own)
     }
     this.#copies = new Index(spans, 'from')
     this.#sources = new Index(spans, 'to')

@@ -1,4 +1,5 @@
 // Tables of other programs: the widths of their columns, the colours and borders of their cells.
+import { highest } from '../../../../common/longLists'
 import type { CellBorder } from '../schema'
 import { colorOf, fillOf, writeStyle } from './values'
 
@@ -34,7 +35,7 @@ export function tableWidths(table: HTMLTableElement): void {
   const widths = cols.some(({ value }) => value) ? cols : []
   if (!widths.length)
     for (const [cell, column] of cells) if (cell.colSpan === 1) widths[column] ??= widthOf(cell)
-  const count = Math.max(0, ...cells.map(([cell, column]) => column + cell.colSpan))
+  const count = Math.max(0, highest(cells.map(([cell, column]) => column + cell.colSpan)))
   const isWhole = Array.from({ length: count }, (_, i) => widths[i]?.value > 0).every(Boolean)
   if (!isWhole || count > MOST_COLUMNS) {
     for (const col of table.querySelectorAll('col[width]')) col.removeAttribute('width') // some would stay slivers

@@ -1,5 +1,6 @@
 // Cells: the ruled boxes of tables, and their text as it is read: row by row, with a tab for each border.
 
+import { highest, lowest } from '../../../../common/longLists'
 import { leaning } from './arabic'
 import type { Box } from './geometry'
 import type { Level, Rule } from './operations'
@@ -23,8 +24,8 @@ export function cellAround(line: Box, rules: readonly Rule[], levels: readonly L
   const [x, y] = [line.x + line.w / 2, line.y + line.h / 2]
   const sides = rules.filter(({ top, bottom }) => top < y && y < bottom).map(rule => rule.x)
   const ends = levels.filter(({ left, right }) => left < x && x < right).map(level => level.y)
-  const [left, right] = [Math.max(...sides.filter(at => at < x)), Math.min(...sides.filter(at => at > x))]
-  const [top, bottom] = [Math.max(...ends.filter(at => at < y)), Math.min(...ends.filter(at => at > y))]
+  const [left, right] = [highest(sides.filter(at => at < x)), lowest(sides.filter(at => at > x))]
+  const [top, bottom] = [highest(ends.filter(at => at < y)), lowest(ends.filter(at => at > y))]
   const cell = { x: left, y: top, w: right - left, h: bottom - top }
   return Number.isFinite(cell.w) && Number.isFinite(cell.h) ? cell : undefined
 }

@@ -14,6 +14,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib'
+import { textOfCodes } from '../../../../common/longLists'
 import { undoPredictor } from './predictors'
 
 export const key = (name: string) => PDFName.of(name)
@@ -98,15 +99,8 @@ export function decodeStream(stream: PDFStream): Uint8Array {
   }, stream.contents)
 }
 
-const SLICE = 32_768
-
 /** The bytes as text, one character for each. */
-export function toLatin1(bytes: Uint8Array): string {
-  const parts: string[] = []
-  for (let at = 0; at < bytes.length; at += SLICE)
-    parts.push(String.fromCharCode(...bytes.subarray(at, at + SLICE)))
-  return parts.join('')
-}
+export const toLatin1 = (bytes: Uint8Array): string => textOfCodes(bytes)
 
 export function fromLatin1(text: string): Uint8Array {
   const bytes = new Uint8Array(text.length)

@@ -1,6 +1,7 @@
 // What a page draws, glyph by glyph and picture by picture. Written on the data of the renderer's own version.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
+import { highest, lowest } from '../../../../common/longLists'
 import { emOf } from './drawnFonts'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
 
@@ -168,7 +169,7 @@ function strokesOf(
   let outline: Point[] = []
   const add = (points: readonly Point[]) => {
     const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+    const [left, right, top, bottom] = [lowest(xs), highest(xs), lowest(ys), highest(ys)]
     const thickest = isFilled ? MAX_RULE_WIDTH : MAX_SLANT
     if (right - left <= thickest && bottom - top >= MIN_RULE_LENGTH)
       rules.push({ x: (left + right) / 2, top, bottom })

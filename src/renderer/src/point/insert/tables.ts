@@ -1,5 +1,6 @@
 // Tables on slides: new ones, and changes of their rows and columns.
 
+import { highest } from '../../../../common/longLists'
 import {
   type CellLook,
   type ElementPatch,
@@ -81,7 +82,7 @@ export function fillTable(
   { row, col }: Cell,
 ): { patch: ElementPatch; isWhole: boolean } {
   const old = table?.rows ?? []
-  const [height, width] = [row + cells.length, col + Math.max(...cells.map(line => line.length))]
+  const [height, width] = [row + cells.length, col + highest(cells.map(line => line.length))]
   const columns = Math.min(MOST_COLUMNS, Math.max(columnCount(old), width))
   const rows = Array.from({ length: Math.min(MOST_ROWS, Math.max(old.length, height)) }, (_, r) =>
     Array.from({ length: columns }, (_, c) => cells[r - row]?.[c - col]?.text ?? old[r]?.[c] ?? ''),

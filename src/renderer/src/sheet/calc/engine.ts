@@ -1,6 +1,7 @@
 // The engine: works out the formulas that are asked for, remembers their results, and forgets what a change affects.
 
 import type * as Y from 'yjs'
+import { append } from '../../../../common/longLists'
 import { inRange, key, overlaps, sameRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../model/records'
@@ -389,7 +390,7 @@ export class Engine {
     this.setResult(cell, (isLike && stored) || 0)
     if (cell !== first) {
       const ring = (first.ring ??= { cells: [], isSettled: true })
-      ring.cells.push(...own.cells)
+      append(ring.cells, own.cells)
       ring.isSettled &&= own.isSettled
       return
     }

@@ -147,7 +147,7 @@ const byPlace: Order = (a, b) => a - b
 /** The places of several values as one ascending list. */
 export function together(lists: readonly (readonly number[])[]): readonly number[] {
   const filled = lists.filter(places => places.length)
-  return filled.length > 1 ? filled[0].concat(...filled.slice(1)).sort(byPlace) : (filled[0] ?? NOWHERE)
+  return filled.length > 1 ? filled.flat().sort(byPlace) : (filled[0] ?? NOWHERE)
 }
 
 function placeIn(places: readonly number[], i: number, order: Order): number {

@@ -1,7 +1,7 @@
 // What an edit has copied, told to all others.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
-import { logSpans, RANKS, type Span } from '../../undo/copies'
+import { addLetter, logSpans, RANKS, type Span } from '../../undo/copies'
 import { fits, type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
@@ -82,7 +82,7 @@ export function logCopies(
     if (!copy) continue
     const isSameLine = !!start && copies.get(start) === starts.get(copy)
     const rank = isSameLine ? RANKS.remade : RANKS.moved
-    spans.push({ from: letter.id, length: 1, to: copy.id, rank })
+    addLetter(spans, letter.id, copy.id, rank)
   }
   logSpans(ydoc, spans)
 }

@@ -60,7 +60,7 @@ function watch(view: EditorView): () => void {
       giveOldLineText(binding.type, before, doc)
       const edit = lastEditIn(view.state)
       const hasMoved = writeMovedBlocks(binding, before, doc)
-      const note = !hasMoved && edit?.replacement && doc !== written && writeTyped(binding, edit.replacement)
+      const note = !hasMoved && edit && doc !== written && writeTyped(binding, edit.replacements)
       written = doc
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)

@@ -19,7 +19,8 @@ export interface Replacement {
 export interface Edit {
   before: PmNode
   mapping: Mapping
-  replacement: Replacement | null
+  /** In the order of the edit; none where it did more than that. */
+  replacements: readonly Replacement[]
 }
 
 const key = new PluginKey<Edit | null>('lastEdit')
@@ -29,13 +30,27 @@ export const lastEditIn = (state: Parameters<typeof key.getState>[0]) => key.get
 /** For an edit of this device that counts as one from elsewhere in all else. */
 export const writtenHere = (tr: Transaction): Transaction => tr.setMeta(key, true)
 
-function replacementOf(tr: Transaction): Replacement | null {
-  const { before, steps } = tr
-  const [step] = steps
-  if (isFromSync(tr) && !tr.getMeta(key)) return null
-  if (steps.length !== 1 || !(step instanceof ReplaceStep)) return null
-  const { from, to, slice } = step
-  return { before, from, to, slice }
+const isLettersOnly = ({ content, openStart, openEnd }: Slice): boolean =>
+  !openStart && !openEnd && content.content.every(node => node.isText)
+
+function changesLettersOnly({ before, from, to, slice }: Replacement): boolean {
+  const { parent, parentOffset: start } = before.resolve(from)
+  const end = start + to - from
+  return (
+    isLettersOnly(slice) && end <= parent.content.size && parent.textBetween(start, end).length === to - from
+  )
+}
+
+function replacementsOf(tr: Transaction): Replacement[] {
+  if (isFromSync(tr) && !tr.getMeta(key)) return []
+  const found: Replacement[] = []
+  for (const [i, step] of tr.steps.entries()) {
+    if (!(step instanceof ReplaceStep)) return []
+    const { from, to, slice } = step
+    found.push({ before: tr.docs[i], from, to, slice })
+  }
+  // Each must leave the shared letters as the next one finds them.
+  return found.length === 1 || found.every(changesLettersOnly) ? found : []
 }
 
 export const noteEdits = () =>
@@ -47,7 +62,7 @@ export const noteEdits = () =>
         if (!tr.docChanged) return last
         if (last && tr.getMeta('appendedTransaction'))
           return { ...last, mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]) }
-        return { before: tr.before, mapping: tr.mapping, replacement: replacementOf(tr) }
+        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr) }
       },
     },
   })
@@ -60,18 +75,28 @@ interface TextPlace {
   blocks: Y.XmlElement[]
 }
 
-function textAt(fragment: Y.XmlFragment, doc: PmNode, pos: number): TextPlace | null {
+type Children = (parent: Y.XmlFragment) => readonly unknown[]
+
+/** For as long as only letters change: each list is read once. */
+function childrenAsTheyAre(): Children {
+  const lists = new Map<Y.XmlFragment, readonly unknown[]>()
+  return parent => {
+    if (!lists.has(parent)) lists.set(parent, parent.toArray())
+    return lists.get(parent)!
+  }
+}
+
+function textAt(fragment: Y.XmlFragment, doc: PmNode, pos: number, childrenOf: Children): TextPlace | null {
   const $pos = doc.resolve(pos)
   if (!$pos.parent.isTextblock) return null
   const blocks: Y.XmlElement[] = []
   for (let depth = 0; depth < $pos.depth; depth++) {
-    const parent: Y.XmlFragment = blocks.at(-1) ?? fragment
-    const block = parent.length > $pos.index(depth) ? parent.get($pos.index(depth)) : null
+    const block = childrenOf(blocks.at(-1) ?? fragment)[$pos.index(depth)]
     if (!(block instanceof Y.XmlElement) || block.nodeName !== $pos.node(depth + 1).type.name) return null
     blocks.push(block)
   }
   let at = $pos.parentOffset
-  for (const text of blocks.at(-1)!.toArray()) {
+  for (const text of childrenOf(blocks.at(-1)!)) {
     const length = text instanceof Y.XmlText ? text.length : 1
     if (text instanceof Y.XmlText && at <= length) return { text, at, blocks }
     at -= length
@@ -105,16 +130,43 @@ function noteBlocks(
   { type, mapping }: ProsemirrorBinding,
   doc: PmNode,
   blocks: readonly Y.XmlElement[],
+  childrenOf: Children,
 ): void {
   let parent: Y.XmlFragment = type
   let node = doc
   for (const block of blocks) {
-    const index = parent.toArray().indexOf(block)
+    const index = childrenOf(parent).indexOf(block)
     if (index < 0 || node.maybeChild(index)?.type.name !== block.nodeName) return
     node = node.child(index)
     mapping.set(block, node)
     parent = block
   }
+}
+
+/** Gives the blocks around the changed letters, from the top. */
+function writeLetters(
+  { type, mapping }: ProsemirrorBinding,
+  replacement: Replacement,
+  childrenOf: Children,
+): readonly Y.XmlElement[] | null {
+  const { before, to, slice } = replacement
+  const from = startOf(replacement)
+  const place = from !== null && from <= to && textAt(type, before, from, childrenOf)
+  if (!place) return null
+  const { text, at, blocks } = place
+  const { parent, parentOffset } = before.resolve(from)
+  const start = parentOffset - at
+  const shown = parent.textBetween(start, Math.min(start + text.length, parent.content.size), '', '\ufffc')
+  if (lettersOf(text) !== shown) return null
+  const length = Math.min(to - from, text.length - at)
+  const isAll = length === to - replacement.from && isLettersOnly(slice)
+  const typed = isAll ? slice.content.content : []
+  if (!length && !typed.length) return null
+  if (length) text.delete(at, length)
+  if (typed.length) text.insert(at, typed.map(node => node.text).join(''))
+  // The binding takes what it has noted of a block for what stands there.
+  for (const block of [text, ...blocks]) mapping.delete(block)
+  return blocks
 }
 
 /**
@@ -123,25 +175,16 @@ function noteBlocks(
  */
 export function writeTyped(
   binding: ProsemirrorBinding,
-  replacement: Replacement,
-): ((doc: PmNode) => void) | undefined {
-  const { type, mapping } = binding
-  const { before, to, slice } = replacement
-  const from = startOf(replacement)
-  const place = from !== null && from <= to && textAt(type, before, from)
-  if (!place) return
-  const { text, at, blocks } = place
-  const { parent, parentOffset } = before.resolve(from)
-  const start = parentOffset - at
-  const shown = parent.textBetween(start, Math.min(start + text.length, parent.content.size), '', '\ufffc')
-  if (lettersOf(text) !== shown) return
-  const length = Math.min(to - from, text.length - at)
-  const isAll = length === to - replacement.from && !slice.openStart && !slice.openEnd
-  const typed = isAll && slice.content.content.every(node => node.isText) ? slice.content.content : []
-  if (!length && !typed.length) return
-  if (length) text.delete(at, length)
-  if (typed.length) text.insert(at, typed.map(node => node.text).join(''))
-  // The binding takes what it has noted of a block for what stands there.
-  for (const block of [text, ...blocks]) mapping.delete(block)
-  return doc => noteBlocks(binding, doc, blocks)
+  replacements: readonly Replacement[],
+): (doc: PmNode) => void {
+  const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()
+  const childrenOf = childrenAsTheyAre()
+  for (const replacement of replacements) {
+    const blocks = writeLetters(binding, replacement, childrenOf)
+    if (blocks) written.set(blocks.at(-1)!, blocks)
+  }
+  return doc => {
+    const childrenOf = childrenAsTheyAre()
+    for (const blocks of written.values()) noteBlocks(binding, doc, blocks, childrenOf)
+  }
 }

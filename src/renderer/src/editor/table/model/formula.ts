@@ -1,4 +1,5 @@
 // Formulas of a table: one function over the cells in one direction, and how its result is written.
+import { highest, lowest } from '../../../../../common/longLists'
 
 export type Direction = 'ABOVE' | 'BELOW' | 'LEFT' | 'RIGHT'
 
@@ -11,8 +12,8 @@ const FUNCTIONS: Record<string, Compute> = {
   SUM: sum,
   AVERAGE: numbers => sum(numbers) / numbers.length,
   COUNT: numbers => numbers.length,
-  MAX: numbers => Math.max(...numbers),
-  MIN: numbers => Math.min(...numbers),
+  MAX: highest,
+  MIN: lowest,
   PRODUCT: numbers => numbers.reduce((product, number) => product * number),
 }
 

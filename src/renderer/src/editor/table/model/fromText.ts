@@ -1,4 +1,5 @@
 // Text as the cells of a table: a line for each row, parted where the text itself has signs for it.
+import { highest } from '../../../../../common/longLists'
 
 /** Rows of one length; null for a text without words. */
 export function tableFromText(text: string): string[][] | null {
@@ -9,6 +10,6 @@ export function tableFromText(text: string): string[][] | null {
   if (!lines.length) return null
   const separator = text.includes('\t') ? '\t' : /[,،]/.test(text) ? /[,،]/ : null
   const rows = lines.map(line => (separator ? line.split(separator).map(cell => cell.trim()) : [line]))
-  const width = Math.max(...rows.map(row => row.length))
+  const width = highest(rows.map(row => row.length))
   return rows.map(row => [...row, ...new Array<string>(width - row.length).fill('')])
 }

@@ -2,6 +2,7 @@
 
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
+import { highest } from '../../../../../common/longLists'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
@@ -58,7 +59,7 @@ function emptyBox({ selection: [el, ...others] }: Controller): SlideElement | un
 
 function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideId: string): void {
   const { deck } = controller
-  const blank = tableEl(cells.length, Math.max(...cells.map(row => row.length)), deck.stageW)
+  const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
   const { patch, isWhole } = fillTable(blank, cells, { row: 0, col: 0 })
   const box = emptyBox(controller)
   deck.transact(() => {

@@ -112,6 +112,7 @@ test.each([
   ['=INDIRECT("R[-20]C1",FALSE)', 3],
   ['=SUM(SEQUENCE(1E9))', '#NUM!'],
   ['=REPT("x",40000)', '#VALUE!'],
+  ['=AND(SEQUENCE(200000))', true],
 ])('%s', (formula, wanted) => {
   expect(shown(formula)).toBe(wanted)
 })

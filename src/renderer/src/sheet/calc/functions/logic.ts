@@ -1,5 +1,6 @@
 // Logic: conditions, and values that depend on them. What is not chosen is not worked out.
 
+import { append } from '../../../../../common/longLists'
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { ANY_MANY, type FunctionTable, fail, sound } from '../define'
@@ -51,7 +52,7 @@ const over = (answer: (found: boolean[]) => boolean) => (call: Call) => {
     const arg = call.args[i]
     const value = call.value(i)
     const isTyped = !Array.isArray(value) && arg?.type !== 'cell'
-    found.push(...truths(Array.isArray(value) ? value.flat() : [value], isTyped))
+    append(found, truths(Array.isArray(value) ? value.flat() : [value], isTyped))
   }
   return found.length ? answer(found) : ERR.value
 }

@@ -1,5 +1,6 @@
 // Lines that were added here: each is made like one of the file that stands near it; what the file has none like is in
 // this program's form.
+import { append } from '../../../../../../common/longLists'
 import type { XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { child } from '../read/elements'
@@ -32,7 +33,7 @@ export class AddedLines {
 
   /** New lines may be like these. The lists are those in which they stand today. */
   know(blocks: readonly Block[], lists: readonly (NodeJson | undefined)[]): void {
-    this.models.push(...blocks)
+    append(this.models, blocks)
     blocks.forEach((block, i) => {
       if (lists[i]) this.lists.set(block, lists[i])
     })

@@ -151,12 +151,12 @@ function matched(blocks: readonly Block[], is: readonly Line[]): Matched {
 
 /** What was typed between a paragraph and its boxes comes after them: in the file they stand in the paragraph. */
 function withBoxesBeside(blocks: readonly Block[], { is, now }: Matched): Matched {
-  const order = is.map((_line, i) => i)
+  let order = is.map((_line, i) => i)
   blocks.forEach((block, i) => {
     const [first, ...rest] = now[i].filter(isThere)
     if (!hasBoxes(block) || !rest.length) return
     const others = order.filter(place => !rest.includes(place))
-    order.splice(0, order.length, ...others.toSpliced(others.indexOf(first) + 1, 0, ...rest))
+    order = others.toSpliced(others.indexOf(first) + 1, 0, ...rest)
   })
   const places = new Map(order.map((before, i) => [before, i]))
   return { is: order.map(i => is[i]), now: now.map(own => own.map(place => places.get(place) ?? -1)) }

@@ -5,6 +5,7 @@
 // package's lists of parts where they still hold. What was changed takes the looks of its neighbours, what the file has
 // none like comes with the styles, lists and notes that it needs, and another design, watermark or page setup goes into
 // its styles, theme, headers and sections.
+import { highest } from '../../../../../../common/longLists'
 import {
   type Archive,
   attribute,
@@ -242,7 +243,7 @@ function lastNumber({ part }: FileWithSources): number {
   const numbers = elements.flatMap(one =>
     ['numId', 'abstractNumId', 'id'].map(name => Number(attribute(one, name))),
   )
-  return Math.max(1, ...numbers.filter(Boolean))
+  return Math.max(1, highest(numbers.filter(Boolean)))
 }
 
 const NO_PART: XmlElement = { name: '', local: '', attributes: {}, children: [] }

@@ -1,4 +1,5 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
+import { append } from '../../../../../../common/longLists'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
@@ -123,7 +124,7 @@ class BlockReader {
       nodes[0].attrs = { ...nodes[0].attrs, title: textOf(title) }
       this.reading.place.sources?.joinUnits(title, nodes[0])
     }
-    this.out.push(...nodes)
+    append(this.out, nodes)
   }
 
   private addTable(element: XmlElement): void {
