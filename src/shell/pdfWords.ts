@@ -32,11 +32,10 @@ const ARABIC = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const NO_TEXT = '/Span<</ActualText <feff0000> >> BDC\n'
 /** Ligatures and presentation forms, but for signs that are typed as one. */
 const SHAPED = /[\ufb1d-\ufdf9\ufe70-\ufefc]/g
-const TEXT_OBJECTS = /(?:^BT\n[\s\S]*?^ET\n)+/gm
-const TEXT_OBJECT = /^BT\n[\s\S]*?^ET\n/gm
+const [BEGIN, END] = ['BT\n', '\nET\n']
 const SPAN = /^\/Span<<\/ActualText (?:<feff([0-9a-f]*)>|\((.*)\)) >> BDC$/i
 const FONT = /^\/(F\d+) (\S+) Tf$/
-const SHOWN = /^(?:(\S+) (\S+) Td )?(?:<([0-9a-f]+)>|\((.*)\)) Tj$/i
+const [MOVED, HEX_END, LITERAL_END] = [' Td ', '> Tj', ') Tj']
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f' }
 
 interface Piece {
@@ -44,11 +43,22 @@ interface Piece {
   x: number
   y: number
   code: number
+  /** How the browser wrote it, where it did so with a move from the start of the piece before. */
+  line: string
+}
+
+/** Some letters that the browser draws together. */
+interface Letters {
+  text: string
+  /** Pieces without any text belong to a letter beside them. */
+  isArabic: boolean
+  /** With their marks, from the left; of a mark's own form, without what it stands on. */
+  fromLeft: readonly string[]
 }
 
 /** What the browser draws for some letters that it cannot part. */
 interface Cluster {
-  text: string
+  letters: Letters
   opening: string // of its marked content; empty where the font tells its text
   pieces: Piece[]
 }
@@ -72,104 +82,142 @@ const hexOfLiteral = (literal: string) =>
 
 const endOf = ({ font, x, code }: Piece, size: number) => x + (font.widthOf(code) * size) / 1000
 
+/** For what a language has some hundred of, and a page thousands. */
+function remembered<Answer>(ask: (text: string) => Answer): (text: string) => Answer {
+  const known = new Map<string, Answer>()
+  return text => {
+    let answer = known.get(text)
+    if (answer === undefined) known.set(text, (answer = ask(text)))
+    return answer
+  }
+}
+
+const lettersOf = remembered((text): Letters => {
+  const plain = text.replace(SHAPED, form => form.normalize('NFKC').replace(/^[ \u0640](?=\p{Mn})/u, ''))
+  const letters = plain.match(/.[\p{Mn}\u200c\u200d]*/gsu) ?? []
+  const fromLeft = letters.reverse().map(letter => [...letter].reverse().join(''))
+  return { text, isArabic: !text || ARABIC.test(text), fromLeft }
+})
+
+/** Null for other marked content. */
+const spannedBy = remembered((line): Letters | null => {
+  const [isSpan, hex, literal] = SPAN.exec(line) ?? []
+  return isSpan ? lettersOf(literal ?? textOfHex(hex!)) : null
+})
+
 /** Nothing where the browser wrote it in a way that is not known here. */
 function readTextObject(source: string, fonts: ReadonlyMap<string, PrintedFont>): TextObject | undefined {
   let [size, matrix, x, y, at] = ['', '', 0, 0, 0]
   let font: PrintedFont | undefined
   let span: Cluster | undefined
   const clusters: Cluster[] = []
-  for (const line of source.split('\n').slice(1, -2)) {
-    const command = line.slice(line.lastIndexOf(' ') + 1)
-    if (command === 'Tj') {
-      const [isShown, right, up, hex, literal] = SHOWN.exec(line) ?? []
-      if (!isShown || !font) return undefined
-      if (right) {
-        x += Number(right)
-        y += Number(up)
-        at = x
-      }
-      const codes = hex ?? hexOfLiteral(literal!)
-      for (let i = 0; i < codes.length; i += 2 * font.codeBytes) {
-        const code = Number.parseInt(codes.slice(i, i + 2 * font.codeBytes), 16)
-        const piece = { font, x: at, y, code }
-        if (span) span.pieces.push(piece)
-        else clusters.push({ text: font.textOf.get(code) ?? '', opening: '', pieces: [piece] })
-        at = endOf(piece, Number(size))
-      }
-    } else if (command === 'EMC') span = undefined
-    else if (command === 'BDC') {
-      const [isSpan, hex, literal] = SPAN.exec(line) ?? []
-      if (!isSpan) return undefined
-      span = { text: literal ?? textOfHex(hex!), opening: `${line}\n`, pieces: [] }
+  /** A page has thousands of these lines: "5 -2 Td <0008> Tj", or without the move. */
+  const show = (line: string): boolean => {
+    if (!font) return false
+    const move = line.indexOf(MOVED)
+    if (move > 0) {
+      const space = line.indexOf(' ')
+      x += Number(line.slice(0, space))
+      y += Number(line.slice(space + 1, move))
+      at = x
+    }
+    const start = move > 0 ? move + MOVED.length : 0
+    const isHex = line[start] === '<' && line.endsWith(HEX_END)
+    if (!isHex && !(line[start] === '(' && line.endsWith(LITERAL_END))) return false
+    const shown = line.slice(start + 1, -HEX_END.length)
+    const codes = isHex ? shown : hexOfLiteral(shown)
+    const digits = 2 * font.codeBytes
+    for (let i = 0; i < codes.length; i += digits) {
+      const code = Number.parseInt(codes.length > digits ? codes.slice(i, i + digits) : codes, 16)
+      const piece = { font, x: at, y, code, line: move > 0 && codes.length === digits ? line : '' }
+      if (span) span.pieces.push(piece)
+      else clusters.push({ letters: lettersOf(font.textOf.get(code) ?? ''), opening: '', pieces: [piece] })
+      at = endOf(piece, Number(size))
+    }
+    return Number.isFinite(at + y)
+  }
+  for (const line of source.slice(BEGIN.length, -END.length).split('\n')) {
+    if (line.endsWith(' Tj')) {
+      if (!show(line)) return undefined
+    } else if (line === 'EMC') span = undefined
+    else if (line.endsWith(' BDC')) {
+      const letters = spannedBy(line)
+      if (!letters) return undefined
+      span = { letters, opening: line, pieces: [] }
       clusters.push(span)
-    } else if (command === 'Tf') {
+    } else if (line.endsWith(' Tf')) {
       const [, name, points] = FONT.exec(line) ?? []
       if (!name || (size && size !== points)) return undefined
       font = fonts.get(name)
       size = points!
-    } else if (command === 'Tm' && !matrix) matrix = line
+    } else if (line.endsWith(' Tm') && !matrix) matrix = line
     else if (line !== '/ReversedChars BMC') return undefined
   }
   return matrix ? { size, matrix, clusters } : undefined
 }
 
-/** Pieces without any text belong to a letter beside them. */
-const isArabic = ({ text }: Cluster) => !text || ARABIC.test(text)
-
-/** What was worked out before: a language has some hundred different clusters, a page thousands. */
-const LETTERS = new Map<string, readonly string[]>()
-
-/** Letters with their marks, from the left; of a mark's own form, without what it stands on. */
-function lettersOf({ text }: Cluster): readonly string[] {
-  const known = LETTERS.get(text)
-  if (known) return known
-  const plain = text.replace(SHAPED, form => form.normalize('NFKC').replace(/^[ \u0640](?=\p{Mn})/u, ''))
-  const letters = plain.match(/.[\p{Mn}\u200c\u200d]*/gsu) ?? []
-  const fromLeft = letters.reverse().map(letter => [...letter].reverse().join(''))
-  LETTERS.set(text, fromLeft)
-  return fromLeft
-}
-
 /** Arabic clusters side by side are a word, all others stand alone. */
 function wordsOf(clusters: readonly Cluster[]): Cluster[][] {
   const words: Cluster[][] = []
+  let isWord = false
   for (const cluster of clusters) {
-    const last = words.at(-1)
-    if (last && isArabic(last[0]!) && isArabic(cluster)) last.push(cluster)
+    const isGoingOn: boolean = isWord && cluster.letters.isArabic
+    if (isGoingOn) words.at(-1)!.push(cluster)
     else words.push([cluster])
+    isWord = cluster.letters.isArabic
   }
   return words
 }
 
 const rounded = (value: number) => Math.round(value * 100_000) / 100_000
 
+const BYTES = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
+const hexOfCode = (code: number, { codeBytes }: PrintedFont) =>
+  codeBytes === 1 ? BYTES[code]! : BYTES[code >> 8]! + BYTES[code & 255]!
+
 /** Writes text from place to place, each told from the one before. */
 class Pen {
   private x = 0
   private y = 0
-  private font = ''
+  private font: PrintedFont | undefined
+  private kind = ''
   text = ''
 
   constructor(private readonly object: TextObject) {}
 
-  write(font: string, x: number, y: number, codes: readonly number[], codeBytes: number): void {
-    if (font !== this.font) this.text += `/${font} ${this.object.size} Tf\n`
+  /** `kind` is that of the font beside the one that is named. */
+  write(font: PrintedFont, kind: string, x: number, y: number, shown: string): void {
+    if (font !== this.font || kind !== this.kind) this.text += `/${font.name}${kind} ${this.object.size} Tf\n`
     if (!this.font) this.text += `${this.object.matrix}\n`
     this.font = font
+    this.kind = kind
     const [right, up] = [rounded(x - this.x), rounded(y - this.y)]
     this.x += right
     this.y += up
-    const shown = codes.map(code => code.toString(16).padStart(2 * codeBytes, '0')).join('')
     this.text += `${right} ${up} Td <${shown}> Tj\n`
+  }
+
+  /** What stands beside the last one as it did for the browser. */
+  copy({ x, y, line }: Piece): void {
+    this.x = x
+    this.y = y
+    this.text += `${line}\n`
   }
 }
 
 function inkOf(object: TextObject): string {
   const pen = new Pen(object)
-  for (const { font, x, y, code } of object.clusters.filter(isArabic).flatMap(({ pieces }) => pieces)) {
-    font.ink.add(code)
-    pen.write(font.name + INK, x, y, [code], font.codeBytes)
-  }
+  let last: PrintedFont | undefined // while each piece follows the one before
+  for (const { letters, pieces } of object.clusters)
+    for (const piece of pieces) {
+      const { font, x, y, code, line } = piece
+      if (letters.isArabic) {
+        font.ink.add(code)
+        if (font === last && line) pen.copy(piece)
+        else pen.write(font, INK, x, y, hexOfCode(code, font))
+      }
+      last = letters.isArabic && line ? font : undefined
+    }
   return `BT\n${NO_TEXT}${pen.text}EMC\nET\n`
 }
 
@@ -177,45 +225,78 @@ function inkOf(object: TextObject): string {
 function codeOf(letter: string, { blanks, codeBytes }: PrintedFont): number {
   const isFull = codeBytes === 1 && blanks.size >= MARKED_LETTERS
   const own = isFull && !blanks.has(letter) ? letter.replace(/\p{Mn}+(?=.)/u, '') : letter
-  const code = blanks.get(own) ?? blanks.size + 1
-  blanks.set(own, code)
-  return code
+  const known = blanks.get(own)
+  if (!known) blanks.set(own, blanks.size + 1)
+  return known ?? blanks.size
+}
+
+/** Over the ink of a word. */
+function writeBlanks(pen: Pen, word: readonly Cluster[], size: number): void {
+  let font: PrintedFont | undefined
+  let [start, end] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { pieces } of word)
+    for (const piece of pieces) {
+      font ??= piece.font
+      start = Math.min(start, piece.x)
+      end = Math.max(end, endOf(piece, size))
+    }
+  if (!font) return
+  let [shown, length] = ['', 0]
+  for (const { letters } of word)
+    for (const letter of letters.fromLeft) {
+      shown += hexOfCode(codeOf(letter, font), font)
+      length += letter.length
+    }
+  if (!length) return
+  const room = Math.max(LEAST_ROOM, (end - start) / size / length)
+  pen.text += `${rounded((room * 100_000) / BLANK_WIDTH)} Tz\n`
+  pen.write(font, BLANK, start, 0, shown)
+  pen.text += '100 Tz\n'
 }
 
 function textOf(object: TextObject): string {
   const pen = new Pen(object)
   const size = Number(object.size)
   for (const word of wordsOf(object.clusters)) {
-    const [{ opening }] = word as [Cluster]
-    const pieces = word.flatMap(cluster => cluster.pieces)
-    if (!isArabic(word[0]!)) {
-      pen.text += opening
-      for (const { font, x, y, code } of pieces) pen.write(font.name, x, y, [code], font.codeBytes)
-      pen.text += opening && 'EMC\n'
+    const [{ opening, letters, pieces }] = word as [Cluster]
+    if (letters.isArabic) {
+      writeBlanks(pen, word, size)
       continue
     }
-    const letters = word.flatMap(lettersOf)
-    if (!letters.length) continue
-    const { font } = pieces[0]!
-    const start = Math.min(...pieces.map(({ x }) => x))
-    const end = Math.max(...pieces.map(piece => endOf(piece, size)))
-    const room = Math.max(LEAST_ROOM, (end - start) / size / letters.join('').length)
-    const codes = letters.map(letter => codeOf(letter, font))
-    pen.text += `${rounded((room * 100_000) / BLANK_WIDTH)} Tz\n`
-    pen.write(font.name + BLANK, start, 0, codes, font.codeBytes)
-    pen.text += '100 Tz\n'
+    if (opening) pen.text += `${opening}\n`
+    for (const { font, x, y, code } of pieces) pen.write(font, '', x, y, hexOfCode(code, font))
+    if (opening) pen.text += 'EMC\n'
   }
   return `BT\n${pen.text}ET\n`
 }
 
+/** Texts side by side: first all their ink. */
+function withWordsIn(sources: readonly string[], fonts: ReadonlyMap<string, PrintedFont>): string {
+  const objects = sources.map(own => {
+    const object = readTextObject(own, fonts)
+    const hasWords = object?.clusters.some(({ letters }) => letters.text && letters.isArabic)
+    return { own, object: hasWords && object }
+  })
+  const ink = objects.map(({ object }) => (object ? inkOf(object) : ''))
+  return [...ink, ...objects.map(({ own, object }) => (object ? textOf(object) : own))].join('')
+}
+
 /** The content of a page, its words readable. */
 export function withWords(content: string, fonts: ReadonlyMap<string, PrintedFont>): string {
-  return content.replace(TEXT_OBJECTS, source => {
-    const objects = (source.match(TEXT_OBJECT) ?? []).map(own => {
-      const object = readTextObject(own, fonts)
-      return { own, object: object?.clusters.some(({ text }) => ARABIC.test(text)) && object }
-    })
-    const ink = objects.map(({ object }) => (object ? inkOf(object) : ''))
-    return [...ink, ...objects.map(({ own, object }) => (object ? textOf(object) : own))].join('')
-  })
+  const parts: string[] = []
+  let done = 0
+  for (;;) {
+    const start = content.startsWith(BEGIN, done) ? done : content.indexOf(`\n${BEGIN}`, done) + 1
+    const sources: string[] = []
+    let at = Math.max(start, done)
+    while (content.startsWith(BEGIN, at)) {
+      const end = content.indexOf(END, at)
+      if (end < 0) break
+      sources.push(content.slice(at, end + END.length))
+      at = end + END.length
+    }
+    if (!sources.length) return parts.join('') + content.slice(done)
+    parts.push(content.slice(done, start), withWordsIn(sources, fonts))
+    done = at
+  }
 }
