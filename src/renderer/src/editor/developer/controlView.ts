@@ -2,6 +2,7 @@
 import type { NodeViewRenderer } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
+import { letteredSide } from '../paragraph/sides'
 import { displayValue, isDate } from '../schema'
 import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
 import { dateToType, typedDate } from './model/typedDate'
@@ -58,7 +59,9 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     if (attrs.title) dom.dataset.title = attrs.title
     else delete dom.dataset.title
     const prompt = attrs.placeholder || tr(CONTROL_PLACEHOLDER[attrs.kind] ?? CONTROL_PLACEHOLDER.text)
-    const fields = (BUILDERS[attrs.kind] ?? textField)({ attrs, prompt, touch, setValue, leave })
+    // The browser's own lists cannot be shut and still take the focus.
+    const kind = attrs.lockContent && attrs.kind === 'dropdown' ? 'text' : attrs.kind
+    const fields = (BUILDERS[kind] ?? textField)({ attrs, prompt, touch, setValue, leave })
     const focused = dom.contains(document.activeElement)
     dom.replaceChildren(titleTab(), ...fields)
     lockFields()
@@ -76,12 +79,24 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
   const lockFields = () => {
     const { lockContent } = node.attrs
     for (const field of dom.querySelectorAll<HTMLInputElement>('input, select, button')) {
-      // Text takes the caret also when it is locked: what is typed at it would go where the caret was before.
-      const isText = field.matches('input')
-      field.readOnly = isText && lockContent
-      field.disabled = !editable || (lockContent && !isText)
+      field.disabled = !editable
+      if (field.localName === 'input') field.readOnly = lockContent
+      else if (lockContent) field.ariaDisabled = 'true'
     }
   }
+  // Fields take the focus also when they are locked: what is typed at them would go where the caret was before.
+  const refuse = (event: Event) => {
+    const isChange =
+      event instanceof KeyboardEvent
+        ? !event.ctrlKey && !event.metaKey && /^(.|Backspace|Delete)$/u.test(event.key)
+        : (event.target as HTMLElement).matches('button')
+    if (!node.attrs.lockContent || !isChange) return
+    event.preventDefault()
+    event.stopPropagation()
+    editor.storage.editProtection?.onBlocked(true)
+  }
+  dom.addEventListener('keydown', refuse, true)
+  dom.addEventListener('click', refuse, true)
 
   const followEditor = () => {
     if (editor.isEditable === editable) return
@@ -149,10 +164,17 @@ function listField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
   // A value from an older list of items still shows.
   const shown = attrs.value && !options.includes(attrs.value) ? [...options, attrs.value] : options
   list.append(optionOf('', prompt), ...shown.map(text => optionOf(text)))
-  list.dir = 'auto'
   list.value = attrs.value
+  // By itself the browser takes the direction from all entries together.
+  const turn = () => {
+    list.dir = letteredSide(null, list.value || prompt) ?? ''
+  }
+  turn()
   list.addEventListener('focus', touch)
-  list.addEventListener('change', () => setValue(list.value))
+  list.addEventListener('change', () => {
+    turn()
+    setValue(list.value)
+  })
   return [list]
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { Plugin } from '@tiptap/pm/state'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
 import { currentControl, insertControl, insertControlBlock, UNLOCK } from '.'
@@ -54,6 +54,22 @@ test('controls are filled in where they stand', () => {
   input.value = 'refused'
   input.dispatchEvent(new Event('input'))
   expect(editor.view.dom.querySelector('input')?.value).toBe('ليلى')
+})
+
+test.each(['text', 'dropdown', 'checkbox'])('a locked field takes the focus and no answer: %s', kind => {
+  const attrs = { kind, lockContent: true, value: 'true', options: '["true","b"]' }
+  const editor = openEditor([paragraph(control(attrs), 'x')])
+  document.body.append(editor.view.dom)
+  const onBlocked = vi.fn()
+  editor.storage.editProtection.onBlocked = onBlocked
+  const field = editor.view.dom.querySelector<HTMLElement>('.cc :is(input, select, button)')!
+  field.focus()
+  expect(document.activeElement).toBe(field)
+  const key = new KeyboardEvent('keydown', { key: 'b', bubbles: true, cancelable: true })
+  field.dispatchEvent(key)
+  if (kind === 'checkbox') field.click()
+  expect([key.defaultPrevented, editor.state.doc.nodeAt(1)?.attrs.value]).toEqual([true, 'true'])
+  expect(onBlocked).toHaveBeenCalledWith(true)
 })
 
 test('a new list starts with three items', () => {

@@ -227,3 +227,16 @@ test('a field in a locked part can be filled in, and not deleted', () => {
   expect(editor.state.doc.textContent).toBe('Amira')
   editor.destroy()
 })
+
+test('in a form only the fields can be filled in', () => {
+  const field = { type: 'contentControl', attrs: { kind: 'text' } }
+  const editor = openEditor({ type: 'doc', content: [{ type: 'paragraph', content: [field, text('fee')] }] })
+  Object.assign(editor.storage.editProtection, { mode: 'forms' })
+  editor.view.dispatch(editor.state.tr.setNodeMarkup(1, undefined, { kind: 'text', value: 'Amira' }))
+  typeAt(3)(editor)
+  markAt(2, 4, 'comment')(editor)
+  editor.view.dispatch(editor.state.tr.delete(1, 2))
+  expect(editor.state.doc.textContent).toBe('Amirafee')
+  expect(editor.getHTML()).not.toContain('data-comment')
+  editor.destroy()
+})

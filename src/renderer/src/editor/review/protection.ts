@@ -13,7 +13,7 @@ import {
 import { isFromSync } from '../positions'
 import { TRACK_SKIP } from './skip'
 
-const PROTECTION_MODES = ['readOnly', 'comments', 'tracked'] as const
+const PROTECTION_MODES = ['readOnly', 'comments', 'tracked', 'forms'] as const
 export type ProtectionMode = '' | (typeof PROTECTION_MODES)[number]
 
 export interface ProtectionSettings {
@@ -34,7 +34,7 @@ export function isProtected(settings: ProtectionSettings | null | undefined): bo
 }
 
 /** Whether a mode admits no edits outside its exceptions; page setup, bands and design are then closed too. */
-export const forbidsEdits = (mode: ProtectionMode): boolean => mode === 'readOnly' || mode === 'comments'
+export const forbidsEdits = (mode: ProtectionMode): boolean => mode !== '' && mode !== 'tracked'
 
 export function cleanProtection(raw: unknown): ProtectionSettings {
   const { mode, formatting, hash, salt, legacy } = Object(raw)
@@ -197,15 +197,27 @@ function changesNextLook(
   return looks(storedMarks ?? here) !== looks(state.storedMarks ?? here)
 }
 
+const isField = (node: PmNode | null) => node?.type.name === 'contentControl'
+
+/** Whether it only puts another answer into a field. */
+function answersField(step: Step, doc: PmNode, next: PmNode): boolean {
+  const ranges = stepRange(step)
+  const isAnswer = ([from, to]: Range) =>
+    to === from + 1 && isField(doc.nodeAt(from)) && isField(next.nodeAt(from))
+  return ranges.length > 0 && ranges.every(isAnswer)
+}
+
 function stepAllowed(
   step: Step,
   doc: PmNode,
+  next: PmNode,
   tr: Transaction,
   { mode, formatting }: Restriction,
   openings: readonly number[],
 ): boolean {
   const mark = markOf(step)
-  if (mark === 'comment' && mode !== 'readOnly') return true
+  if (mark === 'comment' && mode !== 'readOnly' && mode !== 'forms') return true
+  if (mode === 'forms' && answersField(step, doc, next)) return true
   if (mark && formatting && FORMAT.includes(mark)) return false
   if (forbidsEdits(mode)) {
     if (isOwnRecord(step, doc)) return true
@@ -224,21 +236,18 @@ export function allowed(
 ): boolean {
   return tr.steps.every((step, i) => {
     const now = openings.map(pos => tr.mapping.slice(0, i).map(pos))
-    return stepAllowed(step, tr.docs[i], tr, restriction, now)
+    return stepAllowed(step, tr.docs[i], tr.docs[i + 1] ?? tr.doc, tr, restriction, now)
   })
 }
-
-const isField = (node: PmNode | null) => node?.type.name === 'contentControl'
 
 /** Whether it changes a part that its author has locked. The fields in it are there to be filled in. */
 function changesLocked(tr: Transaction): boolean {
   return tr.steps.some((step, i) => {
     if (markOf(step) === 'comment') return false
     const doc = tr.docs[i]
+    if (answersField(step, doc, tr.docs[i + 1] ?? tr.doc)) return false
     const ranges: Range[] = step instanceof AttrStep ? [[step.pos, step.pos + 1]] : stepRange(step)
     return ranges.some(([from, to]) => {
-      const next = tr.docs[i + 1] ?? tr.doc
-      if (to === from + 1 && isField(doc.nodeAt(from)) && isField(next.nodeAt(from))) return false
       let isLocked = false
       doc.nodesBetween(from, to, (node, pos) => {
         const isWhole = from <= pos && to >= pos + node.nodeSize

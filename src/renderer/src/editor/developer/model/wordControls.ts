@@ -11,6 +11,8 @@ type Attrs = Record<string, any>
 /** A control without a prompt of its own shows that of its kind. */
 const OWN_PROMPTS = Object.values(CONTROL_PLACEHOLDER)
 const DATE_FORMAT = 'dd/MM/yyyy'
+/** Word's own, of an empty text field. */
+const BLANK = '\u2002'.repeat(5)
 const NEVER_PROMPTING = ['checkbox', 'picture', 'rich', 'repeat']
 
 const KIND_XML: Record<string, (attrs: Attrs) => string> = {
@@ -127,8 +129,11 @@ function languageOf(written: string, given: string): string {
   return /\p{L}/u.test(written) && isArabic ? 'en' : given
 }
 
-/** The control for the `w:fldChar` that begins a check box or drop-down of Word's older forms; null for other fields. */
-export function controlFromFormField(begin: XmlElement): NodeJson | null {
+/**
+ * The control for the `w:fldChar` that begins a field of Word's older forms; null for other fields. What a text field
+ * shows stands behind that mark: without it, it stays text.
+ */
+export function controlFromFormField(begin: XmlElement, shown: string | null): NodeJson | null {
   const data = childNamed(begin, 'ffData')
   if (!data) return null
   const control = (attrs: Attrs) => ({
@@ -140,6 +145,10 @@ export function controlFromFormField(begin: XmlElement): NodeJson | null {
     const state = childNamed(box, 'checked') ?? childNamed(box, 'default')
     const isChecked = state && !/^(0|false|off)$/.test(attributeNamed(state, 'val'))
     return control({ kind: 'checkbox', value: isChecked ? 'true' : '' })
+  }
+  if (shown !== null && childNamed(data, 'textInput')) {
+    const isEmpty = !shown.trim()
+    return control({ kind: 'text', value: isEmpty ? '' : shown, placeholder: isEmpty ? shown || BLANK : '' })
   }
   const list = childNamed(data, 'ddList')
   if (!list) return null

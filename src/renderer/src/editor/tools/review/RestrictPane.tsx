@@ -14,6 +14,7 @@ const MODE_LABEL = {
   readOnly: 'بلا تغييرات (قراءة فقط)',
   tracked: 'التغييرات المتعقَّبة',
   comments: 'التعليقات',
+  forms: 'تعبئة النماذج',
 }
 type Mode = keyof typeof MODE_LABEL
 const MODES = (Object.keys(MODE_LABEL) as Mode[]).map(value => ({ value, label: MODE_LABEL[value] }))
@@ -50,7 +51,8 @@ export function RestrictPane({ onClose, ...context }: PaneProps) {
       <CheckBox label="السماح بهذا النوع من التحرير فقط" value={limited} onChange={setLimited} />
       <ChoiceInput
         label="نوع التحرير المسموح"
-        options={MODES}
+        // The last is that of forms from Word, which can be closed again.
+        options={MODES.filter(({ value }) => value !== 'forms' || value === mode)}
         value={mode}
         disabled={!limited}
         onChange={setMode}

@@ -1,6 +1,7 @@
 // Properties of a file's runs and paragraphs with what was changed here, and nothing else, changed in them.
 import { elementsIn, parseXml, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
+import { child, isOn } from '../read/elements'
 import type { BaseLook } from '../read/styles'
 import { twips } from '../write/blocks'
 import {
@@ -154,6 +155,27 @@ export const without = (holder: XmlElement, ...names: string[]): XmlElement => (
   ...holder,
   children: elementsIn(holder).filter(({ local }) => !names.includes(local)),
 })
+
+const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
+
+/** The properties of a run whose letters run from that side. */
+export function withSide(
+  properties: XmlElement | undefined,
+  rtl: boolean,
+  former: XmlElement | undefined,
+): XmlElement | undefined {
+  if (!former && isOn(child(properties, 'rtl')) === rtl) return properties
+  const given = properties ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
+  const children = elementsIn(without(given, 'rPrChange', 'rtl'))
+  if (rtl) {
+    const after = children.findIndex(({ local }) =>
+      /^(cs|em|lang|eastAsianLayout|specVanish|oMath)$/.test(local),
+    )
+    children.splice(after < 0 ? children.length : after, 0, RTL)
+  }
+  if (former) children.push(former)
+  return children.length ? { ...given, children } : undefined
+}
 
 /** Other elements in the places of those with their names; what the order does not know stands behind the rest. */
 export function withElements(

@@ -2,16 +2,18 @@
 // text beside it.
 
 import { matches } from '../../../../../../common/matches'
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
 import { allNamed, child, isOn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
+import { textRun } from '../write/fields'
 import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
-import { changedLook, elementsFrom, ownLook, without } from './changedLooks'
+import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
+import { changedLook, elementsFrom, ownLook, withSide } from './changedLooks'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
 import { withoutBinding } from './replacedElements'
@@ -61,7 +63,7 @@ export class TextPatch {
     const leaves = this.leavesOf(paragraph).filter(({ element }) => !gone.includes(element))
     if (leaves.reduce((sum, { length }) => sum + length, 0) !== was.length) return null
     const plan = planOf({
-      ...{ leaves, was, is, from: this.origins(was, is) },
+      ...{ leaves, was, is, from: this.origins(was, is, leaves) },
       commentsOf: node => this.comparison.commentsOf(node),
       edge: (before, after) => this.edge(before, after),
     })
@@ -71,17 +73,21 @@ export class TextPatch {
   private written(plan: readonly Step[], { leaves, was, unit, runsRtl }: WrittenText): XmlElement[] {
     const out = new Output()
     const models = modelsIn(leaves, was)
+    const answers: Answers = new Map()
     for (const step of plan) {
       if (step.kind === 'add') for (const element of step.elements) out.add([], element)
-      else if (step.kind === 'pass') out.add(step.chain, step.leaf.element)
+      else if (step.kind === 'pass') this.pass(out, step.chain, step.leaf, answers)
       else if (step.kind === 'keep') {
         const { leaf, chain, from, to } = step
         const [before, after] = [step.was, step.is].map(marksOf)
         const isSame = this.comparison.marksKey(before) === this.comparison.marksKey(after)
         const isAll = to - from === leaf.length
+        const element = isAll ? leaf.element : cut(leaf.element, from - leaf.start, to - leaf.start)
+        const isOther = isAnswered(step.was, step.is)
+        if (isOther && element.local === 'fldChar') answers.set(leaf.field, step.is)
         out.add(
           isSame ? chain : this.withLook(chain, before, after, unit),
-          isAll ? leaf.element : cut(leaf.element, from - leaf.start, to - leaf.start),
+          isOther ? this.answered(element, step.is) : element,
         )
       } else {
         // The text beside it, and what it was written over.
@@ -93,6 +99,31 @@ export class TextPatch {
       }
     }
     return out.elements
+  }
+
+  private answered(element: XmlElement, control: NodeJson): XmlElement {
+    if (element.local !== 'sdt') return answeredMark(element, control)
+    const [written] = elementsFrom(inlineRuns([{ node: { ...control, marks: [] } }], this.scope))
+    return answeredControl(element, written)
+  }
+
+  /** The words that a field shows come behind the mark that begins them, in the place of the old ones. */
+  private pass(out: Output, chain: readonly XmlElement[], { element, field }: Leaf, answers: Answers): void {
+    const control = field && answers.get(field)
+    if (control?.attrs?.kind !== 'text') {
+      out.add(chain, element)
+      return
+    }
+    if (element.local === 't') return
+    out.add(chain, element)
+    if (attribute(element, 'fldCharType') !== 'separate') return
+    const result = field!.leaves.find(leaf => leaf.element.local === 't')
+    const run = (result?.chain ?? chain).at(-1)!
+    const { value, placeholder } = control.attrs
+    for (const own of elementsFrom(textRun(value || placeholder))) {
+      const properties = withSide(propertiesOf(run), isOn(child(propertiesOf(own), 'rtl')), undefined)
+      out.add(chain.slice(0, -1), withProperties(own, properties))
+    }
   }
 
   /** What ends and begins between two nodes of the text: comments made here. */
@@ -200,12 +231,17 @@ export class TextPatch {
   }
 
   /** For each letter the place that it had before; -1 for a new one. */
-  private origins(was: readonly Letter[], is: readonly Letter[]): number[] {
+  private origins(was: readonly Letter[], is: readonly Letter[], leaves: readonly Leaf[]): number[] {
     const [before, after] = [this.wordsOf(was), this.wordsOf(is)]
     const from = new Array<number>(is.length).fill(-1)
     const keys = (words: readonly Word[]) => words.map(({ key }) => key)
     for (const [a, b] of matches(keys(before), keys(after))) {
       for (let i = 0; i < after[b].length; i++) from[after[b].start + i] = before[a].start + i
+    }
+    for (const { element, start, length } of leaves) {
+      const own = length ? from.indexOf(start) : -1
+      if (own >= 0 && isAnswered(was[start].node, is[own].node) && !holds(element, is[own].node))
+        from[own] = -1
     }
     return from
   }
@@ -235,7 +271,7 @@ export class TextPatch {
       else {
         end(i)
         words.push({
-          key: `${around}${OBJECT}${this.comparison.keyOf({ ...letter.node, marks: [] })}`,
+          key: `${around}${OBJECT}${this.comparison.keyOf({ ...unanswered(letter.node), marks: [] })}`,
           start: i,
           length: 1,
         })
@@ -279,13 +315,17 @@ function unbound(elements: readonly XmlElement[], paragraph: XmlElement): XmlEle
   const was = new Map(allNamed(paragraph, 'sdt').map(one => [child(one, 'sdtPr'), wordsIn(one)]))
   const settled = (one: XmlElement): XmlElement => {
     const children = one.children.map(inner => (typeof inner === 'string' ? inner : settled(inner)))
-    const isOther = one.local === 'sdt' && was.get(child(one, 'sdtPr')) !== wordsIn(one)
+    const words = one.local === 'sdt' ? was.get(child(one, 'sdtPr')) : undefined
+    const isOther = words !== undefined && words !== wordsIn(one)
     return isOther ? withoutBinding({ ...one, children }) : { ...one, children }
   }
   return was.size ? elements.map(settled) : [...elements]
 }
 
 const wordsIn = (element: XmlElement) => allNamed(element, 't').map(textIn).join('')
+
+/** What was answered in the fields of Word's older forms. */
+type Answers = Map<Leaf['field'], NodeJson>
 
 /** Text of the file whose look new text takes. */
 interface Model {
@@ -358,26 +398,6 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
 const HAS_LETTER = /\p{L}/u
 
 const isStatedRtl = (nodes: readonly NodeJson[]) => nodes.some(({ attrs }) => attrs?.dir === 'rtl')
-
-const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
-
-function withSide(
-  properties: XmlElement | undefined,
-  rtl: boolean,
-  former: XmlElement | undefined,
-): XmlElement | undefined {
-  if (!former && isOn(child(properties, 'rtl')) === rtl) return properties
-  const given = properties ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
-  const children = elementsIn(without(given, 'rPrChange', 'rtl'))
-  if (rtl) {
-    const after = children.findIndex(({ local }) =>
-      /^(cs|em|lang|eastAsianLayout|specVanish|oMath)$/.test(local),
-    )
-    children.splice(after < 0 ? children.length : after, 0, RTL)
-  }
-  if (former) children.push(former)
-  return children.length ? { ...given, children } : undefined
-}
 
 /** Elements put together again: neighbours from the same holder stand in one. */
 class Output {

@@ -56,7 +56,15 @@ import { PointComments } from './pointComments'
 import { readThemeFonts } from './properties'
 import { type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
-import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
+import {
+  breakKind,
+  coreProperties,
+  fileSettings,
+  isForm,
+  noteSettings,
+  pageSettings,
+  readColumns,
+} from './sections'
 import { Sources } from './sources'
 import { baseLook, isUnhyphenated, readStyles } from './styles'
 import { bodyOf, openFile, partText, type WordFile } from './wordFile'
@@ -202,6 +210,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     exceptions: new Set(),
     bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
+    isForm: isForm(part('settings'), body),
     inBand: false,
     mergeValueNames: new Set(),
     place: {
@@ -274,7 +283,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     pageFill: readPageFill(document, relationships, pictureOf) ?? undefined,
     pageBorder: readPageBorders(last) ?? undefined,
     watermark: watermarkIn(file, pictureOf, reading.textWidth) ?? undefined,
-    ...fileSettings(settings, isUnhyphenated(styles)),
+    ...fileSettings(settings, isUnhyphenated(styles), reading.isForm),
     ...(properties && { properties }),
     ...bandSettings(
       bandsOf(file, sections, 'header', reading).shown,

@@ -1,5 +1,5 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
-import { attribute, textIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
@@ -60,7 +60,7 @@ export const isKeptBookmark = (name: string): boolean =>
   name !== '' && (!name.startsWith('_') || name.startsWith(INNER_LINK))
 
 export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, para: ParaProps): InlineText {
-  const reader = new InlineReader(reading, baseRun, para)
+  const reader = new InlineReader(reading, baseRun, para, p)
   for (const name of reading.bookmarks.splice(0)) reader.addBookmark(name)
   reader.walk(p)
   return { parts: reader.parts, boxes: reader.boxes }
@@ -154,6 +154,7 @@ class InlineReader {
     private readonly reading: Reading,
     private readonly baseRun: RunProps,
     private readonly para: ParaProps,
+    private readonly paragraph: XmlElement,
   ) {}
 
   private get field(): OpenField | undefined {
@@ -423,8 +424,11 @@ class InlineReader {
       const around = this.field
       const nested = around !== undefined && !around.separated
       const { hiding = false, href } = around ?? {}
-      const control = controlFromFormField(element)
-      if (control && !nested) this.add(control)
+      const { isForm, inBand, place } = this.reading
+      const isFilledIn = isForm && !inBand && !place.inNote
+      const control = controlFromFormField(element, isFilledIn ? plainResult(this.paragraph, element) : null)
+      if (control && !nested)
+        this.add(control, control.attrs?.kind === 'text' ? marks : rangeMarks(this.reading))
       this.openFields.push({
         code: '',
         hiding: hiding || control !== null,
@@ -528,6 +532,21 @@ class InlineReader {
     const lang = latin && arabic ? '' : latin || arabic // both stand only on fields
     return noProof || lang ? { lang, noProof } : null
   }
+}
+
+/** The words that a field shows; null for one that holds more, or that ends in another paragraph. */
+function plainResult(paragraph: XmlElement, begin: XmlElement): string | null {
+  const parts = allNamed(paragraph, 'r').flatMap(run =>
+    elementsIn(run).filter(({ local }) => local !== 'rPr'),
+  )
+  const rest = parts.slice(parts.indexOf(begin) + 1)
+  const end = rest.findIndex(({ local }) => local === 'fldChar')
+  if (attribute(rest[end], 'fldCharType') === 'end') return ''
+  const result = rest.slice(end + 1)
+  const last = result.findIndex(({ local }) => local !== 't')
+  const isWhole =
+    attribute(rest[end], 'fldCharType') === 'separate' && attribute(result[last], 'fldCharType') === 'end'
+  return isWhole ? result.slice(0, last).map(textIn).join('') : null
 }
 
 /** Latin words among Arabic ones have the font and size that the file gives Latin text. */

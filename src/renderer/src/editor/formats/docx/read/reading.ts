@@ -56,6 +56,8 @@ interface FileReading {
   /** By Word's own number. */
   readonly comments: ReadonlyMap<string, CommentThread>
   readonly notes: Record<'footnote' | 'endnote', NotePart>
+  /** Only its fields can be filled in. */
+  readonly isForm: boolean
   /** A header or footer: page numbers are fields there. */
   readonly inBand: boolean
 

@@ -17,7 +17,18 @@ import {
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
 import { FULL_PAGES, NO_AUTHOR } from '../names'
-import { child, type Element, isTrue, lengthOf, numberOf, pixels, valueIn } from './elements'
+import {
+  allNamed,
+  child,
+  type Element,
+  isOn,
+  isTrue,
+  lengthOf,
+  lookUp,
+  numberOf,
+  pixels,
+  valueIn,
+} from './elements'
 
 export function readColumns(section: Element): ColumnSettings {
   const columns = child(section, 'cols')
@@ -120,8 +131,18 @@ const MODES: Record<string, string> = {
   trackedChanges: 'tracked',
 }
 
+/** Whether only the fields can be filled in, wherever they stand. A section can be left open. */
+export const isForm = (settings: Element, body: Element): boolean => {
+  const guard = child(settings, 'documentProtection')
+  return (
+    attribute(guard, 'edit') === 'forms' &&
+    isTrue(attribute(guard, 'enforcement')) &&
+    allNamed(body, 'formProt').every(isOn)
+  )
+}
+
 /** From the part that holds for the whole file. */
-export function fileSettings(root: Element, isUnhyphenated: boolean): Patch {
+export function fileSettings(root: Element, isUnhyphenated: boolean, isForm: boolean): Patch {
   const patch: Patch = {}
   const has = (name: string) => child(root, name) !== undefined
   const isNotFalse = (name: string) => has(name) && !['false', '0'].includes(valueIn(root, name))
@@ -139,7 +160,7 @@ export function fileSettings(root: Element, isUnhyphenated: boolean): Patch {
     const [hashValue, oldHash] = [attribute(guard, 'hashValue'), attribute(guard, 'hash')]
     const edit = attribute(guard, 'edit')
     patch.protection = cleanProtection({
-      mode: Object.hasOwn(MODES, edit) ? MODES[edit] : '',
+      mode: isForm ? 'forms' : lookUp(MODES, edit),
       formatting: isTrue(attribute(guard, 'formatting')),
       hash: hashValue || oldHash,
       salt: attribute(guard, 'saltValue') || attribute(guard, 'salt'),

@@ -6,7 +6,12 @@ import { cleanProtection, isProtected, type ProtectionSettings } from '../../../
 import { FULL_PAGES } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 
-const PROTECTION_WORD = { readOnly: 'readOnly', comments: 'comments', tracked: 'trackedChanges' }
+const PROTECTION_WORD = {
+  readOnly: 'readOnly',
+  comments: 'comments',
+  tracked: 'trackedChanges',
+  forms: 'forms',
+}
 const HASH = 'w:algorithmName="SHA-512"'
 const SPINS = 100_000
 
