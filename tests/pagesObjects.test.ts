@@ -752,6 +752,21 @@ test('a picture behind the text is taken beside its lines, and by two clicks whe
   ]).toEqual(['', true, 'word', true, 'word'])
 })
 
+test('a picture behind the text is pulled through its lines while it is in hand, and a click goes to them', async () => {
+  const behind = picture({ posX: 96, posY: 60, width: 500, height: 400, wrapType: 'behind', z: -1 })
+  await show([withPictures(behind), paragraph('word')])
+  const { page } = book.source
+  const { x, y } = (await page.getByText('word', { exact: true }).boundingBox())!
+  await page.mouse.click(x + 200, y + 250)
+  await page.mouse.move(x + 8, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(x + 48, y + 38, { steps: 3 })
+  await page.mouse.up()
+  expect((await pictures())[0].attrs).toMatchObject({ posX: 136, posY: 90 })
+  await page.mouse.click(x + 45, y + 8)
+  expect(await page.locator('.ProseMirror-selectednode').count()).toBe(0)
+})
+
 test('a drag moves a picture by as much as the pointer', async () => {
   await show([withPictures(picture({ posX: 200, posY: 200, wrapType: 'front', z: 1 })), paragraph('x')])
   const { mouse } = book.source.page

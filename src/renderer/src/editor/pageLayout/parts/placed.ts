@@ -283,7 +283,7 @@ export const placedPictures: PageContributor = {
       .map(object =>
         nodeLook(object.pos, object.pos + 1, {
           'data-object-placed': `${object.x},${object.y}`,
-          ...(isFree(object.wrap) && { 'data-object-free': '' }),
+          ...(isFree(object.wrap) && { 'data-object-free': String(object.wrap) }),
           style: spotOf(object),
         }),
       )
