@@ -45,9 +45,15 @@ export function unsentTest(delivery: Delivery | undefined): (id: Y.ID) => boolea
   return ({ client, clock }) => clock >= (clocks.get(client) ?? 0)
 }
 
-/** Whether the server had an entry that the delivery replaces: then it has deleted the entry too. */
-export const serverHad = ({ updates }: Delivery, { lastId }: Y.Item): boolean =>
-  updates.some(update => Y.isDeleted(Y.decodeUpdate(update).ds, lastId))
+const deletions = new WeakMap<Delivery, ReturnType<typeof Y.createDeleteSet>>()
+
+/** Tells what the server had deleted when it sent this: also what it had, and the delivery replaces. */
+export function deletedThere(delivery: Delivery): (id: Y.ID) => boolean {
+  const all =
+    deletions.get(delivery) ?? Y.mergeDeleteSets(delivery.updates.map(update => Y.decodeUpdate(update).ds))
+  deletions.set(delivery, all)
+  return id => Y.isDeleted(all, id)
+}
 
 /** A document in which changes move what others write in: the server takes those one after the other. */
 export interface MovingDocument {

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
 import { tr } from '../../i18n'
 import { type AccountDb, noteInDb } from '../accountDb'
+import { unconfirmedOf } from '../unconfirmed'
 import type { Connection } from './connection'
 import { Outbox, type Update } from './outbox'
 import { Turn } from './turn'
@@ -66,6 +67,7 @@ export class DocumentSync {
   #askedAt = 0 // the value of `#edits` at the last ack request
   #failure: Failure | null = null
   #unsent = false // noted in the account's database
+  #isConfirmed = false // the server has all that was written here
   #missed: Update[] | null = null // what the server sends between joining and its state vector
   #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
   readonly #turn = new Turn()
@@ -114,6 +116,7 @@ export class DocumentSync {
     ydoc.off('update', this.#onEdit)
     awareness?.off('update', this.#onAwareness)
     this.#stopWaiting()
+    if (this.#isConfirmed) unconfirmedOf(ydoc).confirming()()
     if (!this.#joined) return
     this.#outbox.sendRest()
     if (awareness) {
@@ -246,6 +249,7 @@ export class DocumentSync {
 
   #send(update: Uint8Array, isMove: boolean): void {
     this.#edits++
+    this.#isConfirmed = false
     this.#markUnsent()
     if (!this.#joined) {
       this.#report(this.#connection.isReady && this.#failure ? 'failed' : 'offline')
@@ -298,6 +302,8 @@ export class DocumentSync {
       return
     }
     this.#failure = null
+    this.#isConfirmed = !this.#missed
+    if (this.#isConfirmed) unconfirmedOf(this.opened.ydoc).confirm()
     if (this.#unsent) {
       this.#unsent = false
       noteInDb(this.#db.clearUnsent(this.opened.docId))

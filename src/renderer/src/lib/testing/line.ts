@@ -5,9 +5,13 @@ import { Order } from '../../../../../server/src/order'
 import { Replica } from '../../../../../server/src/replica'
 import { movingDocument, splitUpdate, takeDelivery } from '../../../../common/sync'
 import { Turn } from '../sync/turn'
+import { unconfirmedOf } from '../unconfirmed'
 
 /** Small enough that most exchanges come in several pieces. */
 const PIECE = 3000
+
+/** What was confirmed is forgotten so many ticks later: until then, changes may come in that have crossed it. */
+const LATE = 15
 
 export interface Client {
   ydoc: Y.Doc
@@ -27,6 +31,8 @@ class End {
   isOffline = false
   /** The server takes nothing until the next exchange. */
   isBehind = false
+  /** Updates that went to the server. */
+  sent = 0
 }
 
 export class Line {
@@ -47,12 +53,20 @@ export class Line {
     this.#ends = new Map(clients.map(client => [client, new End()]))
     const first = Y.encodeStateAsUpdate(clients[0].ydoc)
     this.#server = new Replica(() => first)
-    for (const [{ ydoc }, end] of this.#ends)
-      ydoc.on('update', (update: Uint8Array, origin: unknown, _ydoc: Y.Doc, change: Y.Transaction) => {
-        if (origin === this || end.isOffline) return
-        end.edits.push({ update, isMove: !!movingDocument(ydoc)?.isMove(change) })
-      })
-    for (const client of clients) this.#order.enter(client)
+    for (const client of clients) {
+      this.listen(client)
+      this.#order.enter(client)
+    }
+  }
+
+  /** Also for a device without a connection that was started again: it has a new document then, out of its own copy. */
+  listen(client: Client): void {
+    const { ydoc } = client
+    const end = this.#ends.get(client)!
+    ydoc.on('update', (update: Uint8Array, origin: unknown, _ydoc: Y.Doc, change: Y.Transaction) => {
+      if (origin === this || end.isOffline) return
+      end.edits.push({ update, isMove: !!movingDocument(ydoc)?.isMove(change) })
+    })
   }
 
   /** All that a device changes at once goes as one update. */
@@ -70,10 +84,11 @@ export class Line {
     const { turn } = this.#ends.get(from)!
     const { heard } = turn
     turn.send(isMove)
-    this.#put(from.ydoc, () => this.#inTurn(from, () => this.#take(from, update, heard, isMove)))
+    const n = ++this.#ends.get(from)!.sent
+    this.#put(from.ydoc, () => this.#inTurn(from, () => this.#take(from, update, heard, isMove, n)))
   }
 
-  #take(from: Client, update: Uint8Array, heard: number, isMove: boolean): void {
+  #take(from: Client, update: Uint8Array, heard: number, isMove: boolean, n: number): void {
     const end = this.#ends.get(from)!
     const isMoving = !!movingDocument(from.ydoc)
     if (isMoving && from !== this.#holder) end.isBehind ||= this.#order.isLate(from, heard, isMove)
@@ -83,7 +98,11 @@ export class Line {
     this.#order.take(from)
     for (const change of taken.changes) this.#relay(change, isMove, from)
     for (const change of taken.freed) this.#relay(change, false)
-    if (isMove) this.#put(from, () => end.turn.confirm())
+    this.#put(from, () => {
+      if (isMove) end.turn.confirm()
+      if (n !== end.sent || end.edits.length || end.missed) return
+      this.#post.push({ due: this.#now + LATE, deliver: unconfirmedOf(from.ydoc).confirming() })
+    })
     if (from === this.#holder) this.#release()
   }
 
@@ -163,23 +182,19 @@ export class Line {
   tick(): void {
     this.#now++
     this.#sendEdits()
-    this.#deliver(({ due }) => due < this.#now)
+    for (const post of this.#post.filter(({ due }) => due < this.#now)) {
+      this.#post.splice(this.#post.indexOf(post), 1)
+      post.deliver()
+      this.#sendEdits()
+    }
   }
 
   /** Waits until nothing is on its way, answers to what arrives included. */
   settle(): void {
     this.#sendEdits()
-    for (let rounds = 0; this.#post.length; rounds++) {
-      if (rounds > 100) throw new Error('the editors answer each other without end')
-      this.#deliver(() => true)
-    }
-  }
-
-  #deliver(isDue: (post: Post) => boolean): void {
-    for (const post of this.#post.filter(isDue)) {
-      this.#post.splice(this.#post.indexOf(post), 1)
-      post.deliver()
-      this.#sendEdits()
+    for (let ticks = 0; this.#post.length; ticks++) {
+      if (ticks > 1000) throw new Error('the editors answer each other without end')
+      this.tick()
     }
   }
 

@@ -112,6 +112,10 @@ function Opened<Seed extends DocumentSeed>(
 ) {
   const { screen, document, words, Body } = props
   const phase = useSyncExternalStore(document.subscribe, () => document.getState().phase)
+  // After the effects of the body, which has its editor by then.
+  useEffect(() => {
+    if (phase === 'open') document.meetAccount()
+  }, [document, phase])
   if (phase !== 'open') return <Opening phase={phase} words={words} onClose={screen.onClose} />
   return (
     <DraftsContext value={document.drafts}>

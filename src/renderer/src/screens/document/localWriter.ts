@@ -4,6 +4,7 @@
 import { createStores, openDB } from 'lib0/indexeddb'
 import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
+import { KeptNotes } from '../../lib/keptNotes'
 import { WarmWorker } from '../../lib/warmWorker'
 import type { CompactJob } from './compactWorker'
 
@@ -42,6 +43,7 @@ function recordsOf(updates: Uint8Array[]): Uint8Array[] {
 
 export class LocalWriter {
   readonly #local: IndexeddbPersistence
+  readonly #notes: KeptNotes
   readonly #ydoc: Y.Doc
   readonly #onFailing: (failing: boolean) => void
   #waiting: Uint8Array[] = []
@@ -57,6 +59,7 @@ export class LocalWriter {
     this.#ydoc = ydoc
     this.#onFailing = onFailing
     this.#local = new IndexeddbPersistence(name, ydoc)
+    this.#notes = new KeptNotes(this.#local, ydoc)
     ydoc.off('update', this.#local._storeUpdate)
     ydoc.on('update', this.#onUpdate)
   }
@@ -67,6 +70,7 @@ export class LocalWriter {
       // Asked first: a database that cannot be opened says so here, while its loading would never end.
       this.#whole = Boolean(await this.#local.get(WHOLE))
       await this.#local.whenSynced
+      await this.#notes.read()
     } catch (error) {
       report(error)
     }
@@ -88,12 +92,17 @@ export class LocalWriter {
     return this.#last
   }
 
+  /** The window ends: nothing may wait any longer. */
+  flushAll(): Promise<unknown> {
+    return Promise.all([this.flush(), this.#notes.flush()])
+  }
+
   /** Empties the copy, which is not written any more: a window that ends now leaves nothing of the document behind. */
   async erase(): Promise<void> {
     this.#ydoc.off('update', this.#onUpdate)
     clearTimeout(this.#timer)
     this.#waiting = []
-    await this.#last
+    await Promise.all([this.#last, this.#notes.close()])
     this.#failing = false // mending would write it all again
     const db = this.#local.db ?? (await this.#local._db)
     const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
@@ -107,7 +116,7 @@ export class LocalWriter {
 
   async close(): Promise<void> {
     this.#ydoc.off('update', this.#onUpdate)
-    const last = this.flush()
+    const last = Promise.all([this.flush(), this.#notes.close()])
     this.#closed = true
     await last
     await this.#local.destroy().catch(report)

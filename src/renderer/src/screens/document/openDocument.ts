@@ -85,6 +85,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** What the local copy is; undefined until it has been read. */
   #whole: boolean | undefined
   #synced = false
+  #isAttached = false
   #closed = false
   #heard = false // of changes made elsewhere
   #look: ReturnType<typeof setTimeout> | undefined
@@ -215,7 +216,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   /** The last letters are handed over, and others no longer see a caret here. */
   #onWindowEnd = (): void => {
-    void this.#local.flush()
+    void this.#local.flushAll()
     this.awareness.setLocalState(null)
   }
 
@@ -225,11 +226,20 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     if (this.#closed) return
     this.#whole = whole
     this.#consider()
-    if (this.#state.autoSave) this.#attach()
+    if (this.#state.phase !== 'open' && this.#state.autoSave) this.#attach()
+  }
+
+  /**
+   * The document is on the screen. Only now does it meet the account's copy: what others did to words that were written here
+   * is put right, and told, by the app that shows them.
+   */
+  meetAccount(): void {
+    if (!this.#isAttached && this.#state.autoSave) this.#attach()
   }
 
   #attach(): void {
-    if (this.#whole === undefined) return
+    if (this.#whole === undefined || this.#closed) return
+    this.#isAttached = true
     const { sync, docId, title, onEnd } = this.#request
     this.#detach = sync.attach(docId, this.ydoc, this.awareness, title, {
       onSynced: () => {

@@ -32,6 +32,7 @@ import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
 import { mostReplaced, putMoved } from './together/renewal'
+import { watchReplaced } from './together/replaced'
 import { watchThreads } from './together/threadMerging'
 import { History } from './undo/history'
 import {
@@ -252,6 +253,7 @@ export class Workbook {
     this.sheetsMap = ydoc.getMap('sheets')
     this.props = ydoc.getMap('book')
     this.undo = new History(this)
+    watchReplaced(this)
     watchMoves(this)
     watchThreads(this)
   }

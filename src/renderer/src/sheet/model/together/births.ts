@@ -64,6 +64,28 @@ export interface Birth {
   isBack?: boolean
 }
 
+/** The runs of a table that began with one client, in the order of their births. */
+interface Runs {
+  order: number[]
+  clocks: number[]
+}
+
+const NO_RUNS: Runs = { order: [], clocks: [] }
+
+function runsByBirth({ clients, clocks }: Table): Map<number, Runs> {
+  const runs = new Map<number, Runs>()
+  clients.forEach((born, i) => {
+    const own = runs.get(born % BACK) ?? { order: [], clocks: [] }
+    own.order.push(i)
+    runs.set(born % BACK, own)
+  })
+  for (const own of runs.values()) {
+    own.order.sort((a, b) => clocks[a] - clocks[b])
+    own.clocks = own.order.map(i => clocks[i])
+  }
+  return runs
+}
+
 /** Tells where the cells of one sheet were born. */
 export class Births implements Birth {
   /** What the last `find` found. */
@@ -96,35 +118,27 @@ export class Births implements Birth {
     this.tables.set(table.client, tables)
   }
 
-  /** Tells which cells were moved since they were born, in steps that one side had heard of. */
-  movedIn(isHere: (write: Birth) => boolean): (write: Birth) => boolean {
-    const byClient = new Map<number, [number, number][]>()
-    for (const { client, first, starts, clients, clocks, end } of [...this.tables.values()].flat()) {
-      if (!isHere({ client, clock: first })) continue
-      for (const [i, born] of clients.entries()) {
-        const runs = byClient.get(born % BACK) ?? []
-        runs.push([clocks[i], clocks[i] + (starts[i + 1] ?? end) - starts[i]])
-        byClient.set(born % BACK, runs)
+  /**
+   * Tells which write last held a cell, of those that one side had heard of: its birth, or what moved it since. Null where it
+   * was moved several times: their order is not known.
+   */
+  lastWrites(isHere: (write: Birth) => boolean): (birth: Birth) => Birth | null {
+    const heard = [...this.tables.values()]
+      .flat()
+      .filter(({ client, first }) => isHere({ client, clock: first }))
+      .map(table => ({ table, runs: runsByBirth(table) }))
+    return birth => {
+      let last: Birth | null = null
+      for (const { table, runs } of heard) {
+        const { order, clocks } = runs.get(birth.client) ?? NO_RUNS
+        const run = order[placeIn(clocks, birth.clock)]
+        if (run === undefined) continue
+        const clock = table.starts[run] + birth.clock - table.clocks[run]
+        if (clock >= (table.starts[run + 1] ?? table.end)) continue
+        if (last) return null
+        last = { client: table.client, clock }
       }
-    }
-    // In order, and none over another.
-    const starts = new Map<number, number[]>()
-    for (const [client, runs] of byClient) {
-      const apart: [number, number][] = []
-      for (const [from, to] of runs.sort(([a], [b]) => a - b)) {
-        const last = apart.at(-1)
-        if (last && last[1] >= from) last[1] = Math.max(last[1], to)
-        else apart.push([from, to])
-      }
-      byClient.set(client, apart)
-      starts.set(
-        client,
-        apart.map(([from]) => from),
-      )
-    }
-    return ({ client, clock }) => {
-      const at = placeIn(starts.get(client) ?? [], clock)
-      return at >= 0 && clock < byClient.get(client)![at][1]
+      return last ?? birth
     }
   }
 
@@ -221,14 +235,22 @@ export class BirthSet {
 /** Entries that gave way to others whose writers had not seen them: two typed in one cell at once. */
 export function fallenOf(cells: Y.Map<any>, births: Births): Birth[] {
   const found = new BirthSet()
+  const fallen: [Birth, Y.ID][] = []
   for (const last of cells._map.values()) {
-    for (let item = last; item.left; item = item.left)
-      if (!Y.compareIDs(item.origin, item.left.lastId)) found.add(births.find(item.left.lastId))
+    for (let item = last; item.left; item = item.left) {
+      const { lastId } = item.left
+      if (Y.compareIDs(item.origin, lastId)) continue
+      const { client, clock } = births.find(lastId)
+      fallen.push([{ client, clock }, lastId])
+    }
   }
+  if (!fallen.length) return []
   // Some have been given another place since.
-  if (!found.size) return []
-  const hasMoved = births.movedIn(() => true)
-  for (const birth of [...found.values()]) if (hasMoved(birth)) found.delete(birth)
+  const lastWrite = births.lastWrites(() => true)
+  for (const [birth, { client, clock }] of fallen) {
+    const last = lastWrite(birth)
+    if (last?.client === client && last.clock === clock) found.add(birth)
+  }
   if (found.size)
     for (const item of cells._map.values()) if (!item.deleted) found.delete(births.find(item.lastId))
   return [...found.values()]

@@ -1,123 +1,124 @@
 // Contested cells: two devices changed one cell, and neither had heard of the other. What each changed of it is put
-// together, such as a value and a colour. Of two values one stands, and whoever wrote the other is told. All this is done by
-// the device whose entry gave way: the document keeps nothing of that.
+// together, such as a value and a colour. Of two values one stands, and whoever wrote the other is told.
+//
+// It is done by a device that has both whole: whoever had not sent its own yet, and otherwise the one whose entry gave way.
 
 import * as Y from 'yjs'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import { changedIn, type Edit, movesOn, type Write } from '../undo/edits'
+import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
-import { MERGE, movesOf, touches } from './moves'
-import { recordIn } from './renewal'
+import type { Arrival } from './arrival'
+import { type Birth, Births } from './births'
+import { movesOf, touches } from './moves'
+import { isOwnContent, noteJoined, replacedBy } from './replaced'
+import { type Writes, writeCells } from './settling'
 
-/** What this window had written in a cell before another device's value took its place. */
+/** What this window had written in a cell in which another device's value stands now. */
 export interface Overruled {
   sheetId: string
   k: CellKey
   record: CellRecord
 }
 
+/** A cell that this device and another have changed, neither knowing of the other. Null stands for an empty cell. */
+export interface Contested {
+  /** What stood in it before both. */
+  before: CellRecord | null
+  mine: CellRecord | null
+  theirs: CellRecord | null
+  /** The last write of this device, and where the other's cell was born. */
+  own: Y.ID
+  born: Birth
+  /** The other one reached the server first. */
+  isSecond: boolean
+  /** It is for this device to put both together. */
+  isToSettle: boolean
+}
+
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
 
-export function settleContested(book: Workbook, sheets: readonly Sheet[], change: Y.Transaction): void {
-  const maps = sheets.flatMap(sheet => {
-    const writes = [...fallenIn(book, sheet, change), ...coveredIn(sheet, change)]
-    return writes.length ? [{ path: [sheet.id, 'cells'], writes }] : []
-  })
-  if (!maps.length) return
-  // Cells may be moved yet by what this change brings about.
-  const later = book.undo.watch()
-  later.push({ edits: [{ moves: [], maps, order: null, side: [], heard: 0, size: 0 }] })
-  book.ydoc.once('afterAllTransactions', () => {
-    book.undo.unwatch(later)
-    later.takeLast(edit => settle(book, edit))
-  })
-}
+const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
-/** Own entries that fell in this change, none of whose writers knew them. `before` is what they had replaced. */
-function fallenIn(book: Workbook, sheet: Sheet, change: Y.Transaction): Write[] {
-  const { clientID } = change.doc
-  const isKnown = (own: Y.Item, newest: Y.Item) => {
-    for (let item: Y.Item | null = newest; item && item !== own; item = item.left)
-      if (Y.compareIDs(item.origin, own.lastId)) return true
-    return own === newest // it was emptied
+export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Contested> {
+  const { change } = arrival
+  const { doc, deleteSet } = change
+  const contested = new Map<CellKey, Contested>()
+  const delivery = deliveryOf(change)
+  if (!delivery) return contested
+  const isUnsent = unsentTest(delivery)
+  const isDropped = (id: Y.ID) => deletedThere(delivery)(id)
+  const unconfirmed = unconfirmedOf(doc)
+  const moves = movesOf(doc, sheet.id)
+  let births: Births | null = null
+  const bornAt = (write: Y.ID): Birth => {
+    births ??= new Births(doc, sheet.id, change)
+    const { client, clock } = births.find(write)
+    return { client, clock }
   }
-  const writes: Write[] = []
   for (const k of changedIn(change, sheet.cells)) {
-    const newest = sheet.cells._map.get(k)
-    let own = newest
-    while (own && own.id.client !== clientID) own = own.left ?? undefined
-    if (!newest || !own || !(own.content instanceof Y.ContentAny)) continue
-    if (!Y.isDeleted(change.deleteSet, own.lastId) || isKnown(own, newest)) continue
-    writes.push({ from: k, to: k, before: replacedBy(book, sheet, k, own), after: recordIn(own) })
+    const last = sheet.cells._map.get(k)
+    const newest = arrival.newest(last)
+    let item = last
+    while (item && arrival.isNew(item)) item = item.left ?? undefined
+    if (!item || !newest) continue
+    const { lastId: own } = item
+    const { lastId: other } = newest
+    const isLate = isUnsent(own)
+    if (!isLate && !unconfirmed.has(own)) continue
+    // Where this device moved cells away, the other one knew.
+    const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
+    if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
+      continue
+    if (!isLate && arrival.knew(item, newest)) continue
+    const known: Birth[] = []
+    for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
+      if (at.origin) known.push(bornAt(at.origin))
+    const isKnown = (write: Birth) =>
+      isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
+    const mine = arrival.content(arrival.before(last))
+    contested.set(k, {
+      before: replacedBy(doc, bornAt(own), mine, isKnown)?.before ?? null,
+      mine,
+      theirs: isLate && isDropped(other) ? null : arrival.content(newest),
+      own,
+      born: bornAt(other),
+      // Had the server known both, it would have dropped one of them.
+      isSecond: isLate || (!isDropped(own) && !isDropped(other)),
+      isToSettle: isLate || item !== last || isVacated,
+    })
   }
-  return writes
+  return contested
 }
 
-/** Entries of others that stand under one which was written and emptied again here, as by undo: that counts for nothing. */
-function coveredIn(sheet: Sheet, change: Y.Transaction): Write[] {
-  const writes: Write[] = []
-  const moves = movesOf(change.doc, sheet.id)
-  const isVacated = ({ id, lastId }: Y.Item, k: CellKey) =>
-    moves.some(move => move.by === id.client && move.to > lastId.clock && touches(move, k))
-  for (const k of changedIn(change, sheet.cells)) {
-    const newest = sheet.cells._map.get(k)
-    if (!newest?.deleted || newest.id.client !== change.doc.clientID) continue
-    if (Y.isDeleted(change.deleteSet, newest.lastId) || isVacated(newest, k)) continue
-    let item = newest.left
-    while (item && item.id.client === change.doc.clientID) item = item.left
-    const isNew = item && item.id.clock >= (change.beforeState.get(item.id.client) ?? 0)
-    if (isNew && item?.content instanceof Y.ContentAny)
-      writes.push({ from: k, to: k, before: null, after: recordIn(item) })
-  }
-  return writes
-}
-
-/** What stood in a cell before this window wrote there, as far as the others had not heard of it. */
-export function replacedBy(book: Workbook, sheet: Sheet, k: CellKey, own: Y.Item): CellRecord | null {
-  let theirs: Y.Item | null = own.right
-  while (theirs && theirs.id.client === own.id.client) theirs = theirs.right
-  const known = theirs?.origin
-  let count = 0
-  for (let item: Y.Item | null = own; item?.id.client === own.id.client; item = item.left) {
-    if (known && Y.compareIDs(known, item.lastId)) break
-    count += item.length
-  }
-  let before: CellRecord | null = null
-  for (const { edits } of book.undo.undoStack.toReversed()) {
-    for (const { maps, moves } of edits.toReversed()) {
-      const cells = maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
-      const write = cells?.writes.find(({ to }) => to === k)
-      if (write) before = write.before as CellRecord | null
-      if ((write && --count <= 0) || movesOn(moves, sheet.id).length) return before
-    }
-  }
-  return before
-}
-
-function settle(book: Workbook, { maps }: Edit): boolean {
+/** Called while the cells stand where both wrote. */
+export function settleContested(
+  book: Workbook,
+  sheet: Sheet,
+  contested: ReadonlyMap<CellKey, Contested>,
+): void {
+  const writes: Writes = new Map()
   const lost: Overruled[] = []
-  book.ydoc.transact(() => {
-    for (const { path, writes } of maps) {
-      const sheet = book.sheet(path[0])
-      for (const { to: k, before, after } of sheet ? writes : []) {
-        const now = k === null ? undefined : sheet!.cells.get(k)
-        if (k === null || sameValue(now, after)) continue
-        const record = after as CellRecord
-        if (!now) {
-          sheet!.cells.set(k, record)
-          continue
-        }
-        // Where rows have moved as well, it may have gone with its own.
-        if (standsIn(sheet!, record)) continue
-        const { both, isLost } = settleCell(before as CellRecord | null, record, now)
-        if (!sameValue(both, now)) sheet!.cells.set(k, both)
-        if (isLost) lost.push({ sheetId: sheet!.id, k, record })
-      }
+  for (const [k, { before, mine, theirs, isToSettle }] of contested) {
+    if (!isToSettle) continue
+    let both = mine ?? theirs
+    if (mine && theirs) {
+      const settled = settleCell(before, mine, theirs)
+      both = settled.both
+      if (settled.isLost) lost.push({ sheetId: sheet.id, k, record: mine })
     }
-  }, MERGE)
+    if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth: null })
+  }
+  writeCells(book, sheet, writes)
+  for (const k of writes.keys()) {
+    const item = sheet.cells._map.get(k)!
+    const { theirs, born } = contested.get(k)!
+    const now = sheet.cells.get(k)
+    if (now && theirs) noteJoined(book.ydoc, item.lastId, now, theirs, born)
+  }
   if (lost.length) book.onOverruled?.(lost)
-  return true
 }
 
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
@@ -126,33 +127,6 @@ export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: 
   const isOther = CONTENT.some(field => mine[field] !== undefined && !sameValue(mine[field], both[field]))
   return { both, isLost: isOther && isOwnContent(before, mine) }
 }
-
-const standsIn = ({ cells }: Sheet, { f, v }: CellRecord): boolean => {
-  for (const cell of cells.values()) if (cell.f === f && cell.v === v && (f || v !== undefined)) return true
-  return false
-}
-
-/** Of the cells that this window changed: whether it gave this one its contents, and not only a look. */
-export function writtenHere({ undo }: Workbook, { id }: Sheet): (record: CellRecord) => boolean {
-  const nameOf = (record: CellRecord) => JSON.stringify(CONTENT.map(field => record[field] ?? null))
-  const typed = new Map<string, boolean>()
-  for (const { edits } of [...undo.undoStack, ...undo.redoStack])
-    for (const { maps } of edits)
-      for (const { path, writes } of maps) {
-        if (path[0] !== id || path[1] !== 'cells') continue
-        for (const write of writes) {
-          const [before, after] = [write.before as CellRecord | null, write.after as CellRecord | null]
-          if (!after) continue
-          const name = nameOf(after)
-          typed.set(name, typed.get(name) || isOwnContent(before, after))
-        }
-      }
-  // Of what was changed before the window opened nothing is known.
-  return record => typed.get(nameOf(record)) ?? true
-}
-
-export const isOwnContent = (before: CellRecord | null, after: CellRecord) =>
-  CONTENT.some(field => !sameValue(before?.[field], after[field]))
 
 /** What stands now, with what only the other writer had changed. */
 function together(before: CellRecord, mine: CellRecord, now: CellRecord): CellRecord {

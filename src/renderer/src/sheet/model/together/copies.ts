@@ -2,7 +2,7 @@
 // document that Yjs has made of them.
 
 import * as Y from 'yjs'
-import type { Delivery } from '../../../../../common/sync/delivery'
+import { type Delivery, deletedThere } from '../../../../../common/sync/delivery'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, fallenOf } from './births'
@@ -22,6 +22,8 @@ export interface Copy {
   moves: readonly LoggedMove[]
   /** Whether this side has dropped a cell that it lacks: it had heard of that, and nothing else took its place by chance. */
   hasDropped(write: Birth): boolean
+  /** Whether a cell that this side had heard of gave way in it by chance. */
+  hasLost(write: Birth): boolean
   /** Whether it has yet to hear of a move. */
   lacks(move: LoggedMove): boolean
   cells(): Map<CellKey, Cell>
@@ -94,7 +96,6 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     if (!item || (item.deleted && !Y.isDeleted(deleteSet, item.lastId))) return null
     return { item, id: item.lastId }
   }
-  let deletedThere: ReturnType<typeof Y.createDeleteSet> | null = null
   const pickTheirs: Pick = last => {
     let item = last ?? null
     while (item && isUnsent(item.id)) item = item.left
@@ -103,8 +104,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     const { client } = item.id
     const id = isUnsent(item.lastId) ? Y.createID(client, had.get(client)! - 1) : item.lastId
     if (!item.deleted) return { item, id }
-    deletedThere ??= Y.mergeDeleteSets(delivery.updates.map(update => Y.decodeUpdate(update).ds))
-    return Y.isDeleted(deletedThere, id) ? null : { item, id }
+    return deletedThere(delivery)(id) ? null : { item, id }
   }
   const pickAll: Pick = last => (last && !last.deleted ? { item: last, id: last.lastId } : null)
 
@@ -120,16 +120,18 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     const fallen = new BirthSet()
     for (const { lacks = [] } of moves) for (const write of lacks) fallen.add(write)
     const births = new Births(ydoc, sheet.id, change)
-    let hasMoved: ((write: Birth) => boolean) | null = null
+    let lastWrite: ((birth: Birth) => Birth | null) | null = null
     const fell = (write: Birth) => {
       if (fallen.has(write)) return true
-      hasMoved ??= births.movedIn(isHere)
-      return !hasMoved(write) && gaveWay(ydoc, write, isHere)
+      lastWrite ??= births.lastWrites(isHere)
+      const last = lastWrite(write)
+      return !!last && gaveWay(ydoc, last, isHere)
     }
     return {
       map,
       moves,
       hasDropped: write => isHere(write) && !fell(write),
+      hasLost: write => isHere(write) && fell(write),
       lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
       cells: () => readCells(map, pick, births),
       stands: () => {

@@ -12,23 +12,17 @@
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
-import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { isFilled, storedIn } from '../regions'
 import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { carryFormulas, newFormula, takeBackFormulas, takeBackRecords, unsentFormula } from './aroundCells'
 import { Arrival } from './arrival'
-import { partRecords } from './begunRecords'
-import {
-  isOwnContent,
-  type Overruled,
-  replacedBy,
-  settleCell,
-  settleContested,
-  writtenHere,
-} from './contested'
+import { begunRecords, partRecords } from './begunRecords'
+import { type Birth, BirthSet } from './births'
+import { contestedCells, type Overruled, settleCell, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
@@ -50,6 +44,7 @@ import {
   writeMoves,
 } from './moves'
 import { recordRows } from './recordRows'
+import { isOwnContent, replacedBy } from './replaced'
 import { type Placed, rehome, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
 
@@ -63,12 +58,12 @@ export function watchMoves(book: Workbook): void {
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
     if (change.local) return
     const delivery = deliveryOf(change)
+    if (delivery?.stateVector)
+      unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
     const merges = delivery?.stateVector ? mergesIn(book, change, delivery) : []
     const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
     const arrival = new Arrival(change)
-    const still = others.filter(sheet => !followMoves(book, sheet, arrival))
-    settleContested(book, still, change)
-    for (const sheet of still) partRecords(book, sheet, arrival)
+    for (const sheet of others) if (!followMoves(book, sheet, arrival)) settleStill(book, sheet, arrival)
     for (const merge of merges) {
       merge.settle()
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
@@ -95,6 +90,16 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
   return !moves || moves.length > 0
 }
 
+/** Where nothing was moved. */
+function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
+  const contested = contestedCells(sheet, arrival)
+  if (!contested.size) return
+  const rows = begunRecords(book, sheet, arrival, contested)
+  for (const k of [...contested.keys()]) if (rows.has(unkey(k)[0])) contested.delete(k)
+  settleContested(book, sheet, contested)
+  partRecords(book, sheet, rows)
+}
+
 const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Merge[] =>
   book.sheets().flatMap(sheet => {
     const copies = copiesOf(sheet, change, delivery)
@@ -102,10 +107,11 @@ const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Me
     return merge?.isNeeded ? [merge] : []
   })
 
+const nameOf = ({ client, clock }: Birth) => `${client} ${clock}`
+
 /** What this device has moved since the server heard of it has the same contents here. */
 function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Cell>): void {
   const missing = new Map<string, Cell>()
-  const nameOf = ({ client, clock }: Cell) => `${client} ${clock}`
   for (const cell of cells.values()) if (!cell.record) missing.set(nameOf(cell), cell)
   if (!missing.size) return
   for (const cell of from.values()) {
@@ -118,7 +124,10 @@ class Merge {
   /** What was moved in this window. */
   readonly seen: Move[] = []
   private readonly overruled: Overruled[] = []
-  private isWritten: ((record: CellRecord) => boolean) | null = null
+  /** The cells of the server, by their births. */
+  private there = new BirthSet()
+  /** Where cells of the server stood that this device had emptied or written over. */
+  private readonly emptied = new Map<string, CellKey>()
 
   constructor(
     private readonly book: Workbook,
@@ -160,6 +169,7 @@ class Merge {
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
+    this.there = serverBorn
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
@@ -221,6 +231,7 @@ class Merge {
     for (const [k, cell] of cells) {
       const now = sheet.cells._map.get(k)
       if (isGone(cell)) {
+        this.emptied.set(nameOf(cell), k)
         cells.delete(k)
         writes.set(k, null)
       } else if (!now || now.deleted || !Y.compareIDs(now.lastId, cell.id))
@@ -247,20 +258,34 @@ class Merge {
     return storedIn(this.sheet, range).some(([r, c]) => {
       const k = traceAll(again, key(r, c))
       const cell = k === null ? undefined : cells.get(k)
-      return !!cell && this.isWork(cell.record!)
+      return !!cell && this.isWork(cell)
     })
   }
 
-  /** Whether this device gave a cell its contents, and not only a look. */
-  private isWork(record: CellRecord): boolean {
-    this.isWritten ??= writtenHere(this.book, this.sheet)
-    return isFilled(record) && this.isWritten(record)
+  /** Whether this device gave a cell its contents, or the server still has them. */
+  private isWork(cell: Cell): boolean {
+    if (!isFilled(cell.record!)) return false
+    if (this.there.has(cell)) return true
+    const earlier = this.replacedBy(cell)
+    return !earlier || isOwnContent(earlier.before, cell.record!) || this.there.has(earlier.by)
   }
 
-  /** What stood in a cell before this device wrote there. It may have given the cell its contents first, and a look later. */
-  private before(k: CellKey, item: Y.Item, record: CellRecord): CellRecord | null {
-    const before = replacedBy(this.book, this.sheet, k, item)
-    return before && !isOwnContent(before, record) && this.isWork(record) ? null : before
+  /** Whether the server has a cell elsewhere, as it was before this device changed it. */
+  private standsThere(cell: Cell): boolean {
+    const earlier = this.replacedBy(cell)
+    return !!earlier && this.there.has(earlier.by)
+  }
+
+  /** What stood in a cell before this device wrote there. */
+  private before(cell: Cell): CellRecord | null {
+    return this.replacedBy(cell)?.before ?? null
+  }
+
+  /** What gave way among the others is unknown to who wrote over it. */
+  private replacedBy(cell: Cell) {
+    const isKnown = (write: Birth, next: Birth) =>
+      this.there.has(write) || (this.server.hasDropped(write) && !this.server.hasLost(next))
+    return replacedBy(this.book.ydoc, cell, cell.record, isKnown)
   }
 
   /** What is new in the other copy goes where its record stands. */
@@ -300,28 +325,28 @@ class Merge {
     const thereAt = (to: CellKey) => {
       const k = traceAll(again, to)
       const cell = k === null ? undefined : cells.get(k)
-      return cell && { k: k!, cell, isNew: isOnlyHere(cell) }
+      return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && this.standsThere(cell)) }
     }
     for (const [r, group] of fresh) {
       const places = group.map(([k, cell]) => {
-        const to = follow(k)
+        const earlier = isOwnStanding ? null : this.replacedBy(cell)
+        const to = (earlier && this.emptied.get(nameOf(earlier.by))) ?? follow(k)
         const there = to === null ? undefined : thereAt(to)
         return { k, cell, to, there, record: carried(cell.record, path ?? [], sheet, sheet, k)! }
       })
       const isBegunTwice =
         !known.has(r) &&
-        places.some(({ k, cell, record, there }) => {
+        places.some(({ cell, record, there }) => {
           if (!there?.isNew || there.cell.isBack || cell.isBack) return false
           const now = there.cell.record!
           if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
-          const [at, item] = isOwnStanding ? [there.k, there.cell.item] : [k, cell.item]
-          return !isFilled(this.before(at, item, isOwnStanding ? now : record) ?? undefined)
+          return !isFilled(this.before(isOwnStanding ? there.cell : cell) ?? undefined)
         })
       const own = new Map<CellKey, Placed>()
       let at = r
       for (const { k, cell, to, there, record } of places) {
         if (to === null && path) {
-          if (isOwnStanding || this.isWork(record)) homeless.set(k, { record, birth: cell })
+          if (isOwnStanding || this.isWork(cell)) homeless.set(k, { record, birth: cell })
           continue
         }
         const isTaken = to !== null && (writes.has(to) || (there && !there.isNew))
@@ -333,12 +358,11 @@ class Merge {
         } else if (!next || next.cell.isBack) writes.set(place, { record, birth: cell })
         else if (!cell.isBack) {
           const now = sheet.cells.get(place)!
-          const [was, item, mine, his] = isOwnStanding
-            ? [next.k, next.cell.item, now, record]
-            : [k, cell.item, record, now]
-          const { both, isLost } = settleCell(this.before(was, item, mine), mine, his)
+          const [own, mine, his] = isOwnStanding ? [next.cell, now, record] : [cell, record, now]
+          const { both, isLost } = settleCell(this.before(own), mine, his)
           if (isLost) this.overruled.push({ sheetId: sheet.id, k: place, record: mine })
-          if (!sameValue(both, now)) writes.set(place, { record: both, birth: null })
+          // Born anew: with either birth, a device that had dropped that one would drop both.
+          writes.set(place, { record: both, birth: null })
         }
       }
       if (own.size) apart.push([at, new Map([...own].map(([k, placed]) => [key(at, unkey(k)[1]), placed]))])

@@ -1,6 +1,7 @@
 // The own steps of undo stay, moved along, when another device inserts, deletes or sorts rows.
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { bring } from '../../testing/twoWindows'
 import { reorderRows } from '../lists/sorting'
 import { shiftCells } from '../positions'
@@ -179,20 +180,52 @@ test('a row in which someone wrote while it was deleted is filled again by the u
     expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,new,,,,'])
 })
 
-test('of one cell that two change at once, a value and a colour both stay, and of two values the lost one is told', () => {
-  const [one, other] = openTwo()
-  const told: unknown[] = []
-  for (const book of [one, other])
-    book.onOverruled = cells => told.push(...cells.map(({ k, record }) => [book === one, k, record.v]))
-  step(one, sheet => one.setCell(sheet, 1, 0, { v: 'new' }))
-  step(other, sheet => other.styleCells(sheet, { top: 0, left: 0, bottom: 4, right: 0 }, { b: true }))
-  step(one, sheet => one.setCell(sheet, 3, 0, { v: 'mine' }))
-  step(other, sheet => other.setCell(sheet, 3, 0, { v: 'his' }))
-  exchange(one, other)
-  for (const book of [one, other]) {
-    expect(book.sheets()[0].cell(1, 0)).toEqual({ v: 'new', s: { b: true } })
-    expect(column(book, 0)).toBe(column(one, 0))
-  }
-  const isMine = column(one, 0).includes('mine')
-  expect(told).toEqual([[!isMine, '3,0', isMine ? 'his' : 'mine']])
-})
+/** Without a connection, out of its own copy. */
+function startAgain({ ydoc }: Workbook): Workbook {
+  const book = new Workbook(new Y.Doc())
+  Y.applyUpdate(book.ydoc, Y.encodeStateAsUpdate(ydoc))
+  unconfirmedOf(book.ydoc).add(structuredClone(unconfirmedOf(ydoc).notes))
+  return book
+}
+
+test.each<[string, (book: Workbook) => Workbook]>([
+  ['at once', book => book],
+  [
+    'at once, though its steps of undo are gone',
+    book => {
+      book.undo.clear()
+      return book
+    },
+  ],
+  ['at once, though the program was started again', startAgain],
+])(
+  'of one cell that two change %s, a value and a colour both stay, and of two values the lost one is told',
+  (_when, goOn) => {
+    const bold = (book: Workbook, r: number) =>
+      step(book, sheet => book.styleCells(sheet, { top: r, left: 0, bottom: r, right: 0 }, { b: true }))
+    const write = (book: Workbook, r: number, v: string) =>
+      step(book, sheet => book.setCell(sheet, r, 0, { v }))
+    let [one, other] = openTwo()
+    write(one, 1, 'new')
+    bold(other, 1)
+    bold(one, 2)
+    write(other, 2, 'newer')
+    write(one, 3, 'mine')
+    write(other, 3, 'his')
+    one = goOn(one)
+    other = goOn(other)
+    const told: unknown[] = []
+    for (const book of [one, other])
+      book.onOverruled = cells => told.push(...cells.map(({ k, record }) => [k, record.v]))
+    exchange(one, other)
+    for (const book of [one, other]) {
+      const [sheet] = book.sheets()
+      expect([1, 2, 3].map(r => sheet.cell(r, 0))).toEqual([
+        { v: 'new', s: { b: true } },
+        { v: 'newer', s: { b: true } },
+        { v: 'mine' },
+      ])
+    }
+    expect(told).toEqual([['3,0', 'his']])
+  },
+)

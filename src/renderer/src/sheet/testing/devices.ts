@@ -1,0 +1,147 @@
+// Several devices that write, delete, sort, insert, restyle and undo in one workbook by chance, over slow and broken lines,
+// through the server's own code.
+
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { unconfirmedOf } from '../../lib/unconfirmed'
+import { shiftCells } from '../model/positions'
+import { type Sheet, Workbook } from '../model/workbook'
+import { TYPED_VALUES as calc } from './books'
+import { sortRange } from './lists'
+import { type Random, randomFrom } from './random'
+
+const ROWS = 8
+const COLS = 3
+
+interface Device {
+  name: string
+  ydoc: Y.Doc
+  book: Workbook
+}
+
+const sheetOf = ({ book }: Device): Sheet => book.sheets()[0]
+
+function openDevice(name: string, client: number, state?: Uint8Array): Device {
+  const ydoc = Object.assign(new Y.Doc(), { clientID: client })
+  if (state) Y.applyUpdate(ydoc, state)
+  return { name, ydoc, book: new Workbook(ydoc) }
+}
+
+type Act = (device: Device, word: string, random: Random) => unknown
+export type Acts = Record<string, Act>
+const place = ({ int }: Random) => [int(0, ROWS), int(0, COLS - 1)] as const
+export const TYPING: Acts = {
+  write: ({ book }, v, random) => {
+    const [sheet] = book.sheets()
+    const [r, c] = place(random)
+    book.setCell(sheet, r, c, { ...sheet.cell(r, c), v })
+  },
+  restyle: ({ book }, _word, random) => {
+    const [r, c] = place(random)
+    const range = { top: r, left: c, bottom: r + random.int(0, 2), right: c }
+    book.styleCells(book.sheets()[0], range, random.pick([{ b: true }, { fill: '#ff0000' }]))
+  },
+  undo: ({ book }) => book.undo.undo(),
+  redo: ({ book }) => book.undo.redo(),
+}
+export const MOVING: Acts = {
+  'write below': ({ book }, v, { int }) => {
+    const [sheet] = book.sheets()
+    book.setCell(sheet, sheet.usedEnd().row + 1, int(0, COLS - 1), { v })
+  },
+  insert: ({ book }, _word, { int }) => shiftCells(book, book.sheets()[0], 'rows', int(0, ROWS), int(1, 2)),
+  delete: ({ book }, _word, { int }) => shiftCells(book, book.sheets()[0], 'rows', int(0, ROWS), -1),
+  sort: ({ book }, _word, { int }) => {
+    const [sheet] = book.sheets()
+    const range = { top: 0, left: 0, bottom: sheet.usedEnd().row, right: COLS - 1 }
+    sortRange(book, sheet, calc, range, [{ col: int(0, COLS - 1), desc: int(0, 1) === 1 }], false)
+  },
+}
+
+const wordsOf = (device: Device) =>
+  [...sheetOf(device).cells.values()].flatMap(({ v }) => (v ? [String(v)] : []))
+
+const cellsOf = ({ book }: Device) =>
+  JSON.stringify([...book.sheets()[0].cells.entries()].sort(([a], [b]) => (a < b ? -1 : 1)))
+
+export interface Course {
+  devices?: number
+  steps?: number
+  /** Undo steps are dropped now and then. */
+  forgets?: boolean
+  /** Who has no connection is started again now and then. */
+  restarts?: boolean
+}
+
+export function play(
+  seed: number,
+  acts: Acts,
+  { devices: count = 3, steps = 30, forgets, restarts }: Course,
+) {
+  const random = randomFrom(seed)
+  const chance = randomFrom(seed + 1_000_000)
+  const first = openDevice('first', 1)
+  first.book.ensureSheet('S')
+  first.ydoc.transact(() => {
+    for (let r = 0; r < ROWS; r++)
+      for (let c = 0; c < COLS; c++) first.book.setCell(sheetOf(first), r, c, { v: `start ${r} ${c}` })
+  }, 'seed')
+  const state = Y.encodeStateAsUpdate(first.ydoc)
+  const devices = [...'XYZ']
+    .slice(0, count)
+    .map((name, i) => openDevice(name, 1000 + ((i + seed) % 3), state))
+  const told = new Set<string>()
+  const listen = ({ book }: Device) => {
+    book.onOverruled = cells => {
+      for (const { record } of cells) told.add(String(record.v))
+    }
+  }
+  devices.forEach(listen)
+  const line = new Line(devices, () => random.int(0, 4))
+  const written = new Set(wordsOf(devices[0]))
+  const deleted = new Set<string>()
+  const log: string[] = []
+  let absent: Device | null = null
+  let started = 2000
+  for (let step = 0; step < steps; step++) {
+    const device = random.pick(devices)
+    const name = random.pick(Object.keys(acts))
+    if (random.int(0, 1)) device.book.undo.stopCapturing()
+    const before = wordsOf(device)
+    const chosen: number[] = []
+    const int: Random['int'] = (...range) => chosen[chosen.push(random.int(...range)) - 1]
+    acts[name](device, `${device.name} ${step}`, { int, pick: random.pick })
+    const after = new Set(wordsOf(device))
+    for (const word of after) written.add(word)
+    for (const word of before) if (!after.has(word)) deleted.add(word)
+    log.push(`${step} ${device.name} ${name} ${chosen}`)
+    if (forgets && !chance.int(0, 3)) {
+      device.book.undo.clear()
+      log.push(`${device.name} forgets`)
+    }
+    if (restarts && absent && !chance.int(0, 3)) {
+      const client = chance.int(0, 1) ? started++ : 900 - (started++ % 900)
+      const { notes } = unconfirmedOf(absent.ydoc)
+      Object.assign(absent, openDevice(absent.name, client, Y.encodeStateAsUpdate(absent.ydoc)))
+      unconfirmedOf(absent.ydoc).add(structuredClone(notes))
+      listen(absent)
+      line.listen(absent)
+      log.push(`${absent.name} starts again`)
+    }
+    if (!random.int(0, 11)) {
+      if (absent) line.reconnect(absent)
+      else line.disconnect(device)
+      absent = absent ? null : device
+      log.push(absent ? `${device.name} leaves` : 'all there')
+    }
+    line.tick()
+  }
+  if (absent) line.reconnect(absent)
+  line.settle()
+  const late = openDevice('late', 9, line.state())
+  const [cells, ...others] = [late, ...devices].map(cellsOf)
+  const left = new Set(wordsOf(late))
+  const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !told.has(word))
+  const twice = wordsOf(late).filter((word, i, all) => all.indexOf(word) < i)
+  return { isEqual: others.every(other => other === cells), lost, twice, log: `${seed}: ${log.join('; ')}` }
+}
