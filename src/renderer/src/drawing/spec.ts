@@ -52,6 +52,13 @@ export interface ChartLook {
   xTitle?: string
   yTitle?: string
   hasLegend?: boolean
+  /** Below the plot otherwise. */
+  legendAt?: 'right' | 'top'
+  /** The colour behind all of it, and behind its plot. */
+  ground?: string
+  plotGround?: string
+  /** Of bars that lie, the first stands at the bottom. */
+  isUpward?: boolean
   isRing?: boolean
   isSmooth?: boolean
   /** A line joins the points of a cloud. */

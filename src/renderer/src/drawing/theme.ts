@@ -114,6 +114,12 @@ export function withDrawingTheme<T>(theme: DrawingTheme, draw: () => T): T {
   }
 }
 
+/** Draws as on a fill of this colour. */
+export function withGround<T>(ground: string, draw: () => T): T {
+  const dark = contrast(ground, '#ffffff') > contrast(ground, '#000000')
+  return withDrawingTheme({ ...windowTheme, dark, ground }, draw)
+}
+
 /** The colour that "theme" stands for now. */
 export function themeColorNow(kind: 'fill' | 'stroke'): string {
   return kind === 'fill' ? BRAND : BRAND_DARK

@@ -54,6 +54,8 @@ export interface FileChart {
   axisMin?: number
   axisMax?: number
   gridlines: boolean
+  /** The first category stands where the axis ends. */
+  isBackward: boolean
   /** As a workbook's charts know it. */
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   errorBars?: 'stderr' | 'percent' | 'stdev'
@@ -79,12 +81,14 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
   const plots = elementsIn(area)
     .filter(({ local }) => local.endsWith('Chart'))
     .map(plot => ({ ...plotOf(plot), series: childrenNamed(plot, 'ser').map(seriesOf) }))
+  const all = plots.flatMap(({ series }) => series)
+  const names = childAt(area, 'catAx') ?? childAt(area, 'dateAx')
   const legend = childAt(chart, 'legend')
   const shows = (local: string) => descendants(area, local).some(element => isSet(element))
   const hidden = childAt(chart, 'plotVisOnly')
   return {
     plots,
-    title: titleOf(chart),
+    title: titleOf(chart) || (isTitledBySeries(chart) && all.length === 1 && all[0].name?.points[0]) || '',
     legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
     ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),
     hasNames: shows('showCatName'),
@@ -92,6 +96,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     ...valueAxis(area, plots),
     ...trendOf(descendants(area, 'trendlineType')[0]),
     ...errorsOf(descendants(area, 'errBars')),
+    isBackward: setting(childAt(names, 'scaling'), 'orientation') === 'maxMin',
     visibleOnly: !hidden || isSet(hidden),
     lost: lostLooks(area, plots),
   }
@@ -183,6 +188,12 @@ function titleOf(owner: XmlElement | undefined): string {
     .filter(Boolean)
   return typed.length ? typed.join(' ') : descendants(title, 'v').map(textIn).join(' ')
 }
+
+/** A title without words of its own: it names the only series. */
+const isTitledBySeries = (chart: XmlElement) =>
+  !!childAt(chart, 'title') &&
+  !childAt(chart, 'title', 'tx') &&
+  !isSet(childAt(chart, 'autoTitleDeleted'), false)
 
 function axisTitles(area: XmlElement, [plot]: readonly FilePlot[]): Pick<FileChart, 'xTitle' | 'yTitle'> {
   const category = childAt(area, 'catAx') ?? childAt(area, 'dateAx')

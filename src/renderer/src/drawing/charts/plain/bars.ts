@@ -1,5 +1,6 @@
 // Columns and bars of documents and slides, side by side or piled up.
 
+import type { ChartLook } from '../../spec'
 import { inkOn } from '../../theme'
 import { nameBeside, type Plot, valueAt } from './plot'
 
@@ -9,8 +10,11 @@ function barsIn(room: number, count: number): { size: number; gap: number } {
   return size >= 1 ? { size, gap: 2 } : { size: room / count, gap: 0 }
 }
 
+const fromTop = (index: number, count: number, look?: ChartLook) =>
+  look?.isUpward ? count - 1 - index : index
+
 export function drawBars(plot: Plot): string {
-  const { categories, series, top, bottom, xOf, colorOf } = plot
+  const { categories, series, top, bottom, look, xOf, colorOf } = plot
   const count = series.length
   const band = (bottom - top) / categories.length
   const { size, gap } = barsIn(band - 8 > count ? band - 8 : 0.8 * band, count)
@@ -18,12 +22,12 @@ export function drawBars(plot: Plot): string {
   const zero = xOf(0)
   return categories
     .map((name, i) => {
-      const bandTop = top + band * i
+      const bandTop = top + band * fromTop(i, categories.length, look)
       const first = bandTop + (band - (thickness + gap) * count + gap) / 2
       const bars = series.map(({ values }, s) => {
         const value = values[i] ?? null
         if (value === null) return ''
-        const y = first + s * (thickness + gap)
+        const y = first + fromTop(s, count, look) * (thickness + gap)
         const shown = valueAt(
           plot,
           value,
@@ -81,13 +85,14 @@ export function drawColumns(plot: Plot): string {
 }
 
 export function drawStacks(plot: Plot): string {
-  const { categories, series, left, top, bottom, width, isLying, wholes, colorOf } = plot
+  const { categories, series, left, top, bottom, width, isLying, look, wholes, colorOf } = plot
   const band = (isLying ? bottom - top : width) / categories.length
   const w = Math.min(0.72 * band, 56)
-  const place = isLying ? plot.xOf : plot.yOf
+  const pixelOf = isLying ? plot.xOf : plot.yOf
   return categories
     .map((name, i) => {
-      const across = (isLying ? top : left) + band * i + (band - w) / 2
+      const place = isLying ? fromTop(i, categories.length, look) : i
+      const across = (isLying ? top : left) + band * place + (band - w) / 2
       const last = series.findLastIndex(({ values }) => (values[i] ?? 0) > 0)
       let [total, below] = [0, 0]
       const pieces = series.map(({ values }, s) => {
@@ -95,7 +100,7 @@ export function drawStacks(plot: Plot): string {
         const amount = value / (wholes ? wholes[i] || Number.POSITIVE_INFINITY : 1)
         if (!amount) return ''
         const from = amount < 0 ? below : total
-        const [near, far] = [from, from + amount].sort((a, b) => a - b).map(place)
+        const [near, far] = [from, from + amount].sort((a, b) => a - b).map(pixelOf)
         if (amount < 0) below += amount
         else total += amount
         const fill = colorOf(s)

@@ -13,7 +13,7 @@ import {
 } from '../../spec'
 import { rendered } from '../../svg'
 import { fitText, label, textWidth, wrap } from '../../text'
-import { ON_PAGE, SERIES_COLORS } from '../../theme'
+import { ON_PAGE, SERIES_COLORS, withGround } from '../../theme'
 import { plainKind } from '../kindOf'
 import { colorAt } from '../palettes'
 import type { PlainChart, PlainRenderer } from './plot'
@@ -26,8 +26,9 @@ const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$
 
 export function readChartLook(value: unknown): ChartLook | undefined {
   if (typeof value !== 'object' || value === null) return undefined
-  const { colors, labels, format, xTitle, yTitle, hasLegend, isRing, isSmooth, isJoined, lines, w, h } =
-    value as Partial<ChartLook>
+  const given = value as Partial<ChartLook>
+  const { colors, labels, format, xTitle, yTitle, hasLegend, isRing, isSmooth, isJoined, lines, w, h } = given
+  const { legendAt, ground, plotGround, isUpward } = given
   return {
     colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
     labels: labels === 'values' || labels === 'percent' ? labels : undefined,
@@ -35,7 +36,11 @@ export function readChartLook(value: unknown): ChartLook | undefined {
     ...(textOf(xTitle) && { xTitle: textOf(xTitle) }),
     ...(textOf(yTitle) && { yTitle: textOf(yTitle) }),
     hasLegend: hasLegend === true,
+    ...((legendAt === 'right' || legendAt === 'top') && { legendAt }),
+    ...(isColor(ground) && { ground }),
+    ...(isColor(plotGround) && { plotGround }),
     isRing: isRing === true,
+    ...(isUpward === true && { isUpward }),
     ...(isSmooth === true && { isSmooth }),
     ...(isJoined === true && { isJoined }),
     ...(lines && { lines: listOf(lines).map(place => numberOf(place)) }),
@@ -46,6 +51,10 @@ export function readChartLook(value: unknown): ChartLook | undefined {
 
 export function drawChart(spec: ChartSpec): RenderedDrawing {
   const look = readChartLook(spec.look)
+  return look?.ground ? withGround(look.ground, () => drawOn(spec, look)) : drawOn(spec, look)
+}
+
+function drawOn(spec: ChartSpec, look?: ChartLook): RenderedDrawing {
   const { w, h } = look ?? SIZE
   const chart: PlainChart = {
     ...{ w, h, look, colorOf: i => look?.colors[i] || colorAt(SERIES_COLORS, i) },
@@ -57,21 +66,26 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   const { drawn, plain } = plainKind(textOf(spec.type))
   const isRound = drawn.legend === 'categories'
   const lines = titleLines(title, w, h)
-  const top = title ? 14 + TITLE.line * lines.length : 6
+  const under = title ? 14 + TITLE.line * lines.length : 6
   const hasLegend = look ? look.hasLegend : series.length > 1 && !isRound
-  const legend = hasLegend && drawLegend(isRound ? categories : series.map(({ name }) => name), chart)
+  const entries = isRound ? categories : series.map(({ name }) => name)
+  const { top, right, bottom, body } = hasLegend
+    ? legendOf(entries, chart, under)
+    : { ...NO_LEGEND, top: under }
   const parts = lines.map((line, i) =>
     label(line, w / 2, 16 + TITLE.line * i, 'middle', TITLE.size, ON_PAGE.ink, TITLE.weight),
   )
-  if (legend) parts.push(legend.body)
+  parts.push(body)
 
   if (!series.length || !categories.length) {
     parts.push(label(tr('لا توجد بيانات'), w / 2, h / 2, 'middle', 14, ON_PAGE.muted))
   } else {
-    const bottom = h - (legend ? legend.height : 0)
-    parts.push(isRound ? plain.draw(chart, top, bottom) : withAxisTitles(chart, plain.draw, top, bottom))
+    const room = { ...chart, w: w - right }
+    const end = h - bottom
+    parts.push(isRound ? plain.draw(room, top, end) : withAxisTitles(room, plain.draw, top, end))
   }
-  return rendered(w, h, parts.join(''))
+  const ground = look?.ground ? `<rect width="${w}" height="${h}" fill="${look.ground}"/>` : ''
+  return rendered(w, h, ground + parts.join(''))
 }
 
 const AXIS_TITLE = 16 // px
@@ -111,13 +125,13 @@ function readValue(value: unknown): number | null {
 
 const TITLE = { size: 16, weight: 600, line: 20 } // px
 
-/** What title and legend may each take of the height; beyond it their words are cut. */
-const MOST_OF_HEIGHT = 0.3
+/** What title and legend may each take of the chart; beyond it their words are cut. */
+const MOST = 0.3
 
 function titleLines(title: string, w: number, h: number): string[] {
   const { size, weight, line } = TITLE
   const lines = title ? wrap(title, size, w - 16, weight) : []
-  const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * h) / line))
+  const most = Math.max(1, Math.floor((MOST * h) / line))
   const shown = lines.length > most ? [...lines.slice(0, most - 1), lines.slice(most - 1).join(' ')] : lines
   return shown.map(each => fitText(each, size, w - 16, weight))
 }
@@ -129,7 +143,7 @@ const sum = (widths: readonly number[]) => widths.reduce((total, width) => total
 /** As few rows, equally long, as hold every name. */
 function legendRows(widths: readonly number[], { w, h }: PlainChart): number[][] {
   const places = [...widths.keys()]
-  const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * h) / LEGEND.row))
+  const most = Math.max(1, Math.floor((MOST * h) / LEGEND.row))
   for (let count = 1; ; count++) {
     const length = Math.ceil(places.length / count) || 1
     const rows = Array.from({ length: Math.ceil(places.length / length) }, (_, row) =>
@@ -140,6 +154,42 @@ function legendRows(widths: readonly number[], { w, h }: PlainChart): number[][]
     if (length === 1 || count >= most || !rows.some(isOver)) return rows
   }
 }
+
+/** With what it takes of the room for the plot; `top` is where that begins. */
+interface Legend {
+  body: string
+  top: number
+  right: number
+  bottom: number
+}
+const NO_LEGEND = { body: '', right: 0, bottom: 0 }
+
+function legendOf(entries: readonly string[], chart: PlainChart, top: number): Legend {
+  const { h, look } = chart
+  const isBeside = look?.legendAt === 'right' && entries.length * LEGEND.row < h - top
+  if (isBeside) return { ...drawSideLegend(entries, chart, top), top, bottom: 0 }
+  const { body, height } = drawLegend(entries, chart)
+  if (look?.legendAt !== 'top') return { body, top, right: 0, bottom: height }
+  return {
+    body: `<g transform="translate(0 ${top + height - h})">${body}</g>`,
+    top: top + height,
+    right: 0,
+    bottom: 0,
+  }
+}
+
+function drawSideLegend(entries: readonly string[], chart: PlainChart, top: number) {
+  const { w, h, colorOf } = chart
+  const names = entries.map(name => fitText(name, 12, MOST * w))
+  const right = Math.max(0, ...names.map(name => textWidth(name, 12))) + LEGEND.mark + LEGEND.gap
+  const first = (top + h - LEGEND.row * (names.length - 1)) / 2
+  const body = names.map((name, i) => legendEntry(name, w - right + 8, first + LEGEND.row * i, colorOf(i)))
+  return { body: body.join(''), right }
+}
+
+const legendEntry = (name: string, x: number, y: number, color: string): string =>
+  `<rect x="${x}" y="${y - 6}" width="12" height="12" rx="3" fill="${color}"/>` +
+  label(name, x + LEGEND.mark, y, 'start', 12, ON_PAGE.ink)
 
 function drawLegend(entries: readonly string[], chart: PlainChart): { body: string; height: number } {
   const rows = legendRows(
@@ -176,9 +226,7 @@ function drawLegendRow(
   let x = Math.max(8, (w - sum(widths) - count * (LEGEND.mark + gap)) / 2)
   return names
     .map((name, i) => {
-      const entry =
-        `<rect x="${x}" y="${y - 6}" width="12" height="12" rx="3" fill="${colorOf(row[i])}"/>` +
-        label(name, x + LEGEND.mark, y, 'start', 12, ON_PAGE.ink)
+      const entry = legendEntry(name, x, y, colorOf(row[i]))
       x += LEGEND.mark + widths[i] + gap
       return entry
     })

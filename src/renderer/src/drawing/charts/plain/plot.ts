@@ -130,8 +130,11 @@ export const valueAt = (
 
 const largest = (values: number[]) => values.reduce((most, value) => Math.max(most, value), 0)
 
-function drawGrid({ isLying, left, top, bottom, width, wholes, xOf, yOf }: Plot, scale: Scale): string {
-  const lines: string[] = []
+function drawGrid({ look, isLying, left, top, bottom, width, wholes, xOf, yOf }: Plot, scale: Scale): string {
+  const { plotGround } = look ?? {}
+  const lines: string[] = plotGround
+    ? [`<rect x="${left}" y="${top}" width="${width}" height="${bottom - top}" fill="${plotGround}"/>`]
+    : []
   const textOf = (value: number) => (wholes ? `${100 * value}%` : tickText(value, scale))
   for (const value of ticks(scale)) {
     const stroke = `stroke="${value === 0 ? ZERO_LINE : ON_PAGE.grid}"`

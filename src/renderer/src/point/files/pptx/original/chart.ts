@@ -78,6 +78,10 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   if (!xml) throw new Unpatchable('no chart')
   const root = parseXml(xml)
   const spans = spansOf(xml, root)
+  const workbook = [...parts.relatedTo(part).values()].find(
+    ({ kind, external }) => kind === 'package' && !external,
+  )
+  const bytes = workbook && parts.bytesOf(workbook.target)
   const edits: Edit[] = []
   const cells = new Map<string, CellChange>()
   const change = (source: Node, index: number, value: string | number) => {
@@ -86,7 +90,8 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
     if (!shown || first(source, 'lvl')) throw new Unpatchable('points of a chart')
     const { from, to } = spans.get(shown)!
     edits.push({ start: from, end: to, xml: escapeXml(String(value)) })
-    const reference = first(source, 'f')
+    // Without a workbook it names no cells, whatever stands there.
+    const reference = bytes && first(source, 'f')
     const place = reference && cellAt(textIn(reference), index)
     if (reference && !place) throw new Unpatchable('a reference of a chart')
     if (place) cells.set(`${place.sheet}!${place.cell}`, { ...place, value })
@@ -106,10 +111,6 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
       change(categories, i, name)
     }
   }
-  const workbook = [...parts.relatedTo(part).values()].find(
-    ({ kind, external }) => kind === 'package' && !external,
-  )
-  const bytes = workbook && parts.bytesOf(workbook.target)
   if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...cells.values()]))
   parts.change(part, edited(xml, edits))
 }

@@ -17,8 +17,11 @@ const wordsOf = ({ field, text, table }: SlideElement) =>
 
 type Shown = Omit<SlideData, 'id'>
 
-/** Whether both show the same things, with the same words, in the same places and order. */
-function isAlike(one: Shown, other: Shown): boolean {
+/**
+ * Whether both show the same things, with the same words, in the same places and order. Of what is new in the deck only the
+ * place counts: files have another kind for some of it (ink is a picture there), and no other writer would do better.
+ */
+function isAlike(one: Shown, other: Shown, isNew: (el: SlideElement) => boolean = () => false): boolean {
   const [a, b] = [one.els.filter(isSeen), other.els.filter(isSeen)]
   // The reader gives a text more room across while nothing is painted around it.
   const isNear = (el: SlideElement, as: SlideElement) =>
@@ -28,7 +31,10 @@ function isAlike(one: Shown, other: Shown): boolean {
     })
   return (
     a.length === b.length &&
-    a.every((el, i) => el.kind === b[i].kind && wordsOf(el) === wordsOf(b[i]) && isNear(el, b[i])) &&
+    a.every((el, i) => {
+      const isSame = isNew(b[i]) || (el.kind === b[i].kind && wordsOf(el) === wordsOf(b[i]))
+      return isSame && isNear(el, b[i])
+    }) &&
     (one.notes ?? '').trim() === (other.notes ?? '').trim() &&
     !one.hidden === !other.hidden &&
     one.bg === other.bg &&
@@ -48,9 +54,11 @@ export async function misread(
   if (!asked.length) return new Set()
   const partsOf = (list: readonly SlideData[]) => new Set(list.map(({ id }) => changed.get(id)!))
   const now = await readChosenSlides(bytes, partsOf(asked))
+  const known = new Set(Object.values(read.slides).flatMap(({ slide }) => slide.els.map(({ id }) => id)))
+  const isNew = ({ id, from = '' }: SlideElement) => !known.has(id) && !known.has(from)
   const other = asked.filter(({ id, ...slide }) => {
     const again = now.get(changed.get(id)!)
-    return !again || !isAlike(again, slide)
+    return !again || !isAlike(again, slide, isNew)
   })
   if (!other.length) return new Set()
   // A reader that has learned since reads the slide that came otherwise, too: that is no fault of this saving.

@@ -194,11 +194,14 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
   expect(others.filter(name => archive.signOf(name) !== before.signOf(name))).toEqual([])
 })
 
+const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
+
 test('what is new stands among the old, and what was deleted leaves nothing behind', async () => {
   const { archive, bytes, data } = await changed(FILE, deck => {
     const [first, second] = deck.all()
     deck.setSlide(first.id, { notes: 'Breathe' })
     deck.addEl(first.id, { kind: 'text', x: 0, y: 0, w: 300, h: 60, text: textOf(['Added']) }, 2)
+    deck.addEl(first.id, { kind: 'ink', x: 40, y: 400, w: 90, h: 30, path: 'M0 0L90 30', src: PICTURE })
     deck.duplicate(first.id)
     deck.remove([second.id])
     addLayoutSlide(deck, 'titleOnly', 2)
@@ -491,3 +494,31 @@ test.skipIf(!existsSync(SHARED))(
     )
   },
 )
+
+test('a chart without a workbook is shown on its own ground, and keeps its look when a number changes', async () => {
+  const cached = (kind: string, ...values: (string | number)[]) =>
+    `<c:${kind}Ref><c:f>categories</c:f><c:${kind}Cache>${values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')}</c:${kind}Cache></c:${kind}Ref>`
+  const series = `<c:ser><c:tx>${cached('str', 'Salt')}</c:tx><c:cat>${cached('str', 'May', 'June')}</c:cat><c:val>${cached('num', 850, 920)}</c:val></c:ser>`
+  const ground = (color: string) => `<c:spPr>${solid(color)}</c:spPr>`
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart><c:barDir val="bar"/>${series}</c:barChart>${ground('D9D9D9')}</c:plotArea><c:legend><c:legendPos val="r"/></c:legend></c:chart>${ground('FFFFFF')}</c:chartSpace>`
+  const frame = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="12" name="C"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><c:chart xmlns:c="c" r:id="k"/></a:graphicData></a:graphic></p:graphicFrame>`
+  const related = 'ppt/_rels/second.xml.rels'
+  const parts: Record<string, string> = {
+    'ppt/second.xml': slideXml(frame),
+    [related]: before.text(related)!.replace('</Rel', `${relation('k', 'chart', 'chart.xml')}</Rel`),
+  }
+  const file = writeArchive([
+    ...before.names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })),
+    { name: 'ppt/chart.xml', content: chart },
+  ])
+  const { archive } = await changed(file, deck => {
+    const { id, els } = deck.all()[1]
+    const spec: ChartSpec = JSON.parse(els[0].drawing!)
+    const look = { ground: '#ffffff', plotGround: '#d9d9d9', legendAt: 'right', isUpward: true }
+    expect(spec.look).toMatchObject(look)
+    spec.series[0].values[1] = 930
+    deck.updateEl(id, els[0].id, { drawing: JSON.stringify(spec) })
+  })
+  expect(archive.text('ppt/chart.xml')).toBe(chart.replace('920', '930'))
+  expect(archive.text('ppt/second.xml')).toBe(slideXml(frame))
+})

@@ -11,7 +11,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { PX_PER_POINT, type SlideElement } from '../../../model'
-import { schemeColor } from './colors'
+import { opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look } from './fills'
 import type { Frame } from './frames'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
@@ -89,6 +89,13 @@ function colorsOf(root: Node, type: string, count: number, { look }: SlideScope)
   })
 }
 
+/** Of a chart or its plot; none where what lies behind it shows through. */
+function groundOf(owner: Node, { look, source }: SlideScope): string | undefined {
+  const { color, picture } = fillIn(child(owner, 'spPr'), look) ?? {}
+  if (picture) source.losses.add('chartPicture')
+  return color && color !== 'none' && opacityOf(color) > 0.5 ? opaque(color) : undefined
+}
+
 /** Places of series. */
 const linesIn = ({ plots }: FileChart): number[] =>
   plots
@@ -112,6 +119,10 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     ...(chart.xTitle && { xTitle: chart.xTitle }),
     ...(chart.yTitle && { yTitle: chart.yTitle }),
     hasLegend: chart.legend !== 'none',
+    legendAt: chart.legend === 'right' || chart.legend === 'top' ? chart.legend : undefined,
+    ground: groundOf(root, scope),
+    plotGround: groundOf(first(root, 'plotArea'), scope),
+    isUpward: (chart.plots[0].barDir === 'bar' && !chart.isBackward) || undefined,
     isRing: chart.plots[0].element === 'doughnutChart' || undefined,
     isJoined: (hasX(spec.type) && chart.plots[0].series.some(each => each.isJoined)) || undefined,
     isSmooth: isSmoothed(chart, smoothsLines(scope.source.archive)) || undefined,

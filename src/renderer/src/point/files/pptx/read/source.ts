@@ -17,6 +17,7 @@ import type { Node } from './nodes'
 export const LOSSES = {
   charts: 'المخططات',
   chartKinds: 'مخططات تظهر هنا بنوع قريب منها',
+  chartPicture: 'صور خلف المخططات',
   shapeKinds: 'أشكال تظهر هنا مستطيلات',
   tables: 'الجداول',
   diagrams: 'رسوم SmartArt',
@@ -40,7 +41,7 @@ export const LOSSES = {
 export type Loss = keyof typeof LOSSES
 
 /** These only show otherwise: the deck carries what the file holds of them. */
-const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'framedPicture', 'clipFormat'])
+const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'chartPicture', 'framedPicture', 'clipFormat'])
 /** Of a file that is kept whole: what lies outside it, and is not fetched unasked. */
 const OUTSIDE: ReadonlySet<Loss> = new Set(['linked', 'absentPicture', 'clipFiles', 'design'])
 

@@ -132,16 +132,17 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
   return tag('c:ser', {}, children.join(''))
 }
 
-function axesXml(type: string, { grid }: ChartLook): string {
+function axesXml({ type, look }: ChartSpec, { grid }: ChartLook): string {
   const [{ barDir, grouping }] = plotsOf(type)
-  const isLying = barDir === 'bar' // and its first category is at the top
+  const isLying = barDir === 'bar'
+  const isDownward = isLying && !look?.isUpward
   const isPercent = grouping === 'percentStacked'
   const head = (axId: number, orientation: string, axPos: string) =>
     settings({ axId }) + tag('c:scaling', {}, settings({ orientation })) + settings({ delete: 0, axPos })
   const ticks = (tickLblPos: string) => settings({ majorTickMark: 'none', minorTickMark: 'none', tickLblPos })
   const gridLine = shapeProperties(outline(grid, 1))
   const category = [
-    head(CATEGORY_AXIS, isLying ? 'maxMin' : 'minMax', isLying ? 'l' : 'b'),
+    head(CATEGORY_AXIS, isDownward ? 'maxMin' : 'minMax', isLying ? 'l' : 'b'),
     ticks('low'),
     gridLine,
     settings({ crossAx: VALUE_AXIS, crosses: 'autoZero' }),
@@ -152,7 +153,7 @@ function axesXml(type: string, { grid }: ChartLook): string {
     tag('c:numFmt', { formatCode: isPercent ? '0%' : 'General', sourceLinked: 0 }),
     ticks('nextTo'),
     shapeProperties(NO_LINE),
-    settings({ crossAx: CATEGORY_AXIS, crosses: isLying ? 'max' : 'autoZero', crossBetween: 'between' }),
+    settings({ crossAx: CATEGORY_AXIS, crosses: isDownward ? 'max' : 'autoZero', crossBetween: 'between' }),
   ]
   return tag('c:catAx', {}, category.join('')) + tag('c:valAx', {}, value.join(''))
 }
@@ -179,11 +180,16 @@ function plotXml(chart: ChartSpec, look: ChartLook): string {
     const before = settings({ ...(barDir && { barDir }), grouping, varyColors: 0 })
     return own && tag(`c:${element}`, {}, before + own + settings(after[element] ?? {}) + axes)
   })
-  return plots.join('') + axesXml(type, look)
+  return plots.join('') + axesXml(chart, look)
 }
+
+const LEGENDS = { right: 'r', top: 't', bottom: 'b' }
+
+const groundXml = (color?: string) => (color ? solidFill(color) : NO_FILL)
 
 function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): string {
   const { title, type, series } = chart
+  const { ground, plotGround, legendAt = 'bottom' } = chart.look ?? {}
   const letters = solidFill(look.ink) + fontXml(look.font)
   const words = (paragraph: string) => `<a:bodyPr/><a:lstStyle/><a:p>${paragraph}</a:p>`
   const heading =
@@ -192,16 +198,16 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
   const drawn = [
     title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
     settings({ autoTitleDeleted: Number(!title) }),
-    tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(NO_FILL)}`),
+    tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(groundXml(plotGround))}`),
     (chart.look?.hasLegend ?? (!isRound(type) && series.length > 1))
-      ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 }))
+      ? tag('c:legend', {}, settings({ legendPos: LEGENDS[legendAt], overlay: 0 }))
       : '',
     settings({ plotVisOnly: 1, dispBlanksAs: 'gap' }),
   ]
   const children = [
     settings({ roundedCorners: 0 }),
     tag('c:chart', {}, drawn.join('')),
-    shapeProperties(NO_FILL + NO_LINE),
+    shapeProperties(groundXml(ground) + NO_LINE),
     tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: 1200 }, letters)))),
     tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
   ]
@@ -222,7 +228,8 @@ export function chartXml(
   ]
   writer.addMedia(`ppt/${workbook}`, workbookOf(chart), WORKBOOK_TYPE)
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
-  const look = lookOf(theme, slideGround(deck.slides[slide.number - 1], backingsOf(deck)).bg)
+  const { bg } = slideGround(deck.slides[slide.number - 1], backingsOf(deck))
+  const look = lookOf(theme, chart.look?.ground ?? bg)
   const xml = fitted(chartSpace(chart, look, workbookId), fit)
   writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
   return chartFrame(slide, el, identity, `../${part}`)
