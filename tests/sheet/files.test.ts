@@ -186,6 +186,23 @@ test('what cannot be read or written is told', async () => {
   expect(await notice(page)).toContain('XFD1048576')
 })
 
+test('a text keeps its sheet until its owner lets another one take the place', async () => {
+  await chooseFile(program, page, 'stock.csv', 'Item;Price\n0012;2,50\n')
+  await ready(page, 'stock')
+  await save('stock.csv')
+  const list = readFileSync(pathOf('stock.csv'), 'utf8')
+  await button('إضافة ورقة').click()
+  await ask(page, 'set', 'A1', 'aside')
+  await page.keyboard.press('Control+s')
+  await page.getByRole('dialog').getByText('لن يبقى فيه: الورقة «⁨Sheet1⁩»').waitFor()
+  await button('إلغاء').click()
+  expect(readFileSync(pathOf('stock.csv'), 'utf8')).toBe(list)
+  await page.keyboard.press('Control+s')
+  await button('الكتابة فوقه').click()
+  await page.getByText('تم حفظ stock.csv').waitFor()
+  expect(readFileSync(pathOf('stock.csv'), 'utf8')).toContain('aside')
+})
+
 test('the Info page sets the author, and restores a version in both windows', async () => {
   const cells = { '0,0': { v: 2 }, '0,1': { f: '=Rate*10' } }
   await openBook(program, page, 'kept', {

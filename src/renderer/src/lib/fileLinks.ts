@@ -17,6 +17,8 @@ export interface FileLink {
   behind?: boolean
   /** Its owner chose to leave the file as it is. */
   apart?: boolean
+  /** What of the document was last written, where the file holds one part alone, as a text does of a workbook. */
+  part?: string
 }
 
 export interface LinkedFile extends FileLink {
@@ -34,6 +36,11 @@ const HOMES: Readonly<Record<DocKind, readonly string[]>> = {
 }
 
 export const keepsDocument = (path: string, kind: DocKind): boolean => HOMES[kind].includes(extensionOf(path))
+
+const TEXTS: readonly string[] = ['txt', 'csv', 'tsv', 'prn']
+
+/** A kind of file that never held more than its letters: neither looks nor anything beside the text. */
+export const isPlainText = (path: string): boolean => TEXTS.includes(extensionOf(path))
 
 /** A file of this name belongs to documents of another app. */
 export const isForeign = (path: string, kind: DocKind): boolean =>
@@ -53,13 +60,14 @@ export function cleanLinks(value: unknown): FileLinks {
   for (const [path, link] of Object.entries(value)) {
     if (typeof link?.id !== 'string') continue
     const modified = typeof link.modified === 'number' ? link.modified : 0
-    const { written, behind, apart } = link
+    const { written, behind, apart, part } = link
     const marks = { written: written === true, behind: behind === true, apart: apart === true }
     links[path] = cleaned({
       id: link.id,
       modified,
       leftOut: texts(link.leftOut),
       lost: texts(link.lost),
+      part: typeof part === 'string' ? part : undefined,
       ...marks,
     })
   }

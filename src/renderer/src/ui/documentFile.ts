@@ -5,7 +5,7 @@ import { bridge, type FileFilter } from '../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../i18n'
 import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import { isForeign, keepsDocument, titleOfFile } from '../lib/fileLinks'
+import { isForeign, isPlainText, keepsDocument, titleOfFile } from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { saveFault } from '../lib/fileWords'
 import type { Dialogs } from './dialogs'
@@ -23,6 +23,8 @@ export interface WrittenFile {
   gone?: readonly string[]
   /** A sentence about it that no name says. */
   note?: string
+  /** The part of the document that this kind of file holds alone. */
+  part?: string
 }
 
 /** How an app writes its documents. */
@@ -33,8 +35,11 @@ export interface FileWriting {
   name: string
   /** The extension to propose in place of one that does not keep the document. */
   extension: string
-  /** Null when the user was told why this document does not become such a file. */
-  write: (path: string, title: string) => Promise<WrittenFile | null>
+  /**
+   * Null when the user was told why this document does not become such a file. `held` is the part of the document that
+   * the file holds so far: empty for the one that it was opened with, undefined where it holds none.
+   */
+  write: (path: string, title: string, held?: string) => Promise<WrittenFile | null>
   /** Why it could not be written. */
   fault?: (error: unknown, name: string) => string | Promise<string>
   /** "Your document": where what the file lost is still to be found. */
@@ -108,6 +113,9 @@ export class DocumentFile {
   /** By path, the losses that the user knows of: copies have no link that keeps them. */
   readonly #told = new Map<string, readonly string[]>()
 
+  /** By path, the parts that were written: copies have no link that keeps them. */
+  readonly #parts = new Map<string, string>()
+
   #saving: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly owner: FileOwner) {}
@@ -165,7 +173,7 @@ export class DocumentFile {
     try {
       const file = await (isPrint
         ? underTitle(title, () => writing.write(path, title))
-        : writing.write(path, title))
+        : writing.write(path, title, this.#partIn(path)))
       if (!file) return 'failed'
       const { lost = [], isShownOtherwise = false, isOriginal = false } = file
       const isFirst = !this.#told.has(path) && !store.links()[path]?.written
@@ -192,6 +200,7 @@ export class DocumentFile {
       if (isWritten && title !== titleBefore) store.rename(docId, title)
       const known = [...lost, ...(file.gone ?? [])]
       this.#told.set(path, known)
+      if (file.part) this.#parts.set(path, file.part)
       if (isWritten) await this.#note(path, known, isOriginal)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
@@ -255,7 +264,7 @@ export class DocumentFile {
     const names = [
       ...new Set([
         ...((!isOriginal && link?.leftOut) || []),
-        ...(!link || link.written ? [] : lost),
+        ...(!link || link.written || isPlainText(path) ? [] : lost),
         ...gone,
       ]),
     ]
@@ -268,6 +277,12 @@ export class DocumentFile {
       names.length > 0 && trWith(GOES, name, names.map(tr).join(COMMA)),
     ]
     return reasons.filter(Boolean).join('\n') || null
+  }
+
+  #partIn(path: string): string | undefined {
+    const { store, docId } = this.owner
+    const link = store.links()[path]
+    return this.#parts.get(path) ?? (link?.id === docId ? (link.part ?? '') : undefined)
   }
 
   /** The title of the document that lives in this file by now, where it is another one. */
@@ -287,6 +302,7 @@ export class DocumentFile {
     if (!isHome) return store.forgetFile(path)
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
     const behind = this.owner.isEdited()
-    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost: told, behind })
+    const part = this.#parts.get(path)
+    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost: told, behind, part })
   }
 }

@@ -127,18 +127,29 @@ export interface WorkbookWriter {
   fallback?: boolean
   /** False when it has told the user why it will not write this workbook. */
   accepts?: (ctl: SheetController) => Promise<boolean>
-  /** `lost` takes the Arabic names of what the file lacks. */
-  write: (ctl: SheetController, path: string, lost: Set<string>) => WrittenWorkbook | Promise<WrittenWorkbook>
+  /**
+   * `lost` takes the Arabic names of what the file lacks. `held` is the sheet that a file of one sheet holds so far: empty
+   * for the one that it was opened with, undefined where it holds none.
+   */
+  write: (
+    ctl: SheetController,
+    path: string,
+    lost: Set<string>,
+    held?: string,
+  ) => WrittenWorkbook | Promise<WrittenWorkbook>
 }
 
-/** The file's bytes, or null when the host has written it; or the opened file with what was changed in it. */
-export type WrittenWorkbook = Uint8Array | null | OriginalWorkbook
+/** The file's bytes, or null when the host has written it; or a file with what was in it before. */
+export type WrittenWorkbook = Uint8Array | null | RewrittenFile
 
-export interface OriginalWorkbook {
+export interface RewrittenFile {
   bytes: Uint8Array
-  isOriginal: true
-  /** Arabic names of what a change took from it. */
+  /** It is the file that was opened, with what was changed since. */
+  isOriginal?: boolean
+  /** Arabic names of what it had, and a change took from it. */
   gone: readonly string[]
+  /** The one sheet that it holds. */
+  part?: string
 }
 
 export interface TypedEntry {

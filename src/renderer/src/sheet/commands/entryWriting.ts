@@ -10,6 +10,7 @@ import { isFilled, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
 import type { Sheet } from '../model/workbook'
+import { listedEntry } from '../validation'
 import type { SheetController } from './controller'
 import { tellDateOrder } from './dateNotice'
 import type { CellEdit } from './editing'
@@ -42,7 +43,8 @@ export function writingRecords(
 export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
   const { book } = ctl
   ctl.apply('cells', () => {
-    const write = () => book.setCell(sheet, r, c, typedAt(sheet, r, c, text))
+    const write = () =>
+      book.setCell(sheet, r, c, typedAt(sheet, r, c, listedEntry(ctl.calc, sheet, r, c, text)))
     if (text) writingRecords(ctl, sheet, cellRange({ r, c }), write)
     else write()
   })
@@ -62,9 +64,10 @@ function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c:
   if (fmt) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
-export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
+export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, typed: string): void {
   const { book, protection } = ctl
   const { r, c } = edit.sel.active
+  const text = listedEntry(ctl.calc, sheet, r, c, typed)
   const { refusals } = protection
   ctl.rowsInWork.keep(sheet, r)
   ctl.apply('cells', () => {
@@ -96,9 +99,10 @@ export function typeOver(
   sheet: Sheet,
   range: CellRange,
   from: CellPosition,
-  text: string,
+  typed: string,
 ): void {
   const { book } = ctl
+  const text = listedEntry(ctl.calc, sheet, from.r, from.c, typed)
   const hidden = ctl.filteredOf(sheet)
   const write = (r: number, c: number) => {
     const area = sheet.mergeAt(r, c)

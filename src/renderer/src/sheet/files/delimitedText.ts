@@ -70,7 +70,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   if (fitting < rows.length) throw new FileError('too_large', fitting)
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
-  const manners = mannersOf(rows, separator === ',')
+  const manners = mannersOf(rows, separator)
   const cellOf = fieldReader(manners)
   rows.forEach((row, r) => {
     row.forEach((field, c) => {

@@ -113,6 +113,9 @@ export const notInWebPage = (book: Workbook): string[] => [
   ...notInCells(book),
 ]
 
+/** A number's format is kept in how the text spells it. */
+const hasLooks = ({ fmt: _, ...looks }: CellStyle) => hasAny(looks)
+
 /** Texts hold what the cells of one sheet show. */
 export const notInText = (book: Workbook, sheet: Sheet): string[] => [
   ...(book.sheets().length > 1 ? ['الأوراق الأخرى'] : []),
@@ -120,7 +123,7 @@ export const notInText = (book: Workbook, sheet: Sheet): string[] => [
     [sheet],
     [
       ['الصيغ (حُفظت قيمها)', ({ cells }) => [...cells.values()].some(({ f }) => f)],
-      ['التنسيقات', ({ cells }) => [...cells.values()].some(({ s }) => s)],
+      ['التنسيقات', ({ cells }) => [...cells.values()].some(({ s }) => s && hasLooks(s))],
       ['الملاحظات', hasNotes],
       ['خلايا مدمجة', ({ merges }) => merges.size],
       ...OF_XLSX,

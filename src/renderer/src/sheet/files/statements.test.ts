@@ -148,3 +148,19 @@ describe.each(PLACES)('on %s', (_place, locale, language) => {
     expect(on.typed(rows).map(row => row[1])).toEqual(whole.map(row => row[1]))
   })
 })
+
+test.each([
+  ['de-DE', ';', [1000, 2500]],
+  ['ar-EG', ';', [1, 2.5]],
+  ['de-DE', ',', [1, 2.5]],
+])(
+  'where nothing tells what 1.000 is: on a computer of %s, between "%s"',
+  async (locale, separator, read) => {
+    const on = await startOn(locale, 'en')
+    const csv = `Item${separator}Pieces\r\nTea${separator}1.000\r\nOil${separator}2.500`
+    const loaded = await on.loaded(csv)
+    expect(
+      [on.opened(csv), on.split(csv, separator), loaded].map(rows => rows.slice(1).map(row => row[1])),
+    ).toEqual([read, read, read])
+  },
+)

@@ -549,5 +549,5 @@ export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, se
     const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
     rows.push({ r, fields: fields.map(field => field.trim()) })
   }
-  typeFields(book, sheet, rows, range.left, sep === ',')
+  typeFields(book, sheet, rows, range.left, sep)
 }

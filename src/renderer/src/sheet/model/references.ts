@@ -56,10 +56,13 @@ function piecesOf(formula: string): Piece[] | null {
   }
 }
 
-/** Passes every cell reference through `change`; where that gives nothing, #REF! takes its place. */
+/**
+ * Passes every cell reference through `change`, which may put a text in its place; where that gives nothing, #REF! takes
+ * it.
+ */
 export function rewriteRefs(
   formula: string,
-  change: (reference: FormulaReference) => FormulaReference | null | undefined,
+  change: (reference: FormulaReference) => FormulaReference | string | null | undefined,
 ): string {
   const pieces = piecesOf(formula)
   if (!pieces) return formula
@@ -71,7 +74,7 @@ export function rewriteRefs(
       continue
     }
     const next = change(reference as FormulaReference)
-    result += next ? stringifyA1Ref(next) : '#REF!'
+    result += typeof next === 'string' ? next : next ? stringifyA1Ref(next) : '#REF!'
   }
   return result
 }

@@ -56,7 +56,7 @@ const SEPARATORS = [',', ';', '\t', '|']
 export function readDelimited(text: string): TextRows {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
   const separator = separatorOf(bare, SEPARATORS)
-  return withDecimalPoints(parseDelimited(bare, separator), separator === ',')
+  return withDecimalPoints(parseDelimited(bare, separator), separator)
 }
 
 // Web pages
@@ -73,7 +73,7 @@ export function readHtmlTables(html: string): TextRows[] {
   return [...page.querySelectorAll('table')]
     .map(tableRows)
     .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))
-    .map(rows => withDecimalPoints(rows, false))
+    .map(rows => withDecimalPoints(rows))
 }
 
 function tableRows(table: Element): TextRows {

@@ -1,5 +1,6 @@
 // Checking: whether a value may stand in a cell under a rule.
 
+import { isDateFormat } from 'numfmt'
 import { type Calc, type Ref, toNumber, toText } from '../calc'
 import { key } from '../model/address'
 import { customFormula } from '../model/anchoredRules'
@@ -7,26 +8,63 @@ import type { CellPosition, CellValue, ValidationRule } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
-import { readTyped } from '../model/text/entry'
+import { cellToEntry, readTyped, typedAt } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
 import { storedOrderOf } from '../model/text/storedOrder'
+import { orderOf } from '../model/text/typedDates'
 import type { Sheet } from '../model/workbook'
-import type { RuleSettings, ValidationOp } from './rules'
+import { type RuleSettings, type ValidationOp, validationAt } from './rules'
 
-export function listItems(calc: Calc, sheet: Sheet, { a = '' }: RuleSettings): string[] {
-  const source = a.trim()
-  const items = source.startsWith('=')
-    ? shownIn(calc, calc.block(source.slice(1), sheet))
-    : source.split(/[,،;]/).map(item => item.trim())
-  return items.filter(Boolean)
+/** What the list shows, and what stands for it in a cell. */
+interface ListItem {
+  text: string
+  value: CellValue
+  fmt?: string
 }
 
-function shownIn(calc: Calc, block: Ref | null): string[] {
+export const listItems = (calc: Calc, sheet: Sheet, rule: RuleSettings): string[] =>
+  itemsOf(calc, sheet, rule).map(({ text }) => text)
+
+function itemsOf(calc: Calc, sheet: Sheet, { a = '' }: RuleSettings): ListItem[] {
+  const source = a.trim()
+  const items = source.startsWith('=')
+    ? cellItems(calc, calc.block(source.slice(1), sheet))
+    : source.split(/[,،;]/).map(item => typedItem(item.trim()))
+  return items.filter(({ text }) => text)
+}
+
+function cellItems(calc: Calc, block: Ref | null): ListItem[] {
   if (!block) return []
   const { sheet, range } = block
-  const shown = (value: CellValue, r: number, c: number) =>
-    value === null ? '' : formattedText(value, formatOf(sheet.cell(range.top + r, range.left + c)))
-  return calc.read(block).flatMap((row, r) => row.map((value, c) => shown(value, r, c)))
+  const item = (value: CellValue, r: number, c: number): ListItem => {
+    const fmt = formatOf(sheet.cell(range.top + r, range.left + c))
+    return { text: value === null ? '' : formattedText(value, fmt), value, fmt }
+  }
+  return calc.read(block).flatMap((row, r) => row.map((value, c) => item(value, r, c)))
+}
+
+/** Sizes and months, such as 9/10 and May 2026, are no days: the cell would show them otherwise than the list. */
+function typedItem(text: string): ListItem {
+  const { value = text, fmt } = readTyped(text) ?? {}
+  const isText = !!fmt && isDateFormat(fmt) && !orderOf(fmt) && formattedText(value, fmt) !== text
+  return isText ? { text, value: text } : { text, value, fmt }
+}
+
+/**
+ * The entry with which a cell holds what its list means by the text: an article number 9/10 is no day there, and 0012 keeps
+ * its zeros. Other texts stay as they are.
+ */
+export function listedEntry(calc: Calc, sheet: Sheet, r: number, c: number, text: string): string {
+  const rule = validationAt(sheet, r, c)
+  if (rule?.type !== 'list' || !text) return text
+  const item = itemsOf(calc, sheet, rule).find(each => folded(each.text) === folded(text))
+  if (!item) return text
+  const { value, fmt } = item
+  if (typeof value === 'string') return typedAt(sheet, r, c, text).v === text ? text : `'${text}`
+  if (typeof value !== 'number') return text
+  if (value >= 1 && isDateFormat(fmt ?? 'General'))
+    return formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
+  return readTyped(text)?.value === value ? text : cellToEntry({ v: value, s: { fmt } })
 }
 
 // The kinds of rules
@@ -37,14 +75,12 @@ type Test = (value: NonNullable<CellValue>, r: number, c: number, calc: Calc) =>
 const folded = (text: string) => text.trim().toLowerCase()
 
 function listTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
-  const items = listItems(calc, sheet, rule)
-  const texts = new Set(items.map(folded))
-  let values: Set<unknown> | undefined
+  const items = itemsOf(calc, sheet, rule)
+  const texts = new Set(items.map(({ text }) => folded(text)))
+  // The item 10 reads 10.00 in a cell with decimals.
+  const values = new Set(items.map(({ value }) => value))
   return (value, r, c) => {
-    if (texts.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))) return true
-    // The item 10 reads 10.00 in a cell with decimals.
-    values ??= new Set(items.map(item => readTyped(item)?.value ?? item))
-    return values.has(value)
+    return values.has(value) || texts.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))
   }
 }
 

@@ -1,4 +1,4 @@
 // Data validation: what the cells of a sheet accept.
 
-export { allowed, invalidCells, listItems } from './checking'
+export { allowed, invalidCells, listedEntry, listItems } from './checking'
 export * from './rules'

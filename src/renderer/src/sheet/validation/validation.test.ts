@@ -7,8 +7,19 @@ import { cellName, parseRange, rangeName } from '../model/address'
 import { copyRange, pasteSpecial } from '../model/clipboard'
 import { shiftCells } from '../model/positions'
 import type { CellValue } from '../model/records'
+import { typedAt } from '../model/text/entry'
+import { formattedText } from '../model/text/formats'
 import { bookOf } from '../testing/books'
-import { allowed, invalidCells, listItems, type RuleSettings, ruleText, setValidation, validationAt } from '.'
+import {
+  allowed,
+  invalidCells,
+  listedEntry,
+  listItems,
+  type RuleSettings,
+  ruleText,
+  setValidation,
+  validationAt,
+} from '.'
 
 const at = (text: string) => parseRange(text)!
 
@@ -49,6 +60,26 @@ test.each([
 ])('the list %s', (a, items) => {
   const { sheet, calc } = sample()
   expect(listItems(calc, sheet, { type: 'list', a })).toEqual(items)
+})
+
+test('an entry from a list is what the list has there, and no day or number that reads like it', () => {
+  const day = { v: 46_245, s: { fmt: 'd-mmm' } }
+  const { book, sheet } = bookOf([['9/10'], ['0012'], [12], [day], ['Tea'], [0.5]])
+  const calc = new Calc(book)
+  const typed = (a: string, text: string, fmt?: string) => {
+    setValidation(book, sheet, at('C1:C9'), { type: 'list', a })
+    book.setCell(sheet, 0, 2, fmt ? { s: { fmt } } : {})
+    const { v } = typedAt(sheet, 0, 2, listedEntry(calc, sheet, 0, 2, text))
+    return [v, allowed(calc, sheet, validationAt(sheet, 0, 2)!, 0, 2, v ?? null)]
+  }
+  const shown = formattedText(day.v, day.s.fmt)
+  const cells = ['9/10', '0012', '12', shown, 'Tea', '0.5', '9/11', '00012'].map(text =>
+    typed('=$A$1:$A$6', text),
+  )
+  expect(cells.slice(0, 6)).toEqual(['9/10', '0012', 12, day.v, 'Tea', 0.5].map(v => [v, true]))
+  expect(cells.slice(6).map(([, isAllowed]) => isAllowed)).toEqual([false, false])
+  expect(typed('=$A$1:$A$6', '0012', 'd-mmm')).toEqual(['0012', true])
+  expect(['9/10', '10', '5%'].map(text => typed('9/10, 10, 5%', text)[0])).toEqual(['9/10', 10, 0.05])
 })
 
 test('a new rule cuts an older one, whose pieces still test their own cells', () => {

@@ -193,9 +193,10 @@ test.each<[string, Typed[][], string[]]>([
 ])(
   'what an empty column keeps out of a sort and of removing repeats is told %s',
   async (_name, rows, gaps) => {
-    const { cmd, told, select } = open(rows)
+    const { sheet, cmd, told, select } = open(rows)
     select('C2')
     cmd.sort(false)
+    await expect.poll(() => sheet.cell(1, 2)?.v).toBe(1)
     cmd.removeDuplicates()
     const notices = gaps.map(name => `بقي ما بعد العمود الفارغ ${name} كما هو`)
     await expect.poll(() => told).toEqual([...notices, ...notices, 'إزالة التكرارات'])

@@ -1,6 +1,7 @@
 // Sorting, regions, filling and filtering: what treats cells as lists.
 
 import { describe, expect, test } from 'vitest'
+import { Calc } from '../../calc'
 import { bookOf, CALC as calc, type Typed, typedIn } from '../../testing/books'
 import { columnValues, sortRange } from '../../testing/lists'
 import { parseRange, rangeName } from '../address'
@@ -107,6 +108,26 @@ describe('sorting', () => {
       ['=A3+1', 2, 20, '=D3+C4'],
       ['=A4+1', 1, 10, '=D4+C5'],
     ])
+  })
+
+  test('a balance typed in the line of the first record counts on, wherever that record goes', () => {
+    const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
+    const { book, sheet } = bookOf([
+      ['day', 'in', 'out', 'balance'],
+      [day(1), 20, 5, 500],
+      [day(2), 10, null, '=D2+B3-C3'],
+      [day(3), null, 30, '=D3+B4-C4'],
+      [day(4), 5, null, '=D4+B5-C5'],
+    ])
+    const own = new Calc(book)
+    const sorted = (col: number, desc: boolean) => {
+      sortRange(book, sheet, own, range('A1:D5'), [{ col, desc }], true)
+      return [1, 2, 3, 4].map(r => own.value(sheet, r, 3))
+    }
+    expect(sorted(0, true)).toEqual([485, 480, 510, 500])
+    expect(sheet.cell(4, 3)).toEqual({ f: '=485+B5-C5' })
+    expect(sorted(0, false)).toEqual([500, 510, 480, 485])
+    expect(sorted(1, false)).toEqual([490, 500, 515, 485])
   })
 
   test('by colour, the chosen one first', () => {

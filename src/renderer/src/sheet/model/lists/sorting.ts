@@ -8,6 +8,7 @@ import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../ref
 import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
+import { round15 } from '../text/entry'
 import { showsDate } from '../text/formatCodes'
 import { compare, toText } from '../values'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
@@ -74,7 +75,7 @@ export function* planSort(
   header: boolean,
 ): Steps<SortPlan> {
   const rows = { ...range, top: header ? range.top + 1 : range.top }
-  const block = yield* part(readBlock(sheet, rows), 0, 0.4)
+  const block = withBeginnings(yield* part(readBlock(sheet, rows), 0, 0.4), calc)
   const ranks: Float64Array[] = []
   for (const sortKey of keys) {
     const values = yield* part(sortValues(block, calc, sortKey), 0.4, 0.4)
@@ -99,6 +100,38 @@ function withOpening(block: Block, order: readonly number[], firstInTime: FirstI
   const others = order.filter(from => from !== opening)
   const isLast = firstInTime ? firstInTime === 'bottom' : opening > 0
   return isLast ? [...others, opening] : [opening, ...others]
+}
+
+/**
+ * The first balance of a statement, typed in the line of its record, as what that record adds to an opening: so it counts
+ * like all others, wherever the record goes.
+ */
+function withBeginnings(block: Block, calc: Evaluator): Block {
+  const { sheet, range, width } = block
+  let { cells } = block
+  for (let c = 0; c < width; c++) {
+    const begun = countsRecords(block, c) ? typedEnd(block, c) : null
+    if (!begun?.isRecord) continue
+    const { at, next } = begun
+    const i = at * width + c
+    const own = range.top + at
+    const from = (opening: number) =>
+      rewriteRefs(cells[next * width + c]!.f!, reference => {
+        const { top, bottom, left, right } = reference.range
+        if (top !== bottom || (top !== own && top !== range.top + next)) return reference
+        if (top !== own) return { ...reference, range: { ...reference.range, top: own, bottom: own } }
+        const isBalance = left === right && left === range.left + c
+        return isBalance ? (opening < 0 ? `(${opening})` : String(opening)) : null
+      })
+    const balance = (opening: number) => calc.evalAt(from(opening), sheet, own, range.left + c)
+    const typed = cells[i]!.v as number
+    const added = balance(0)
+    const opening = typeof added === 'number' ? round15(round15(typed) - round15(added)) : null
+    if (opening === null || Math.abs((balance(opening) as number) - typed) > 1e-6) continue
+    const { v: _, ...cell } = cells[i]!
+    cells = cells.with(i, { ...cell, f: from(opening) })
+  }
+  return { ...block, cells }
 }
 
 /** Which record comes first in time. */
@@ -266,10 +299,13 @@ function countsRecords({ range, width, cells }: Block, c: number): boolean {
 }
 
 /**
- * The row of the typed number that a column of formulas goes on from, which is its first or its last. It has nothing of
- * what they add: else it is a record like all others.
+ * The typed number that a column of formulas goes on from, which is its first or its last, and the formula beside it; and
+ * whether its row has something of what they add: then it is a record like all others.
  */
-function startOf({ sheet, range, width, cells }: Block, c: number): number | null {
+function typedEnd(
+  { sheet, range, width, cells }: Block,
+  c: number,
+): { at: number; next: number; isRecord: boolean } | null {
   const last = range.bottom - range.top
   const isStart = (i: number) => typeof cells[i * width + c]?.v === 'number' && !cells[i * width + c]!.f
   const at = isStart(0) ? 0 : last
@@ -282,7 +318,13 @@ function startOf({ sheet, range, width, cells }: Block, c: number): number | nul
     col => isListed(col) && isFilled(cells[at * width + col - range.left]),
   )
   const side = neighboursRead(f, sheet.name, range, range.top + next)
-  return !isRecord && side === (at ? 'below' : 'above') ? at : null
+  return side === (at ? 'below' : 'above') ? { at, next, isRecord } : null
+}
+
+/** The row of the opening balance that a column of formulas goes on from. */
+function startOf(block: Block, c: number): number | null {
+  const end = typedEnd(block, c)
+  return end && !end.isRecord ? end.at : null
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */

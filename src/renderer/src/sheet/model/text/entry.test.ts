@@ -32,6 +32,7 @@ describe('typed text', () => {
     ['السبت، 20 يونيو 2026', 46_193, '[$-C01]d mmmm yyyy'],
     ['5 ابريل 2024', 45_387, '[$-C01]d mmmm yyyy'],
     ['June 2006', 38_869, 'mmm-yy'],
+    ['MAR2', 'MAR2'],
     ['June 20, 2026', 46_193, 'd-mmm-yy'],
     ['5:30 م', 0.7291666666666666, 'h:mm AM/PM'],
     ['5 م', '5 م'],
@@ -59,6 +60,20 @@ describe('typed text', () => {
       0.15, 0.15, 0.15,
     ])
     expect(entryToCell('=1+1', { s: { fmt: '@' } }).f).toBe('=1+1')
+  })
+
+  test.each<[string, string, CellRecord['v'], string?]>([
+    ['d-mmm', '1,200.50', 1200.5, '#,##0.00'],
+    ['d-mmm', '$4', 4, '"$"#,##0'],
+    ['d-mmm', '12%', 0.12, '0%'],
+    ['d-mmm', '4E4', 40_000],
+    ['d-mmm', '0012', '0012', 'd-mmm'],
+    ['d-mmm', '46193', 46_193, 'd-mmm'],
+    ['#,##0.00', JUNE_20, 46_193, SHORT_DATE],
+    ['#,##0.00', '12%', 0.12, '#,##0.00'],
+  ])('in a cell for %s, %s is no value of the other kind', (fmt, text, v, expected) => {
+    const { s, ...cell } = entryToCell(text, { s: { fmt } })
+    expect([cell.v, s?.fmt]).toEqual([v, expected])
   })
 })
 

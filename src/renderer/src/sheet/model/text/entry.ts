@@ -59,9 +59,11 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const plain = latinNumber(text).trim()
   if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
   const isFree = (!fmt || fmt === 'General') && !manner.isNumber
+  const isForDays = !!fmt && isDateFormat(fmt)
   const isSpan = manner.hasDays === false && SPAN.test(plain)
-  const isText = isCode(plain, manner.codes) || isSpan || (manner.hasPairs && PAIR.test(plain))
-  if (isFree && isText) return { ...cell, v: text }
+  const isPair = isSpan || (manner.hasPairs && PAIR.test(plain))
+  if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: text }
+  if (isFree && isPair) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
     return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
@@ -72,8 +74,10 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   // 15 typed over 12% means 15%, as 0.15 does.
   const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
   if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
-  if (typed.fmt && !fmt) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
-  if (!typed.fmt && cell.s && isNoDay(typed.value)) cell.s = lookForNumber(cell.s)
+  // A cell for days shows an amount as one of 1903, and a cell for amounts a day as 46,000.00.
+  const isOther = !!typed.fmt && !!fmt && isDateFormat(typed.fmt) !== isForDays
+  if (typed.fmt && (!fmt || isOther)) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
+  if (!typed.fmt && cell.s && !isDayNumber(plain, typed.value)) cell.s = lookForNumber(cell.s)
   return { ...cell, v: typed.value }
 }
 
@@ -82,11 +86,12 @@ function isCode(text: string, codes: Manner['codes']): boolean {
   return CODE.test(text) && (!!codes || !PADDED.test(text))
 }
 
-/** The first day that somebody may mean by its number; as a date, 9 would be a day of 1900, and as a time 0:00. */
-const FIRST_DAY = 10_000
-
-const isNoDay = (value: number | boolean) =>
-  typeof value === 'number' && Math.abs(value) >= 1 && value < FIRST_DAY
+/**
+ * Whether a number may stand for a day or a time of day. Of days, people know those from 1927 on; as a date, 9 would be one
+ * of 1900, and as a time 0:00. Nobody means one by 4E4.
+ */
+const isDayNumber = (plain: string, value: number | boolean) =>
+  typeof value !== 'number' || Math.abs(value) < 1 || /^[1-9]\d{4}(?:\.\d+)?$/.test(plain)
 
 /** The look of dates and times for a cell that holds a plain number: among them, 9 stays 9. */
 export function lookForNumber(s: CellStyle): CellStyle {
@@ -218,7 +223,9 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
     codes: new Set(value.startsWith('0') || isLongNumber(value) ? [value.length] : []),
   }
   // Under a date it is rather one that does not exist.
-  const isPair = typeof value === 'string' && PAIR.test(value) && typeof sheet.cell(r - 2, c)?.v !== 'number'
+  const isUnderPair =
+    typeof value === 'string' && PAIR.test(value) && typeof sheet.cell(r - 2, c)?.v !== 'number'
+  const isPair = isUnderPair || (codes && codes.codes.size > 0)
   const hasPairs = isPair && { hasPairs: true }
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }

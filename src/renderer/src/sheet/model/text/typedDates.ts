@@ -95,9 +95,12 @@ function readDotted(text: string, order: DateOrder = 'en-GB'): TypedDate | null 
   return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, isMonthFirst ? 'mm.dd.yyyy' : 'dd.mm.yyyy') }
 }
 
+/** SEP7, DEC1: genes and articles. Whoever means a day or a year puts something between, or writes all four digits. */
+const NAMED_CODE = /^[a-z]+\d{1,2}$/i
+
 /** Times and fractions too. A date that fits only one order is read in that order. */
 export function readDate(text: string, order?: DateOrder): TypedDate | null {
-  if (text.length > LONGEST) return null
+  if (text.length > LONGEST || NAMED_CODE.test(text)) return null
   const dotted = withSlashes(text)
   return dotted ? readDotted(dotted, order) : readWritten(text, order)
 }

@@ -6,7 +6,14 @@ import { type CellRecord, MAX_COLS } from '../records'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
-import { type DecimalSign, decimalEvidence, EVIDENCE, inPlainDecimals, readNumber } from './typedNumbers'
+import {
+  type DecimalSign,
+  decimalEvidence,
+  EVIDENCE,
+  inPlainDecimals,
+  readNumber,
+  SYSTEM_DECIMAL,
+} from './typedNumbers'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
@@ -32,17 +39,20 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
 /**
  * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it;
  * elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
- * others tell.
+ * others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the computer's region.
  */
-function decimalsOf(evidence: readonly number[], betweenCommas: boolean): (DecimalSign | undefined)[] {
+function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
   const { point, comma, commaOrList, list } = EVIDENCE
+  const betweenCommas = separator === ','
   const own = evidence.map((seen): DecimalSign | undefined => {
     if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
     return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
   })
   const hasPoints = evidence.some(seen => seen & point)
-  const usual = own.includes(',') && !hasPoints && !betweenCommas ? ',' : undefined
+  const isOpen = separator === ';' && evidence.every(seen => !seen)
+  const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
+  const usual = hasCommas ? ',' : undefined
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
 
@@ -60,8 +70,11 @@ function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrde
   return orders
 }
 
-/** Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days. */
-export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = false): Manner[] {
+/**
+ * Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days.
+ * `separator` is what parted the fields.
+ */
+export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'): Manner[] {
   const manners: Manner[] = []
   const evidence: number[] = []
   const withPairs = new Set<number>()
@@ -101,13 +114,13 @@ export function mannersOf(rows: readonly (readonly string[])[], betweenCommas = 
     if (!orders.length) manners[c].hasPairs = true
     else if (orders.length === 1) manners[c].order = orders[0]
   }
-  const decimals = decimalsOf(evidence, betweenCommas)
+  const decimals = decimalsOf(evidence, separator)
   return manners.map((manner, c) => ({ ...manner, decimal: decimals[c] }))
 }
 
 /** Decimal commas made into points, for those who compare the texts. */
-export function withDecimalPoints(rows: string[][], betweenCommas: boolean): string[][] {
-  const manners = mannersOf(rows, betweenCommas)
+export function withDecimalPoints(rows: string[][], separator?: string): string[][] {
+  const manners = mannersOf(rows, separator)
   if (!manners.some(({ decimal }) => decimal === ',')) return rows
   return rows.map(row =>
     row.map((field, c) => (manners[c]?.decimal === ',' ? inPlainDecimals(field) : field)),
@@ -162,20 +175,18 @@ export function fieldReader(
   }
 }
 
-/**
- * Types fields into the sheet, each row of them from the column `left` on. `betweenCommas`: they were parted by commas.
- */
+/** Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them. */
 export function typeFields(
   book: Workbook,
   sheet: Sheet,
   rows: readonly { r: number; fields: readonly string[] }[],
   left: number,
-  betweenCommas = false,
+  separator?: string,
 ): void {
   if (!rows.length) return
   const own = mannersOf(
     rows.map(({ fields }) => fields),
-    betweenCommas,
+    separator,
   )
   const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
   const manners = Array.from({ length: width }, (_, j): Manner => {

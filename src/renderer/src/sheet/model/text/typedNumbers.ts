@@ -2,9 +2,14 @@
 // thousands and decimals parted by any of the usual signs.
 
 import { latinNumerals } from '../../../../../common/digits'
+import { SYSTEM_LOCALE } from '../../../i18n/dateOrder'
 
 /** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
 export type DecimalSign = '.' | ','
+
+/** In numbers that other programs write on this computer. */
+export const SYSTEM_DECIMAL: DecimalSign =
+  new Intl.NumberFormat(SYSTEM_LOCALE).format(1.5)[1] === ',' ? ',' : '.'
 
 export interface TypedNumber {
   value: number

@@ -14,6 +14,7 @@ import { shiftRange } from '../../model/shift'
 import { cellToEntry, commitEntry } from '../../model/text/entry'
 import { forward, type Move } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
+import { listedEntry } from '../../validation'
 import { canReorder } from '../sorting'
 
 export class RecordCursor {
@@ -77,7 +78,8 @@ export class RecordCursor {
     const { top, bottom } = this.range
     const styleOf = (c: number) => (isNew && bottom > top ? sheet.cell(bottom, c)?.s : undefined)
     for (const [c, text] of this.#typed) {
-      if (!this.isFixed(c)) commitEntry(book, sheet, row, c, text, { style: styleOf(c) })
+      const entry = listedEntry(ctl.calc, sheet, row, c, text)
+      if (!this.isFixed(c)) commitEntry(book, sheet, row, c, entry, { style: styleOf(c) })
     }
     if (isNew && protection.refusals === refusals) {
       joinRecord(book, sheet, { ...this.range, top: top + 1 }, row)

@@ -120,9 +120,11 @@ const ofSheet = (name: string, extension: string, write: typeof writeCsv): Workb
   name,
   extensions: [extension],
   accepts: ctl => maySpellOut(ctl, [ctl.sheet]),
-  write({ book, calc, sheet }, _path, lost) {
+  write({ book, calc, sheet }, _path, lost, held) {
     for (const name of notInText(book, sheet)) lost.add(name)
-    return write(book, calc, sheet.id)
+    const before = held === '' ? book.sheets()[0] : held && book.sheet(held)
+    const gone = before && before !== sheet && before.cells.size ? [`الورقة «${isolate(before.name)}»`] : []
+    return { bytes: write(book, calc, sheet.id), gone, part: sheet.id }
   },
 })
 

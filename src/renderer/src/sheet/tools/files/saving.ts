@@ -14,7 +14,7 @@ function proposedName({ screen, lists }: SheetController): string {
   return `${name.replace(/[\\/:*?"<>|]/g, ' ')}.${lists.writers[0].extensions[0]}`
 }
 
-async function write(ctl: SheetController, path: string): Promise<WrittenFile | null> {
+async function write(ctl: SheetController, path: string, held?: string): Promise<WrittenFile | null> {
   const { lists, dialogs } = ctl
   const writer =
     lists.writers.find(({ extensions }) => extensions.includes(extensionOf(path))) ??
@@ -27,7 +27,7 @@ async function write(ctl: SheetController, path: string): Promise<WrittenFile | 
   ctl.keepZooms()
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-  const written = await ctl.behindSign(size, () => writer.write(ctl, path, lost))
+  const written = await ctl.behindSign(size, () => writer.write(ctl, path, lost, held))
   const file = written && 'bytes' in written ? written : { bytes: written }
   return { ...file, lost: [...lost] }
 }
@@ -40,7 +40,7 @@ const writingOf = (ctl: SheetController): FileWriting => ({
   name: proposedName(ctl),
   extension: 'xlsx',
   stays: NOT_KEPT,
-  write: path => write(ctl, path),
+  write: (path, _title, held) => write(ctl, path, held),
 })
 
 export const saveWorkbook = (ctl: SheetController): Promise<SaveEnd> => ctl.screen.file.save(writingOf(ctl))

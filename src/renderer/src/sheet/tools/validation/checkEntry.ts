@@ -4,7 +4,7 @@ import { tr } from '../../../i18n'
 import type { CommitCheck } from '../../commands'
 import { entryToCell, mannerAt } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
-import { allowed, ruleText, validationAt } from '../../validation'
+import { allowed, listedEntry, ruleText, validationAt } from '../../validation'
 
 const ALERTS = {
   stop: { submit: 'إعادة المحاولة', question: '', yes: 'retry', no: 'drop' },
@@ -12,12 +12,13 @@ const ALERTS = {
   info: { submit: 'موافق', question: '', yes: 'accept', no: 'drop' },
 } as const
 
-export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }) => {
+export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text: typed }) => {
   const rule = validationAt(sheet, r, c)
   if (!rule || rule.type === 'any' || rule.error?.off) return null
   // In a cell formatted as text, 0501234567 is ten characters long.
   const readsText = rule.type === 'length' || rule.type === 'custom'
   const current = readsText ? sheet.typedCell(r, c) : undefined
+  const text = listedEntry(calc, sheet, r, c, typed)
   const { f, v = null } = entryToCell(text, current, mannerAt(sheet, r, c))
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
