@@ -1,13 +1,14 @@
 // Undo for one open document: its text and its settings in one order, whichever editor or dialog changed them.
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
+import { UndoManager } from '../../lib/undo'
 import { heldIn, isAllHeld } from './othersWords'
 
 /** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
 export const SETTINGS_ORIGIN = 'settings'
 
 export interface DocumentUndo {
-  manager: Y.UndoManager
+  manager: UndoManager
   /** Told when a step stays as it is: it had only added what others have written in since. */
   onSkipped: (() => void) | null
   close: () => void
@@ -18,60 +19,45 @@ export function endStep(manager: Y.UndoManager): void {
   manager.lastChange = 0
 }
 
+/** Several editors of one document share it, and each of them takes it for its own. */
+class SharedManager extends UndoManager {
+  /** The binding ends a step whenever somebody else has written, and would cut one's own sentence into its letters. */
+  override stopCapturing(): void {
+    if (this.undoing) endStep(this)
+  }
+
+  override destroy(): void {
+    // Every editor does so when it goes; the document's other editor would then stop recording.
+  }
+
+  close(): void {
+    super.destroy()
+  }
+}
+
 export function openUndo(
   ydoc: Y.Doc,
   maps: readonly string[] = ['settings', 'sources', 'comments'],
 ): DocumentUndo {
-  const isHeld = (item: Y.Item): boolean => {
-    const { parent, parentSub } = item
-    const holder = parentSub === null ? item : (parent as Y.AbstractType<unknown>)._item
-    return !!holder && !!heldNow?.().has(holder)
-  }
-  /** While a step is taken back: what of it stays. */
-  let heldNow: (() => ReadonlySet<Y.Item>) | null = null
-  const manager = new Y.UndoManager(
+  const manager = new SharedManager(
     [ydoc.getXmlFragment('default'), ...maps.map(name => ydoc.getMap(name))],
     {
       trackedOrigins: new Set([ySyncPluginKey, SETTINGS_ORIGIN]),
       captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
-      deleteFilter: item => !isHeld(item),
+      isIdle: step => {
+        const isIdle = isAllHeld(step, manager)
+        if (isIdle) undo.onSkipped?.()
+        return isIdle
+      },
+      staying: step => {
+        const held = heldIn(step, ydoc)
+        return item => {
+          const holder = item.parentSub === null ? item : (item.parent as Y.AbstractType<unknown>)._item
+          return !!holder && held.has(holder)
+        }
+      },
     },
   )
-  // The binding ends a step whenever somebody else has written, and would cut one's own sentence into its letters.
-  manager.stopCapturing = () => {
-    if (manager.undoing) endStep(manager)
-  }
-  for (const direction of ['undo', 'redo'] as const) {
-    const go = manager[direction].bind(manager)
-    const [stack, other] =
-      direction === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const)
-    manager[direction] = () => {
-      const steps = [...manager[stack]]
-      const last = steps.at(-1)
-      if (last && isAllHeld(last, manager)) {
-        manager[stack].pop()
-        undo.onSkipped?.()
-        return null
-      }
-      const known = new Map<number, ReadonlySet<Y.Item>>()
-      heldNow = () => {
-        const at = manager[stack].length
-        if (!known.has(at)) known.set(at, heldIn(steps[at], ydoc))
-        return known.get(at)!
-      }
-      const depth = manager[other].length
-      try {
-        return go()
-      } catch (error) {
-        // Yjs can stumble over history that it has already thrown away. That step is skipped; the next one still works.
-        console.error('[undo]', error)
-        return null
-      } finally {
-        heldNow = null
-        joinSteps(manager[other], depth + 1)
-      }
-    }
-  }
   // Protection refuses no undo: where a restriction begins or ends, on whichever device, the history does too.
   const settings = ydoc.getMap('settings')
   const restriction = () => {
@@ -85,22 +71,10 @@ export function openUndo(
     manager.clear()
   }
   settings.observe(onSettings)
-  const destroy = manager.destroy.bind(manager)
   const close = () => {
     settings.unobserve(onSettings)
-    destroy()
+    manager.close()
   }
-  // Every editor destroys the manager when it goes; the document's other editor would then stop recording.
-  manager.destroy = () => undefined
   const undo: DocumentUndo = { manager, onSkipped: null, close }
   return undo
-}
-
-/** What an undo has led to, such as words of others that went along, is taken back with it. */
-function joinSteps(steps: Y.UndoManager['undoStack'], length: number): void {
-  for (const step of steps.splice(length)) {
-    const last = steps[length - 1]
-    last.insertions = Y.mergeDeleteSets([last.insertions, step.insertions])
-    last.deletions = Y.mergeDeleteSets([last.deletions, step.deletions])
-  }
 }

@@ -1,10 +1,9 @@
 // Undo takes back what its user did, and no word that somebody else wrote there since. What holds such words stays,
 // whatever it is: a heading, a list, a table.
 import * as Y from 'yjs'
+import type { Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
 import { Lineage } from './copies'
-
-type Step = Y.UndoManager['undoStack'][number]
 
 /** Ranges of one client's items, in order. */
 class Ranges {

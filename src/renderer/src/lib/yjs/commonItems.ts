@@ -38,17 +38,3 @@ export function writeCommon(ydoc: Y.Doc, place: string, write: () => void): bool
   }
   return true
 }
-
-/** A common item is no one's, and no undo takes it away. Answers the function that stops it. */
-export function keepCommonItems(manager: Y.UndoManager): () => void {
-  const letGo = ({ stackItem }: { stackItem: Y.UndoManager['undoStack'][number] }) => {
-    const { clients } = stackItem.insertions
-    for (const client of clients.keys()) if (isCommon(client)) clients.delete(client)
-  }
-  manager.on('stack-item-added', letGo)
-  manager.on('stack-item-updated', letGo)
-  return () => {
-    manager.off('stack-item-added', letGo)
-    manager.off('stack-item-updated', letGo)
-  }
-}

@@ -3,10 +3,8 @@
 //
 // Each of these replaces a part of Yjs: read them before an upgrade.
 import './longStrings'
-import './overruledValues'
 import './rewrittenKeys'
 import './shortTexts'
-import './undoFix'
 
-export { hashOf, isCommon, keepCommonItems, writeCommon } from './commonItems'
+export { hashOf, isCommon, writeCommon } from './commonItems'
 export { overruled } from './overruled'

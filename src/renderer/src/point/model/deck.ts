@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 import type { SensitivityValue } from '../../lib/sensitivity'
-import { keepCommonItems } from '../../lib/yjs'
+import { UndoManager } from '../../lib/undo'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
@@ -105,7 +105,7 @@ export class Deck {
   readonly order: Y.Array<string>
   readonly slides: Y.Map<SlideMap>
   readonly props: Y.Map<unknown>
-  readonly undo: Y.UndoManager
+  readonly undo: UndoManager
   readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
   #all: SlideData[] = []
   #inTransaction = false
@@ -120,22 +120,15 @@ export class Deck {
     this.order = ydoc.getArray('slideOrder')
     this.slides = ydoc.getMap('slides')
     this.props = ydoc.getMap('deck')
-    this.undo = new Y.UndoManager([this.order, this.slides, this.props], {
+    this.undo = new UndoManager([this.order, this.slides, this.props], {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
+      before: () => this.writeTyped(),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
       keepStepsOfTyped(this.undo, this.slides),
-      keepCommonItems(this.undo),
     ]
-    for (const way of ['undo', 'redo'] as const) {
-      const go = this.undo[way].bind(this.undo)
-      this.undo[way] = () => {
-        this.writeTyped()
-        return go()
-      }
-    }
     watchComments(ydoc)
   }
 

@@ -3,10 +3,9 @@
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
+import type { Step } from '../../lib/undo'
 
 const UNDO_BYTES = 128 * 1024 * 1024
-
-type Step = Y.UndoManager['undoStack'][number]
 
 const weights = new WeakMap<Step, number>()
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)

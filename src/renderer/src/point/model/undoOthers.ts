@@ -3,23 +3,9 @@
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
-
-type Step = Y.UndoManager['undoStack'][number]
-type Ranges = Step['insertions']['clients']
+import { claim, disclaim, type Step } from '../../lib/undo'
 
 const isEmpty = ({ insertions, deletions }: Step) => !insertions.clients.size && !deletions.clients.size
-
-/** Lets a step forget some of what it added: undo leaves that alone. */
-function forget(step: Step, transaction: Y.Transaction, isForgotten: (item: Y.Item) => boolean): void {
-  const rest: Ranges = new Map()
-  Y.iterateDeletedStructs(transaction, step.insertions, struct => {
-    if (struct instanceof Y.Item && isForgotten(struct)) return
-    const { client, clock } = struct.id
-    if (!rest.has(client)) rest.set(client, [])
-    rest.get(client)!.push({ clock, len: struct.length })
-  })
-  step.insertions.clients = rest
-}
 
 /** Answers the function that stops it: the document outlives the manager. */
 export function keepOthersWork(
@@ -41,7 +27,7 @@ export function keepOthersWork(
         for (const steps of [undo.undoStack, undo.redoStack]) {
           const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, item.id))
           if (at < 0) continue
-          forget(steps[at], transaction, isOf(id))
+          disclaim(steps[at], transaction, isOf(id))
           if (isEmpty(steps[at])) steps.splice(at, 1)
         }
       }
@@ -83,14 +69,7 @@ export function keepStepsOfTyped(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknow
         if (!step || !before) continue // to undo the adding would take away what was typed
         const own = unwritten(recordIn(item))
         if (own !== unwritten(recordIn(written[0])) || own === unwritten(recordIn(before))) continue
-        const { clients } = step.insertions
-        for (const { id, length } of written) {
-          const ranges = [...(clients.get(id.client) ?? []), { clock: id.clock, len: length }]
-          clients.set(
-            id.client,
-            ranges.sort((a, b) => a.clock - b.clock),
-          )
-        }
+        claim(step, written)
       }
     }
   }

@@ -3,7 +3,7 @@
 
 import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
-import { keepCommonItems } from '../../lib/yjs'
+import { joined, takeBack, UndoManager } from '../../lib/undo'
 
 /** The document's content as plain records, to compare by. */
 export type ReadContent = (ydoc: Y.Doc) => unknown
@@ -24,49 +24,28 @@ export interface Changes {
 /** Changes within this time are recorded as one: joining costs more the more there is. */
 const BUNDLE_MS = 5000
 
-type Bundle = Y.UndoManager['undoStack'][number]
-
 class EveryOrigin extends Set<unknown> {
   override has(): boolean {
     return true
   }
 }
 
-function recorder(
-  ydoc: Y.Doc,
-  isOwn: (transaction: Y.Transaction) => boolean,
-  deleteFilter?: DeleteFilter,
-): Y.UndoManager {
-  const manager = new Y.UndoManager(ydoc, {
-    captureTimeout: BUNDLE_MS,
-    trackedOrigins: new EveryOrigin(),
-    captureTransaction: isOwn,
-    deleteFilter,
-  })
-  keepCommonItems(manager)
-  return manager
-}
-
-function joined(bundles: readonly Bundle[]): Bundle {
-  return {
-    insertions: Y.mergeDeleteSets(bundles.map(({ insertions }) => insertions)),
-    deletions: Y.mergeDeleteSets(bundles.map(({ deletions }) => deletions)),
-    meta: new Map(),
-  }
-}
-
 export class OwnChanges implements Changes {
   readonly #ydoc: Y.Doc
   readonly #read: ReadContent
-  readonly #recorder: Y.UndoManager
-  readonly #deleteFilter?: DeleteFilter
+  readonly #recorder: UndoManager
+  readonly #mayGo?: DeleteFilter
 
   /** `notOurs`: origins of changes that the program makes by itself, such as a new document's first content. */
-  constructor(ydoc: Y.Doc, read: ReadContent, notOurs: readonly unknown[], deleteFilter?: DeleteFilter) {
-    this.#deleteFilter = deleteFilter
+  constructor(ydoc: Y.Doc, read: ReadContent, notOurs: readonly unknown[], mayGo?: DeleteFilter) {
+    this.#mayGo = mayGo
     this.#ydoc = ydoc
     this.#read = read
-    this.#recorder = recorder(ydoc, ({ local, origin }) => local && !notOurs.includes(origin))
+    this.#recorder = new UndoManager(ydoc, {
+      captureTimeout: BUNDLE_MS,
+      trackedOrigins: new EveryOrigin(),
+      captureTransaction: ({ local, origin }) => local && !notOurs.includes(origin),
+    })
   }
 
   happened(): boolean {
@@ -108,9 +87,7 @@ export class OwnChanges implements Changes {
   }
 
   #takeBackIn(copy: Y.Doc): void {
-    const manager = recorder(copy, () => false, this.#deleteFilter)
-    manager.undoStack.push(joined(this.#recorder.undoStack))
-    manager.undo()
+    takeBack(copy, joined(this.#recorder.undoStack), this.#mayGo)
   }
 
   close(): void {

@@ -1,17 +1,17 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
+import { claim } from '../../../lib/undo'
 import type { Letter } from './letters'
 
 /** Pairs of a letter and what it has become. */
 export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
   for (const step of manager?.undoStack ?? []) {
-    const more = Y.createDeleteSet()
-    for (const [old, { client, clock }] of copies) {
-      if (!step.insertions.clients.has(old.client) || !Y.isDeleted(step.insertions, old)) continue
-      if (!more.clients.has(client)) more.clients.set(client, [])
-      more.clients.get(client)!.push({ clock, len: 1 } as never)
-    }
-    if (more.clients.size) step.insertions = Y.mergeDeleteSets([step.insertions, more])
+    const own = copies.filter(([old]) => Y.isDeleted(step.insertions, old))
+    if (own.length)
+      claim(
+        step,
+        own.map(([, id]) => ({ id, length: 1 })),
+      )
   }
 }
 

@@ -7,7 +7,6 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
-import { keepCommonItems } from '../../../lib/yjs'
 import { bringsCopies, keyOf, Lineage, logMoves, logOf, logSpans, restoredIn } from '../../undo/copies'
 import { leftBy, noteCarried } from '../../undo/othersWords'
 import { carryOut } from './carry'
@@ -77,7 +76,6 @@ function watch(view: EditorView): () => void {
   }
 
   const manager = yUndoPluginKey.getState(view.state)?.undoManager
-  const forget = manager && keepCommonItems(manager)
   let before = view.state
   let plan: Plan | null = null
   /** What an undo has to tell the others, when it is over. */
@@ -177,7 +175,6 @@ function watch(view: EditorView): () => void {
   ydoc.on('afterTransaction', onAfter)
   ydoc.on('afterAllTransactions', onEnd)
   return () => {
-    forget?.()
     editors.get(ydoc)!.delete(view)
     ydoc.off('beforeTransaction', onBefore)
     ydoc.off('afterTransaction', onAfter)

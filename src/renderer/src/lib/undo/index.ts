@@ -1,0 +1,134 @@
+// Undo of one user in a shared document, for all apps that edit Yjs as it is. (Cells move, so workbooks have notes of their
+// own; a PDF keeps what it was before.)
+//
+// Yjs notes the steps. This takes them back: one step, wherever its letters and values are by now (`takingBack.ts`), and
+// nothing that others have written since. Each app says what else holds for it in `UndoRules`.
+import * as Y from 'yjs'
+import { isCommon } from '../yjs'
+import { joined, type Step } from './steps'
+import { type Past, TakingBack } from './takingBack'
+
+export { claim, disclaim, joined, type Step } from './steps'
+
+type Way = 'undo' | 'redo'
+type Scope = ConstructorParameters<typeof Y.UndoManager>[0]
+type Recording = Pick<
+  NonNullable<ConstructorParameters<typeof Y.UndoManager>[1]>,
+  'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
+>
+
+export interface UndoRules extends Recording {
+  /** Before each undo and redo: what is still to be written belongs to the last step. */
+  before?(): void
+  /** A step that is to be passed over for good: nothing would come of it. */
+  isIdle?(step: Step): boolean
+  /** What stays of all that the step added. Asked when all has come back that does. */
+  staying?(step: Step): (item: Y.Item) => boolean
+}
+
+const OTHER: Record<Way, Way> = { undo: 'redo', redo: 'undo' }
+
+export class UndoManager extends Y.UndoManager {
+  readonly #rules: UndoRules
+  /** What this user's steps have deleted, of those that were taken back once. */
+  #deleted = Y.createDeleteSet()
+  readonly #sources: Past['sources'] = new Map()
+
+  constructor(scope: Scope, { before, isIdle, staying, ...recording }: UndoRules = {}) {
+    super(scope, recording)
+    this.#rules = { before, isIdle, staying }
+    // Common items are no one's, and no undo takes them away.
+    const letGo = ({ stackItem }: { stackItem: Step }) => {
+      const { clients } = stackItem.insertions
+      for (const client of clients.keys()) if (isCommon(client)) clients.delete(client)
+    }
+    this.on('stack-item-added', letGo)
+    this.on('stack-item-updated', letGo)
+  }
+
+  override undo(): Step | null {
+    return this.#replay('undo')
+  }
+
+  override redo(): Step | null {
+    return this.#replay('redo')
+  }
+
+  override clear(...which: Parameters<Y.UndoManager['clear']>): void {
+    super.clear(...which)
+    if (this.undoStack.length + this.redoStack.length) return
+    this.#deleted = Y.createDeleteSet()
+    this.#sources.clear()
+  }
+
+  #stepsOf(way: Way): Step[] {
+    return way === 'undo' ? this.undoStack : this.redoStack
+  }
+
+  #hasDeleted = (id: Y.ID): boolean =>
+    Y.isDeleted(this.#deleted, id) ||
+    [...this.undoStack, ...this.redoStack].some(({ deletions }) => Y.isDeleted(deletions, id))
+
+  /** The step that was taken back, if any. Steps of which nothing is left are passed over. */
+  #replay(way: Way): Step | null {
+    this.#rules.before?.()
+    const last = this.#stepsOf(way).at(-1)
+    if (last && this.#rules.isIdle?.(last)) {
+      this.#stepsOf(way).pop()
+      return null
+    }
+    const depth = this.#stepsOf(OTHER[way]).length
+    this.undoing = way === 'undo'
+    this.redoing = way === 'redo'
+    try {
+      const { changedParentTypes } = Y.transact(this.doc, change => this.#takeLast(way, change), this)
+      const stackItem = this.currStackItem
+      if (stackItem)
+        this.emit('stack-item-popped', [{ stackItem, type: way, changedParentTypes, origin: this }, this])
+      return stackItem
+    } catch (error) {
+      // Such as history that was already thrown away. The step is passed over; the next one still works.
+      console.error('[undo]', error)
+      return null
+    } finally {
+      this.undoing = this.redoing = false
+      this.currStackItem = null
+      // What it has led to, such as words of others that went along, is taken back with it.
+      const made = this.#stepsOf(OTHER[way])
+      const more = made.splice(depth + 1)
+      if (more.length) Object.assign(made[depth], joined([made[depth], ...more]))
+    }
+  }
+
+  #takeLast(way: Way, change: Y.Transaction): Y.Transaction {
+    const past: Past = { hasDeleted: this.#hasDeleted, sources: this.#sources }
+    const isInScope = (item: Y.Item) =>
+      this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
+    for (let step = this.#stepsOf(way).pop(); step; step = this.#stepsOf(way).pop()) {
+      let stays: ((item: Y.Item) => boolean) | undefined
+      const mayGo = (item: Y.Item) => {
+        stays ??= this.#rules.staying?.(step!) ?? (() => false)
+        return !stays(item)
+      }
+      const isDone = new TakingBack(change, step, past, isInScope).run(mayGo)
+      this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
+      if (!isDone) continue
+      this.currStackItem = step
+      break
+    }
+    // Yjs remembers where letters stood that were asked for last.
+    for (const [type, keys] of change.changed)
+      if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
+    return change
+  }
+}
+
+/** Takes back in a document what a step did in it. `mayGo` tells what may go of all that it added. */
+export function takeBack(
+  ydoc: Y.Doc,
+  step: Pick<Step, 'insertions' | 'deletions'>,
+  mayGo: (item: Y.Item) => boolean = () => true,
+): void {
+  const past: Past = { hasDeleted: () => false, sources: new Map() }
+  ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))
+}

@@ -1,0 +1,207 @@
+// Taking one step back: what it added goes, and what it deleted comes back where it stood.
+//
+// Nothing in a shared document moves or lives twice. What comes back is a copy, and `redone` of the old item names it. So
+// a letter is followed from copy to copy, and a value of a key is known by what it replaced: its `origin`.
+import * as Y from 'yjs'
+import type { Step } from './steps'
+
+type Holder = Y.AbstractType<unknown>
+
+/** What this user has taken back before. */
+export interface Past {
+  /** Whether a step of his, taken back or not, has deleted the value. */
+  hasDeleted(id: Y.ID): boolean
+  /** The values that copies were made of, by the copies' names. */
+  readonly sources: Map<string, Y.ID>
+}
+
+const nameOf = ({ client, clock }: Y.ID) => `${client}.${clock}`
+const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
+const holderOf = ({ parent }: Y.Item) => parent as Holder
+
+export class TakingBack {
+  /** What the step has deleted and not added itself. */
+  readonly #returning = new Set<Y.Item>()
+
+  constructor(
+    private readonly transaction: Y.Transaction,
+    private readonly step: Pick<Step, 'insertions' | 'deletions'>,
+    private readonly past: Past,
+    private readonly isInScope: (item: Y.Item) => boolean,
+  ) {}
+
+  /** `mayGo` is asked when all has come back that does. False when nothing was changed. */
+  run(mayGo: (item: Y.Item) => boolean): boolean {
+    const { transaction, step } = this
+    // Yjs joins items that follow each other: this parts what the step added from what was there.
+    Y.iterateDeletedStructs(transaction, step.insertions, () => undefined)
+    Y.iterateDeletedStructs(transaction, step.deletions, item => {
+      if (item instanceof Y.Item && this.isInScope(item) && !Y.isDeleted(step.insertions, item.id))
+        this.#returning.add(item)
+    })
+    let isChanged = false
+    for (const item of this.#returning) if (this.#restored(item)) isChanged = true
+    const added: Y.Item[] = []
+    Y.iterateDeletedStructs(transaction, step.insertions, item => {
+      if (item instanceof Y.Item) for (const part of this.#present(item)) added.push(part)
+    })
+    // Children before what holds them: whoever is asked still finds all of it.
+    for (const item of added.reverse()) {
+      if (item.deleted || !this.isInScope(item) || !mayGo(item)) continue
+      item.delete(transaction)
+      isChanged = true
+    }
+    return isChanged
+  }
+
+  /** What has become of an item, in as many parts as it has by now. */
+  *#present(item: Y.Item): Generator<Y.Item> {
+    if (!item.redone) yield item
+    for (let done = 0; item.redone && done < item.length; ) {
+      const id = shifted(item.redone, done)
+      const part = Y.getItemCleanStart(this.transaction, id)
+      const rest = item.length - done
+      if (part.length > rest) Y.getItemCleanEnd(this.transaction, this.#store, shifted(id, rest - 1))
+      done += part.length
+      yield* this.#present(part)
+    }
+  }
+
+  get #store() {
+    return this.transaction.doc.store
+  }
+
+  /** Nothing where it cannot come back: others have deleted what held it, or written another value since. */
+  #restored(item: Y.Item): Y.Item | null {
+    if (item.redone) return Y.getItemCleanStart(this.transaction, item.redone)
+    const holder = this.#livingHolder(item)
+    if (!holder) return null
+    const isValue = item.parentSub !== null
+    if (isValue && !this.#stoodBefore(item, holder)) return null
+    const [left, right] = isValue
+      ? [holder._map.get(item.parentSub!) ?? null, null]
+      : this.#place(item, holder)
+    const { clientID } = this.transaction.doc
+    const id = Y.createID(clientID, Y.getState(this.#store, clientID))
+    const copy = new Y.Item(
+      id,
+      left,
+      left?.lastId ?? null,
+      right,
+      right?.id ?? null,
+      holder,
+      item.parentSub,
+      item.content.copy(),
+    )
+    if (isValue) this.past.sources.set(nameOf(id), item.id)
+    item.redone = id
+    keep(copy)
+    copy.integrate(this.transaction, 0)
+    return copy
+  }
+
+  /** Where the content of an item's holder stands now. */
+  #livingHolder(item: Y.Item): Holder | null {
+    let holder = holderOf(item)._item
+    if (!holder?.deleted) return holderOf(item)
+    if (!holder.redone && !(this.#returning.has(holder) && this.#restored(holder))) return null
+    while (holder.redone) holder = Y.getItemCleanStart(this.transaction, holder.redone)
+    // Others may have deleted it long ago: then nothing is kept of it.
+    return holder.content instanceof Y.ContentType ? holder.content.type : null
+  }
+
+  // Letters, lines and other items of a list
+
+  #place(item: Y.Item, holder: Holder): [left: Y.Item | null, right: Y.Item | null] {
+    if (holderOf(item) === holder) return [item.left, item]
+    const right = this.#neighbour(item, holder, 'right') // first: it may cut the one on the left
+    const left = this.#neighbour(item, holder, 'left')
+    // Where they were deleted and came back at other times, they may stand the wrong way round by now.
+    return [left, left && right && !standsAfter(left, right) ? left.right : right]
+  }
+
+  /** The nearest of the items beside it that came along to the new holder. */
+  #neighbour(item: Y.Item, holder: Holder, side: 'left' | 'right'): Y.Item | null {
+    for (let old = item[side]; old; old = old[side]) {
+      // Of what came back before all of this was deleted, these are only the remains.
+      if (!old.redone || holderOf(Y.getItem(this.#store, old.redone)) === holderOf(old)) continue
+      const copy = this.#copyIn(holder, old, side)
+      if (copy) return copy
+    }
+    return null
+  }
+
+  /** What the nearest letter of an item has become, cut off from those further away. */
+  #copyIn(holder: Holder, old: Y.Item, side: 'left' | 'right'): Y.Item | null {
+    let id = side === 'left' ? old.lastId : old.id
+    let copy = old
+    while (copy.redone) {
+      id = shifted(copy.redone, id.clock - copy.id.clock)
+      copy = Y.getItem(this.#store, id)
+    }
+    if (holderOf(copy) !== holder) return null
+    return side === 'left'
+      ? Y.getItemCleanEnd(this.transaction, this.#store, id)
+      : Y.getItemCleanStart(this.transaction, id)
+  }
+
+  // Values of keys
+
+  /**
+   * Whether the value is what the step has replaced. Looks back from the one that counts, past what this user took back,
+   * each time to what that had replaced: never past a value or a deletion of others.
+   */
+  #stoodBefore(item: Y.Item, holder: Holder): boolean {
+    // A holder that came back began with what counted in the old one.
+    const first = holderOf(item) === holder ? null : this.#lastOfStep(item)
+    const latest = holder._map.get(item.parentSub!)?.lastId ?? first
+    if (latest && Y.compareIDs(latest, item.id)) return true
+    const known = new Set<string>()
+    const open = [latest]
+    while (open.length) {
+      const id = open.pop()
+      if (!id || known.has(nameOf(id))) continue
+      if (Y.compareIDs(id, item.id)) return true
+      known.add(nameOf(id))
+      const versions = this.#versionsOf(id)
+      const own = versions.find(version => Y.isDeleted(this.step.insertions, version))
+      if (own) open.push(this.#replacedBy(own) ?? first)
+      else if (Y.getItem(this.#store, id).deleted && this.past.hasDeleted(id))
+        open.push(...versions.map(version => this.#replacedBy(version) ?? first))
+    }
+    return false
+  }
+
+  /** The last of the values of a key that the step wrote or deleted: what others wrote after that never counted. */
+  #lastOfStep(item: Y.Item): Y.ID | null {
+    const { insertions, deletions } = this.step
+    let last = holderOf(item)._map.get(item.parentSub!)
+    while (last && !Y.isDeleted(insertions, last.lastId) && !Y.isDeleted(deletions, last.lastId))
+      last = last.left ?? undefined
+    return last?.lastId ?? null
+  }
+
+  /** The value, and what it is a copy of. */
+  #versionsOf(id: Y.ID): Y.ID[] {
+    const versions: Y.ID[] = []
+    for (let version: Y.ID | undefined = id; version; version = this.past.sources.get(nameOf(version)))
+      versions.push(version)
+    return versions
+  }
+
+  #replacedBy(id: Y.ID): Y.ID | null {
+    const item = Y.getItem(this.#store, id)
+    return id.clock > item.id.clock ? shifted(id, -1) : item.origin
+  }
+}
+
+/** Its content and all that holds it is to stay, so that it can be taken back again. */
+function keep(item: Y.Item): void {
+  for (let each: Y.Item | null = item; each && !each.keep; each = holderOf(each)._item) each.keep = true
+}
+
+function standsAfter(left: Y.Item, right: Y.Item): boolean {
+  let next = left.right
+  while (next && next !== right) next = next.right
+  return next === right
+}
