@@ -2,8 +2,28 @@
 // run ends wherever the line turns as it is drawn here.
 import { hasRtlLetters } from './cssTerms'
 
-const LETTER = /[\p{L}\u200e]/u
-const DIGIT = /\p{N}/u
+type Kind = 'rtl' | 'ltr' | 'digit' | 'mark' | 'other'
+
+/** A long text asks for each of its letters. */
+const KINDS = new Map<string, Kind>()
+
+function kindOf(sign: string): Kind {
+  const known = KINDS.get(sign)
+  if (known) return known
+  const kind: Kind =
+    hasRtlLetters(sign) || sign === '\u200f'
+      ? 'rtl'
+      : /[\p{L}\u200e]/u.test(sign)
+        ? 'ltr'
+        : /\p{N}/u.test(sign)
+          ? 'digit'
+          : /\p{M}/u.test(sign)
+            ? 'mark'
+            : 'other'
+  KINDS.set(sign, kind)
+  return kind
+}
+
 const CLOSING: Record<string, string> = { ')': '(', ']': '[', '}': '{' }
 
 /** For each place in the text; `rtl` tells how the line runs. Digits go with the letters before them. */
@@ -11,9 +31,9 @@ export function runSides(text: string, rtl: boolean): boolean[] {
   const sides: (boolean | undefined)[] = []
   let letters = rtl
   for (const sign of text) {
-    const isLetter = hasRtlLetters(sign) || sign === '\u200f' || LETTER.test(sign)
-    if (isLetter) letters = !LETTER.test(sign) || hasRtlLetters(sign)
-    const side = isLetter || DIGIT.test(sign) ? letters : /\p{M}/u.test(sign) ? sides.at(-1) : undefined
+    const kind = kindOf(sign)
+    if (kind === 'rtl' || kind === 'ltr') letters = kind === 'rtl'
+    const side = kind === 'other' ? undefined : kind === 'mark' ? sides.at(-1) : letters
     for (let i = 0; i < sign.length; i++) sides.push(side)
   }
   for (const [open, close] of bracketsIn(text)) {
@@ -33,16 +53,18 @@ export function runSides(text: string, rtl: boolean): boolean[] {
 
 /** A text cut wherever its side changes. */
 export function partsBySide(text: string, sides: readonly boolean[]): { text: string; rtl: boolean }[] {
-  const parts = [{ text: text.slice(0, 1), rtl: sides[0] ?? false }]
-  for (let i = 1; i < text.length; i++) {
-    const last = parts.at(-1)!
-    if (last.rtl === sides[i]) last.text += text[i]
-    else parts.push({ text: text[i], rtl: sides[i] })
+  const parts: { text: string; rtl: boolean }[] = []
+  let start = 0
+  for (let end = 1; end <= Math.max(1, text.length); end++) {
+    if (end < text.length && sides[end] === sides[start]) continue
+    parts.push({ text: text.slice(start, end), rtl: sides[start] ?? false })
+    start = end
   }
   return parts
 }
 
 function bracketsIn(text: string): [open: number, close: number][] {
+  if (!/[([{]/.test(text)) return []
   const open: number[] = []
   const pairs: [number, number][] = []
   for (let i = 0; i < text.length; i++) {

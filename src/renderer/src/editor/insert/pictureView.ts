@@ -1,5 +1,6 @@
 // The view of a picture: the framework's resizable picture with its look, and Word's frame around it.
 import type { ResizableNodeView } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { showLook } from '../../pictures'
 import { pagesOf } from '../positions/pages'
 import { RichImage } from '../schema'
@@ -9,6 +10,13 @@ import { setImageAttrsAt } from './pictures'
 
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
+
+/** A theme draws every drawing anew, each as large as before. */
+const isRedrawn = ({ type, attrs: before }: PmNode, { type: next, attrs: now }: PmNode): boolean =>
+  next === type &&
+  !!now.src &&
+  before.src !== now.src &&
+  Object.keys(now).every(name => name === 'src' || now[name] === before[name])
 
 /** A picture that was never resized is as wide as its file says: the text beside it and the frame ask for that. */
 function tellOwnWidth(picture: HTMLImageElement, frame: HTMLElement): void {
@@ -51,8 +59,16 @@ export const PictureView = RichImage.extend({
       }
 
       const update = view.update.bind(view)
-      view.update = (next, ...decorations) =>
-        BUILT_FROM.every(key => next.attrs[key] === node.attrs[key]) && update(next, ...decorations)
+      let shown = node
+      view.update = (next, ...decorations) => {
+        if (isRedrawn(shown, next)) {
+          picture.setAttribute('src', next.attrs.src)
+          view.node = next
+        } else if (BUILT_FROM.some(key => next.attrs[key] !== shown.attrs[key])) return false
+        else if (!update(next, ...decorations)) return false
+        shown = next
+        return true
+      }
       view.onCommit = (newWidth, newHeight) => {
         const pos = getPos()
         const same = newWidth === width && newHeight === height
