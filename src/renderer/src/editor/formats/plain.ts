@@ -1,6 +1,6 @@
 // Plain forms for files that know no lists and no tables of contents.
 import { highest } from '../../../../common/longLists'
-import { ownSide } from '../paragraph/sides'
+import { contentsSide, ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
 import { BULLETS } from './docx/names'
@@ -59,9 +59,7 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
     ],
   }
   const shown = toc.filter(({ level }) => level <= depth)
-  // All lines run one way, or the numbers of some would stand at the other side.
-  const sides = shown.map(({ text }) => ownSide(null, text))
-  const dir = sides.filter(side => side === 'rtl').length * 2 >= sides.length ? 'rtl' : 'ltr'
+  const dir = contentsSide(shown)
   const leader = { type: 'leaderTab', attrs: { leader: attrs.leader ?? 'dot' } }
   const plainText = (words: string): NodeJson => ({ type: 'text', text: words })
   const boldText = (words: string): NodeJson => ({ ...plainText(words), marks: [{ type: 'bold' }] })

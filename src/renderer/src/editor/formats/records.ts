@@ -11,6 +11,7 @@ export interface TocEntry {
   level: number // 1 to 6
   text: string
   page: number | string // as it is printed there
+  side?: 'rtl' | 'ltr' | null // missing where its letters tell
 }
 
 /** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`, tables and pictures what the page shows in `seen`. */

@@ -1,5 +1,6 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
+import { CaretInView } from './caretInView'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { LineClicks } from './lineClicks'
@@ -19,6 +20,7 @@ export const inputExtensions: Extensions = [
   LineClicks,
   ParagraphKeys,
   PageKeys,
+  CaretInView,
   EmptiedCells,
   PlainClipboard,
 ]

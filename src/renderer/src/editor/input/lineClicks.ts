@@ -1,4 +1,5 @@
-// Three clicks take a line, also at its number or beside it, where the browser would take the lines around it as well.
+// Three clicks take a line, also at its number, beside it or in the space above it, where the browser would take the lines
+// around it as well, or none.
 import { Extension } from '@tiptap/core'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 
@@ -10,8 +11,8 @@ export const LineClicks = Extension.create({
         handleTripleClick(view, pos) {
           const { doc, tr } = view.state
           const $pos = doc.resolve(pos)
-          const isAtNumber = /(Item|List)$/.test($pos.parent.type.name)
-          const $line = isAtNumber ? Selection.near($pos).$from : $pos
+          const isBeside = /(Item|List|doc)$/.test($pos.parent.type.name)
+          const $line = isBeside ? Selection.near($pos).$from : $pos
           if (!$line.parent.isTextblock) return false
           view.dispatch(tr.setSelection(TextSelection.create(doc, $line.start(), $line.end())))
           return true

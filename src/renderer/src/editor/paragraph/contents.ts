@@ -8,13 +8,14 @@ import { afterTransactions } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
 import { liveText, TableOfContents } from '../schema'
 import { numberText } from '../schema/numberText'
-import { hasRtlLetters } from './sides'
+import { contentsSide, ownSide, type Side } from './sides'
 
 export interface TocEntry {
   level: number // 1 to 6
   text: string
   pos: number
   page: string
+  side: Side | null
 }
 
 /** How far each level stands in from the one above, in px. */
@@ -41,7 +42,8 @@ export function collectHeadings(editor: Editor): TocEntry[] {
     const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
     if (node.type.name === 'heading') {
       const text = liveText(node).trim()
-      if (text) entries.push({ level, text: number + text, pos, page: printedTextAt(editor, pos) })
+      const side = ownSide(node.attrs.dir, text)
+      if (text) entries.push({ level, text: number + text, pos, page: printedTextAt(editor, pos), side })
     }
     return !node.isTextblock
   })
@@ -86,11 +88,13 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
     const deepest = Number(node.attrs.levels) || 3
     entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
     // Without their positions, which move with every key.
-    const next = entries.map(({ level, page, text }) => `${level} ${page} ${text}`).join('\n') || 'none'
+    const hint = tr('أضف عناوين للمستند لتظهر هنا.')
+    const side = contentsSide(entries.length ? entries : [{ text: node.attrs.title || hint }])
+    const lines = entries.map(({ level, page, text }) => `${level} ${page} ${text}`)
+    const next = [side, ...lines].join('\n')
     if (next === drawn) return
     drawn = next
-    const hint = tr('أضف عناوين للمستند لتظهر هنا.')
-    dom.dir = hasRtlLetters(entries[0]?.text ?? (node.attrs.title || hint)) ? 'rtl' : 'ltr'
+    dom.dir = side
     dom.replaceChildren()
     if (node.attrs.title) dom.append(element('toc-title', node.attrs.title))
     if (!entries.length) {

@@ -10,6 +10,7 @@ import { documentSchema, type NodeJson } from '../schema'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
 import { collectHeadings, followItems, letteredSide, withDirections } from '.'
+import { contentsSide } from './sides'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {
@@ -395,11 +396,19 @@ test('the table of contents lists the headings as they are', () => {
   editor.commands.insertContentAt(3, 'X')
   expect(first.textContent).toBe('XOne1')
   expect(collectHeadings(editor)).toEqual([
-    { level: 1, text: 'XOne', pos: 2, page: '1' },
-    { level: 3, text: 'Deep', pos: 8, page: '1' },
+    { level: 1, text: 'XOne', pos: 2, page: '1', side: 'ltr' },
+    { level: 3, text: 'Deep', pos: 8, page: '1', side: 'ltr' },
   ])
   editor.commands.deleteRange({ from: 2, to: editor.state.doc.content.size })
   expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')
+})
+
+test('the contents run as most headings were set to run, on screen and in a file', () => {
+  const turned = { ...heading(1, 'الأول'), attrs: { level: 1, dir: 'ltr' } }
+  const editor = open({ type: 'tableOfContents' }, turned, heading(1, 'الثاني'), turned)
+  expect(editor.view.dom.querySelector<HTMLElement>('.toc')!.dir).toBe('ltr')
+  expect(contentsSide(collectHeadings(editor))).toBe('ltr')
+  expect(contentsSide([{ text: '1 الأول' }, { text: 'Two' }])).toBe('rtl')
 })
 
 test('a heading is listed with the number that its Word file gives it', () => {

@@ -33,6 +33,12 @@ export function ownSide(dir: unknown, text: string): Side | null {
   return stated(dir) ?? (letter ? (RTL.test(letter) || letter === '\u200f' ? 'rtl' : 'ltr') : null)
 }
 
+/** Of all lines of a table of contents, as most of its headings run: else the numbers of some would stand at the other side. */
+export function contentsSide(headings: readonly { text: string; side?: Side | null }[]): Side {
+  const sides = headings.map(({ text, side }) => side ?? ownSide(null, text))
+  return sides.filter(side => side === 'rtl').length * 2 >= sides.length ? 'rtl' : 'ltr'
+}
+
 /** Of a live date its language; null for all else in a line. */
 export function dateSide(type: string, attrs: Record<string, unknown> = {}): Side | null {
   if (type !== 'docField' || attrs.kind !== 'date') return null

@@ -7,6 +7,7 @@ import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
 import { PastedTables } from './pasted'
 import { RightToLeftTables } from './rightToLeft'
+import { RowByRow } from './rowByRow'
 import { TripleClick } from './tripleClick'
 import { RichTableView } from './view'
 
@@ -29,5 +30,6 @@ export const tableExtensions: Extensions = [
   PastedTables,
   DroppedInCell,
   RightToLeftTables,
+  RowByRow,
   TripleClick,
 ]

@@ -548,3 +548,32 @@ test('the header row option makes header cells and takes them back', () => {
   table.setTableOption(editor, 'headerRow', false)
   expect(types()).toEqual(['tableCell,tableCell', 'tableCell,tableCell'])
 })
+
+test('of marked rows, only they are sorted', () => {
+  const editor = open(tableOf([['h'], ['2'], ['3'], ['1'], ['6']]))
+  caretAt(editor, '2')
+  selectCells(editor, [1, 0], [3, 0])
+  table.sortTable(editor, [{ col: 0, desc: true }], true)
+  expect(sketch(first(editor))).toBe('h / 3 / 2 / 1 / 6')
+})
+
+test('a selection that began beside a table takes it row by row', () => {
+  const editor = open(
+    paragraph('above'),
+    tableOf([
+      ['1', '2'],
+      ['3', ''],
+      ['', ''],
+    ]),
+    paragraph('below'),
+  )
+  const press = (key: string) => {
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey: true, bubbles: true }))
+    const { doc, selection } = editor.state
+    return doc.textBetween(selection.from, selection.to, ' ').trim().replace(/ +/g, ' ')
+  }
+  select(editor, 1, placeOf(editor, '1') + 1)
+  const keys = ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown', 'ArrowDown']
+  expect(keys.map(press)).toEqual(['above 1 2', 'above 1 2 3', 'above 1 2', 'above 1 2 3', 'above 1 2 3'])
+  expect(editor.state.selection.$head.parent.textContent).toBe('below')
+})

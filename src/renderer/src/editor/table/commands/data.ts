@@ -1,8 +1,8 @@
 // What a table's cells say, put to work: sorting its rows and working out a formula.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
-import type { Rect, TableRect } from '@tiptap/pm/tables'
+import { type EditorState, Selection } from '@tiptap/pm/state'
+import { CellSelection, type Rect, type TableRect } from '@tiptap/pm/tables'
 import { TRACK_SKIP } from '../../review/skip'
 import { isDeleted, liveText } from '../../schema'
 import { type Direction, formatResult, inDigitsOf, readFormula } from '../model/formula'
@@ -38,17 +38,23 @@ export function canSort(editor: Editor): boolean {
   return !!grid && !joinsRows(grid)
 }
 
+/** Where several rows are marked, only they are sorted: a total below them stays there. */
+function sortedRows({ selection }: EditorState, { top, bottom, map }: TableRect): [number, number] {
+  return selection instanceof CellSelection && bottom - top > 1 ? [top, bottom] : [0, map.height]
+}
+
 /** A table with a cell that spans rows stays as it is. With `header`, so does the first row. */
 export function sortTable(editor: Editor, keys: readonly SortKey[], header: boolean): boolean {
   return run(editor, (tr, grid) => {
     const { table, tableStart, map } = grid
     const textAt = slotTexts(grid)
+    const [top, bottom] = sortedRows(editor.state, grid)
     const rows = rowsOf(grid)
       .map((row, index) => ({
         ...row,
         values: keys.map(({ col }) => sortValue(textAt(index, Math.min(col, map.width - 1)))),
       }))
-      .slice(header ? 1 : 0)
+      .slice(Math.max(top, header ? 1 : 0), bottom)
     if (!rows.length || joinsRows(grid)) return
     const sorted = rows.toSorted((a, b) => {
       for (const [i, { desc }] of keys.entries()) {
@@ -59,7 +65,8 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
     })
     if (sorted.some((row, index) => row !== rows[index])) {
       const nodes = sorted.map(({ node }) => node)
-      tr.replaceWith(rows[0].pos, tableStart + table.content.size, nodes)
+      const last = rows.at(-1)!
+      tr.replaceWith(rows[0].pos, last.pos + last.node.nodeSize, nodes)
       keepLooks(editor, tr, tableStart - 1, table, 'rows')
       keepDirection(tr, tableStart - 1, table)
     }

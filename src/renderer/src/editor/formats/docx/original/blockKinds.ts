@@ -1,7 +1,7 @@
 // What saving does with each kind of block in the file. A new kind is one more row, with the functions that it needs.
-import { attribute, childrenNamed, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { allNamed, child, valueIn } from '../read/elements'
+import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { withBoxes } from './boxes'
 import { elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
@@ -114,7 +114,8 @@ function contents({ unit, now }: ChangedBlock, { own, scope }: BlockTools): XmlE
     if (!settings) return line
     const isSpread = allNamed(without(model, 'pPr'), 'tab').length > 1
     const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(({ local }) => local !== 'pPr')
-    const side = childrenNamed(child(line, 'pPr'), 'bidi').map(elementXml).join('')
+    const isRtl = isOn(child(child(line, 'pPr'), 'bidi'))
+    const side = isRtl ? '<w:bidi/>' : own.isRtl(valueIn(settings, 'pStyle')) ? '<w:bidi w:val="0"/>' : ''
     const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
     return { ...line, children: [turned, ...content] }
   })

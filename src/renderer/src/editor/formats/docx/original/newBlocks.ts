@@ -101,6 +101,11 @@ export class OwnBlocks {
     return this.file.reading.styles.styles.get(id)?.name
   }
 
+  /** Whether its paragraphs run from the right where they say nothing. */
+  isRtl(id: string): boolean {
+    return this.file.reading.styles.resolve(id).para.bidi === true
+  }
+
   private idOf(id: string): string {
     const known = this.ids.get(id)
     if (known) return known

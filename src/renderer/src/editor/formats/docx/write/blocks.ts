@@ -1,6 +1,7 @@
 // The blocks of a document as paragraphs, tables and boxes of a Word file.
 import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
+import { contentsSide } from '../../../paragraph/sides'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
@@ -450,9 +451,7 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const instruction = `TOC \\o "1-${depth}" \\h \\z \\u${showPages ? (atEnd ? '' : ' \\p " "') : ' \\n'}`
   const entries = scope.context.input.toc.filter(({ level }) => level <= depth)
   const title = String(attrs.title ?? '')
-  // All lines run one way, or the numbers of some would stand at the other side.
-  const written = entries.length ? entries.map(({ text }) => text) : [title || EMPTY_TOC]
-  const rtl = written.filter(startsRtl).length * 2 >= written.length
+  const rtl = contentsSide(entries.length ? entries : [{ text: title || EMPTY_TOC }]) === 'rtl'
   const line = (props: Props, runs: string) =>
     paragraph(
       scope,

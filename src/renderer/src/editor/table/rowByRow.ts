@@ -1,0 +1,53 @@
+// Shift with Up or Down takes a table row by row when the selection began beside it. The framework would let go of the text
+// there and take the cells of one column.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround } from '@tiptap/pm/tables'
+
+/** The last words of a row, or its first; the framework takes no selection that ends in an empty cell. */
+function edgeOf(doc: PmNode, from: number, to: number, isEnd: boolean): number | null {
+  const way = isEnd ? -1 : 1
+  let found = Selection.findFrom(doc.resolve(isEnd ? to : from), way, true)
+  while (found && !found.$head.parent.childCount)
+    found = Selection.findFrom(doc.resolve(isEnd ? found.$head.before() : found.$head.after()), way, true)
+  return found && found.head >= from && found.head <= to ? found.head : null
+}
+
+/** To the next row with words, or into the text beside the table. What lies on the way from the anchor is taken whole. */
+function nextHead(selection: Selection, $cell: ResolvedPos, way: 1 | -1): number | null {
+  const { anchor, head, $head } = selection
+  const table = $cell.node(-1)
+  for (let i = $cell.index(-1); i >= 0 && i < table.childCount; i += way) {
+    const start = $cell.posAtIndex(i, -1) + 1
+    const edge = edgeOf($head.doc, start, start + table.child(i).content.size, anchor < head)
+    if (edge !== null && (edge - head) * way > 0) return edge
+  }
+  const beside = way > 0 ? $cell.after(-1) : $cell.before(-1)
+  return Selection.findFrom($head.doc.resolve(beside), way, true)?.head ?? null
+}
+
+export const RowByRow = Extension.create({
+  name: 'rowByRow',
+  priority: 110, // before the table's own handlers
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleKeyDown(view, { key, shiftKey, ctrlKey, altKey, metaKey }) {
+          const way = key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : 0
+          const { selection, doc, tr } = view.state
+          if (!way || !shiftKey || ctrlKey || altKey || metaKey || !(selection instanceof TextSelection))
+            return false
+          const { anchor, $anchor, $head } = selection
+          const $cell = cellAround($head)
+          if (!$cell || (anchor > $cell.before(-1) && anchor < $cell.after(-1))) return false
+          const next = nextHead(selection, $cell, way)
+          // Nor does the framework take one from a cell to the very start of a line.
+          if (next === null || (anchor > next && !$anchor.parentOffset)) return false
+          view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, next)).scrollIntoView())
+          return true
+        },
+      },
+    }),
+  ],
+})
