@@ -1,7 +1,11 @@
 // Bank statements as banks write them: each adds up to the cent, however it comes in and wherever the computer stands.
 
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { Calc } from '../calc'
+import { loadBookData } from '../model/bookData'
 import { serialOf } from '../model/dates'
+import { bookOf } from '../testing/books'
+import { readCsv, writeCsv } from './delimitedText'
 
 const DAYS = [
   [2026, 1, 8],
@@ -164,3 +168,12 @@ test.each([
     ).toEqual([read, read, read])
   },
 )
+
+test('amounts beside thousands have the same decimals, and are written back so', () => {
+  const csv = 'Day;Amount\r\n01.02.2026;-684,00\r\n02.02.2026;849,90\r\n03.02.2026;1.519,68\r\n'
+  const { book } = bookOf()
+  loadBookData(book, readCsv(new TextEncoder().encode(csv)))
+  const [opened] = book.sheets()
+  expect([1, 2, 3].map(r => opened.cell(r, 1)?.s?.fmt)).toEqual(['#,##0.00', '#,##0.00', '#,##0.00'])
+  expect(new TextDecoder().decode(writeCsv(book, new Calc(book), opened.id))).toBe(csv)
+})

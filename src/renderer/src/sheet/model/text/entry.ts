@@ -33,6 +33,8 @@ export interface Manner {
   hasDays?: boolean
   /** The cell takes numbers alone. */
   isNumber?: boolean
+  /** The format of its column's amounts: all have equally many decimals, and some have thousands. */
+  amounts?: string
 }
 
 /** Telephone numbers and article codes: as numbers they would lose their zeros, or the plus of the country. */

@@ -56,6 +56,30 @@ function decimalsOf(evidence: readonly number[], separator: string): (DecimalSig
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
 
+/** How the numbers of a column are written so far. */
+interface Decimals {
+  /** Of each number; 0 where they differ. */
+  places: number
+  isGrouped: boolean
+  count: number
+}
+
+const isDigit = (code: number) => code >= ZERO && code <= NINE
+
+function noteDecimals(seen: Decimals, field: string): void {
+  const at = Math.max(field.lastIndexOf('.'), field.lastIndexOf(','))
+  let end = at + 1
+  while (isDigit(field.charCodeAt(end))) end++
+  const places = at < 0 ? 0 : end - at - 1
+  if (!seen.count++) seen.places = places
+  else if (seen.places !== places) seen.places = 0
+  seen.isGrouped ||= at > 4 && isDigit(field.charCodeAt(at - 5)) && !isDigit(field.charCodeAt(at - 4))
+}
+
+/** Without thousands General does, which costs no cell a format. */
+const amountsIn = ({ places, isGrouped }: Decimals) =>
+  places && places <= 10 && isGrouped ? `#,##0.${'0'.repeat(places)}` : undefined
+
 /** The orders in which all that begins with a digit in a column is a day of the year. */
 function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrder[] {
   const isDay = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12
@@ -77,13 +101,17 @@ function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrde
 export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'): Manner[] {
   const manners: Manner[] = []
   const evidence: number[] = []
+  const decimals: Decimals[] = []
   const withPairs = new Set<number>()
   let hasYears = false
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
       let field = row[c]
-      if (field.length < 3) continue
       let first = field.charCodeAt(0)
+      if (field.length < 3) {
+        if (isDigit(first)) decimals[c] = { places: 0, isGrouped: false, count: 1 }
+        continue
+      }
       if (first > NINE && first < FIRST_PAST_LETTERS) continue
       if (first > FIRST_PAST_LETTERS && OTHER_DIGITS.test(field)) {
         field = latinNumber(field)
@@ -106,6 +134,8 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
         else if (Number(month) > 12) manner.order = 'en-US'
       }
       evidence[c] |= decimalEvidence(field, evidence[c])
+      decimals[c] ??= { places: 0, isGrouped: false, count: 0 }
+      if (decimals[c].places || !decimals[c].count) noteDecimals(decimals[c], field)
     }
   }
   for (const c of withPairs) {
@@ -114,8 +144,11 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
     if (!orders.length) manners[c].hasPairs = true
     else if (orders.length === 1) manners[c].order = orders[0]
   }
-  const decimals = decimalsOf(evidence, separator)
-  return manners.map((manner, c) => ({ ...manner, decimal: decimals[c] }))
+  const signs = decimalsOf(evidence, separator)
+  return manners.map((manner, c) => {
+    const amounts = decimals[c] && amountsIn(decimals[c])
+    return { ...manner, decimal: signs[c], ...(amounts && { amounts }) }
+  })
 }
 
 /** Decimal commas made into points, for those who compare the texts. */
@@ -166,7 +199,12 @@ export function fieldReader(
     const fmt = current?.s?.fmt
     if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
     const cell = field ? readNew(field, c, manners[c]) : {}
-    if (!current) return cell
+    if (!current) {
+      // Beside 1,519.68 nobody wants to read -684 and 849.9.
+      const fmt = manners[c]?.amounts
+      if (fmt && typeof cell.v === 'number' && !cell.s) cell.s = { fmt }
+      return cell
+    }
     return {
       ...entryToCell('', current),
       ...cell,
