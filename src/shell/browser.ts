@@ -50,6 +50,7 @@ const SWITCHES = [
   '--enable-speech-dispatcher', // the computer's voices, for reading aloud
   // Without a graphics card there is no WebGL otherwise, and no 3D model can be shown.
   '--enable-unsafe-swiftshader',
+  '--enable-features=NetworkServiceInProcess2', // a process of its own weighs 18 MB more
   `--disable-features=${FEATURES_OFF}`,
   '--test-type', // no bar about the resolver rules
   // Covered windows go on working: sync, close questions, scrolling together.
