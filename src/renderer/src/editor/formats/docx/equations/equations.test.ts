@@ -33,6 +33,12 @@ test.each(FORMULAS)('%s', (latex, parts) => {
   expect(wordEquation(equationLatex(parseXml(back!)))).toBe(back)
 })
 
+test('upright letters come back upright', () => {
+  const word = wordEquation('\\Delta T = \\gamma\\,\\mathrm{d}t')!
+  expect(word.match(/m:val="p"/g)).toHaveLength(2)
+  expect(wordEquation(equationLatex(parseXml(word)))!.match(/m:val="p"/g)).toHaveLength(2)
+})
+
 test('a formula with a fault stays a picture', () => expect(wordEquation('\\frac{1')).toBeNull())
 
 test('a formula is as large in the file as the text around it, and when it comes back', async () => {

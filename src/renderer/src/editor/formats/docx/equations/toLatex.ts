@@ -94,7 +94,7 @@ const CONVERTERS: Record<string, Converter> = {
     if (alphabet) return `${alphabet}{${escaped(text)}}`
     if (style === 'b') return `\\mathbf{${escaped(text)}}`
     if (style === 'bi') return `\\boldsymbol{${escaped(text)}}`
-    return style === 'p' && /^\p{L}{2,}$/u.test(text) ? `\\mathrm{${escaped(text)}}` : escaped(text)
+    return style === 'p' && /^\p{L}+$/u.test(text) ? `\\mathrm{${escaped(text)}}` : escaped(text)
   },
   f: fraction => {
     const [above, below] = [group(fraction, 'num'), group(fraction, 'den')]

@@ -148,10 +148,11 @@ function control({ unit, lines, now }: ChangedBlock, { comparison, sources, hold
 
 /** With the boxes that stand in it. */
 function paragraph(block: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { unit, lines, now } = block
+  const { unit, lines, now, isInner } = block
   const [element] = unit.elements
   const text = now.filter(({ node }) => node.type !== GONE).map(asInFile)
-  const content = tools.text.changed({ unit, paragraph: element, nodes: lines.map(asInFile) }, text)
+  const source = { unit, paragraph: element, nodes: lines.map(asInFile), isInner }
+  const content = tools.text.changed(source, text)
   if (!content) throw new Unpatchable('text from nowhere')
   const { boxes, drawn } = changedBoxes(block, tools)
   const settled = tools.paragraphs.changed(element, content, block, now)

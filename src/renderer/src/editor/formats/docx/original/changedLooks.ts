@@ -67,9 +67,34 @@ const plainLook = ({ bold, italic, color, font, size }: BaseLook): Props => ({
 /** What says that there is none of it. */
 const NONE: Props = { u: value('none'), strike: value('0'), vertAlign: value('baseline') }
 
-/** The properties of a run that no text of the file is like. */
-export const ownLook = (marks: readonly MarkJson[], base: BaseLook): XmlElement | undefined =>
-  changed(undefined, 'w:rPr', {}, { ...plainLook(base), ...runOptions(marks) }, runProps, RUN_ORDER)
+/** What the style of a paragraph gives by itself. */
+export interface GivenLook {
+  bold?: boolean
+  italic?: boolean
+  size?: number // points
+  color?: string
+}
+
+/** How text looks without marks, but for what its style says already. The font is the one that the style has for it. */
+function unsaid(base: BaseLook, given: GivenLook): Props {
+  const { b, bCs, i, iCs, color, sz, szCs } = plainLook(base)
+  return {
+    ...(base.bold !== Boolean(given.bold) && { b, bCs }),
+    ...(base.italic !== Boolean(given.italic) && { i, iCs }),
+    ...((base.color ?? '') !== (given.color ?? '') && { color }),
+    ...(base.size !== given.size && { sz, szCs }),
+  }
+}
+
+/** The properties of a run that no text of the file is like. `given` is missing where more than its style says how it looks. */
+export const ownLook = (
+  marks: readonly MarkJson[],
+  base: BaseLook,
+  given?: GivenLook,
+): XmlElement | undefined => {
+  const plain = given ? unsaid(base, given) : plainLook(base)
+  return changed(undefined, 'w:rPr', {}, { ...plain, ...runOptions(marks) }, runProps, RUN_ORDER)
+}
 
 /** The properties of a run whose text had some marks and now has others. */
 export function changedLook(

@@ -14,6 +14,7 @@ import type { NodeJson } from '../../../schema/json'
 import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
+import { layOver } from '../read/properties'
 import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
@@ -25,7 +26,7 @@ import {
 } from '../write/context'
 import { type NoteKind, NUMBER_BLANK } from '../write/notes'
 import { wordStyles } from '../write/styles'
-import { elementsFrom, PARAGRAPH_ORDER, withElements } from './changedLooks'
+import { elementsFrom, type GivenLook, PARAGRAPH_ORDER, withElements } from './changedLooks'
 import { changedNote, unseenIn } from './changedNote'
 import type { Comparison } from './compare'
 import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
@@ -34,6 +35,8 @@ import { changedPart } from './parts'
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
 /** Of a table's cells, as the editor shows them: a file's own tables have others. */
 const PADDING = { t: 3, b: 3, l: 7, r: 7 }
+
+const USUAL_SIZE = 10 // points, in files that name none
 
 export class OwnBlocks {
   private readonly styles: ReadonlyMap<string, XmlElement>
@@ -99,6 +102,15 @@ export class OwnBlocks {
   /** Of a style of the file, in lower case. */
   nameOf(id: string): string | undefined {
     return this.file.reading.styles.styles.get(id)?.name
+  }
+
+  /** How letters of that side look in its paragraphs where nothing is said of them. */
+  lookOf(id: string, rtl: boolean): GivenLook {
+    const { styles } = this.file.reading
+    const run = layOver({ ...styles.docRun }, styles.resolve(id || styles.defaultPara).run)
+    const { b, i, size, bCs, iCs, sizeCs } = run
+    const look = rtl ? { bold: bCs, italic: iCs, size: sizeCs } : { bold: b, italic: i, size }
+    return { ...look, size: look.size ?? USUAL_SIZE, color: run.color }
   }
 
   /** Whether its paragraphs run from the right where they say nothing. */

@@ -6,7 +6,7 @@ import { attribute, elementsIn, textIn, type XmlElement } from '../../../../offi
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
-import { allNamed, child, isOn } from '../read/elements'
+import { allNamed, child, isOn, valueIn } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
@@ -35,12 +35,16 @@ interface WrittenText {
   unit: Unit
   /** The paragraph says that it runs from the right. */
   runsRtl: boolean
+  /** Of the paragraph, where it alone says how text looks. */
+  style?: string
 }
 
 export interface TextSource {
   unit: Unit
   paragraph: XmlElement
   nodes: readonly NodeJson[]
+  /** In a cell or a box, which have looks of their own. */
+  isInner?: boolean
 }
 
 export class TextPatch {
@@ -52,7 +56,8 @@ export class TextPatch {
   ) {}
 
   /** The paragraph's content but for its properties; null where the file does not tell which element has which text. */
-  changed({ unit, paragraph, nodes }: TextSource, after: readonly NodeJson[]): XmlElement[] | null {
+  changed(source: TextSource, after: readonly NodeJson[]): XmlElement[] | null {
+    const { unit, paragraph, nodes } = source
     const { first, was } = this.inFile(nodes)
     const is = lettersOf(after)
     const isKept = first.every(
@@ -67,10 +72,13 @@ export class TextPatch {
       commentsOf: node => this.comparison.commentsOf(node),
       edge: (before, after) => this.edge(before, after),
     })
-    return unbound(this.written(plan, { leaves, was, unit, runsRtl: isStatedRtl(nodes) }), paragraph)
+    const style = source.isInner || !haveSameStyle(nodes, after) ? undefined : styleOf(paragraph)
+    const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style }
+    return unbound(this.written(plan, text), paragraph)
   }
 
-  private written(plan: readonly Step[], { leaves, was, unit, runsRtl }: WrittenText): XmlElement[] {
+  private written(plan: readonly Step[], text: WrittenText): XmlElement[] {
+    const { leaves, was, unit } = text
     const out = new Output()
     const models = modelsIn(leaves, was)
     const answers: Answers = new Map()
@@ -95,7 +103,7 @@ export class TextPatch {
           ({ leaf: { start, length } }) => start + length >= step.from && start <= step.to,
         )
         for (const piece of piecesOf(step.letters))
-          this.addTyped(out, piece, this.likest(piece, near.length ? near : models), unit, runsRtl)
+          this.addTyped(out, piece, this.likest(piece, near.length ? near : models), text)
       }
     }
     return out.elements
@@ -165,14 +173,14 @@ export class TextPatch {
     out: Output,
     { node: piece, rtl }: TypedPiece,
     model: Model | null,
-    { base }: Unit,
-    runsRtl: boolean,
+    { unit: { base }, runsRtl, style }: Pick<WrittenText, 'unit' | 'runsRtl' | 'style'>,
   ): void {
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
       this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
     const isInside = model !== null && wrapping(marks) === wrapping(model.marks)
     const run = model?.leaf.chain.at(-1)
+    const given = (side: boolean) => (style === undefined ? undefined : this.own.lookOf(style, side))
     const look = (own: XmlElement) => {
       const text = elementsIn(own).map(textIn).join('')
       // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
@@ -185,7 +193,7 @@ export class TextPatch {
       const properties =
         isLike && !isBesideDigits
           ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
-          : this.withStyle(ownLook(marks, base), [], marks)
+          : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, side, former))
     }
@@ -224,7 +232,7 @@ export class TextPatch {
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
       for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
-        this.addTyped(out, piece, this.likest(piece, models), unit, isStatedRtl(before))
+        this.addTyped(out, piece, this.likest(piece, models), { unit, runsRtl: isStatedRtl(before) })
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
     return out.elements
@@ -394,6 +402,14 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
   ...run,
   children: [...(properties ? [properties] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
 })
+
+const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
+
+function haveSameStyle(some: readonly NodeJson[], others: readonly NodeJson[]): boolean {
+  const [was, is] = [some, others].map(nodes => nodes.find(({ type }) => /^(paragraph|heading)$/.test(type)))
+  const same = (name: string) => (was?.attrs?.[name] ?? null) === (is?.attrs?.[name] ?? null)
+  return was?.type === is?.type && same('level') && same('namedStyle')
+}
 
 const HAS_LETTER = /\p{L}/u
 

@@ -29,6 +29,18 @@ test('a changed sentence leaves its neighbours as they were', async () => {
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
 })
 
+test('a line typed over in another script leaves its look to the style, and says what the style does not', async () => {
+  const line = p(words('This lease begins in May', '<w:sz w:val="30"/>'))
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Tenant')), line), doc => {
+    replace(doc, 'Tenant', 'المستأجر')
+    replace(doc, 'This lease begins in May', 'يبدأ العقد')
+  })
+  expect(xml).toContain('<w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space="preserve">المستأجر</w:t></w:r>')
+  expect(xml).toContain(
+    '<w:rPr><w:sz w:val="30"/><w:szCs w:val="30"/><w:rtl/></w:rPr><w:t xml:space="preserve">يبدأ العقد',
+  )
+})
+
 test('what nobody touched goes back letter for letter, however it was written', async () => {
   const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
   const foreign = (name: string) => {
