@@ -3,6 +3,7 @@
 import { isRecord } from '../../../../common/cleaning'
 import { bulletOf, bulletText } from './bullets'
 import { among, type Cleaner, color, flag, fontList, matching, recordWith, within } from './fieldCleaners'
+import { roomOf, roomText } from './paragraphRoom'
 import type { RichText, TextMark } from './records'
 import { isSlideTextLink } from './richText'
 
@@ -24,12 +25,14 @@ const MARK_ATTRS: Record<string, Cleaner<Attrs>> = {
   textStyle: recordWith<Attrs>({ color, fontFamily: fontList, fontSize }),
   highlight: recordWith<Attrs>({ color }),
   raised: recordWith<Attrs>({ by: within(-100, 100) }, ['by']),
+  capitals: recordWith<Attrs>({ kind: among('small', 'all') }, ['kind']),
 }
 const paragraphAttrs = recordWith<Attrs>({
   textAlign: among('left', 'center', 'right', 'justify'),
   dir: among('rtl', 'ltr'),
   unseen: flag, // while a slide plays
   bullet: value => bulletText(bulletOf(value) ?? {}), // in place of the usual one
+  room: value => (roomOf(value) ? roomText(roomOf(value)!) : undefined),
 })
 const numberingAttrs = recordWith<Attrs>({ start: within(0, 1e6), type: among('1', 'a', 'A', 'i', 'I') })
 

@@ -19,7 +19,10 @@ test.each<[string, RichText[]]>([
     'paragraphs with a side and a direction',
     [paragraph('a', { textAlign: 'left', dir: 'rtl' }), paragraph('b')],
   ],
-  ['a bullet of its own', [list('bulletList', [paragraph('a', { bullet: '■#c55a11 60%' })])]],
+  [
+    'a bullet and room of its own',
+    [list('bulletList', [paragraph('a', { bullet: '■#c55a11 60%', room: '24 0 324 121' })])],
+  ],
   [
     'marks and line breaks',
     [

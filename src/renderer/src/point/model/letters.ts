@@ -26,6 +26,7 @@ export interface Run {
 const FORM = 1
 /** Earlier versions leave them out. */
 const FORM_WITH_BULLETS = 2
+const FORM_WITH_ROOM = 3
 const BREAK = '\u2028'
 const CELL_END = '\u001f'
 
@@ -53,7 +54,7 @@ export function runsOf(text: RichText): Run[] {
             insert: type === 'hardBreak' ? BREAK : text.replaceAll('\n', BREAK),
             attributes: Object.fromEntries(marks.map(mark => [mark.type, mark.attrs ?? true])),
           })
-        const { textAlign, dir, bullet } = block.attrs ?? {}
+        const { textAlign, dir, bullet, room } = block.attrs ?? {}
         runs.push({
           insert: '\n',
           attributes: {
@@ -61,6 +62,7 @@ export function runsOf(text: RichText): Run[] {
             ...(textAlign && { textAlign }),
             ...(dir && { dir }),
             ...(bullet && { bullet }),
+            ...(room && { room }),
           },
         })
       } else {
@@ -129,7 +131,7 @@ export function textFrom(runs: readonly Run[]): RichText {
   const root: RichText = { type: 'doc', content: [] }
   let open: { kind: string; list: RichText }[] = []
   let line: RichText[] = []
-  const endLine = ({ lists, textAlign, dir, bullet }: Attributes) => {
+  const endLine = ({ lists, textAlign, dir, bullet, room }: Attributes) => {
     let parent = root
     const levels = typeof lists === 'string' && lists ? lists.split('/') : []
     for (const [i, level] of levels.entries()) {
@@ -146,7 +148,7 @@ export function textFrom(runs: readonly Run[]): RichText {
       parent = items.at(-1)!
     }
     open = open.slice(0, levels.length)
-    parent.content!.push({ type: 'paragraph', attrs: { textAlign, dir, bullet }, content: line })
+    parent.content!.push({ type: 'paragraph', attrs: { textAlign, dir, bullet, room }, content: line })
     line = []
   }
   for (const { insert, attributes = {} } of runs) {
@@ -169,8 +171,11 @@ const bodies = new WeakMap<Y.Text, unknown>()
 const watched = new WeakSet<Y.Text>()
 const joined = new WeakMap<object, Stored>()
 
-const formOf = (text: unknown) =>
-  JSON.stringify(text ?? null).includes('"bullet":') ? FORM_WITH_BULLETS : FORM
+function formOf(text: unknown): number {
+  const written = JSON.stringify(text ?? null)
+  if (written.includes('"room":')) return FORM_WITH_ROOM
+  return written.includes('"bullet":') ? FORM_WITH_BULLETS : FORM
+}
 const sumOf = (text: unknown) => hashOf(JSON.stringify(text ?? null)).toString(36)
 const holdsText = (stored: unknown): stored is Stored =>
   isRecord(stored) && (textKind(stored as never) || (stored.kind === 'table' && isRecord(stored.table)))

@@ -4,12 +4,22 @@ import { Editor, Extension, type Extensions, Mark } from '@tiptap/core'
 import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
-import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Attrs, Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { pasteWords } from '../../lib/pasteWords'
-import { bulletOf, bulletText, emptyText, isSlideTextLink, type RichText } from '../model'
+import {
+  bulletOf,
+  bulletText,
+  emptyText,
+  isSlideTextLink,
+  LEVEL_ROOM,
+  type RichText,
+  roomOf,
+  roomText,
+} from '../model'
+import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
 import { listMarkStyle, ownMarkStyle } from './listMarks'
 import { raisedStyle } from './raised'
@@ -49,6 +59,11 @@ const ParagraphLooks = Extension.create({
           parseHTML: element => element.dataset.bullet,
           renderHTML: ({ bullet }) => (bullet ? { 'data-bullet': bullet } : {}),
         },
+        room: {
+          default: null,
+          parseHTML: element => element.dataset.room,
+          renderHTML: ({ room }) => (room ? { 'data-room': room } : {}),
+        },
       },
     },
   ],
@@ -62,6 +77,17 @@ const Raised = Mark.create({
   addAttributes: () => ({ by: { default: 30, parseHTML: element => Number(element.dataset.raised) || 30 } }),
   parseHTML: () => [{ tag: 'span[data-raised]' }],
   renderHTML: ({ mark: { attrs } }) => ['span', { 'data-raised': attrs.by, style: raisedStyle(attrs.by) }, 0],
+})
+
+const Capitals = Mark.create({
+  name: 'capitals',
+  addAttributes: () => ({ kind: { default: 'small', parseHTML: element => element.dataset.capitals } }),
+  parseHTML: () => [{ tag: 'span[data-capitals]' }],
+  renderHTML: ({ mark: { attrs } }) => [
+    'span',
+    { 'data-capitals': attrs.kind, style: capitalsStyle(attrs.kind) },
+    0,
+  ],
 })
 
 /** There are no tables in slide text, and the cells of a pasted one would run together: "12" and "34" as 1234. */
@@ -136,7 +162,15 @@ const depthOf = (place: ResolvedPos) =>
     ({ type }) => type.name === 'listItem',
   ).length
 
-/** An item that is moved to another level takes the bullet of the nearest one there, else the usual sign. */
+/** Of an item that stands so many levels deeper than before. */
+function movedRoom(text: unknown, levels: number): string | null {
+  const room = roomOf(text)
+  if (!room) return null
+  const { start } = room
+  return roomText({ ...room, start: start === undefined ? undefined : start + levels * LEVEL_ROOM })
+}
+
+/** An item that is moved to another level takes the bullet and the place of the nearest one there, else the usual ones. */
 const BulletsOfLevels = Extension.create({
   name: 'bulletsOfLevels',
   addProseMirrorPlugins: () => [
@@ -146,19 +180,22 @@ const BulletsOfLevels = Extension.create({
         const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
         if (!was || !is || was === is || isTakenOver || doc.textContent !== before.doc.textContent)
           return null
-        const lines: { at: number; depth: number; bullet: string | null; isMoved: boolean }[] = []
+        const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
         doc.descendants((node, at) => {
           const isMoved = at < selection.to && at + node.nodeSize > selection.from
-          const { bullet } = node.attrs
-          if (node.isTextblock) lines.push({ at, depth: depthOf(doc.resolve(at)), bullet, isMoved })
+          if (node.isTextblock)
+            lines.push({ at, depth: depthOf(doc.resolve(at)), attrs: node.attrs, isMoved })
         })
-        for (const { at, depth, bullet } of lines.filter(line => line.isMoved)) {
+        for (const { at, depth, attrs } of lines.filter(line => line.isMoved)) {
           const [near] = lines
             .filter(line => !line.isMoved && line.depth === depth)
             .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
-          const plain = () => bulletText({ ...bulletOf(bullet), sign: undefined }) ?? null
-          const next = near ? near.bullet : plain()
-          if (next !== bullet) tr.setNodeAttribute(at, 'bullet', next)
+          const next = near?.attrs ?? {
+            bullet: bulletText({ ...bulletOf(attrs.bullet), sign: undefined }) ?? null,
+            room: movedRoom(attrs.room, is - was),
+          }
+          for (const name of ['bullet', 'room'])
+            if (next[name] !== attrs[name]) tr.setNodeAttribute(at, name, next[name])
         }
         return tr.docChanged ? tr : null
       },
@@ -195,6 +232,7 @@ export function textExtensions(): Extensions {
     FontSize,
     Highlight.configure({ multicolor: true }),
     Raised,
+    Capitals,
     TextAlign.configure({ types: ['paragraph'] }),
     ParagraphLooks,
     TablesAsText,

@@ -1,14 +1,28 @@
 // Bullets and numbers look like the words that they stand before, as in other programs.
 
-import { bulletOf, type RichText } from '../model'
+import { bulletOf, type ParagraphRoom, type RichText, roomOf } from '../model'
 
-/** Of a paragraph with a bullet of its own: the same. */
+const ems = (hundredths: number) => `${hundredths / 100}em`
+
+function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string | 0 | false | undefined)[] {
+  return [
+    before && `--before: ${ems(before)}`,
+    after && `padding-block-end: ${ems(after)}`,
+    // Outside a list nothing is nested, and so this says nothing.
+    start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested))`,
+    hang > 0 && `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-gap: 0; --mark-side: start`,
+  ]
+}
+
+/** Of a paragraph with a bullet or with room of its own: the same. */
 export function ownMarkStyle({ attrs }: RichText): string | undefined {
   const { sign, color, percent } = bulletOf(attrs?.bullet) ?? {}
+  const room = roomOf(attrs?.room)
   const rules = [
     sign && `--bullet: ${JSON.stringify(sign)}`,
     color && `--mark-color: ${color}`,
     percent && `--mark-scale: ${percent / 100}`,
+    ...(room ? roomRules(room) : []),
   ]
   return rules.filter(Boolean).join('; ') || undefined
 }
@@ -19,6 +33,10 @@ const firstRun = ({ type, content = [] }: RichText): RichText | undefined =>
 /** Of a list's item: what the style sheet draws its mark with. */
 export function listMarkStyle(item: RichText): string | undefined {
   const { fontSize, color } = firstRun(item)?.marks?.find(({ type }) => type === 'textStyle')?.attrs ?? {}
-  const rules = [fontSize && `--mark-size: ${fontSize}`, color && `--mark-color: ${color}`]
+  const rules = [
+    fontSize && `--mark-size: ${fontSize}`,
+    color && `--mark-color: ${color}`,
+    item.content?.[0]?.attrs?.room && '--item-gap: 0em',
+  ]
   return rules.filter(Boolean).join('; ') || undefined
 }

@@ -35,12 +35,19 @@ test('Change Case keeps the formats of runs, and leaves a run whose length would
 })
 
 test.each([
-  ['–#b9975b', '–#b9975b'],
-  [undefined, '#b9975b'],
-])('an item moved in has the bullet of its new level: %s', (there, expected) => {
+  ['–#b9975b', '–#b9975b', '0 0 300 100'],
+  [undefined, '#b9975b', '0 0 270 80'],
+])('an item moved in has the bullet and the place of its new level: %s', (there, expected, place) => {
   const item = (text: string, bullet: string | undefined, ...content: RichText[]): RichText => ({
     type: 'listItem',
-    content: [{ type: 'paragraph', attrs: { bullet }, content: [{ type: 'text', text }] }, ...content],
+    content: [
+      {
+        type: 'paragraph',
+        attrs: { bullet, room: text === 'b' ? '0 0 300 100' : '0 0 150 80' },
+        content: [{ type: 'text', text }],
+      },
+      ...content,
+    ],
   })
   const list = (...content: RichText[]): RichText => ({ type: 'bulletList', content })
   const inner = there ? [list(item('b', there))] : []
@@ -50,7 +57,7 @@ test.each([
   editor.commands.sinkListItem('listItem')
   const [first] = editor.getJSON().content as RichText[]
   const moved = first.content![0].content![1].content!.at(-1)!.content![0]
-  expect(moved).toMatchObject({ attrs: { bullet: expected }, content: [{ text: 'c' }] })
+  expect(moved).toMatchObject({ attrs: { bullet: expected, room: place }, content: [{ text: 'c' }] })
   editor.destroy()
 })
 

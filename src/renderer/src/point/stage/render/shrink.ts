@@ -5,6 +5,7 @@ import {
   type DeckData,
   type DeckTheme,
   type Direction,
+  plainText,
   type RichText,
   resolveTheme,
   type SlideElement,
@@ -31,8 +32,16 @@ const scaledText = (node: RichText, scale: number): RichText => ({
   }),
 })
 
+/** Empty lines at the end of a text may well stand outside its room. */
+function withoutEmptyEnd(node: RichText): RichText {
+  const content = [...(node.content ?? [])]
+  while (content.length > 1 && !plainText(content.at(-1)).trim()) content.pop()
+  return { ...node, content }
+}
+
 const overflowing = (els: SlideElement[], theme: DeckTheme, dir: Direction, headroom: Headroom) => {
-  const heights = wordsHeights(els, theme, dir)
+  const written = els.map(el => ({ ...el, text: withoutEmptyEnd(el.text!) }))
+  const heights = wordsHeights(written, theme, dir)
   return els.filter((el, i) => heights[i] > headroom.get(el.id)!)
 }
 

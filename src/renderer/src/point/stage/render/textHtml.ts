@@ -2,6 +2,7 @@
 // does without the editing framework.
 
 import { cleanText, type RichText, type TextMark } from '../../model'
+import { capitalsStyle } from '../../text/capitals'
 import { lineDirection } from '../../text/direction'
 import { listMarkStyle, ownMarkStyle } from '../../text/listMarks'
 import { raisedStyle } from '../../text/raised'
@@ -29,6 +30,7 @@ const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
   ],
   highlight: ({ color }) => ['mark', { style: css({ 'background-color': color }) }],
   raised: ({ by }) => ['span', { style: raisedStyle(by) }],
+  capitals: ({ kind }) => ['span', { style: capitalsStyle(kind) }],
 }
 
 /** Of a point that waits, and of one that may stand inside it. */

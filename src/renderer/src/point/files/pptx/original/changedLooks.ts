@@ -73,6 +73,7 @@ export interface Letters {
   color?: string // or what the theme calls it
   font?: string // "+mj" and "+mn" are the theme's
   raised?: number // per cent of their size
+  capitals?: string
 }
 
 /** Undefined for marks that are no mere look. */
@@ -82,6 +83,7 @@ export function lettersOf(marks: readonly TextMark[] = [], scale = 1): Letters |
     if (type === 'bold' || type === 'italic' || type === 'underline' || type === 'strike')
       letters[type] = true
     else if (type === 'raised') letters.raised = attrs.by
+    else if (type === 'capitals') letters.capitals = attrs.kind
     else if (type !== 'textStyle') return undefined
     const size = Number.parseFloat(attrs.fontSize)
     if (attrs.fontSize && !(size > 0 && /pt$/.test(attrs.fontSize))) return undefined
@@ -107,6 +109,7 @@ export function restyled(look: string, was: Letters, is: Letters): string {
   if (!!was.underline !== !!is.underline) attributes.u = is.underline ? 'sng' : 'none'
   if (!!was.strike !== !!is.strike) attributes.strike = is.strike ? 'sngStrike' : 'noStrike'
   if (differs('raised')) attributes.baseline = 1000 * (is.raised ?? 0)
+  if (differs('capitals')) attributes.cap = is.capitals ?? 'none'
   if (differs('size')) attributes.sz = is.size && Math.round(100 * is.size)
   if (differs('color')) children.fill = is.color ? colorFill(is.color) : ''
   if (differs('font')) {

@@ -1,7 +1,7 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, bulletText, type DeckTheme, type Direction } from '../../../model'
+import { BLACK, bulletText, type DeckTheme, type Direction, PX_PER_POINT } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -25,7 +25,7 @@ export interface Run {
   italic?: boolean
   underline?: boolean
   strike?: boolean
-  caps?: boolean
+  caps?: 'small' | 'all'
   font?: string
   highlight?: string
   href?: string
@@ -55,6 +55,8 @@ export interface Paragraph {
   bullet?: string
   dir?: Direction
   lineHeight: number
+  /** In px; `start` and `hang` as of an item. */
+  room: { before: number; after: number; start: number; hang: number }
 }
 
 /** What a body's text takes after. */
@@ -69,6 +71,7 @@ export interface Heritage {
 }
 
 const LEVELS = 9
+const CAPITALS: Record<string, Run['caps']> = { small: 'small', all: 'all' }
 const ALIGNS: Record<string, Align> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
 const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
@@ -83,6 +86,7 @@ function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
 
 /** What the letters of symbol fonts are drawn as. */
 const SYMBOLS: Readonly<Record<string, string>> = {
+  '-': '–',
   '·': '•',
   '§': '▪',
   Ø: '➢',
@@ -102,7 +106,9 @@ const LEAST_SCALE = 25_000
 function ownBullet(properties: Node[], level: number, { look }: SlideScope): string | undefined {
   const written = nearest(properties, node => attr(child(node, 'buChar'), 'char'))
   const font = nearest(properties, node => attr(child(node, 'buFont'), 'typeface')) ?? ''
-  const sign = /^(wingdings|symbol)/i.test(font) ? lookUp(SYMBOLS, written) : written
+  // Some programs name their letters by codes of these fonts' own.
+  const letter = written?.replace(/[\uf020-\uf0ff]/, code => String.fromCharCode(code.charCodeAt(0) - 0xf000))
+  const sign = /^(wingdings|symbol)/i.test(font) ? lookUp(SYMBOLS, letter) : written
   const isUsual = !sign || sign === USUAL_SIGNS[Math.min(level, 2)] || !/^[^\s\d#\p{Co}]$/u.test(sign)
   const ownColor = nearest(properties, node =>
     children(node).find(({ local }) => local === 'buClr' || local === 'buClrTx'),
@@ -158,7 +164,10 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     italic: nearest(line, node => flag(node, 'i')),
     underline: isOn('u', 'none'),
     strike: isOn('strike', 'noStrike'),
-    caps: nearest(line, node => attr(node, 'cap')) === 'all',
+    caps: lookUp(
+      CAPITALS,
+      nearest(line, node => attr(node, 'cap')),
+    ),
     font: fontOf(line, text, scope.theme),
     highlight,
     href,
@@ -175,6 +184,16 @@ function wordsOf(node: XmlElement): string {
   if (node.local === 'br') return '\n'
   const words = (node.local === 'r' || node.local === 'fld') && child(node, 't')
   return words ? textIn(words) : ''
+}
+
+const LINE = 1.2 // of the size of its letters
+
+/** What a file says in points, or in parts of a line. */
+function spaceOf(properties: Node[], name: string, size: number, scale: number): number {
+  const space = nearest(properties, each => child(each, name))
+  const points = num(child(space, 'spcPts'), 'val')
+  if (points !== undefined) return (points / 100) * scale * PX_PER_POINT
+  return ((num(child(space, 'spcPct'), 'val') ?? 0) / WHOLE) * LINE * size * PX_PER_POINT
 }
 
 export const plainTextOf = (body: Node): string =>
@@ -201,10 +220,14 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
   const list = listOf(properties, heritage.bulleted)
   const natural = directionOf(runs.map(({ text }) => text).join(''))
   const ownRtl = flag(own, 'rtl')
+  const blank = runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope)
+  const lengthOf = (name: string) =>
+    (nearest(properties, each => num(each, name)) ?? 0) * scope.fit.mapping.sx
+  const space = (name: string) => spaceOf(properties, name, blank.size, scope.fit.scale)
   const written = ownRtl === undefined ? natural : ownRtl ? 'rtl' : 'ltr'
   return {
     runs,
-    blank: runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope),
+    blank,
     level,
     list,
     bullet: list?.type === 'bulletList' ? ownBullet(properties, level, scope) : undefined,
@@ -212,6 +235,12 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     rtl: nearest(properties, each => flag(each, 'rtl')) ?? false,
     dir: natural && written !== natural ? written : undefined,
     lineHeight: (num(child(spacing, 'spcPct'), 'val') ?? WHOLE) / WHOLE,
+    room: {
+      before: space('spcBef'),
+      after: space('spcAft'),
+      start: lengthOf('marL'),
+      hang: -lengthOf('indent'),
+    },
   }
 }
 

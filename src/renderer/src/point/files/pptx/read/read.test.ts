@@ -125,6 +125,7 @@ test.each([
     '■#c55a11 60%',
   ],
   ['a letter of a symbol font', '<a:buFont typeface="Wingdings"/><a:buChar char="ü"/>', '✓'],
+  ['its code in a symbol font', `<a:buFont typeface="Wingdings"/>${'<a:buChar char="\uf06e"/>'}`, '■'],
   ['the usual one', '<a:buFont typeface="Arial"/><a:buChar char="•"/>', undefined],
 ])('a bullet looks as in its file: %s', async (_name, look, expected) => {
   const objects = shape(FRAME, body(`<a:pPr>${look}</a:pPr>${run('a')}`), '<p:ph/>')
@@ -173,6 +174,18 @@ test.each([
   const [el] = (await slideOf({ objects: shape(RECT, body(items[0], between, items[1])) })).els
   const lists = el.text!.content!.filter(({ type }) => type === 'orderedList')
   expect(lists.map(({ attrs }) => attrs?.start)).toEqual([undefined, start])
+})
+
+test('paragraphs keep the room around them, and words their small capitals', async () => {
+  const spaces = '<a:spcBef><a:spcPts val="900"/></a:spcBef><a:spcAft><a:spcPct val="50000"/></a:spcAft>'
+  const [px, small] = [9525, '<a:rPr sz="1800" cap="small"/>']
+  const item = `<a:pPr marL="${48 * px}" indent="${-24 * px}">${spaces}<a:buChar char="•"/></a:pPr>${run('a', small)}`
+  const plain = `<a:pPr marL="${48 * px}">${spaces}<a:buNone/></a:pPr>${run('b', small)}`
+  const [{ text }] = (await slideOf({ objects: shape(RECT, body(item, plain)) })).els
+  const [list, line] = text!.content!
+  const [inList] = list.content![0].content!
+  expect([inList.attrs?.room, line.attrs?.room]).toEqual(['50 60 200 100', '50 60'])
+  expect(firstMarks(text).find(({ type }) => type === 'capitals')?.attrs).toEqual({ kind: 'small' })
 })
 
 const DEEP = `${'<p:grpSp>'.repeat(1000)}${'</p:grpSp>'.repeat(1000)}`

@@ -124,16 +124,17 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   /** A box has one such look for all its words. */
   const shared = <Key extends keyof Run>(key: Key) =>
     runs.every(run => run[key] === runs[0][key]) ? runs[0]?.[key] : undefined
+  const caps = paragraphs.every(({ runs, blank }) =>
+    (runs.length ? runs : [blank]).every(each => each.caps === 'all'),
+  )
   const cols = nearest(shapes, shape => num(child(shape, 'txBody', 'bodyPr'), 'numCol')) ?? 1
   const lang = attr(firstRun, 'lang')
   return {
-    ...textOfBody(paragraphs, role.align),
+    ...textOfBody(paragraphs, role.align, caps),
     ...(!written && { font: paragraphs[0].blank.font, bold: paragraphs[0].blank.bold }),
     lineHeight: lineHeight === 1 ? undefined : lineHeight,
     dir: leading && (leading.rtl ? 'rtl' : 'ltr'),
-    caps:
-      paragraphs.every(({ runs, blank }) => (runs.length ? runs : [blank]).every(({ caps }) => caps)) ||
-      undefined,
+    caps: caps || undefined,
     spacing: shared('spacing'),
     textLine: shared('line'),
     textGlow: shared('glow'),

@@ -1,11 +1,14 @@
 // From paragraphs to a box's rich text and the look that the box gives it.
 
-import type { RichText, SlideElement, TextMark } from '../../../model'
+import { PX_PER_POINT, type RichText, roomText, type SlideElement, type TextMark } from '../../../model'
 import type { Align, ListKind, Paragraph, Run } from './paragraphs'
 
 export type BoxText = Required<Pick<SlideElement, 'text' | 'size' | 'color'>> & { align: Align }
 
-type BoxLook = Omit<BoxText, 'text'>
+interface BoxLook extends Omit<BoxText, 'text'> {
+  /** All of its words are in capitals. */
+  caps?: boolean
+}
 
 const PLAIN_MARKS = ['bold', 'italic', 'underline', 'strike'] as const
 
@@ -21,7 +24,16 @@ function inlineOf(run: Run, box: BoxLook): RichText {
   if (Object.keys(attrs).length) marks.push({ type: 'textStyle', attrs })
   if (run.highlight) marks.push({ type: 'highlight', attrs: { color: run.highlight } })
   if (run.raised) marks.push({ type: 'raised', attrs: { by: run.raised } })
+  if (run.caps && !box.caps) marks.push({ type: 'capitals', attrs: { kind: run.caps } })
   return { type: 'text', text: run.text, marks }
+}
+
+function roomOfParagraph({ room, list }: Paragraph, { size }: BoxLook): string | undefined {
+  const [before, after, start, hang] = [room.before, room.after, room.start, room.hang].map(
+    px => (100 * px) / (size * PX_PER_POINT),
+  )
+  if (list) return roomText({ before, after, start, hang })
+  return before || after ? roomText({ before, after }) : undefined
 }
 
 function listNode({ type, numbering = '1', start = 1 }: ListKind): RichText {
@@ -43,11 +55,14 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
   const blocks: RichText[] = []
   let open: OpenList[] = [] // the outermost first
   let paused: OpenList[] = [] // their numbers go on behind lines that are deeper, or their own without words
-  for (const { runs, level, list, align = fallback, dir, bullet } of paragraphs) {
+  for (const one of paragraphs) {
+    const { runs, level, list, align = fallback, dir, bullet } = one
+    const room = roomOfParagraph(one, box)
     const attrs = {
       ...(align !== box.align && { textAlign: align }),
       ...(dir && { dir }),
       ...(bullet && { bullet }),
+      ...(room && { room }),
     }
     const paragraph: RichText = {
       type: 'paragraph',
@@ -77,12 +92,12 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
 }
 
 /** Needs at least one paragraph. `fallback` aligns those that name no side. */
-export function textOfBody(paragraphs: readonly Paragraph[], fallback: Align): BoxText {
+export function textOfBody(paragraphs: readonly Paragraph[], fallback: Align, caps?: boolean): BoxText {
   const written = paragraphs.filter(({ runs }) => runs.length)
   const { blank, align = fallback } = written[0] ?? paragraphs[0]
   // No line is lower than its box's size asks for, so a paragraph that is smaller throughout decides.
   const largest = written.map(({ runs }) => runs.reduce((most, { size }) => Math.max(most, size), 0))
   const size = largest.reduce((least, each) => Math.min(least, each), blank.size)
   const box = { size, color: blank.color, align }
-  return { ...box, text: { type: 'doc', content: blocksOf(paragraphs, box, fallback) } }
+  return { ...box, text: { type: 'doc', content: blocksOf(paragraphs, { ...box, caps }, fallback) } }
 }

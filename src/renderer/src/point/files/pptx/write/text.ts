@@ -9,6 +9,7 @@ import {
   PX_PER_POINT,
   plainText,
   type RichText,
+  roomOf,
   type SlideElement,
 } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
@@ -66,6 +67,9 @@ function pointsOf(fontSize = '', boxSize: number): number {
   return Number.parseFloat(fontSize) * (perUnit[fontSize.replace(/^[\d.]+/, '')] ?? 1) || boxSize
 }
 
+/** Or its master's would hold. */
+const capsOf = ({ layout }: SlideContext, { caps }: SlideElement) => (caps ? 'all' : layout && 'none')
+
 function runProperties(
   slide: SlideContext,
   el: SlideElement,
@@ -86,7 +90,7 @@ function runProperties(
     u: mark('underline') && 'sng',
     strike: mark('strike') && 'sngStrike',
     baseline: mark('raised') && 1000 * mark('raised')!.attrs!.by,
-    cap: asLayout ? undefined : el.caps ? 'all' : slide.layout && 'none', // or its master's
+    cap: mark('capitals')?.attrs?.kind ?? (asLayout ? undefined : capsOf(slide, el)),
     spc: el.spacing && !asLayout ? Math.round(100 * el.spacing) : undefined,
     noProof: el.noProof,
   }
@@ -160,6 +164,9 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
   return tag('a:pPr', attributes, isPlain || list?.type === 'orderedList' ? bulletXml(list) : '')
 }
 
+/** In hundredths of a point. */
+const space = (name: string, val: number) => tag(name, {}, tag('a:spcPts', { val: within(val, 0, 158_400) }))
+
 function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph
   if (slide.asLayout) return layoutProperties(slide, el, paragraph)
@@ -170,19 +177,23 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
   const indent = list ? points(Math.min(size, 300) * LIST_INDENT) : 0
   const isItem = list?.type === 'bulletList' && el.ph === 'body'
   const own = isItem ? slide.file.itemLook?.(slide.fileLayout, level) : undefined
+  const room = roomOf(node.attrs?.room)
+  const start = list && room?.start
+  const lengthOf = (hundredths: number) => points((size * hundredths) / 100)
   const attributes = {
-    marL: own?.marL ?? indent * (level + 1),
+    marL: start === undefined ? (own?.marL ?? indent * (level + 1)) : lengthOf(start),
     lvl: level || undefined,
-    indent: own?.indent ?? -indent,
+    indent: start === undefined ? (own?.indent ?? -indent) : -lengthOf(room!.hang ?? 0),
     algn: sideOf(slide, el, paragraph, direction),
     rtl: Number(rtl),
   }
   const children = [
     lineHeight ? tag('a:lnSpc', {}, tag('a:spcPct', { val: Math.round(lineHeight * WHOLE) })) : '',
-    slide.layout && '<a:spcBef><a:spcPts val="0"/></a:spcBef>', // or its master's
-    list &&
-      el.kind !== 'table' &&
-      tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
+    // Or its master's.
+    (room || slide.layout) && space('a:spcBef', size * (room?.before ?? 0)),
+    room
+      ? space('a:spcAft', size * room.after)
+      : list && el.kind !== 'table' && space('a:spcAft', 100 * size * ITEM_GAP),
     own?.bullet ?? bulletXml(list, node.attrs?.bullet ?? el.levels?.[level]?.bullet),
   ]
   return tag('a:pPr', attributes, children.join(''))
