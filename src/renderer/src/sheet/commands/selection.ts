@@ -176,7 +176,7 @@ export function endTabRun(ctl: SheetController): void {
 
 /** Tab in the last cell of a table begins its next record, above the totals. */
 function beginRecord(ctl: SheetController): boolean {
-  const { book, sheet, sel } = ctl
+  const { book, calc, sheet, sel } = ctl
   const { r, c } = sel.active
   const table = sheet.tableAt(r, c)?.[1]
   if (!table || r !== dataRows(table).bottom || c !== table.range.right || r === MAX_ROWS - 1) return false
@@ -186,7 +186,7 @@ function beginRecord(ctl: SheetController): boolean {
     const shift = { axis: 'rows', at: r + 1, count: 1 } as const
     const insert = () => {
       const isDone = shiftCells(book, sheet, shift.axis, shift.at, shift.count)
-      if (isDone) continueLines(book, sheet, shift, r)
+      if (isDone) continueLines(book, sheet, calc, shift, r)
       return isDone
     }
     if (!actionAllowed(sheet, 'insertRows')) return false

@@ -5,6 +5,8 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
+import { beginningFormula } from './beginning'
+import type { Evaluator } from './evaluator'
 import { followFirst, listOfTable, setRecords } from './lists/lists'
 import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
@@ -80,6 +82,7 @@ export function sharedStyle(
 export function continueColumns(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   records: CellRange,
   first: number,
   last: number,
@@ -100,7 +103,7 @@ export function continueColumns(
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }
-      if (f) runThrough(sheet, c, f, first, last)
+      if (f) runThrough(sheet, calc, c, f, first, last)
     }
     continueRules(book, sheet, records, first, last)
   })
@@ -114,7 +117,7 @@ const MOST_EMPTY = 100
  * from the nearest of them. One that the balance began with hands that on to the furthest. `f` is the formula of the row
  * `first`; a balance counts down the list, or up where the newest records come first.
  */
-function runThrough(sheet: Sheet, c: number, f: string, first: number, last: number): void {
+function runThrough(sheet: Sheet, calc: Evaluator, c: number, f: string, first: number, last: number): void {
   for (const step of [1, -1] as const) {
     const filledFrom = (r: number, by: number) => {
       const end = r + by * MOST_EMPTY
@@ -125,19 +128,19 @@ function runThrough(sheet: Sheet, c: number, f: string, first: number, last: num
     const usualAt = (r: number) => moveFormula(f, r - first, 0)
     const [near, far] = step > 0 ? [last, first] : [first, last]
     const next = filledFrom(near + step, step)
-    const cell = sheet.cell(next, c)
-    if (!cell?.f || sheet.cell(near, c)?.f !== usualAt(near)) continue
+    const { v: _, ...cell } = sheet.cell(next, c) ?? {}
+    const own = cell.f ?? beginningFormula(sheet, calc, c, next, next + step)
+    if (!own || sheet.cell(near, c)?.f !== usualAt(near)) continue
     const usual = usualAt(next)
     const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - step, r)
     const before = filledFrom(far - step, -step)
-    if (cell.f === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
+    if (own === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
     const isFirst =
       !sheet.cell(before, c)?.f &&
-      readsOnlyRows(cell.f, next, next) &&
+      readsOnlyRows(own, next, next) &&
       sheet.cell(next + step, c)?.f === usualAt(next + step)
-    if (!isFirst && cell.f !== goesOnFrom(before)) continue
-    if (isFirst)
-      sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: moveFormula(cell.f, far - next, 0) })
+    if (!isFirst && own !== goesOnFrom(before)) continue
+    if (isFirst) sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: moveFormula(own, far - next, 0) })
     sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(near) })
   }
 }
@@ -149,6 +152,7 @@ function runThrough(sheet: Sheet, c: number, f: string, first: number, last: num
 export function closingUp(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   rows: readonly number[],
   remove: () => boolean,
 ): boolean {
@@ -158,7 +162,7 @@ export function closingUp(
   const goOn = (next: number, near: number, far: number, before: number) => {
     const step = next - near
     for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left: 0, right: MAX_COLS - 1 })) {
-      const own = sheet.cell(far, c)?.f
+      const own = sheet.cell(far, c)?.f ?? beginningFormula(sheet, calc, c, far, far + step)
       if (!f || !own || withOtherRow(f, sheet.name, near, next) === f) continue
       const isUsual =
         f === moveFormula(own, next - far, 0) || sheet.cell(next + step, c)?.f === moveFormula(f, step, 0)
@@ -194,6 +198,7 @@ export function followInserted(book: Workbook, sheet: Sheet, table: [string, Tab
 export function continueLines(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   { axis, at, count }: Shift,
   like: number | null,
 ): void {
@@ -221,7 +226,7 @@ export function continueLines(
       if (isRow && at === data.top && at + count <= data.bottom)
         followFirst(book, sheet, { ...data, top: at + count }, at)
       if (isRow && at >= data.top && at + count - 1 <= data.bottom)
-        continueColumns(book, sheet, data, at, at + count - 1)
+        continueColumns(book, sheet, calc, data, at, at + count - 1)
       if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)
         nameColumns(sheet, def, at, count)
     }

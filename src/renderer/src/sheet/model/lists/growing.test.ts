@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { Calc } from '../../calc'
 import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { parseRange, rangeName } from '../address'
 import { copyRange, pasteClip, pasteText } from '../clipboard'
+import { closingUp } from '../continuing'
 import { shiftCells } from '../positions'
 import { isTotal, listAt, wholeList } from './lists'
 import { filledBefore, joinLists } from './newRecords'
@@ -168,6 +170,23 @@ test('a balance that counts up the list, or begins in the row beside, goes throu
   expect(typeInto([titles, ...up], 1)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
   expect(typeInto([titles, ...up], 3)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
   expect(typeInto([titles, ...up], 5)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
+})
+
+test('a balance that begins with a typed number goes on when its first record goes, or another comes before it', () => {
+  const statement = () => {
+    const rows = [10, 20, 30].map((n, i) => [`r${i}`, n, 5, i ? `=D${i + 1}+B${i + 2}-C${i + 2}` : 500])
+    const { book, sheet } = bookOf([['what', 'in', 'out', 'left'], ...rows])
+    return { book, sheet, calc: new Calc(book) }
+  }
+  const { book, sheet, calc } = statement()
+  closingUp(book, sheet, calc, [1], () => shiftCells(book, sheet, 'rows', 1, -1))
+  expect([1, 2].map(r => calc.value(sheet, r, 3))).toEqual([510, 535])
+
+  const other = statement()
+  shiftCells(other.book, other.sheet, 'rows', 1, 1)
+  put(other.book, other.sheet, [['x', 100]], 1)
+  joinLists(other.book, other.sheet, other.calc, range('A2:B2'))
+  expect([1, 2, 3, 4].map(r => other.calc.value(other.sheet, r, 3))).toEqual([595, 600, 615, 640])
 })
 
 test('records put in above the first one are in the totals, the sums so far and the charts', () => {

@@ -87,7 +87,7 @@ export function joinLists(
   wasFilled: WasFilled = () => false,
 ): void {
   book.transact(() => {
-    growTables(book, sheet, written, wasFilled)
+    growTables(book, sheet, calc, written, wasFilled)
     widenTables(book, sheet, written, wasFilled)
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
@@ -96,11 +96,17 @@ export function joinLists(
 }
 
 /** Each table without totals that ends among the written cells, or just above them, takes in the new rows under it. */
-function growTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+function growTables(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  written: CellRange,
+  wasFilled: WasFilled,
+): void {
   for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
     const list = listOfTable(sheet, table)
     const last = lastJoined(book, sheet, list, written, wasFilled)
-    if (last > list.records.bottom) addRecords(book, sheet, list, last)
+    if (last > list.records.bottom) addRecords(book, sheet, calc, list, last)
   }
 }
 
@@ -191,7 +197,7 @@ function joinPlain(
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
-    joinRecords(book, sheet, above, top, last)
+    joinRecords(book, sheet, calc, above, top, last)
   } else {
     // Under the headings, only the records below tell what one is.
     const below = recordsBeside(book, sheet, calc, written, 1)
@@ -202,7 +208,7 @@ function joinPlain(
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
     const { records } = listAt(book, sheet, calc, below.top, below.left)
     followFirst(book, sheet, { ...records, top: below.top }, top)
-    continueUnknown(book, sheet, below, top, last)
+    continueUnknown(book, sheet, calc, below, top, last)
   }
 }
 
@@ -235,38 +241,52 @@ function frozenRows(sheet: Sheet, r: number): number {
 }
 
 /** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
-function joinRecords(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): void {
+function joinRecords(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  near: CellRange,
+  first: number,
+  last: number,
+): void {
   const list = listAbove(book, sheet, near, first, last)
   if (list) {
-    addRecords(book, sheet, list, last)
+    addRecords(book, sheet, calc, list, last)
     return
   }
   const { isRecord } = recordTest(book, sheet, near)
   let bottom = last
   while (bottom < last + SHARING && isRecord(bottom + 1) && !hasTotals(book, sheet, near, bottom + 1))
     bottom++
-  continueUnknown(book, sheet, { ...near, bottom }, first, last)
+  continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
 
 /** Cells that nothing calls a list may also be titles: only what two of them share is taken. */
 function continueUnknown(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   records: CellRange,
   first: number,
   last: number,
 ): void {
-  if (!sheet.field('protect')) continueColumns(book, sheet, records, first, last, 2)
+  if (!sheet.field('protect')) continueColumns(book, sheet, calc, records, first, last, 2)
 }
 
 /** A row right under the records is one of them, whatever stands there, or lies among them already. */
-export function joinRecord(book: Workbook, sheet: Sheet, records: CellRange, r: number): void {
+export function joinRecord(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  records: CellRange,
+  r: number,
+): void {
   const table = sheet.tableAt(r - 1, records.left)
   const list = table && listOfTable(sheet, table)
   book.transact(() => {
-    if (!list) joinRecords(book, sheet, records, r, r)
-    else if (list.records.bottom === r - 1 && !table[1].totals) addRecords(book, sheet, list, r)
-    else continueColumns(book, sheet, list.records, r, r)
+    if (!list) joinRecords(book, sheet, calc, records, r, r)
+    else if (list.records.bottom === r - 1 && !table[1].totals) addRecords(book, sheet, calc, list, r)
+    else continueColumns(book, sheet, calc, list.records, r, r)
   })
 }
 
@@ -308,9 +328,9 @@ function summedAbove(
 }
 
 /** Rows under the last record of a list, down to `last`, become records. The guard is not asked: none of it is an entry. */
-function addRecords(book: Workbook, sheet: Sheet, list: List, last: number): void {
+function addRecords(book: Workbook, sheet: Sheet, calc: Evaluator, list: List, last: number): void {
   setRecords(book, sheet, list, last)
-  continueColumns(book, sheet, list.records, list.records.bottom + 1, last)
+  continueColumns(book, sheet, calc, list.records, list.records.bottom + 1, last)
 }
 
 type Cells = readonly StoredCell[]

@@ -1,6 +1,7 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
 import { key } from '../address'
+import { beginningFormula } from '../beginning'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
@@ -8,7 +9,6 @@ import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../ref
 import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
-import { round15 } from '../text/entry'
 import { showsDate } from '../text/formatCodes'
 import { compare, toText } from '../values'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
@@ -102,10 +102,7 @@ function withOpening(block: Block, order: readonly number[], firstInTime: FirstI
   return isLast ? [...others, opening] : [opening, ...others]
 }
 
-/**
- * The first balance of a statement, typed in the line of its record, as what that record adds to an opening: so it counts
- * like all others, wherever the record goes.
- */
+/** The first balance of a statement, typed in the line of its record, counts like all others. */
 function withBeginnings(block: Block, calc: Evaluator): Block {
   const { sheet, range, width } = block
   let { cells } = block
@@ -113,23 +110,10 @@ function withBeginnings(block: Block, calc: Evaluator): Block {
     const begun = countsRecords(block, c) ? typedEnd(block, c) : null
     if (!begun?.isRecord) continue
     const { at, next } = begun
-    const i = at * width + c
-    const own = range.top + at
-    const from = (opening: number) =>
-      rewriteRefs(cells[next * width + c]!.f!, reference => {
-        const { top, bottom, left, right } = reference.range
-        if (top !== bottom || (top !== own && top !== range.top + next)) return reference
-        if (top !== own) return { ...reference, range: { ...reference.range, top: own, bottom: own } }
-        const isBalance = left === right && left === range.left + c
-        return isBalance ? (opening < 0 ? `(${opening})` : String(opening)) : null
-      })
-    const balance = (opening: number) => calc.evalAt(from(opening), sheet, own, range.left + c)
-    const typed = cells[i]!.v as number
-    const added = balance(0)
-    const opening = typeof added === 'number' ? round15(round15(typed) - round15(added)) : null
-    if (opening === null || Math.abs((balance(opening) as number) - typed) > 1e-6) continue
-    const { v: _, ...cell } = cells[i]!
-    cells = cells.with(i, { ...cell, f: from(opening) })
+    const f = beginningFormula(sheet, calc, range.left + c, range.top + at, range.top + next)
+    if (!f) continue
+    const { v: _, ...cell } = cells[at * width + c]!
+    cells = cells.with(at * width + c, { ...cell, f })
   }
   return { ...block, cells }
 }

@@ -37,14 +37,15 @@ export function insertAt(
   const axis = AXES[kind]
   const { at, count } = linesOf(range, axis)
   if (kind !== axis) return shiftBlock(ctl, range, axis, 1)
-  const { book, sheet } = ctl
+  const { book, sheet, calc } = ctl
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
   // Empty as they are, a filter would hide them at once.
   if (axis === 'rows') ctl.rowsInWork.keep(sheet, at, count)
   return book.transact(() => {
     const done = shiftLines(book, sheet, { axis, at, count }, plan)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
-    else continueLines(book, sheet, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
+    else
+      continueLines(book, sheet, calc, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
     return done
   })
 }
@@ -87,9 +88,13 @@ function removalOf(ctl: SheetController, axis: Axis, ranges: readonly CellRange[
   return { lines, shift: isBlock ? { axis, at, count: -count } : scattered(axis, lines, -1) }
 }
 
-function removeLines({ book, sheet }: SheetController, { shift, lines }: Removal, plan?: ShiftPlan): boolean {
+function removeLines(
+  { book, sheet, calc }: SheetController,
+  { shift, lines }: Removal,
+  plan?: ShiftPlan,
+): boolean {
   const go = () => shiftLines(book, sheet, shift, plan)
-  return shift.axis === 'rows' ? closingUp(book, sheet, lines, go) : go()
+  return shift.axis === 'rows' ? closingUp(book, sheet, calc, lines, go) : go()
 }
 
 /** Reads first where the cells of the sheet go: while that lasts, the step can be given up. */

@@ -82,7 +82,7 @@ export class RecordCursor {
       if (!this.isFixed(c)) commitEntry(book, sheet, row, c, entry, { style: styleOf(c) })
     }
     if (isNew && protection.refusals === refusals) {
-      joinRecord(book, sheet, { ...this.range, top: top + 1 }, row)
+      joinRecord(book, sheet, ctl.calc, { ...this.range, top: top + 1 }, row)
     }
     if (isNew) this.range = { ...this.range, bottom: row }
     return true
