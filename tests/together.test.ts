@@ -1,5 +1,6 @@
 // Two people in one document, each at a computer of his own: what one deletes or types never takes the other's words,
 // keys or steps of undo.
+import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -45,6 +46,27 @@ async function away(page: Page, work: () => Promise<void>): Promise<void> {
     isCut = false
   })
   await saved(page)
+}
+
+/** The second one writes without a connection and closes the document, and the first does something meanwhile. */
+async function closed(
+  page: Page,
+  back: string,
+  writing: () => Promise<void>,
+  meanwhile: () => Promise<void>,
+) {
+  isCut = true
+  wire.cut()
+  await page.locator('.save-state[data-state="offline"]').waitFor()
+  await writing()
+  await page.getByRole('button', { name: back }).click()
+  programs[1].answer({ kind: 'save', answer: join(programs[1].folder, 'kept') })
+  await page.getByRole('dialog').getByRole('button', { name: 'حفظ', exact: true }).click()
+  await page.locator('.start').waitFor()
+  await meanwhile()
+  isCut = false
+  await page.waitForTimeout(5000) // the connection is there again, and what may be sent is sent
+  await page.getByRole('listitem').first().getByRole('button').first().click()
 }
 
 /** Both in one account, each at its start screen. */
@@ -204,6 +226,42 @@ test('a table that one sorts while the other writes in it without connection kee
   for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(sorted)
 })
 
+test('a line that one deletes and the other has written in, and closed the document, is offered when he opens it again', async () => {
+  const [here, there] = await openText()
+  const last = (page: Page) => page.locator('.ProseMirror > p').filter({ hasText: 'the last words' })
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nthe last words\nthe end')
+  await last(there).waitFor()
+  await closed(
+    there,
+    'الرجوع إلى المستندات',
+    async () => {
+      await last(there).click()
+      await there.keyboard.press('End')
+      await there.keyboard.type(' and half a sentence')
+    },
+    async () => {
+      await last(here).click()
+      await here.keyboard.press('Home')
+      await here.keyboard.press('Shift+ArrowDown')
+      await here.keyboard.press('Delete')
+      await saved(here)
+    },
+  )
+  const sentence = 'the last words and half a sentence'
+  await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(sentence)
+  expect(await last(here).count()).toBe(0)
+  await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  const lines = (page: Page) =>
+    page.locator('.ProseMirror').evaluate(text => {
+      const { editor } = text as unknown as { editor: Editor }
+      return editor.getText({ blockSeparator: '\n' }).split('\n')
+    })
+  for (const page of [here, there])
+    await expect.poll(async () => (await lines(page)).filter(each => each === sentence).length).toBe(1)
+})
+
 test('a slide that one deletes and the other has written on without connection is offered to him on whatever slide he is', async () => {
   for (const program of programs)
     await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('point'))
@@ -244,4 +302,27 @@ test('a slide that one deletes and the other has written on without connection i
   await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there])
     await expect.poll(async () => JSON.stringify((await deckOf(page)).slides[1])).toContain('with much more')
+
+  // So it is when he has closed the presentation meanwhile.
+  await closed(
+    there,
+    'الرجوع إلى العروض التقديمية',
+    async () => {
+      await there.locator('.slide-list').getByRole('option').nth(2).click()
+      await there.mouse.dblclick(...(await onStage(there, 200, 130)))
+      await there.keyboard.press('End')
+      await there.keyboard.type(' and the rest')
+      await there.keyboard.press('Escape')
+      await there.keyboard.press('Escape')
+    },
+    async () => {
+      await here.locator('.slide-list').getByRole('option').nth(2).click()
+      await here.keyboard.press('Delete')
+      await expect.poll(async () => (await deckOf(here)).slides.length).toBe(2)
+      await saved(here)
+    },
+  )
+  await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  for (const page of [here, there])
+    await expect.poll(async () => JSON.stringify((await deckOf(page)).slides[2])).toContain('and the rest')
 })

@@ -1,6 +1,6 @@
 // A workbook that was changed without a connection and closed, while another device inserted rows too.
 
-import { afterAll, beforeAll, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import * as Y from 'yjs'
 import type { Session } from '../../src/common/session'
@@ -118,6 +118,52 @@ test('both devices keep the records that they began in the same free row', async
   await poll(() => elsewhere(id, book => [7, 8].map(r => book.sheets()[0].cell(r, 0)?.v).join())).toBe(
     'early,later',
   )
+})
+
+test('a cell that both changed keeps what each did, and who had closed the workbook is told of his lost value', async () => {
+  await program.kill()
+  await program.run(['--app=sheet'])
+  const page = await signIn(program)
+  await page.getByText('مصنف فارغ').click()
+  await ready(page, 'مصنف')
+  await page.keyboard.type('first\nsecond\n')
+  const headers = { authorization: `Bearer ${account.token}` }
+  const listed = async () => (await (await fetch(`${server.url}/api/docs`, { headers })).json()).docs
+  const isThisOne = (book: Workbook) => book.sheets().length > 0 && firstColumn(book) === 'first,second,,,,'
+  let id = ''
+  await poll(async () => {
+    for (const doc of await listed()) if (await elsewhere(doc.id, isThisOne)) id = doc.id
+    return id
+  }).not.toBe('')
+
+  await server.stop('SIGTERM')
+  await ask(page, 'select', 'A1')
+  await page.keyboard.press('Control+b')
+  await ask(page, 'select', 'A2')
+  await page.keyboard.type('mine\n')
+  await page.waitForTimeout(9000) // by then, what was replaced is kept as well
+  await program.kill()
+
+  await server.start()
+  await elsewhere(id, book => {
+    const [sheet] = book.sheets()
+    book.setCell(sheet, 0, 0, { v: 'new' })
+    book.setCell(sheet, 1, 0, { v: 'his' })
+  })
+  await program.run(['--app=sheet'])
+  const again = await signIn(program)
+  await again.waitForTimeout(4000)
+  expect(await elsewhere(id, firstColumn)).toBe('new,his,,,,')
+  await again.getByRole('listitem').first().getByRole('button').first().click()
+  await ready(again, 'مصنف')
+  const card = again.getByRole('alertdialog')
+  await poll(() => card.getByRole('textbox').inputValue()).toBe('mine')
+  await poll(() => elsewhere(id, book => [0, 1].map(r => book.sheets()[0].cell(r, 0)))).toEqual([
+    { v: 'new', s: { b: true } },
+    { v: 'his' },
+  ])
+  await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  await poll(() => elsewhere(id, firstColumn)).toBe('new,mine,,,,')
 })
 
 test('two who work in one list keep their steps of undo, and what each writes in a cell at the same time', async () => {

@@ -1,8 +1,11 @@
-// Closed documents: what was typed without a connection is sent at the next one, although no screen shows it any more.
+// Closed documents: what was typed without a connection is sent at the next one, although no screen shows it any more. Where
+// others have meanwhile deleted what it was typed into, it waits for its writer to open the document: then he is told, as he
+// would have been with the document open.
 
 import { IndexeddbPersistence } from 'y-indexeddb'
 import * as Y from 'yjs'
 import { type AccountDb, alone } from './accountDb'
+import { KeptNotes } from './keptNotes'
 import { localDbName } from './serverClient'
 import type { SyncClient, SyncEvents } from './syncClient'
 
@@ -36,10 +39,17 @@ async function sendLocalCopy(
 ): Promise<boolean> {
   const ydoc = new Y.Doc()
   const local = new IndexeddbPersistence(localDbName(userId, docId), ydoc)
+  const notes = new KeptNotes(local, ydoc)
+  /** What the merge has changed: kept once it may go to the server. */
+  let merged: Uint8Array[] | null = []
+  const onUpdate = (update: Uint8Array) => void merged?.push(update)
   try {
     await local.whenSynced
-    await onMerging?.(ydoc)
+    await notes.read()
+    const takesWords = await onMerging?.(ydoc)
     if (client.isOpen(docId)) return false
+    ydoc.off('update', local._storeUpdate)
+    ydoc.on('update', onUpdate)
     return await new Promise<boolean>(resolve => {
       const end = (sent: boolean) => {
         clearTimeout(timer)
@@ -48,6 +58,17 @@ async function sendLocalCopy(
       }
       const timer = setTimeout(end, PATIENCE_MS, false)
       const detach = client.attach(docId, ydoc, null, '', {
+        onMerged: () => {
+          if (!merged) return true
+          if (takesWords?.()) {
+            queueMicrotask(() => end(false))
+            return false
+          }
+          for (const update of merged) local._storeUpdate(update, null)
+          merged = null
+          ydoc.on('update', local._storeUpdate)
+          return true
+        },
         onSaveState: state => {
           if (state === 'saved') end(true)
           // "offline" also comes from `attach` itself, before there is anything to detach.
@@ -59,6 +80,8 @@ async function sendLocalCopy(
       })
     })
   } finally {
+    if (merged) notes.leave()
+    else await notes.close()
     await local.destroy()
     ydoc.destroy()
   }

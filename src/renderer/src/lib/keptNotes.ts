@@ -68,8 +68,14 @@ export class KeptNotes {
   }
 
   close(): Promise<unknown> {
-    this.#notes.onChange = null
+    this.leave()
     return this.flush()
+  }
+
+  /** What the database holds stays as it is. */
+  leave(): void {
+    this.#notes.onChange = null
+    clearTimeout(this.#timer)
   }
 
   async #write(over: readonly string[], added: { key: string; notes: unknown[] } | null): Promise<void> {

@@ -18,8 +18,11 @@ export interface SyncEvents {
   onDocsChanged: () => void
   /** The connection is up, or was lost. */
   onStatus: (online: boolean) => void
-  /** A document that no screen shows is about to meet the server's copy: its app may have to watch the merge. */
-  onMerging?: (ydoc: Y.Doc) => Promise<void>
+  /**
+   * A document that no screen shows is about to meet the server's copy, and its app watches the merge. The answer tells
+   * whether that took away words of which their writer has to be told.
+   */
+  onMerging?: (ydoc: Y.Doc) => Promise<() => boolean>
 }
 
 /** It is also the origin of every change that comes from the server. */

@@ -92,9 +92,9 @@ export function SignedIn(props: SignedInProps) {
         onStatus: setOnline,
         onMerging: async ydoc => {
           // What two devices did apart is put right only in a document that its app watches.
-          if (ydoc.share.has('sheets')) (await import('./sheet/content')).workbookOf(ydoc)
-          if (ydoc.share.has('slides')) (await import('./point/merging')).watchComments(ydoc)
-          if (ydoc.share.has('comments')) (await import('./word/merging')).watchThreads(ydoc)
+          if (ydoc.share.has('sheets')) return (await import('./sheet/content')).watchMerge(ydoc)
+          if (ydoc.share.has('slides')) return (await import('./point/merging')).watchMerge(ydoc)
+          return (await import('./word/merging')).watchMerge(ydoc)
         },
       },
       session.user.id,

@@ -17,6 +17,8 @@ export interface SyncHandlers {
   /** The first full exchange with the server is done. */
   onSynced?: () => void
   onSaveState?: (state: SaveState) => void
+  /** Both copies have become one here. Where the answer is false, nothing of that reaches the server. */
+  onMerged?: () => boolean
   /** The save state became "failed": a message for the user, in the interface language. */
   onFailed?: (message: string) => void
   onDeleted?: () => void
@@ -225,6 +227,10 @@ export class DocumentSync {
     this.#missed = null
     this.#turn.hear()
     if (updates) takeDelivery(ydoc, { updates, stateVector, isWhole }, this.#origin)
+    if (handlers.onMerged?.() === false) {
+      this.#step = []
+      return
+    }
     const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
     if (moving) this.#step = [] // it is all in there
     if (this.#sendUpdate(missing, moving?.hasMoved(stateVector))) this.#requestAck(0)

@@ -1,3 +1,16 @@
 // What watches a presentation that is sent while no screen shows it. It is loaded without the editor.
 
-export { watchComments } from '../../point/model/commentMerging'
+import type * as Y from 'yjs'
+import { watchComments } from '../../point/model/commentMerging'
+import type { SlideMap } from '../../point/model/slideReader'
+import { lostWork } from '../../point/model/unseenWork'
+
+export function watchMerge(ydoc: Y.Doc): () => boolean {
+  watchComments(ydoc)
+  const slides = ydoc.getMap<SlideMap>('slides')
+  let isLost = false
+  ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    isLost ||= lostWork(change, slides).length > 0
+  })
+  return () => isLost
+}

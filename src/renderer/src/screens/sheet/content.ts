@@ -3,6 +3,7 @@
 import type * as Y from 'yjs'
 import { english, tr } from '../../i18n'
 import { loadBookData } from '../../sheet/model/bookData'
+import { deletedUnseen } from '../../sheet/model/together/deletedSheets'
 import { WorkbookChanges } from '../../sheet/model/undo/ownChanges'
 import { Workbook } from '../../sheet/model/workbook'
 import type { SheetSeed } from '../../sheet/tools/files'
@@ -14,6 +15,19 @@ const books = new WeakMap<Y.Doc, Workbook>()
 export function workbookOf(ydoc: Y.Doc): Workbook {
   if (!books.has(ydoc)) books.set(ydoc, new Workbook(ydoc))
   return books.get(ydoc)!
+}
+
+/** For a workbook that is sent while no screen shows it. Tells whether the merge took words of which their writer has to hear. */
+export function watchMerge(ydoc: Y.Doc): () => boolean {
+  const book = workbookOf(ydoc)
+  let isLost = false
+  book.onOverruled = () => {
+    isLost = true
+  }
+  ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    isLost ||= deletedUnseen(book, change).length > 0
+  })
+  return () => isLost
 }
 
 export const CONTENT: DocumentContent<SheetSeed> = {

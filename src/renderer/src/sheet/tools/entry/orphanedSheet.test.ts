@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
+import { Workbook } from '../../model/workbook'
+import { bookOf } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
-import { twoWindows } from '../../testing/twoWindows'
+import { bring, twoWindows } from '../../testing/twoWindows'
 import { followMoves } from './following'
 import { followSheets } from './orphanedSheet'
 
@@ -59,4 +62,21 @@ test('a sheet that is only shown can be brought back too; one that the user dele
   expect(cells()).toEqual(Array(2).fill('What do you think?,LEN(A1)'))
   here.book.removeSheet(id)
   expect(orphans.get()).toHaveLength(1)
+})
+
+test('a sheet that another device deletes, though he has written in it without a connection, is offered wherever he is', () => {
+  const { book } = bookOf([['a']])
+  const id = book.addSheet('Survey')
+  const other = new Workbook(new Y.Doc())
+  bring(book, other)
+  const { ctl } = screenOf(book, { onOpen: [followSheets] })
+  const orphans = orphansOf(book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  book.setCell(book.sheet(id)!, 0, 0, { v: 'What do you think?' })
+  other.removeSheet(id)
+  bring(other, book)
+  const [{ caret, putBack }] = orphans.get()
+  expect([caret, book.sheets().length]).toEqual([undefined, 1])
+  putBack!('')
+  expect([ctl.sheet.id, book.sheet(id)?.cell(0, 0)?.v]).toEqual([id, 'What do you think?'])
 })
