@@ -109,8 +109,9 @@ export async function run(): Promise<Figure[]> {
 
     await press('بدء دمج البريد', 'ملصقات…')
     await accept()
-    await accept()
-    await press('كتلة عنوان')
+    // The letter stays as it is: the labels are a document of their own.
+    await page.locator('.doc-content td').first().waitFor()
+    await press('مراسلات', 'كتلة عنوان')
     await accept()
     await press('تحديث الملصقات', 'معاينة النتائج')
     note('Next Record', (await timed('click', () => press('المستلم التالي'))).time, 100)

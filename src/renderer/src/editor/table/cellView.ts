@@ -1,12 +1,26 @@
 // Cells on screen take new attributes in place. Drawn anew, each of a long table would be laid out from nothing.
 import { Extension } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { NodeType, Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
+import { cached } from '../../../../common/cached'
 
 type Drawn = [tag: string, attributes: Record<string, unknown>]
 
-const drawn = (cell: PmNode) => cell.type.spec.toDOM!(cell) as unknown as Drawn
+const MOST_LOOKS = 1000
+const looksOf = cached((_type: NodeType) => new Map<string, Drawn>())
+
+/** The thousands of cells of a table have few looks, and the framework takes long over each. */
+function drawn(cell: PmNode): Drawn {
+  const looks = looksOf(cell.type)
+  const key = JSON.stringify(cell.attrs)
+  const known = looks.get(key)
+  if (known) return known
+  const look = cell.type.spec.toDOM!(cell) as unknown as Drawn
+  if (looks.size >= MOST_LOOKS) looks.clear()
+  looks.set(key, look)
+  return look
+}
 
 function dress(dom: HTMLElement, before: Drawn[1], now: Drawn[1]): void {
   for (const name in { ...before, ...now }) {

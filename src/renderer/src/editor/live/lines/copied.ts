@@ -24,6 +24,17 @@ function linesOf(letters: readonly Letter[], when: 'before' | 'after'): Line[] {
   return lines
 }
 
+/** The nodes of these lines, which are in the order of the document. */
+function nodesOf(lines: readonly Line[], doc: PmNode, when: 'before' | 'after'): Map<number, PmNode> {
+  const nodes = new Map<number, PmNode>()
+  const places = [lines[0], lines.at(-1)].map(line => line?.start[when] ?? 0)
+  doc.nodesBetween(places[0], places[1] + 1, (node, pos) => {
+    nodes.set(pos, node)
+    return !node.isTextblock
+  })
+  return nodes
+}
+
 /** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
 export function logCopies(
   ydoc: Y.Doc,
@@ -59,10 +70,13 @@ export function logCopies(
   let olds = linesOf(letters, 'before').filter(isLeft)
   let news = linesOf(letters, 'after').filter(isMade)
   // What a command has moved is the same node still.
-  const nodes = new Map(isKnown ? olds.map(line => [before.nodeAt(line.start.before), line]) : [])
-  for (const line of news) {
-    const old = nodes.get(doc.nodeAt(line.start.after))
-    if (old && isLeft(old)) pairLines(old, line)
+  if (isKnown) {
+    const [was, is] = [nodesOf(olds, before, 'before'), nodesOf(news, doc, 'after')]
+    const homes = new Map(olds.map(line => [was.get(line.start.before), line]))
+    for (const line of news) {
+      const old = homes.get(is.get(line.start.after))
+      if (old && isLeft(old)) pairLines(old, line)
+    }
   }
   olds = olds.filter(isLeft)
   news = news.filter(isMade)
@@ -71,9 +85,9 @@ export function logCopies(
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
   const spans: Span[] = []
-  const starts = new Map(
-    linesOf(letters, 'after').flatMap(({ start, letters }) => letters.map(each => [each, start])),
-  )
+  const starts = new Map<Letter, Letter>()
+  for (const { start, letters: own } of linesOf(letters, 'after'))
+    for (const each of own) starts.set(each, start)
   let start: Letter | undefined
   for (const letter of letters) {
     if (letter.before < 0) continue

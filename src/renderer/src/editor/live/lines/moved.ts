@@ -38,7 +38,7 @@ function longestRise(numbers: readonly number[]): Set<number> {
 }
 
 function writeMoved(binding: ProsemirrorBinding, type: unknown, before: PmNode, after: PmNode): boolean {
-  if (before === after || before.isTextblock || after.isTextblock) return false
+  if (before.content === after.content || before.isTextblock || after.isTextblock) return false
   if (!(type instanceof Y.XmlFragment) || type.length !== before.childCount) return false
   const [old, now] = [before.children, after.children]
   const most = Math.min(old.length, now.length)
