@@ -516,19 +516,26 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
   book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
 }
 
-/** Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. */
+/**
+ * Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. `entryAt` says what a text
+ * means in its cell.
+ */
 export function pasteText(
   book: Workbook,
   sheet: Sheet,
   text: string,
   at: CellPosition,
   hidden: ReadonlySet<number> = NONE,
+  entryAt: (r: number, c: number, text: string) => string = (_r, _c, text) => text,
 ): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   const count = rows.reduce((sum, fields) => sum + fields.length, 0)
   book.needCells(count, rows.length)
   book.needRoom(count)
-  const typed = rowsInView(at.r, rows.length, hidden).map((r, i) => ({ r, fields: rows[i] }))
+  const typed = rowsInView(at.r, rows.length, hidden).map((r, i) => ({
+    r,
+    fields: rows[i].map((field, j) => entryAt(r, at.c + j, field)),
+  }))
   typeFields(book, sheet, typed, at.c)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
   return {

@@ -51,14 +51,30 @@ function typedItem(text: string): ListItem {
 }
 
 /**
- * The entry with which a cell holds what its list means by the text: an article number 9/10 is no day there, and 0012 keeps
- * its zeros. Other texts stay as they are.
+ * For many entries: that with which a cell holds what its list means by the text. An article number 9/10 is no day there,
+ * and 0012 keeps its zeros. Other texts stay as they are.
  */
-export function listedEntry(calc: Calc, sheet: Sheet, r: number, c: number, text: string): string {
-  const rule = validationAt(sheet, r, c)
-  if (rule?.type !== 'list' || !text) return text
-  const item = itemsOf(calc, sheet, rule).find(each => folded(each.text) === folded(text))
-  if (!item) return text
+export function listedEntries(calc: Calc, sheet: Sheet): (r: number, c: number, text: string) => string {
+  const lists = new Map<ValidationRule, Map<string, ListItem>>()
+  const itemsIn = (rule: ValidationRule) => {
+    const items = lists.get(rule) ?? new Map<string, ListItem>()
+    if (!lists.has(rule)) {
+      for (const item of itemsOf(calc, sheet, rule).toReversed()) items.set(folded(item.text), item)
+      lists.set(rule, items)
+    }
+    return items
+  }
+  return (r, c, text) => {
+    const rule = text ? validationAt(sheet, r, c) : null
+    const item = rule?.type === 'list' ? itemsIn(rule).get(folded(text)) : undefined
+    return item ? entryOf(item, sheet, r, c, text) : text
+  }
+}
+
+export const listedEntry = (calc: Calc, sheet: Sheet, r: number, c: number, text: string): string =>
+  listedEntries(calc, sheet)(r, c, text)
+
+function entryOf(item: ListItem, sheet: Sheet, r: number, c: number, text: string): string {
   const { value, fmt } = item
   if (typeof value === 'string') return typedAt(sheet, r, c, text).v === text ? text : `'${text}`
   if (typeof value !== 'number') return text

@@ -22,6 +22,7 @@ import {
   rowsReached,
 } from '../../model/clipboard'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
+import { listedEntries } from '../../validation'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
 import { htmlTableToText, withBorders } from './webTable'
@@ -85,7 +86,8 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const { active, anchor } = ctl.sel
   const hidden = new Set(ctl.filteredOf())
   const wasFilled = filledBefore(ctl.sheet, active, fields.split('\n').length + hidden.size)
-  const range = pasteText(ctl.book, ctl.sheet, fields, active, hidden)
+  const entryAt = listedEntries(ctl.calc, ctl.sheet)
+  const range = pasteText(ctl.book, ctl.sheet, fields, active, hidden, entryAt)
   const bordered = table && withBorders(html, ctl.sheet, range, hidden)
   if (bordered) ctl.book.setAllowedCells(bordered)
   joinLists(ctl.book, ctl.sheet, ctl.calc, range, wasFilled)
