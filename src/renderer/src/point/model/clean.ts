@@ -18,6 +18,7 @@ import {
   text,
   within,
 } from './fieldCleaners'
+import { roomOf } from './paragraphRoom'
 import {
   CELL_MARGINS,
   type CellLook,
@@ -103,6 +104,7 @@ const levelLook = recordWith<LevelLook>({
   scale: within(0.1, 10),
   color,
   bullet: value => (bulletOf(value) ? text(value) : undefined),
+  room: value => (roomOf(value) ? text(value) : undefined),
 })
 
 const cleanAction = recordWith<ElementAction>(

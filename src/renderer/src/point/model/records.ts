@@ -77,6 +77,7 @@ export interface LevelLook {
   scale?: number // of its letters to the size of their box
   color?: string
   bullet?: string // as paragraphs have it
+  room?: string // as well
 }
 
 /** From before slides had lists of animations. */

@@ -6,8 +6,8 @@ const ems = (hundredths: number) => `${hundredths / 100}em`
 
 function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string | 0 | false | undefined)[] {
   return [
-    before && `--before: ${ems(before)}`,
-    after && `padding-block-end: ${ems(after)}`,
+    `--before: ${ems(before)}`,
+    `--after: ${ems(after)}`,
     // Outside a list nothing is nested, and so this says nothing.
     start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested))`,
     hang > 0 && `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-gap: 0; --mark-side: start`,

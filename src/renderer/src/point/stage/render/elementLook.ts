@@ -11,6 +11,7 @@ import {
   levelSize,
   mix,
   PX_PER_POINT,
+  roomOf,
   type SlideElement,
 } from '../../model'
 
@@ -28,11 +29,41 @@ const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
 
 export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (hasArea(el) || !!el.fill)
 
+function roomVariables(levels: readonly LevelLook[], at: number, size: number): [string, string][] {
+  const px = (level: LevelLook | undefined, hundredths = 0) =>
+    (hundredths / 100) * levelSize(size, level) * PX_PER_POINT
+  const [own, outer] = [levels[at], levels[at - 1]]
+  const room = roomOf(own.room)
+  if (room?.start === undefined) return []
+  const start = px(own, room.start)
+  const looks = {
+    before: px(own, room.before),
+    after: px(own, room.after),
+    start,
+    step: start - px(outer, roomOf(outer?.room)?.start),
+    ...(room.hang && { hang: px(own, room.hang) }),
+  }
+  return [
+    ['--item-gap', '0px'],
+    ...(room.hang
+      ? ([
+          [`--mark-side-${at + 1}`, 'start'],
+          [`--mark-gap-${at + 1}`, '0px'],
+        ] as [string, string][])
+      : []),
+    ...Object.entries(looks).map(([name, length]): [string, string] => [
+      `--${name}-${at + 1}`,
+      `${length}px`,
+    ]),
+  ]
+}
+
 /** For the style sheet, which counts levels from 1. An item inside another does not take after that. */
 const levelVariables = (levels: readonly LevelLook[], size: number, ink: string) =>
   Object.fromEntries(
     levels.flatMap((level, i) => {
       const { color = ink, bullet } = level
+      const room = roomVariables(levels, i, size)
       const { sign, color: mark, percent } = bulletOf(bullet) ?? {}
       return [
         [`--size-${i + 1}`, `${levelSize(size, level) * PX_PER_POINT}px`],
@@ -40,6 +71,7 @@ const levelVariables = (levels: readonly LevelLook[], size: number, ink: string)
         [`--bullet-${i + 1}`, sign && JSON.stringify(sign)],
         [`--mark-${i + 1}`, mark],
         [`--mark-scale-${i + 1}`, percent && percent / 100],
+        ...room,
       ].filter(([, value]) => value)
     }),
   )

@@ -8,6 +8,8 @@ function wordsNode(el: SlideElement, theme: DeckTheme, dir: Direction): HTMLElem
   const { fontSize, ...style } = textStyle(el, theme, dir)
   const node = Object.assign(document.createElement('div'), { className: 'slide-text' })
   Object.assign(node.style, style, { fontSize: `${fontSize}px`, width: `${el.w}px`, inset: '0 auto auto 0' })
+  for (const [name, value] of Object.entries(style))
+    if (name.startsWith('--')) node.style.setProperty(name, String(value))
   node.style.paddingBlock = '0'
   node.innerHTML = textHtml(el.text!)
   return node

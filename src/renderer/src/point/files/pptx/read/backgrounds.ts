@@ -2,10 +2,11 @@
 
 import { dataUrl, tag, type XmlElement } from '../../../../office'
 import { mix, type SlideData, STAGE_H, WHITE } from '../../../model'
-import { PER_DEGREE, WHOLE } from '../units'
+import { WHOLE } from '../units'
 import { colorIn, opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look, styleNode } from './fills'
-import { all, child, children, first, type Node, num } from './nodes'
+import { gradientOf } from './gradients'
+import { child, children, first, type Node, num } from './nodes'
 import { sourceOf, tileOf } from './pictures'
 import type { DeckScope } from './scope'
 import type { Part } from './source'
@@ -46,39 +47,12 @@ function svgPicture({ fit }: DeckScope, content: string): string {
 }
 
 function runningColors(node: XmlElement, look: Look, given: string | undefined, deck: DeckScope): Ground {
-  const w = deck.fit.stageW
-  const stops = all(node, 'gs')
-    .map(stop => ({ at: (num(stop, 'pos') ?? 0) / WHOLE, color: colorIn(stop, look, given) ?? WHITE }))
-    .sort((a, b) => a.at - b.at)
-  if (!stops.length) return {}
-  const marks = stops.map(({ at, color }) =>
-    tag('stop', {
-      offset: String(at),
-      'stop-color': opaque(color),
-      'stop-opacity': String(opacityOf(color)),
-    }),
-  )
-  const id = 'g'
-  const path = child(node, 'path')
-  let gradient: string
-  if (path) {
-    const middle = child(path, 'fillToRect')
-    const [x, y] = [((num(middle, 'l') ?? 0) / WHOLE) * w, ((num(middle, 't') ?? 0) / WHOLE) * STAGE_H]
-    const r = Math.hypot(Math.max(x, w - x), Math.max(y, STAGE_H - y))
-    gradient = tag('radialGradient', { id, gradientUnits: 'userSpaceOnUse', cx: x, cy: y, r }, marks.join(''))
-  } else {
-    const angle = ((num(child(node, 'lin'), 'ang') ?? 0) / PER_DEGREE / 180) * Math.PI
-    const [dx, dy] = [Math.cos(angle), Math.sin(angle)]
-    const half = (Math.abs(w * dx) + Math.abs(STAGE_H * dy)) / 2
-    const [x, y] = [w / 2, STAGE_H / 2]
-    const ends = { x1: x - dx * half, y1: y - dy * half, x2: x + dx * half, y2: y + dy * half }
-    gradient = tag('linearGradient', { id, gradientUnits: 'userSpaceOnUse', ...ends }, marks.join(''))
-  }
-  const area = tag('rect', { width: w, height: STAGE_H, fill: `url(#${id})` })
-  return {
-    bg: opaque(mix(opaque(stops[0].color), opaque(stops.at(-1)!.color), 0.5)),
-    backdrop: svgPicture(deck, gradient + area),
-  }
+  const size = { w: deck.fit.stageW, h: STAGE_H }
+  const gradient = gradientOf(node, size, 'g', look, given)
+  if (!gradient) return {}
+  const [from, to] = gradient.ends.map(opaque)
+  const area = tag('rect', { width: size.w, height: size.h, fill: 'url(#g)' })
+  return { bg: opaque(mix(from, to, 0.5)), backdrop: svgPicture(deck, gradient.xml + area) }
 }
 
 /** The darkest and the lightest of a picture that the theme colours. */

@@ -11,6 +11,7 @@ import {
   type LayoutId,
   type LevelLook,
   type OwnTheme,
+  roomOf,
   type SlideElement,
   WHITE,
 } from '../../../model'
@@ -127,8 +128,16 @@ function emptied(shape: XmlElement, template: Template, level = 0): XmlElement {
   const sample = hasStyles ? undefined : sampleLine(findPh(phOf(shape), template)[1], level)
   const own = hasStyles || level ? undefined : first(body, 'endParaRPr')
   const end = own ?? child(sample, 'endParaRPr')
-  const bullet = contentOf(child(sample, 'pPr')).filter(({ local }) => local.startsWith('bu'))
-  const properties = { name: 'a:pPr', local: 'pPr', attributes: { lvl: String(level) }, children: bullet }
+  const look = contentOf(child(sample, 'pPr')).filter(({ local }) => /^(bu|spc)/.test(local))
+  const indents = ['marL', 'indent'].flatMap(name => {
+    const length = attr(child(sample, 'pPr'), name)
+    return length ? [[name, length]] : []
+  })
+  const side = hasStyles
+    ? undefined
+    : (attr(child(sampleLine(shape, level), 'pPr'), 'algn') ?? attr(child(sample, 'pPr'), 'algn'))
+  const attributes = { lvl: String(level), ...(side && { algn: side }), ...Object.fromEntries(indents) }
+  const properties = { name: 'a:pPr', local: 'pPr', attributes, children: look }
   const empty = { name: 'a:p', local: 'p', attributes: {}, children: [properties, ...(end ? [end] : [])] }
   const bare = { ...body, children: [...children(body).filter(({ local }) => local !== 'p'), empty] }
   return { ...shape, children: children(shape).map(each => (each === body ? bare : each)) }
@@ -140,12 +149,13 @@ const LEVELS = [0, 1, 2, 3, 4]
 function levelsOf(lines: readonly SlideElement[], theme: DeckTheme): LevelLook[] | undefined {
   const [{ size = 1, color }] = lines
   const levels = lines.map((line): LevelLook => {
-    const bullet = line.text?.content?.[0]?.attrs?.bullet
+    const { bullet, room } = line.text?.content?.[0]?.attrs ?? {}
     const scale = Math.round((1000 * (line.size ?? size)) / size) / 1000
     return {
       ...(scale !== 1 && { scale }),
       ...(line.color !== color && { color: line.color ?? theme.text }),
       ...(bullet && { bullet }),
+      ...(roomOf(room)?.start !== undefined && { room }),
     }
   })
   return levels.some(level => Object.keys(level).length) ? levels : undefined

@@ -53,6 +53,23 @@ function doubleArrow(w: number, h: number, ss: number, share: Share): Point[] {
   return [...right, ...mirrored(right, w).reverse()]
 }
 
+/** Rounded, with a pointer at the side that its tip lies nearest to. */
+const speechBubble: Outline = (w, h, share) => {
+  const [dx, dy] = [share('adj1', -0.20833), share('adj2', 0.625)]
+  const r = Math.min(w, h) * share('adj3', 0.16667)
+  const tip = `L${w * (0.5 + dx)} ${h * (0.5 + dy)}`
+  const isUpright = Math.abs(dy) > Math.abs(dx)
+  const [near, far] = (isUpright ? dx : dy) > 0 ? [7 / 12, 10 / 12] : [2 / 12, 5 / 12]
+  const pointer = (isThere: boolean, from: string, to: string) => (isThere ? `L${from}${tip}L${to}` : '')
+  const corner = (x: number, y: number) => `A${r} ${r} 0 0 1 ${x} ${y}`
+  return [
+    `M${r} 0${pointer(isUpright && dy < 0, `${near * w} 0`, `${far * w} 0`)}L${w - r} 0${corner(w, r)}`,
+    `${pointer(!isUpright && dx > 0, `${w} ${near * h}`, `${w} ${far * h}`)}L${w} ${h - r}${corner(w - r, h)}`,
+    `${pointer(isUpright && dy >= 0, `${far * w} ${h}`, `${near * w} ${h}`)}L${r} ${h}${corner(0, h - r)}`,
+    `${pointer(!isUpright && dx <= 0, `0 ${far * h}`, `0 ${near * h}`)}L0 ${r}${corner(r, 0)}Z`,
+  ].join('')
+}
+
 /** Corners from the top left on, clockwise: cut, rounded or neither. */
 function cornered(w: number, h: number, cuts: number[], round: boolean): string {
   const [a, b, c, d] = cuts.map(cut => cut * Math.min(w, h))
@@ -161,6 +178,7 @@ const OUTLINES: Record<string, Outline> = {
     const at = (turn: number) => `${(w / 2) * (1 + Math.cos(angle + turn))} ${(h / 2) * (1 + Math.sin(angle + turn))}`
     return `M${at(0.19)}A${w / 2} ${h / 2} 0 1 1 ${at(-0.19)}L${x} ${y}Z`
   },
+  wedgeRoundRectCallout: speechBubble,
   flowChartProcess: box, flowChartAlternateProcess: (w, h) => cornered(w, h, Array(4).fill(0.16667), true), flowChartTerminator: (w, h) => cornered(w, h, Array(4).fill(0.5), true),
   flowChartDecision: regular(4), flowChartSort: regular(4), flowChartConnector: (w, h) => ellipse(w / 2, h / 2, w / 2, h / 2),
   flowChartInputOutput: (w, h) => polygon([w / 5, 0], [w, 0], [0.8 * w, h], [0, h]),

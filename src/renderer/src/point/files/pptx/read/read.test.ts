@@ -188,6 +188,27 @@ test('paragraphs keep the room around them, and words their small capitals', asy
   expect(firstMarks(text).find(({ type }) => type === 'capitals')?.attrs).toEqual({ kind: 'small' })
 })
 
+test('a rounded callout points where its file says', async () => {
+  const guides = '<a:gd name="adj1" fmla="val -80000"/><a:gd name="adj2" fmla="val 10000"/>'
+  const geometry = `<a:prstGeom prst="wedgeRoundRectCallout"><a:avLst>${guides}</a:avLst></a:prstGeom>`
+  const objects = shape(xfrm(300, 100, 200, 100) + geometry + solid('4472C4'), WORDS)
+  const { els } = await slideOf({ objects })
+  expect(els.map(({ kind }) => kind)).toEqual(['image', 'shape'])
+  expect(atob(els[0].src!.split(',')[1])).toContain('L-60 60L')
+})
+
+test('colours run into each other behind the slides, and rows without a height have that of their words', async () => {
+  const stops = ['FF0000', '0000FF'].map(color => `<a:gs><a:srgbClr val="${color}"/></a:gs>`)
+  const fill = `<a:gradFill><a:gsLst>${stops.join('')}</a:gsLst></a:gradFill>`
+  const row = (h: number) => `<a:tr h="${h}"><a:tc><a:txBody><a:p>${run('a')}</a:p></a:txBody></a:tc></a:tr>`
+  const table = `<a:tbl><a:tblGrid/>${row(0)}${row(0)}${row(952_500)}</a:tbl>`
+  const objects = `<p:graphicFrame>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData>${table}</a:graphicData></a:graphic></p:graphicFrame>`
+  const { deck } = await read({ objects, master: shape(RECT + fill) })
+  const [band] = deck.design!.masters[0].els!
+  expect(atob(band.src!.split(',')[1])).toMatch(/linearGradient.*#ff0000.*#0000ff/)
+  expect(deck.slides[0].els[0].h).toBeGreaterThan(100 + 2 * 24)
+})
+
 const DEEP = `${'<p:grpSp>'.repeat(1000)}${'</p:grpSp>'.repeat(1000)}`
 
 // biome-ignore format: one case, one line

@@ -14,7 +14,8 @@ import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
-import { freeformOf, hasArrowheads } from './freeform'
+import { freeformOf, hasArrowheads, PATTERN } from './freeform'
+import { gradientOf } from './gradients'
 import { type Ground, groundOf } from './ground'
 import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
@@ -58,7 +59,7 @@ const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle
 
 function knownShape(preset: string): string | undefined {
   if (/^(straight|bent|curved)Connector\d$/.test(preset)) return 'line'
-  return preset === 'wedgeRoundRectCallout' ? 'callout' : keyOf(PPTX_SHAPES, preset)
+  return keyOf(PPTX_SHAPES, preset)
 }
 
 const shapeOf = (preset: string): string => knownShape(preset) ?? 'rect'
@@ -92,7 +93,10 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
     const drawn = pattern && freeformOf(properties, frame, { ...outline }, scope.source, pattern)
     return drawn ? { beneath: drawn } : { beneath: pictureOf(picture, frame, scope), outline }
   }
-  const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source)
+  // Behind the slides colours run into each other. A shape that can be worked on has one.
+  const running = scope.isArtwork ? child(properties, 'gradFill') : undefined
+  const gradient = running && gradientOf(running, frame, PATTERN, scope.look)?.xml
+  const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source, gradient)
   if (drawn) return { beneath: drawn }
   const preset = attr(child(properties, 'prstGeom'), 'prst')
   if (preset && !knownShape(preset) && (fill?.color || outline?.line)) scope.source.losses.add('shapeKinds')

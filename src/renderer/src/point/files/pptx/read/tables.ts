@@ -7,6 +7,7 @@ import {
   inkOn,
   MOST_COLUMNS,
   MOST_ROWS,
+  PX_PER_POINT,
   type SlideElement,
   type SlideTable,
   WHITE,
@@ -58,6 +59,9 @@ function lineOf(table: XmlElement, id: string, style: Node, { look, theme }: Sli
   if (!drawn) return id === GRID ? undefined : 'none'
   return opaque(drawn) === theme.text ? undefined : opaque(drawn)
 }
+
+const LINE = 1.2 // of the size of its letters
+const CELL_MARGINS = 91_440 // EMU, above and below together
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
 /** What the cell itself says. */
@@ -142,9 +146,11 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   // Some programs leave the frame's size as it was before the rows and columns were made, or give it the height that
   // the words take.
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
-  const heights = children(table, 'tr').map(row => num(row, 'h') ?? 0)
-  const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
   const usual = usualLetters(table, scope)
+  // A row without a height has that of its words.
+  const line = (LINE * usual.size * PX_PER_POINT) / mapping.sy + CELL_MARGINS
+  const heights = children(table, 'tr').map(row => num(row, 'h') || Math.round(line))
+  const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
   const room = cellRoom(all(table, 'tc'), scope)
   return {
     kind: 'table',

@@ -154,7 +154,8 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
   const { node, list, level } = paragraph
   const direction = lineDirection(node)
   const isPlain = !list && el.ph === 'body'
-  const isUsual = !node.attrs?.textAlign && (!direction || !['start', 'left'].includes(el.align ?? 'start'))
+  const isAside = ['start', 'left'].includes(el.align ?? 'start')
+  const isUsual = !node.attrs?.textAlign && !direction && isAside
   const attributes = {
     ...(isPlain && { marL: 0, indent: 0 }),
     lvl: level || undefined,
