@@ -7,27 +7,26 @@
 // cells it tells what is new on each side and what was dropped.
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `births.ts`
-// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`. Where nothing was moved,
-// `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
+// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, and `placing.ts` (where
+// goes what is new in the other copy). Where nothing was moved, `contested.ts` settles cells that both changed, and
+// `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
-import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { isFilled, storedIn } from '../regions'
+import { type CellKey, MAX_COLS, MAX_ROWS } from '../records'
+import { storedIn } from '../regions'
 import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { carryFormulas, newFormula, takeBackFormulas, takeBackRecords, unsentFormula } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
-import { type Birth, BirthSet } from './births'
-import { contestedCells, type Overruled, settleCell, settleContested } from './contested'
+import { contestedCells, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
+import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
-  carried,
-  followAll,
   isIdle,
   LOG_LENGTH,
   type LoggedMove,
@@ -36,16 +35,14 @@ import {
   type Move,
   moveLog,
   movesOf,
-  movingOthers,
   NO_MOVE,
   ownClock,
   tellMoves,
   traceAll,
   writeMoves,
 } from './moves'
-import { recordRows } from './recordRows'
-import { isOwnContent, replacedBy } from './replaced'
-import { type Placed, rehome, renewCells, type Writes, writeCells } from './settling'
+import { type News, nameOf, placeNews } from './placing'
+import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
 
 export function watchMoves(book: Workbook): void {
@@ -107,8 +104,6 @@ const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Me
     return merge?.isNeeded ? [merge] : []
   })
 
-const nameOf = ({ client, clock }: Birth) => `${client} ${clock}`
-
 /** What this device has moved since the server heard of it has the same contents here. */
 function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Cell>): void {
   const missing = new Map<string, Cell>()
@@ -120,12 +115,22 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
   }
 }
 
+/** Whether something of one's own stands in a row or column that others have deleted without having seen that. */
+const keptTest =
+  (sheet: Sheet, cells: ReadonlyMap<CellKey, Cell>, earlier: Earlier) =>
+  (axis: Axis, line: number, again: readonly Move[]): boolean => {
+    const all = axis === 'rows' ? { left: 0, right: MAX_COLS - 1 } : { top: 0, bottom: MAX_ROWS - 1 }
+    const range = { top: line, bottom: line, left: line, right: line, ...all }
+    return storedIn(sheet, range).some(([r, c]) => {
+      const k = traceAll(again, key(r, c))
+      const cell = k === null ? undefined : cells.get(k)
+      return !!cell && earlier.isWork(cell)
+    })
+  }
+
 class Merge {
   /** What was moved in this window. */
   readonly seen: Move[] = []
-  private readonly overruled: Overruled[] = []
-  /** The cells of the server, by their births. */
-  private there = new BirthSet()
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
 
@@ -169,7 +174,7 @@ class Merge {
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
-    this.there = serverBorn
+    const earlier = new Earlier(ydoc, server, serverBorn)
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
@@ -179,19 +184,31 @@ class Merge {
     if (isMoved) {
       takeBackFormulas(book, sheet, theirs ?? [], arrival)
       takeBackRecords(book, theirs ?? [], arrival)
+      const isKept = keptTest(sheet, ownCells, earlier)
       const made: MadeAgain =
-        ours && theirs
-          ? makeAgain(book, sheet, ours, theirs, (...line) => this.isKept(...line, ownCells))
-          : { path: null, again: [] }
+        ours && theirs ? makeAgain(book, sheet, ours, theirs, isKept) : { path: null, again: [] }
       this.seen.push(...made.again)
       this.log(made.path, start)
       carryFormulas(book, sheet, made.path ?? [], item => newFormula(item, theirs ?? [], arrival))
-      this.place(made, ownCells, serverCells, isOnlyThere, isOnlyOwn, true)
+      this.place({
+        ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
+        ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
+      })
     } else {
       this.log([], start)
-      this.place({ path: theirs, again: [] }, serverCells, ownCells, isOnlyOwn, isOnlyThere, false)
+      const made = { path: theirs, again: [] }
+      this.place({
+        ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells },
+        ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
+      })
     }
-    if (this.overruled.length) book.onOverruled?.(this.overruled)
+  }
+
+  private place(news: Omit<News, 'emptied'>): void {
+    const { book, sheet, emptied } = this
+    const { seen, overruled } = placeNews(book, sheet, { ...news, emptied })
+    this.seen.push(...seen)
+    if (overruled.length) book.onOverruled?.(overruled)
   }
 
   /**
@@ -244,140 +261,5 @@ class Merge {
     const all = new Map<CellKey, Placed>()
     for (const [k, cell] of cells) all.set(k, { record: cell.record!, birth: cell })
     renewCells(book, sheet, all)
-  }
-
-  /** Whether something of one's own stands in a row or column that others have deleted without having seen that. */
-  private isKept(
-    axis: Axis,
-    line: number,
-    again: readonly Move[],
-    cells: ReadonlyMap<CellKey, Cell>,
-  ): boolean {
-    const all = axis === 'rows' ? { left: 0, right: MAX_COLS - 1 } : { top: 0, bottom: MAX_ROWS - 1 }
-    const range = { top: line, bottom: line, left: line, right: line, ...all }
-    return storedIn(this.sheet, range).some(([r, c]) => {
-      const k = traceAll(again, key(r, c))
-      const cell = k === null ? undefined : cells.get(k)
-      return !!cell && this.isWork(cell)
-    })
-  }
-
-  /** Whether this device gave a cell its contents, or the server still has them. */
-  private isWork(cell: Cell): boolean {
-    if (!isFilled(cell.record!)) return false
-    if (this.there.has(cell)) return true
-    const earlier = this.replacedBy(cell)
-    return !earlier || isOwnContent(earlier.before, cell.record!) || this.there.has(earlier.by)
-  }
-
-  /** Whether the server has a cell elsewhere, as it was before this device changed it. */
-  private standsThere(cell: Cell): boolean {
-    const earlier = this.replacedBy(cell)
-    return !!earlier && this.there.has(earlier.by)
-  }
-
-  /** What stood in a cell before this device wrote there. */
-  private before(cell: Cell): CellRecord | null {
-    return this.replacedBy(cell)?.before ?? null
-  }
-
-  /** What gave way among the others is unknown to who wrote over it. */
-  private replacedBy(cell: Cell) {
-    const isKnown = (write: Birth, next: Birth) =>
-      this.there.has(write) || (this.server.hasDropped(write) && !this.server.hasLost(next))
-    return replacedBy(this.book.ydoc, cell, cell.record, isKnown)
-  }
-
-  /** What is new in the other copy goes where its record stands. */
-  private place(
-    { path, again }: MadeAgain,
-    cells: ReadonlyMap<CellKey, Cell>,
-    otherCells: ReadonlyMap<CellKey, Cell>,
-    isFresh: (cell: Cell) => boolean,
-    isOnlyHere: (cell: Cell) => boolean,
-    isOwnStanding: boolean,
-  ): void {
-    const { book, sheet } = this
-    const fresh = new Map<number, [CellKey, Cell][]>()
-    const known = new Set<number>()
-    for (const [k, cell] of otherCells) {
-      const [r] = unkey(k)
-      if (!isFresh(cell)) {
-        if (cell.record && isFilled(cell.record)) known.add(r)
-      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
-      else fresh.set(r, [[k, cell]])
-    }
-    if (!fresh.size) return
-
-    let rows: ReadonlyMap<number, number> | null = null
-    const follow = (k: CellKey) => (path ? followAll(path, k) : besideRecord(k))
-    /** Where most of its record stands, whatever the moves say. */
-    const besideRecord = (k: CellKey): CellKey | null => {
-      const [r, c] = unkey(k)
-      rows ??= recordRows(otherCells, cells)
-      const row = rows.get(r)
-      return row === undefined ? null : followAll(again, key(row, c))
-    }
-    const writes: Writes = new Map()
-    const homeless = new Map<CellKey, Placed>()
-    const apart: [number, Map<CellKey, Placed>][] = []
-    /** What stands at a place: only in this copy, or somewhere else in the other one. */
-    const thereAt = (to: CellKey) => {
-      const k = traceAll(again, to)
-      const cell = k === null ? undefined : cells.get(k)
-      return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && this.standsThere(cell)) }
-    }
-    for (const [r, group] of fresh) {
-      const places = group.map(([k, cell]) => {
-        const earlier = isOwnStanding ? null : this.replacedBy(cell)
-        const to = (earlier && this.emptied.get(nameOf(earlier.by))) ?? follow(k)
-        const there = to === null ? undefined : thereAt(to)
-        return { k, cell, to, there, record: carried(cell.record, path ?? [], sheet, sheet, k)! }
-      })
-      const isBegunTwice =
-        !known.has(r) &&
-        places.some(({ cell, record, there }) => {
-          if (!there?.isNew || there.cell.isBack || cell.isBack) return false
-          const now = there.cell.record!
-          if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
-          return !isFilled(this.before(isOwnStanding ? there.cell : cell) ?? undefined)
-        })
-      const own = new Map<CellKey, Placed>()
-      let at = r
-      for (const { k, cell, to, there, record } of places) {
-        if (to === null && path) {
-          if (isOwnStanding || this.isWork(cell)) homeless.set(k, { record, birth: cell })
-          continue
-        }
-        const isTaken = to !== null && (writes.has(to) || (there && !there.isNew))
-        const place = isTaken ? besideRecord(k) : to
-        const next = place === null ? undefined : thereAt(place)
-        if (place !== null) [at] = unkey(place)
-        if (isBegunTwice || place === null || writes.has(place) || (next && !next.isNew)) {
-          own.set(k, { record, birth: cell })
-        } else if (!next || next.cell.isBack) writes.set(place, { record, birth: cell })
-        else if (!cell.isBack) {
-          const now = sheet.cells.get(place)!
-          const [own, mine, his] = isOwnStanding ? [next.cell, now, record] : [cell, record, now]
-          const { both, isLost } = settleCell(this.before(own), mine, his)
-          if (isLost) this.overruled.push({ sheetId: sheet.id, k: place, record: mine })
-          // Born anew: with either birth, a device that had dropped that one would drop both.
-          writes.set(place, { record: both, birth: null })
-        }
-      }
-      if (own.size) apart.push([at, new Map([...own].map(([k, placed]) => [key(at, unkey(k)[1]), placed]))])
-    }
-    writeCells(book, sheet, writes)
-    // From the last row up, so that the rows above keep their numbers.
-    const inserted: Move[] = []
-    for (const [at, records] of apart.sort(([a], [b]) => b - a)) {
-      const given: Move = { kind: 'shift', axis: 'rows', at, count: -1 }
-      const seen: Move = { kind: 'shift', axis: 'rows', at: at + 1, count: 1 }
-      const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
-      if (isOwnStanding) insert()
-      else movingOthers(book.ydoc, seen, MERGE, insert)
-      this.seen.push(isOwnStanding ? inserted.at(-1)! : seen)
-    }
-    this.seen.push(...rehome(book, sheet, [...(path ?? []), ...inserted], homeless))
   }
 }

@@ -1,0 +1,179 @@
+// Placing: of two copies of a sheet one stands, and what is new in the other goes where its record stands now. First all of
+// it is planned, then it is written.
+
+import { key, unkey } from '../address'
+import type { CellKey } from '../records'
+import { isFilled } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import type { Birth } from './births'
+import { type Overruled, settleCell } from './contested'
+import type { Cell } from './copies'
+import type { Earlier } from './earlier'
+import type { MadeAgain } from './makingAgain'
+import { carried, followAll, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { recordRows } from './recordRows'
+import { isOwnContent } from './replaced'
+import { type Placed, rehome, type Writes, writeCells } from './settling'
+
+export interface News {
+  /** Whether this device's copy stands, and takes over what is new on the server. */
+  isOwnStanding: boolean
+  standing: ReadonlyMap<CellKey, Cell>
+  other: ReadonlyMap<CellKey, Cell>
+  /** How the other copy leads to what stands, and what was done to the standing one since. */
+  made: MadeAgain
+  /** Of the other copy: what the standing one never had. */
+  isFresh: (cell: Cell) => boolean
+  /** Of the standing copy: what the other one never had. */
+  isOnlyHere: (cell: Cell) => boolean
+  earlier: Earlier
+  /** Where cells of the server stood that this device had emptied or written over. */
+  emptied: ReadonlyMap<string, CellKey>
+}
+
+export const nameOf = ({ client, clock }: Birth): string => `${client} ${clock}`
+
+/** A cell of the copy that stands. It is new when the other copy has it nowhere. */
+interface Standing {
+  cell: Cell
+  isNew: boolean
+}
+
+/** A new cell of the other copy, where the moves lead it, and what stands there. */
+interface NewCell {
+  k: CellKey
+  cell: Cell
+  placed: Placed
+  to: CellKey | null
+  there?: Standing
+}
+
+class Plan {
+  /** Into free cells, and into those that both wrote. */
+  readonly writes: Writes = new Map()
+  /** Records that get a row of their own, each with the place of that row. */
+  readonly apart: [at: number, records: Map<CellKey, Placed>][] = []
+  /** What stood in rows or columns that are gone. */
+  readonly homeless = new Map<CellKey, Placed>()
+  readonly overruled: Overruled[] = []
+  #rows: ReadonlyMap<number, number> | undefined
+
+  constructor(
+    private readonly sheet: Sheet,
+    private readonly news: News,
+  ) {
+    const fresh = new Map<number, [CellKey, Cell][]>()
+    /** Rows of the other copy whose records the standing one has. */
+    const known = new Set<number>()
+    for (const [k, cell] of news.other) {
+      const [r] = unkey(k)
+      if (!news.isFresh(cell)) {
+        if (cell.record && isFilled(cell.record)) known.add(r)
+      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
+      else fresh.set(r, [[k, cell]])
+    }
+    for (const [r, cells] of fresh) this.#addRecord(r, cells, known.has(r))
+  }
+
+  #addRecord(r: number, cells: readonly [CellKey, Cell][], isKnown: boolean): void {
+    const { path } = this.news.made
+    const news = cells.map(([k, cell]) => this.#newCell(k, cell))
+    const isBegunTwice = !isKnown && news.some(one => this.#meetsNewRecord(one))
+    const own = new Map<CellKey, Placed>()
+    let at = r
+    for (const one of news) {
+      const { k, cell, placed } = one
+      if (one.to === null && path) {
+        if (this.news.isOwnStanding || this.news.earlier.isWork(cell)) this.homeless.set(k, placed)
+        continue
+      }
+      let { to, there } = one
+      if (to !== null && !this.#isFree(to, there)) {
+        to = this.#besideRecord(k)
+        there = this.#thereAt(to)
+      }
+      if (to !== null) [at] = unkey(to)
+      if (to === null || isBegunTwice || !this.#isFree(to, there)) own.set(k, placed)
+      else this.#write(to, there, one)
+    }
+    const inRow = [...own].map(([k, placed]): [CellKey, Placed] => [key(at, unkey(k)[1]), placed])
+    if (own.size) this.apart.push([at, new Map(inRow)])
+  }
+
+  #newCell(k: CellKey, cell: Cell): NewCell {
+    const { isOwnStanding, earlier, emptied, made } = this.news
+    const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
+    const before = replaced && emptied.get(nameOf(replaced.by))
+    const to = before ?? (made.path ? followAll(made.path, k) : this.#besideRecord(k))
+    const record = carried(cell.record, made.path ?? [], this.sheet, this.sheet, k)!
+    return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
+  }
+
+  /** Where most of its record stands, whatever the moves say. */
+  #besideRecord(k: CellKey): CellKey | null {
+    const { other, standing, made } = this.news
+    const [r, c] = unkey(k)
+    this.#rows ??= recordRows(other, standing)
+    const row = this.#rows.get(r)
+    return row === undefined ? null : followAll(made.again, key(row, c))
+  }
+
+  #thereAt(to: CellKey | null): Standing | undefined {
+    const { made, standing, isOnlyHere, isOwnStanding, earlier } = this.news
+    const k = to === null ? null : traceAll(made.again, to)
+    const cell = k === null ? undefined : standing.get(k)
+    return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && earlier.standsThere(cell)) }
+  }
+
+  /** For what is new: other new contents may stand there. */
+  #isFree(to: CellKey, there: Standing | undefined): boolean {
+    return !this.writes.has(to) && there?.isNew !== false
+  }
+
+  /** Whether both began a record in this free row, and wrote different things into this cell of it. */
+  #meetsNewRecord({ cell, placed: { record }, there }: NewCell): boolean {
+    const { isOwnStanding, earlier } = this.news
+    if (!there?.isNew || there.cell.isBack || cell.isBack) return false
+    const now = there.cell.record!
+    if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
+    return !isFilled(earlier.before(isOwnStanding ? there.cell : cell) ?? undefined)
+  }
+
+  #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {
+    const { isOwnStanding, earlier } = this.news
+    if (!there || there.cell.isBack) this.writes.set(to, placed)
+    else if (!cell.isBack) {
+      const now = this.sheet.cells.get(to)!
+      const [own, mine, theirs] = isOwnStanding
+        ? [there.cell, now, placed.record]
+        : [cell, placed.record, now]
+      const { both, isLost } = settleCell(earlier.before(own), mine, theirs)
+      if (isLost) this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
+      // Born anew: with either birth, a device that had dropped that one would drop both.
+      this.writes.set(to, { record: both, birth: null })
+    }
+  }
+}
+
+/** Answers what was moved for it in this window, and which values of this device gave way. */
+export function placeNews(
+  book: Workbook,
+  sheet: Sheet,
+  news: News,
+): { seen: Move[]; overruled: readonly Overruled[] } {
+  const { writes, apart, homeless, overruled } = new Plan(sheet, news)
+  writeCells(book, sheet, writes)
+  const seen: Move[] = []
+  // From the last row up, so that the rows above keep their numbers.
+  const inserted: Move[] = []
+  for (const [at, records] of apart.sort(([a], [b]) => b - a)) {
+    const given: Move = { kind: 'shift', axis: 'rows', at, count: -1 }
+    const theirs: Move = { kind: 'shift', axis: 'rows', at: at + 1, count: 1 }
+    const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
+    if (news.isOwnStanding) insert()
+    else movingOthers(book.ydoc, theirs, MERGE, insert)
+    seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
+  }
+  seen.push(...rehome(book, sheet, [...(news.made.path ?? []), ...inserted], homeless))
+  return { seen, overruled }
+}
