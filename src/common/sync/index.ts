@@ -2,6 +2,7 @@
 
 export * from './delivery'
 export * from './frames'
+export { isKnown } from './known'
 export * from './messages'
 export * from './records'
 export { needsSplitting, splitUpdate } from './split'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { cutUpdate } from './cutting'
 import { splitUpdate } from './split'
 
 type Update = Uint8Array<ArrayBuffer>
@@ -77,4 +78,27 @@ test('one value is never cut', () => {
   const sizes = [...splitUpdate(Y.encodeStateAsUpdate(doc) as Update, 1000)].map(piece => piece.length)
   expect(sizes).toHaveLength(2)
   expect(sizes[1]).toBeGreaterThan(5000)
+})
+
+test('what one device wrote in maps is cut without being read', () => {
+  const doc = new Y.Doc()
+  const map = doc.getMap<any>('m')
+  const values = ['', 'قلم', 'x'.repeat(300), -3, 70, 1e12, 0.1, 2.5, 5n, true, false, null, undefined]
+  doc.transact(() => {
+    for (let i = 0; i < 30; i++)
+      for (const [n, v] of values.entries()) map.set(`${i},${n}`, { v, s: { list: [v, { fmt: '0.0' }] } })
+    map.set('inner', new Y.Map([['deep', new Uint8Array([1, 2, 3])]]))
+  })
+  map.delete('3,3')
+  map.set('4,4', 'again')
+  const update = Y.encodeStateAsUpdate(doc) as Update
+  const pieces = cutUpdate(update, 400)!
+  expect(pieces.length).toBeGreaterThan(20)
+  const copy = new Y.Doc()
+  for (const piece of pieces) {
+    Y.applyUpdate(copy, piece)
+    expect(copy.store.pendingStructs).toBeNull()
+  }
+  expect(copy.getMap('m').toJSON()).toEqual(map.toJSON())
+  expect(Y.encodeStateAsUpdate(copy)).toEqual(update)
 })

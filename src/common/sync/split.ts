@@ -3,6 +3,7 @@
 
 import * as encoding from 'lib0/encoding'
 import * as Y from 'yjs'
+import { cutUpdate } from './cutting'
 
 type Struct = ReturnType<typeof Y.decodeUpdate>['structs'][number]
 type Deletes = ReturnType<typeof Y.decodeUpdate>['ds']['clients']
@@ -63,6 +64,8 @@ export function* splitUpdate(
     yield update
     return
   }
+  const cut = cutUpdate(update, limit)
+  if (cut) return yield* cut
   const { structs, ds } = Y.decodeUpdate(update)
   const queues = new Map<number, Queue>()
   for (const struct of structs) {

@@ -13,6 +13,8 @@ const FIRST_BACKOFF_MS = 1000
 const MAX_BACKOFF_MS = 15_000
 /** A question that gets no answer for so long, with nothing left to send, was asked on a dead line. */
 const SILENCE_MS = 60_000
+/** So much more for each byte that the server has to take in first: 60 MB, as a sort of a million cells makes, two minutes. */
+const SILENCE_MS_PER_BYTE = 2000 / 2 ** 20
 
 export interface ConnectionEvents {
   onMessage: (message: ServerMessage) => void
@@ -33,6 +35,8 @@ export class Connection {
   #backoff = FIRST_BACKOFF_MS
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
+  /** Bytes sent since the server was last heard. */
+  #unanswered = 0
 
   constructor(address: string, token: string, events: ConnectionEvents) {
     this.#address = address
@@ -65,7 +69,9 @@ export class Connection {
   }
 
   sendFrame(type: FrameType, docId: string, payload: Uint8Array): void {
-    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(frame(type, docId, payload))
+    if (this.#socket?.readyState !== WebSocket.OPEN) return
+    this.#unanswered += payload.length
+    this.#socket.send(frame(type, docId, payload))
   }
 
   /** Sends a question. A computer that slept, or changed its network, is not told that its connection is gone. */
@@ -76,10 +82,13 @@ export class Connection {
 
   #expectAnswer(socket: WebSocket | null): void {
     clearTimeout(this.#silenceTimer)
-    this.#silenceTimer = setTimeout(() => {
-      if (socket?.bufferedAmount) this.#expectAnswer(socket)
-      else socket?.close()
-    }, SILENCE_MS)
+    this.#silenceTimer = setTimeout(
+      () => {
+        if (socket?.bufferedAmount) this.#expectAnswer(socket)
+        else socket?.close()
+      },
+      SILENCE_MS + this.#unanswered * SILENCE_MS_PER_BYTE,
+    )
   }
 
   #reconnectNow = (): void => {
@@ -98,6 +107,7 @@ export class Connection {
     socket.onmessage = event => {
       if (this.#stopped) return
       clearTimeout(this.#silenceTimer)
+      this.#unanswered = 0
       if (typeof event.data === 'string') this.#onText(event.data)
       else this.#events.onFrame(new Uint8Array(event.data as ArrayBuffer))
     }
@@ -116,6 +126,7 @@ export class Connection {
   #onClose({ code, reason }: CloseEvent): void {
     clearTimeout(this.#silenceTimer)
     this.#socket = null
+    this.#unanswered = 0
     this.#isReady = false
     this.#events.onLost()
     if (this.#stopped) return

@@ -2,7 +2,7 @@
 
 import { type Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
+import { isKnown, MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
 import { tr } from '../../i18n'
 import { type AccountDb, noteInDb } from '../accountDb'
 import { unconfirmedOf } from '../unconfirmed'
@@ -44,6 +44,7 @@ const reasonOf = (why = ''): Failure => (Object.hasOwn(FAILURES, why) ? (why as 
 const NOTHING = new Uint8Array([0])
 
 const ACK_DELAY_MS = 250
+const MERGED_BYTES = 1024 * 1024
 const RETRY_MS = 30_000
 
 export interface OpenDocument {
@@ -219,21 +220,24 @@ export class DocumentSync {
     const { ydoc, handlers } = this.opened
     const moving = movingDocument(ydoc)
     const isWhole = this.#isWhole
-    if (this.#missed && !isWhole && moving?.needsWhole(stateVector)) {
+    const missed = this.#missed
+    // Where the line was merely lost, two copies of a million cells need not be compared.
+    const isNews = (update: Update) => update.length > MERGED_BYTES || !isKnown(ydoc, update)
+    const hasNews = !moving || isWhole || !!missed?.some(isNews)
+    if (missed && hasNews && !isWhole && moving?.needsWhole(stateVector)) {
       this.#startSync(true)
       return
     }
-    const updates = this.#missed
     this.#missed = null
     this.#turn.hear()
-    if (updates) takeDelivery(ydoc, { updates, stateVector, isWhole }, this.#origin)
+    if (missed) takeDelivery(ydoc, { updates: hasNews ? missed : [], stateVector, isWhole }, this.#origin)
     if (handlers.onMerged?.() === false) {
       this.#step = []
       return
     }
     const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
     if (moving) this.#step = [] // it is all in there
-    if (this.#sendUpdate(missing, moving?.hasMoved(stateVector))) this.#requestAck(0)
+    if (this.#sendUpdates([missing], moving?.hasMoved(stateVector))) this.#requestAck(0)
     if (this.#synced) return
     this.#synced = true
     handlers.onSynced?.()
@@ -250,10 +254,13 @@ export class DocumentSync {
     const updates = this.#step.splice(0)
     const isMove = this.#isMove
     this.#isMove = false
-    if (updates.length) this.#send(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0], isMove)
+    if (!updates.length) return
+    // A large one stays as it is: merging reads and writes it anew.
+    const isSmall = updates.every(({ length }) => length < MERGED_BYTES)
+    this.#send(isSmall && updates.length > 1 ? [Y.mergeUpdates(updates)] : updates, isMove)
   }
 
-  #send(update: Uint8Array, isMove: boolean): void {
+  #send(updates: readonly Uint8Array[], isMove: boolean): void {
     this.#edits++
     this.#isConfirmed = false
     this.#markUnsent()
@@ -264,17 +271,17 @@ export class DocumentSync {
       this.#retryLater()
     } else if (this.#missed && movingDocument(this.opened.ydoc)) {
       this.#reportSaving() // it goes with the exchange
-    } else if (this.#sendUpdate(update as Update, isMove)) {
+    } else if (this.#sendUpdates(updates as Update[], isMove)) {
       this.#reportSaving()
       this.#requestAck(ACK_DELAY_MS)
     }
   }
 
-  #sendUpdate(update: Update, isMove = false): boolean {
+  #sendUpdates(updates: readonly Update[], isMove = false): boolean {
     const { docId, ydoc } = this.opened
     const isMoving = !!movingDocument(ydoc)
     if (isMoving) this.#outbox.say({ t: 'heard', doc: docId, n: this.#turn.heard, isMove })
-    const goes = this.#outbox.add(update)
+    const goes = this.#outbox.add(updates)
     if (!goes) this.#fail('size')
     else this.#turn.send(isMove)
     if (goes && isMove) {

@@ -13,8 +13,8 @@ import { WarmWorker } from '../warmWorker'
 import type { Connection } from './connection'
 
 export type Update = Uint8Array<ArrayBuffer>
-/** Keeps the place of a large update while it is being cut. */
-type Uncut = { whole: Update }
+/** Keeps the place of a large step while its updates are being cut. */
+type Uncut = { whole: readonly Update[] }
 
 /** With more than this waiting in the socket, the next piece of a large update lets others go first. */
 const LINE_FULL_BYTES = 1024 * 1024
@@ -54,10 +54,11 @@ export class Outbox {
     this.#empty()
   }
 
-  /** False when the update is one value, and larger than the server takes. */
-  add(update: Update): boolean {
-    if (needsSplitting(update, PIECE_BYTES)) {
-      this.#addInPieces(update).catch(error => {
+  /** The updates of one step, which others take as one. False when it is one value, and larger than the server takes. */
+  add(updates: readonly Update[]): boolean {
+    const [update] = updates
+    if (updates.length > 1 || needsSplitting(update, PIECE_BYTES)) {
+      this.#addInPieces(updates).catch(error => {
         console.error('[sync]', error)
         this.#giveUp('server')
       })
@@ -85,14 +86,15 @@ export class Outbox {
     clearTimeout(this.#timer)
     const rest = this.#queue
       .splice(0)
-      .flatMap(each => ('whole' in each ? this.#announced(splitHere(each.whole)) : [each]))
+      .flatMap(each => ('whole' in each ? this.#announced(each.whole.flatMap(splitHere)) : [each]))
     if (rest.every(each => 't' in each || fitsFrame(each))) for (const each of rest) this.#post(each)
   }
 
-  async #addInPieces(whole: Update): Promise<void> {
+  async #addInPieces(whole: readonly Update[]): Promise<void> {
     const uncut = { whole }
     this.#queue.push(uncut)
-    const pieces = await splitter.ask(whole).catch(() => splitHere(whole))
+    const cut = whole.map(update => splitter.ask(update).catch(() => splitHere(update)))
+    const pieces = (await Promise.all(cut)).flat()
     const place = this.#queue.indexOf(uncut)
     if (place < 0) return // detached, or the connection was lost
     if (!pieces.every(fitsFrame)) return this.#giveUp('size')

@@ -2,9 +2,11 @@
 // imports this first, and so does what relies on it: then all of it holds wherever Yjs runs in a window.
 //
 // Each of these replaces a part of Yjs: read them before an upgrade.
+import './droppedMaps'
 import './longStrings'
 import './rewrittenKeys'
 import './shortTexts'
 
 export { hashOf, isCommon, writeCommon } from './commonItems'
 export { overruled } from './overruled'
+export { PreparedMap, placedIn, writtenSince } from './preparedMap'

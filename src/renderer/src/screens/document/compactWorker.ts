@@ -19,9 +19,8 @@ async function compact(db: IDBDatabase, store: string): Promise<void> {
   if (keys.length < 2) return
   const last = keys[keys.length - 1]
   const ydoc = new Y.Doc()
-  ydoc.transact(() => {
-    for (const update of updates.splice(0)) Y.applyUpdate(ydoc, update)
-  })
+  // One by one: what an update replaces is let go before the next comes in.
+  for (let update = updates.shift(); update; update = updates.shift()) Y.applyUpdate(ydoc, update)
   const whole = Y.encodeStateAsUpdate(ydoc)
 
   // One transaction: when it fails, the copy stays as it was. What was added meanwhile has later keys.

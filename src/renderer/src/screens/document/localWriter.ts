@@ -24,6 +24,19 @@ const CUSTOM = 'custom'
 /** The document was made here, or once came from the server whole. */
 const WHOLE = 'whole'
 
+/** From this size on, an update that makes most of the document is not added to the copy, but written in its place. */
+const ANEW_BYTES = 4 * 2 ** 20
+
+const makesMost = ({ store }: Y.Doc, { beforeState }: Y.Transaction): boolean => {
+  let [made, all] = [0, 0]
+  for (const [client, structs] of store.clients) {
+    all += structs.length
+    const start = beforeState.get(client) ?? 0
+    if (start < Y.getState(store, client)) made += structs.length - Y.findIndexSS(structs, start)
+  }
+  return 2 * made > all
+}
+
 const report = (error: unknown) => console.error('[local copy]', error)
 
 const compactor = new WarmWorker<CompactJob, string | null>(
@@ -47,6 +60,10 @@ export class LocalWriter {
   readonly #ydoc: Y.Doc
   readonly #onFailing: (failing: boolean) => void
   #waiting: Uint8Array[] = []
+  /** What waits is the whole document: it takes the place of all that this window knows of the copy. */
+  #isAnew = false
+  /** The keys of what it has written there. */
+  #written: IDBValidKey[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
   #last: Promise<boolean> = Promise.resolve(true)
   /** The copy lacks something: only the whole document mends it. */
@@ -122,9 +139,13 @@ export class LocalWriter {
     await this.#local.destroy().catch(report)
   }
 
-  #onUpdate = (update: Uint8Array, origin: unknown): void => {
+  #onUpdate = (update: Uint8Array, origin: unknown, ydoc: Y.Doc, change: Y.Transaction): void => {
     if (origin === this.#local) return
-    this.#waiting.push(update)
+    // A sort of a million cells would else stand there beside the one before, and both would be read at opening.
+    if (update.length >= ANEW_BYTES && makesMost(ydoc, change)) {
+      this.#waiting = [Y.encodeStateAsUpdate(ydoc)]
+      this.#isAnew = true
+    } else this.#waiting.push(update)
     this.#flushAfter(LATE_MS)
   }
 
@@ -135,7 +156,9 @@ export class LocalWriter {
   /** Begun at once, not after the write before: the window may be closing. */
   #write(updates: Uint8Array[]): void {
     if (this.#failing) return
-    const written = this.#add(updates).catch(this.#fail)
+    const isAnew = this.#isAnew
+    this.#isAnew = false
+    const written = this.#add(updates, isAnew).catch(this.#fail)
     this.#last = Promise.all([this.#last, written]).then(() => !this.#failing)
   }
 
@@ -169,11 +192,21 @@ export class LocalWriter {
   }
 
   /** All of them or none. */
-  async #add(updates: Uint8Array[]): Promise<void> {
+  async #add(updates: Uint8Array[], isAnew = false): Promise<void> {
     const records = recordsOf(updates)
     const db = this.#local.db ?? (await this.#local._db)
     const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
-    for (const record of records) transaction.objectStore(UPDATES).add(record)
+    const store = transaction.objectStore(UPDATES)
+    if (isAnew) {
+      store.delete(IDBKeyRange.upperBound(this.#local._dbref, true))
+      for (const key of this.#written.splice(0)) store.delete(key)
+      this.#local._dbsize = 0
+      this.#sinceCompacted = { updates: 0, bytes: 0 }
+    }
+    for (const record of records) {
+      const request = store.add(record)
+      request.onsuccess = () => this.#written.push(request.result)
+    }
     if (this.#whole) transaction.objectStore(CUSTOM).put(1, WHOLE)
     await new Promise((resolve, reject) => {
       transaction.oncomplete = resolve

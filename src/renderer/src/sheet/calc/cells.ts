@@ -1,6 +1,7 @@
 // Cells as the evaluator sees them: plain values in columns, and one record for each formula with its result.
 
-import { key, unkey } from '../model/address'
+import { key } from '../model/address'
+import { cellIndex } from '../model/cellIndex'
 import { ChangeLog } from '../model/changeLog'
 import { type CellRange, type CellRecord, type CellValue, MAX_COLS } from '../model/records'
 import type { Sheet } from '../model/workbook'
@@ -117,8 +118,7 @@ export class SheetCells {
 
   constructor(sheet: Sheet, formula: (home: SheetCells, r: number, c: number, text: string) => FormulaCell) {
     this.sheet = sheet
-    sheet.cells.forEach((record, k) => {
-      const [r, c] = unkey(k)
+    cellIndex(sheet.cells).forEach((record, r, c) => {
       const entry = entryOf(record, text => formula(this, r, c, text))
       if (entry !== undefined) this.put(r, c, entry)
     })

@@ -1,11 +1,11 @@
 // Which changes of this window are edits of cells, to be logged.
 
 import type * as Y from 'yjs'
-import { cellName, unkey } from '../model/address'
+import { cellName, inRange, key, unkey } from '../model/address'
 import type { CellKey, CellRecord } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
 import { carried, followAll, LOG_LENGTH, type Move, onMove, traceAll } from '../model/together/moves'
-import { type Cells, replacedCells } from '../model/together/renewal'
+import { replacedCells } from '../model/together/renewal'
 import { changedIn, type Edit, type MapWrites, valueBefore } from '../model/undo/edits'
 import { isReverting } from '../model/undo/ownChanges'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -20,6 +20,8 @@ interface CellEdit {
   before: string
   after: string
 }
+
+type OrderMove = Extract<Move, { kind: 'order' }>
 
 /** The moves of one transaction, by sheet. */
 type Moves = Map<Sheet, Move[]>
@@ -67,15 +69,19 @@ function* lastEditsFirst(
     const removes = own.some(move => move.kind === 'shift' && move.count < 0)
     const replaced = replacedCells(sheet, transaction)
     const stoodAt = (k: CellKey) => valueBefore(replaced ?? sheet.cells, k, transaction)
-    const keys = moves.get(sheet)?.some(({ kind }) => kind === 'order')
-      ? placesIn(sheet, replaced, transaction)
-      : writtenIn(maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells'))
+    const orders = moves.get(sheet)?.filter(move => move.kind === 'order') ?? []
+    const written = maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
+    const keys = !orders.length
+      ? writtenIn(written)
+      : replaced
+        ? placesIn(orders, written)
+        : changedIn(transaction, sheet.cells).reverse()
     const broughtTo = (k: CellKey) => {
       const from = own.length ? traceAll(own, k) : k
       if (from === null) return null
       return shifts.reduce((cell, each) => carried(cell, each.list, each.sheet, sheet, from), stoodAt(from))
     }
-    for (const k of keys.reverse()) {
+    for (const k of keys) {
       const written = difference(broughtTo(k), sheet.cells.get(k))
       if (written) yield { sheet, k, ...written }
       const removed = removes && followAll(own, k) === null && difference(stoodAt(k), undefined)
@@ -85,15 +91,25 @@ function* lastEditsFirst(
 }
 
 /** Cells that merely went along with their row or column, of which there may be a million, are not among them. */
-const writtenIn = ({ writes }: Pick<MapWrites, 'writes'> = { writes: [] }): CellKey[] => [
-  ...new Set(writes.flatMap(({ from, to }) => to ?? from ?? [])),
-]
+function* writtenIn({ writes }: Pick<MapWrites, 'writes'> = { writes: [] }): Generator<CellKey> {
+  const seen = new Set<CellKey>()
+  for (let i = writes.length - 1; i >= 0; i--) {
+    const k = writes[i].to ?? writes[i].from
+    if (k === null || seen.has(k)) continue
+    seen.add(k)
+    yield k
+  }
+}
 
-/** A sort is an edit of each place whose cell it changed. */
-const placesIn = (sheet: Sheet, replaced: Cells | null, transaction: Y.Transaction): CellKey[] =>
-  replaced
-    ? [...new Set([...replaced._map.keys(), ...sheet.cells.keys()])]
-    : changedIn(transaction, sheet.cells)
+/** A sort is an edit of each place whose cell it changed. Only the last ones are asked for. */
+function* placesIn(orders: readonly OrderMove[], written: MapWrites | undefined): Generator<CellKey> {
+  const isSorted = (r: number, c: number) => orders.some(({ range }) => inRange(range, r, c))
+  for (const k of writtenIn(written)) if (!isSorted(...unkey(k))) yield k
+  for (const [i, { range }] of orders.entries())
+    for (let r = range.bottom; r >= range.top; r--)
+      for (let c = range.right; c >= range.left; c--)
+        if (!orders.slice(0, i).some(other => inRange(other.range, r, c))) yield key(r, c)
+}
 
 function difference(old: CellRecord | null, now: CellRecord | undefined) {
   if (old?.v === now?.v && old?.f === now?.f) return null

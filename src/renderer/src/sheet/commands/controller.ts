@@ -331,6 +331,19 @@ export class SheetController {
     }
   }
 
+  /**
+   * The way of every step that may write many cells: `steps` works out what goes where, while a bar tells how far that is and
+   * the step can be given up. Then `write` makes one undo step of it.
+   */
+  applyPlanned<T>(
+    need: Need,
+    steps: Steps<T>,
+    write: (plan: T) => unknown,
+    sheet: Sheet = this.sheet,
+  ): unknown {
+    return this.afterReading(steps, plan => this.apply(need, () => write(plan), sheet))
+  }
+
   /** As `apply`; a change of about `size` cells that will hold the page up is made once the waiting sign is seen. */
   applyLarge<T>(need: Need, size: number, change: () => T): T | undefined | Promise<T | undefined> {
     return this.behindSign(size, () => this.apply(need, change))

@@ -1,6 +1,5 @@
 // Losses: a command that writes over filled cells which its user did not name says so, with undo at hand.
 
-import type * as Y from 'yjs'
 import { trWith } from '../../i18n'
 import { inRange, rangeName, unkey } from '../model/address'
 import { sameValue } from '../model/plain'
@@ -16,18 +15,18 @@ const contentOf = ({ f, v, pic }: Partial<CellRecord> = {}) => ({ f, v, pic })
 /** Runs a change that is a step of its own. `named` are the cells that the user chose for it. */
 export function tellingLosses<T>(ctl: SheetController, sheet: Sheet, named: CellRange, change: () => T): T {
   const lost: [number, number][] = []
-  const watch = (event: Y.YMapEvent<CellRecord>) => {
-    event.changes.keys.forEach(({ oldValue }, k) => {
-      const [r, c] = unkey(k)
-      const isLost = isFilled(oldValue) && !sameValue(contentOf(oldValue), contentOf(sheet.cells.get(k)))
-      if (isLost && !inRange(named, r, c)) lost.push([r, c])
-    })
-  }
-  sheet.cells.observe(watch)
+  const stop = ctl.book.undo.onEdit(({ maps }) => {
+    const cells = maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
+    for (const { to, before, after } of cells?.writes ?? []) {
+      const [was, now] = [before ?? undefined, after ?? undefined] as (CellRecord | undefined)[]
+      if (to === null || !isFilled(was) || inRange(named, ...unkey(to))) continue
+      if (!sameValue(contentOf(was), contentOf(now))) lost.push(unkey(to))
+    }
+  })
   try {
     return change()
   } finally {
-    sheet.cells.unobserve(watch)
+    stop()
     if (lost.length) tell(ctl, lost)
   }
 }

@@ -27,11 +27,14 @@ export class Protection {
 
   constructor(private readonly ctl: SheetController) {}
 
-  guard: WriteGuard = (sheet, r, c, before, after) => {
-    const { ok, range } = writeAllowed(sheet, r, c, before, after, this.unlocked)
-    if (!ok) this.tellProtected(sheet, range)
-    return ok
-  }
+  guard: WriteGuard = Object.assign(
+    (...[sheet, r, c, before, after]: Parameters<WriteGuard>) => {
+      const { ok, range } = writeAllowed(sheet, r, c, before, after, this.unlocked)
+      if (!ok) this.tellProtected(sheet, range)
+      return ok
+    },
+    { isOpen: (sheet: Sheet) => !sheet.field('protect') },
+  )
 
   mayEdit(r: number, c: number): boolean {
     const { sheet } = this.ctl

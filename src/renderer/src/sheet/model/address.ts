@@ -6,9 +6,18 @@ export function key(r: number, c: number): CellKey {
   return `${r},${c}`
 }
 
+/** Asked for every cell of a long list, so it makes no text of either number. */
 export function unkey(k: CellKey): [number, number] {
-  const comma = k.indexOf(',')
-  return [Number(k.slice(0, comma)), Number(k.slice(comma + 1))]
+  let [r, n] = [0, 0]
+  for (let i = 0; i < k.length; i++) {
+    const digit = k.charCodeAt(i) - 48
+    if (digit >= 0 && digit <= 9) n = 10 * n + digit
+    else {
+      r = n
+      n = 0
+    }
+  }
+  return [r, n]
 }
 
 /** By row and then by column. */

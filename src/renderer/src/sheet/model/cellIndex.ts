@@ -47,9 +47,8 @@ class CellIndex {
 
   constructor(cells: Y.Map<CellRecord>) {
     this.cells = cells
-    cells.forEach((cell, k) => {
-      this.put(k, cell)
-    })
+    for (const [k, { deleted, content }] of cells._map)
+      if (!deleted) this.put(k, (content as Y.ContentAny).arr.at(-1))
   }
 
   at(r: number, c: number): CellRecord | undefined {
@@ -60,7 +59,15 @@ class CellIndex {
     this.put(k, this.cells.get(k))
   }
 
-  private put(k: CellKey, cell: CellRecord | undefined): void {
+  /** By columns. */
+  forEach(visit: (cell: CellRecord, r: number, c: number) => void): void {
+    for (const [c, column] of this.stored.entries())
+      for (const [i, chunk] of (column ?? []).entries())
+        if (chunk)
+          for (let n = 0; n <= CHUNK_MASK; n++) if (chunk[n]) visit(chunk[n]!, (i << CHUNK_BITS) + n, c)
+  }
+
+  put(k: CellKey, cell: CellRecord | undefined): void {
     const [r, c] = unkey(k)
     const column = (this.stored[c] ??= [])
     const chunk = (column[r >> CHUNK_BITS] ??= new Array(CHUNK_MASK + 1))

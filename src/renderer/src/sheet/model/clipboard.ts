@@ -21,10 +21,11 @@ import {
 } from './records'
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
+import { finish, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
-import { MAY_BE_MORE, typeFields } from './text/typedFields'
+import { MAY_BE_MORE, typedSteps, typeFields } from './text/typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -547,14 +548,21 @@ export function pasteText(
 }
 
 /** Splits the texts of the range's first column into the columns beside it. */
-export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, sep: string): void {
+export const textToColumns = (book: Workbook, ...what: Splitting): void =>
+  book.setAllowedCells(finish(splitSteps(book, ...what)))
+
+type Splitting = [sheet: Sheet, range: CellRange, sep: string]
+
+/** The reading half of that. */
+export function* splitSteps(book: Workbook, ...[sheet, range, sep]: Splitting): Steps<CellWrites> {
   book.needRoom(cellCount(book.clip(sheet, range)))
   const rows: { r: number; fields: string[] }[] = []
   for (let r = range.top; r <= range.bottom; r++) {
+    if (r % STEP === 0) yield
     const cell = sheet.cell(r, range.left)
     if (!cell || cell.f || typeof cell.v !== 'string') continue
     const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
     rows.push({ r, fields: fields.map(field => field.trim()) })
   }
-  typeFields(book, sheet, rows, range.left, sep)
+  return yield* typedSteps(sheet, rows, range.left, sep)
 }

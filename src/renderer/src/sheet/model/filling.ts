@@ -12,6 +12,7 @@ import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
 import { isFilled } from './regions'
+import { finish, STEP, type Steps } from './slices'
 import { round15 } from './text/entry'
 import { showsDate, showsDay } from './text/formatCodes'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
@@ -91,14 +92,13 @@ function numberedSeries(values: readonly string[]): SeriesFunction | null {
 }
 
 /** Continues the source block into the target, which contains it and goes on in one direction, past `hidden` rows. */
-export function fill(
-  book: Workbook,
-  sheet: Sheet,
-  calc: Evaluator,
-  from: CellRange,
-  to: CellRange,
-  hidden?: ReadonlySet<number>,
-): void {
+export const fill = (book: Workbook, ...what: Filling): void =>
+  book.setAllowedCells(finish(fillSteps(book, ...what)))
+
+type Filling = [sheet: Sheet, calc: Evaluator, from: CellRange, to: CellRange, hidden?: ReadonlySet<number>]
+
+/** The reading half of that. */
+export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: Filling): Steps<CellWrites> {
   const vertical = to.top !== from.top || to.bottom !== from.bottom
   const backwards = to.top < from.top || to.left < from.left
   const [start, end] = vertical ? [from.top, from.bottom] : [from.left, from.right]
@@ -121,6 +121,7 @@ export function fill(
   for (let lane = firstLane; lane <= lastLane; lane++) {
     const { source, series } = lanes[lane - firstLane]
     for (let away = 1, n = 0; away <= room; away++) {
+      if (away % STEP === 0) yield (lane - firstLane + away / room) / lanes.length
       const target = backwards ? start - away : end + away
       if (hidden?.has(vertical ? target : lane)) continue
       const turn = n++ % length
@@ -130,7 +131,7 @@ export function fill(
       writes.records.push(clean(record))
     }
   }
-  book.setAllowedCells(writes)
+  return writes
 }
 
 function continued(base: CellRecord | undefined, by: number, vertical: boolean, value?: number | string) {

@@ -23,6 +23,8 @@ interface Piece {
   value: string
   /** As it was typed. */
   text: string
+  /** Of one that names cells. */
+  reference?: FormulaReference
 }
 
 const CELLS = new Set(['range', 'range_beam', 'range_ternary'])
@@ -43,13 +45,22 @@ export function latinFormula(formula: string): string {
   })
 }
 
-function piecesOf(formula: string): Piece[] | null {
+/** A fill asks for the same formula in every cell. */
+let latest: { formula: string; pieces: readonly Piece[] | null } | undefined
+
+function piecesOf(formula: string): readonly Piece[] | null {
+  if (latest?.formula !== formula) latest = { formula, pieces: readPieces(formula) }
+  return latest.pieces
+}
+
+function readPieces(formula: string): Piece[] | null {
   try {
     let at = 0
     return tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false }).map(token => {
       const text = formula.slice(at, at + token.value.length)
       at += token.value.length
-      return { type: token.type, value: token.value, text }
+      const reference = CELLS.has(token.type) ? (parseA1Ref(token.value) as FormulaReference) : undefined
+      return { type: token.type, value: token.value, text, reference }
     })
   } catch {
     return null // a text that no formula can begin with stays as it is
@@ -67,13 +78,12 @@ export function rewriteRefs(
   const pieces = piecesOf(formula)
   if (!pieces) return formula
   let result = ''
-  for (const { type, value, text } of pieces) {
-    const reference = CELLS.has(type) ? parseA1Ref(value) : undefined
+  for (const { text, reference } of pieces) {
     if (!reference) {
       result += text
       continue
     }
-    const next = change(reference as FormulaReference)
+    const next = change(reference)
     result += typeof next === 'string' ? next : next ? stringifyA1Ref(next) : '#REF!'
   }
   return result

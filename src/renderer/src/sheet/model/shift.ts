@@ -7,7 +7,7 @@ import { sameValue } from './plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type MergeSpan } from './records'
 import { finish, STEP, type Steps } from './slices'
 import { putMoved, recordIn } from './together/renewal'
-import type { CellWrites, FixFormula, Sheet, Workbook } from './workbook'
+import type { FixFormula, MovedCells, Sheet, Workbook } from './workbook'
 
 export type Axis = 'rows' | 'cols'
 
@@ -96,7 +96,7 @@ export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [st
 }
 
 /** The cells of the sheet as a shift writes them: on a large one, to read that takes as long as the writing. */
-export type ShiftPlan = Required<CellWrites>
+export type ShiftPlan = MovedCells
 
 /** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
 export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): Steps<ShiftPlan> {

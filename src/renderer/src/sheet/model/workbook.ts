@@ -31,7 +31,7 @@ import { type Axis, type Shift, type ShiftPlan, shiftSheet } from './shift'
 import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
-import { mostReplaced, putMoved } from './together/renewal'
+import { mostReplaced, type PlannedMove, putMoved } from './together/renewal'
 import { watchReplaced } from './together/replaced'
 import { watchThreads } from './together/threadMerging'
 import { History } from './undo/history'
@@ -45,14 +45,12 @@ import {
   SMALL_STEP,
 } from './undo/memory'
 
-/** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
-export type WriteGuard = (
-  sheet: Sheet,
-  r: number,
-  c: number,
-  before: CellRecord | undefined,
-  after: CellRecord | null,
-) => boolean
+export interface WriteGuard {
+  /** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
+  (sheet: Sheet, r: number, c: number, before: CellRecord | undefined, after: CellRecord | null): boolean
+  /** Whether it lets everything pass on a sheet, so that it need not be asked for each of a million cells. */
+  isOpen?(sheet: Sheet): boolean
+}
 
 /** Rewrites a formula: the formula, the shifted sheet's name, whether the formula stands on that sheet. */
 export type FixFormula = (formula: string, sheetName: string, onSheet: boolean) => string
@@ -64,6 +62,12 @@ export interface CellWrites {
   records: (CellRecord | null)[]
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
+}
+
+export interface MovedCells extends CellWrites {
+  from: CellKey[]
+  /** Made beforehand; nothing may be written in the sheet between that and the step. */
+  plan?: PlannedMove
 }
 
 /** A new sheet as it is stored, not yet in a document. */
@@ -409,28 +413,29 @@ export class Workbook {
     putCells({ sheet, keys: [key(r, c)], records: [clean(record)] })
   }
 
+  private guardOf(sheet: Sheet): WriteGuard | null {
+    return this.guard?.isOpen?.(sheet) ? null : this.guard
+  }
+
   /** Writes those of the cells that the guard allows. */
   setAllowedCells({ sheet, keys, records }: CellWrites): void {
-    const { guard } = this
-    const allowed = keys.map((k, i) => !guard || guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
-    const isAllowed = (_: unknown, i: number) => allowed[i]
-    this.transact(() => putCells({ sheet, keys: keys.filter(isAllowed), records: records.filter(isAllowed) }))
+    const guard = this.guardOf(sheet)
+    const allowed = guard && keys.map((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
+    const of = <T>(list: T[]) => (allowed ? list.filter((_, i) => allowed[i]) : list)
+    this.transact(() => putCells({ sheet, keys: of(keys), records: of(records) }))
   }
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
   setCells(...all: readonly CellWrites[]): boolean {
-    const isMove = all.every(({ from }) => from)
     this.needRoom(
       all.reduce((count, { keys }) => count + keys.length, 0),
       2,
-      isMove,
+      all.every(isMove),
     )
-    const { guard } = this
-    if (guard) {
-      for (const { sheet, keys, records } of all) {
-        const allowed = keys.every((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
-        if (!allowed) return false
-      }
+    for (const { sheet, keys, records } of all) {
+      const guard = this.guardOf(sheet)
+      if (guard && !keys.every((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i])))
+        return false
     }
     this.transact(() => {
       for (const writes of all) putCells(writes, this.mostReplaced)
@@ -601,12 +606,14 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
   return count
 }
 
+const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
+
 function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
-  const { sheet, keys, records, from } = writes
+  const { sheet, keys, records } = writes
   const { cells } = sheet
   if (sheet.merges._map.size) uncover(writes)
-  if (from) {
-    putMoved({ ...writes, from }, most)
+  if (isMove(writes)) {
+    putMoved(writes, most)
     return
   }
   for (let i = 0; i < keys.length; i++) {

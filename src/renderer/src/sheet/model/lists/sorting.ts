@@ -1,6 +1,6 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
-import { key } from '../address'
+import { cellCount, inRange, key, unkey } from '../address'
 import { beginningFormula } from '../beginning'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
@@ -10,8 +10,9 @@ import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
+import { recordIn } from '../together/renewal'
 import { compare, toText } from '../values'
-import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
+import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
 import { followOrder, type OrderMove } from './recordOrder'
 
 export interface SortKey {
@@ -29,30 +30,43 @@ interface Block {
   sheet: Sheet
   range: CellRange
   width: number
-  keys: CellKey[]
+  /** Of the filled places. */
+  keys: (CellKey | undefined)[]
   cells: (CellRecord | undefined)[]
 }
 
 /** What is written where rows of a list change places; null where all is in order. */
 export type SortPlan = {
   move: OrderMove
-  writes: Required<CellWrites>
+  writes: MovedCells
   /** A column goes on from row to row, and so counts anew in this order. */
   countsAnew: boolean
 } | null
 
 function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
-  const keys: CellKey[] = []
-  const cells: (CellRecord | undefined)[] = []
-  const rows = range.bottom - range.top + 1
-  for (let r = range.top; r <= range.bottom; r++) {
-    for (let c = range.left; c <= range.right; c++) {
-      const k = key(r, c)
-      keys.push(k)
-      if (cells.push(sheet.cells.get(k)) % STEP === 0) yield (r - range.top) / rows
+  const width = range.right - range.left + 1
+  const size = Math.max(0, cellCount(range))
+  const keys: Block['keys'] = new Array(size).fill(undefined)
+  const cells: Block['cells'] = new Array(size).fill(undefined)
+  const entries = sheet.cells._map
+  // Whichever is shorter is walked: the block, or the sheet's cells.
+  if (size > entries.size / 4) {
+    let read = 0
+    for (const [k, item] of entries) {
+      if (++read % STEP === 0) yield read / entries.size
+      const [r, c] = unkey(k)
+      if (item.deleted || !inRange(range, r, c)) continue
+      const at = (r - range.top) * width + c - range.left
+      keys[at] = k
+      cells[at] = recordIn(item)
+    }
+  } else {
+    for (let at = 0; at < size; at++) {
+      if (at % STEP === 0) yield at / size
+      cells[at] = sheet.cell(range.top + Math.floor(at / width), range.left + (at % width))
     }
   }
-  return { sheet, range, width: range.right - range.left + 1, keys, cells }
+  return { sheet, range, width, keys, cells }
 }
 
 /** Whether every row is merged like the others: only then can rows trade places. */
@@ -202,7 +216,7 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
     range: { ...range, top: range.top + first, bottom: range.top + last },
     order: order.slice(first, last + 1).map(from => from - first),
   }
-  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
   const isCounted = columns.map(c => !countsRecords(block, c) && startOf(block, c) !== null)
   const isRunning = columns.map(c => isCounted[c] || turned.has(c) || runsOn(block, c, first, last))
   /** What a running column has in a row, whatever record comes to stand there. */
@@ -211,6 +225,7 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
     if (isCounted[c]) return { f, v }
     return { f: f && turned.has(c) ? mirrorFormula(f, sheet.name, range) : f }
   }
+  const keyAt = (i: number, c: number) => (keys[i * width + c] ??= key(range.top + i, range.left + c))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
     const from = order[to]
@@ -221,9 +236,9 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
       const record = isRunning[c]
         ? clean({ ...(cell ?? there), ...runningAt(to, c) })
         : moved(cell, sheet, move.range, range.top + from, range.top + to)
-      writes.keys.push(keys[to * width + c])
+      writes.keys.push(keyAt(to, c))
       writes.records.push(record)
-      writes.from.push(keys[from * width + c])
+      writes.from.push(keyAt(from, c))
     }
   }
   return { move, writes, countsAnew: isRunning.includes(true) }
@@ -316,7 +331,7 @@ export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
   !plan || reorder(book, plan.writes.sheet, plan.move, plan.writes)
 
 /** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
-function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: CellWrites): boolean {
+function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: MovedCells): boolean {
   return book.moving(sheet, move, () => {
     if (!book.setCells(writes)) return false
     followOrder(book, sheet, move)
@@ -366,7 +381,7 @@ export const keepRows = (book: Workbook, sheet: Sheet, range: CellRange, kept: r
 
 function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Steps<SortPlan> {
   const { top, bottom } = range
-  const writes = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
   for (let r = top; r <= bottom; r++) {
     if (r % 64 === 0) yield (r - top) / (bottom - top + 1)
     const from = kept[r - top]

@@ -3,6 +3,7 @@
 
 import { key } from '../address'
 import { type CellRecord, MAX_COLS } from '../records'
+import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
@@ -214,14 +215,18 @@ export function fieldReader(
 }
 
 /** Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them. */
-export function typeFields(
-  book: Workbook,
+export const typeFields = (book: Workbook, ...what: Parameters<typeof typedSteps>): void =>
+  book.setAllowedCells(finish(typedSteps(...what)))
+
+/** The reading half of that. */
+export function* typedSteps(
   sheet: Sheet,
   rows: readonly { r: number; fields: readonly string[] }[],
   left: number,
   separator?: string,
-): void {
-  if (!rows.length) return
+): Steps<CellWrites> {
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  if (!rows.length) return writes
   const own = mannersOf(
     rows.map(({ fields }) => fields),
     separator,
@@ -233,12 +238,12 @@ export function typeFields(
     return { ...above, ...own[j], hasDays: above.hasDays, ...(codes && { codes }) }
   })
   const cellOf = fieldReader(manners)
-  const writes: CellWrites = { sheet, keys: [], records: [] }
-  for (const { r, fields } of rows) {
+  for (const [i, { r, fields }] of rows.entries()) {
+    if (i % STEP === 0) yield i / rows.length
     fields.slice(0, MAX_COLS - left).forEach((field, j) => {
       writes.keys.push(key(r, left + j))
       writes.records.push(clean(cellOf(field, j, sheet.typedCell(r, left + j))))
     })
   }
-  book.setAllowedCells(writes)
+  return writes
 }

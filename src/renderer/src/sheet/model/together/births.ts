@@ -166,13 +166,24 @@ export class Births implements Birth {
   }
 }
 
+/** In place of a client: the new entry itself, by its place among them. */
+const ITSELF = -1
+
 /** Gathers the births of cells in the order in which their new entries are written. */
 export class BirthList {
   private readonly runs: { client: number; clock: number; length: number }[] = []
   length = 0
 
-  add({ client: by, clock, isBack }: Birth): void {
-    const client = isBack ? by + BACK : by
+  /** A cell that an undo brings back. */
+  addBack(): void {
+    this.put(ITSELF, this.length)
+  }
+
+  add({ client, clock, isBack }: Birth): void {
+    this.put(isBack ? client + BACK : client, clock)
+  }
+
+  private put(client: number, clock: number): void {
     const last = this.runs.at(-1)
     this.length++
     const follows = last && last.client === client && last.clock + last.length === clock
@@ -189,8 +200,10 @@ export class BirthList {
       const start = clock
       for (; i < this.runs.length && clock - start < TABLE_CELLS; i++) {
         const run = this.runs[i]
-        if (!clients.includes(run.client)) clients.push(run.client)
-        runs.push(clients.indexOf(run.client), run.clock, run.length)
+        const isItself = run.client === ITSELF
+        const client = isItself ? doc.clientID + BACK : run.client
+        if (!clients.includes(client)) clients.push(client)
+        runs.push(clients.indexOf(client), isItself ? first + run.clock : run.clock, run.length)
         clock += run.length
       }
       const bytes = encoding.encode(encoder => {
@@ -259,8 +272,7 @@ export function fallenOf(cells: Y.Map<any>, births: Births): Birth[] {
 const fallen = new WeakMap<Y.Transaction, Birth[]>()
 
 /** For a map which is about to go. */
-export function noteFallen(doc: Y.Doc, cells: Y.Map<any>, births: Births): void {
-  const found = fallenOf(cells, births)
+export function noteFallen(doc: Y.Doc, found: Birth[]): void {
   if (found.length) fallen.set(doc._transaction!, found)
 }
 

@@ -57,7 +57,7 @@ export function watchMoves(book: Workbook): void {
     const delivery = deliveryOf(change)
     if (delivery?.stateVector)
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
-    const merges = delivery?.stateVector ? mergesIn(book, change, delivery) : []
+    const merges = delivery?.stateVector && delivery.updates.length ? mergesIn(book, change, delivery) : []
     const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
     const arrival = new Arrival(change)
     for (const sheet of others) if (!followMoves(book, sheet, arrival)) settleStill(book, sheet, arrival)

@@ -2,11 +2,17 @@
 //
 // Yjs keeps an entry for every cell that was ever written, for as long as their map lives. With the old map goes all that
 // had gathered in it, so that a workbook can be sorted as often as anyone likes.
+//
+// The new map is made before the step: of a million cells that takes seconds, which pass bit by bit and can be given up.
 
 import * as Y from 'yjs'
+import { PreparedMap } from '../../../lib/yjs'
+import { unkey } from '../address'
+import { cellIndex } from '../cellIndex'
 import type { CellKey, CellRecord } from '../records'
-import type { CellWrites, Sheet } from '../workbook'
-import { BirthList, Births, forgetBirths, noteFallen } from './births'
+import { finish, part, STEP, type Steps } from '../slices'
+import type { MovedCells, Sheet, Workbook } from '../workbook'
+import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
 import { ownClock } from './moves'
 
 /** How many replaced entries a sheet may keep, by how many cells stand in it. */
@@ -25,8 +31,6 @@ export interface Renewed {
   written: { from: CellKey | null; to: CellKey; before: CellRecord | null; after: CellRecord }[]
   /** Cells that are gone, by their places of before. */
   gone: [CellKey, CellRecord][]
-  /** The clock at which that was done. */
-  end: number
 }
 
 /** By transaction, or the old cells would stay in memory. */
@@ -36,43 +40,100 @@ const renewedIn = new WeakMap<Y.Transaction, Map<Cells, Renewed>>()
 export const renewedBy = (change: Y.Transaction, cells: Cells): Renewed | null =>
   renewedIn.get(change)?.get(cells) ?? null
 
-/** Writes cells that have changed places. One without a place of before was brought back by undo. */
-export function putMoved({ sheet, keys, records, from }: Required<CellWrites>, most = mostReplaced): void {
+/** Cells of a sheet that change places, worked out as far as can be before they are written. */
+export interface PlannedMove extends Renewed {
+  births: BirthList
+  fallen: Birth[]
+  /** Where all cells come into a new map. */
+  next: PreparedMap<CellRecord> | null
+}
+
+export function* planMove(
+  { sheet, keys, records, from }: MovedCells,
+  most = mostReplaced,
+): Steps<PlannedMove> {
   const { cells } = sheet
   const ydoc = cells.doc!
   const born = new Births(ydoc, sheet.id)
   const standing: Y.Item[] = []
-  let replaced = keys.length
+  let replaced = 0
   for (const last of cells._map.values()) {
     if (last.deleted) replaced++
-    else standing.push(last)
+    else if (standing.push(last) % STEP === 0) yield
     for (let item = last.left; item; item = item.left) replaced++
   }
-  const isRenewed = replaced > most(standing.length)
+  const fallen = replaced ? fallenOf(cells, born) : []
+  const isRenewed = replaced + keys.length > most(standing.length)
+  const next = isRenewed ? new PreparedMap<CellRecord>(ydoc) : null
+  const index = next && cellIndex.prepare(next.map, ydoc)
+  const put = (k: CellKey, record: CellRecord) => {
+    next!.add(k, record)
+    index!.put(k, record)
+  }
 
-  const births = new BirthList()
-  const start = ownClock(ydoc) + (isRenewed ? 1 : 0)
-  const written: Renewed['written'] = []
+  const plan: PlannedMove = { old: cells, next, births: new BirthList(), fallen, written: [], gone: [] }
+  const { births, written } = plan
+  const emptied = new Set<CellKey>()
+  const count = keys.length + (next ? standing.length : 0)
   let left = 0
   for (let i = 0; i < keys.length; i++) {
+    if (i % STEP === STEP - 1) yield i / count
     const after = records[i]
-    if (!after) continue
+    if (!after) {
+      emptied.add(keys[i])
+      continue
+    }
     const source = cells._map.get(from[i])
     if (source) births.add(born.find(source.lastId))
-    else births.add({ client: ydoc.clientID, clock: start + births.length, isBack: true })
+    else births.addBack()
     const before = source && !source.deleted ? recordIn(source) : null
     if (before) left++
     if (before !== after) written.push({ from: source ? from[i] : null, to: keys[i], before, after })
+    if (next) put(keys[i], after)
   }
+  if (!next) return plan
+  for (const [i, item] of standing.entries()) {
+    if (i % STEP === STEP - 1) yield (keys.length + i) / count
+    const k = item.parentSub!
+    // The index tells it ten times as fast as the map.
+    if (index!.at(...unkey(k)) || emptied.has(k)) continue
+    put(k, recordIn(item))
+    births.add(born.find(item.lastId))
+    left++
+  }
+  if (left < standing.length) plan.gone = yield* goneOf(standing, keys, records, from)
+  return plan
+}
 
-  if (isRenewed) {
-    const change = ydoc._transaction!
-    const isFirst = !change.changed.has(cells as never) && !isMadeIn(change, cells)
-    left += renew({ sheet, keys, records }, standing, born, births)
+/** The reading half of a step that moves cells, and behind it all that can be made ready of the writing. */
+export function* readied<T>(
+  book: Workbook,
+  steps: Steps<T>,
+  movedIn: (read: T) => MovedCells | null | undefined,
+): Steps<T> {
+  const read = yield* part(steps, 0, 0.5)
+  const moved = movedIn(read)
+  if (moved) moved.plan = yield* part(planMove(moved, book.mostReplaced), 0.5, 1)
+  return read
+}
+
+/** Writes cells that have changed places. One without a place of before was brought back by undo. */
+export function putMoved(writes: MovedCells, most = mostReplaced): void {
+  const { sheet, keys, records, plan: ready } = writes
+  const { cells } = sheet
+  const ydoc = cells.doc!
+  const change = ydoc._transaction!
+  const isFirst = !change.changed.has(cells as never) && !isMadeIn(change, cells)
+  const plan = isFirst && ready?.old === cells ? ready : finish(planMove(writes, most))
+  const { births, fallen, next, written, gone } = plan
+  const start = ownClock(ydoc) + (next ? 1 : 0)
+  if (next) {
+    noteFallen(ydoc, fallen)
+    next.placeIn(sheet.map, 'cells')
+    forgetBirths(ydoc, sheet.id)
     if (isFirst) {
-      const gone = left < standing.length ? goneOf(standing, keys, records, from) : []
       const noted = renewedIn.get(change) ?? new Map<Cells, Renewed>()
-      renewedIn.set(change, noted.set(sheet.cells, { old: cells, written, gone, end: ownClock(ydoc) }))
+      renewedIn.set(change, noted.set(sheet.cells, { old: cells, written, gone }))
     }
   } else {
     keys.forEach((k, i) => {
@@ -88,18 +149,26 @@ const isMadeIn = ({ beforeState }: Y.Transaction, { _item: item }: Cells): boole
   !!item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)
 
 /** The cells that stood where others stand now, or none, and went nowhere. */
-function goneOf(
+function* goneOf(
   standing: readonly Y.Item[],
   keys: readonly CellKey[],
   records: readonly (CellRecord | null)[],
   from: readonly CellKey[],
-): [CellKey, CellRecord][] {
-  const written = new Set(keys)
-  const moved = new Set(from.filter((_, i) => records[i]))
-  return standing.flatMap((item): [CellKey, CellRecord][] => {
+): Steps<[CellKey, CellRecord][]> {
+  const written = new Set<CellKey>()
+  const moved = new Set<CellKey>()
+  for (let i = 0; i < keys.length; i++) {
+    if (i % STEP === STEP - 1) yield
+    written.add(keys[i])
+    if (records[i]) moved.add(from[i])
+  }
+  const gone: [CellKey, CellRecord][] = []
+  for (const [i, item] of standing.entries()) {
+    if (i % STEP === STEP - 1) yield
     const k = item.parentSub!
-    return written.has(k) && !moved.has(k) ? [[k, recordIn(item)]] : []
-  })
+    if (written.has(k) && !moved.has(k)) gone.push([k, recordIn(item)])
+  }
+  return gone
 }
 
 /** The map of cells that a change from elsewhere has replaced by another; null when it replaced none. */
@@ -110,31 +179,4 @@ export function replacedCells({ map }: Sheet, { beforeState }: Y.Transaction): C
   let item = last.left
   while (item && isNew(item)) item = item.left
   return item?.content instanceof Y.ContentType ? (item.content.type as Cells) : null
-}
-
-/** Answers how many cells stayed in their places. */
-function renew(
-  { sheet, keys, records }: CellWrites,
-  standing: readonly Y.Item[],
-  born: Births,
-  births: BirthList,
-): number {
-  let count = 0
-  noteFallen(sheet.cells.doc!, sheet.cells, born)
-  const cells = sheet.map.set('cells', new Y.Map<CellRecord>())
-  const emptied = new Set<CellKey>()
-  keys.forEach((k, i) => {
-    const record = records[i]
-    if (record) cells.set(k, record)
-    else emptied.add(k)
-  })
-  for (const item of standing) {
-    const k = item.parentSub!
-    if (cells._map.has(k) || emptied.has(k)) continue
-    cells.set(k, recordIn(item))
-    births.add(born.find(item.lastId))
-    count++
-  }
-  forgetBirths(cells.doc!, sheet.id)
-  return count
 }

@@ -2,6 +2,7 @@
 // and columns. Undo, leaving without saving and following what others move all read these notes.
 
 import * as Y from 'yjs'
+import { writtenSince } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import { type Shift, shiftIndex } from '../shift'
 import { followAll, type Move, traceAll } from '../together/moves'
@@ -206,8 +207,7 @@ function writesInNewMap(
   const known = renewedBy(change, map)
   if (known?.old !== old)
     return writesBesideMoves(map, old, 'cells', moves, change, [map._map.keys(), old._map.keys()])
-  const later: string[] = []
-  for (const [k, item] of map._map) if (item.deleted || item.id.clock >= known.end) later.push(k)
+  const later = writtenSince(map, change)
   const isLater = new Set(later)
   const writes: Write[] = known.written.flatMap(({ from, ...write }) =>
     isLater.has(write.to) || sameValue(write.before, write.after)

@@ -4,17 +4,26 @@
 // them; `rebasing.ts` brings a step behind such moves, and `takingBack.ts` writes what stood there before.
 
 import type * as Y from 'yjs'
+import type { Steps } from '../slices'
 import { type Move, seenHere } from '../together/moves'
+import { readied } from '../together/renewal'
 import { takenBack } from '../together/transpose'
-import type { Sheet, Workbook } from '../workbook'
+import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
-import { OutOfMemory } from './memory'
-import { isHeld, takeBack } from './takingBack'
+import { OutOfMemory, SMALL_STEP } from './memory'
+import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
 
 export type { SideChange, Step }
 
 type Way = 'undo' | 'redo'
+
+/** Of the edit that moves cells: where they go back to. Nothing may be written between this and the step. */
+export interface ReplayPlan {
+  edit: Edit
+  moved: MovedCells
+}
+
 type EditReader = (edit: Edit, change: Y.Transaction) => void
 
 /** The origin of what is added to the log of edits, which changes no sheet. */
@@ -153,11 +162,25 @@ export class History {
     this.stopCapturing()
   }
 
-  undo = (): boolean => this.replay('undo')
-  redo = (): boolean => this.replay('redo')
+  /** The reading half of the next undo or redo, which takes long where a step has moved all cells. */
+  *plan(way: Way): Steps<ReplayPlan | null> {
+    const edits = this.timelines[way].newest?.edits ?? []
+    // What came after it in the same step, such as a column that grew, has written no cells.
+    const at = edits.findLastIndex(
+      ({ moves, maps }) => moves.length || maps.some(({ path }) => path[1] === 'cells'),
+    )
+    const edit = edits[at]
+    if (!edit?.moves.length || edit.size <= SMALL_STEP) return null
+    const planned = readied(this.book, planBack(this.book, edit, edit.heard === this.heard), moved => moved)
+    const moved = yield* planned
+    return moved && { edit, moved }
+  }
+
+  undo = (plan?: ReplayPlan | null): boolean => this.replay('undo', plan)
+  redo = (plan?: ReplayPlan | null): boolean => this.replay('redo', plan)
 
   /** False when there was no step. */
-  private replay(way: Way): boolean {
+  private replay(way: Way, plan?: ReplayPlan | null): boolean {
     const timeline = this.timelines[way]
     const { last } = timeline
     if (!last) return false
@@ -171,12 +194,12 @@ export class History {
       )
     )
       throw new OutOfMemory()
-    this.takeLast(timeline, way)
+    this.takeLast(timeline, way, plan)
     return true
   }
 
   /** False when something had to stay. */
-  private takeLast(timeline: Timeline, way: Way): boolean {
+  private takeLast(timeline: Timeline, way: Way, plan?: ReplayPlan | null): boolean {
     let isFilled = false
     let isDone = false
     let isWhole = true
@@ -190,7 +213,7 @@ export class History {
             isWhole = false
             return false
           }
-          const made = takeBack(this.book, edit, isAlone)
+          const made = takeBack(this.book, edit, isAlone, plan?.edit === edit ? plan.moved : null)
           for (const [sheet, move] of made ?? []) this.moves.push({ sheetId: sheet.id, move })
           for (const { undo, redo } of edit.side.toReversed()) {
             undo()

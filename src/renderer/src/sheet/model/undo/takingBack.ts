@@ -6,10 +6,23 @@ import { sameValue } from '../plain'
 import { followAround } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { moveEntries } from '../shift'
+import { finish, STEP, type Steps } from '../slices'
 import { carried, followAll, inverse, logMove, type Move, ownClock, touches } from '../together/moves'
-import { putMoved } from '../together/renewal'
-import type { CellWrites, Sheet, Workbook } from '../workbook'
-import { type Edit, followKey, isAsLeft, MAP, MapCopy, mapAt, movesOn, PLACED, type Write } from './edits'
+import { putMoved, recordIn } from '../together/renewal'
+import type { MovedCells, Sheet, Workbook } from '../workbook'
+import {
+  type Edit,
+  followKey,
+  isAsLeft,
+  MAP,
+  MapCopy,
+  type MapWrites,
+  mapAt,
+  movesOn,
+  PLACED,
+  type SheetMove,
+  type Write,
+} from './edits'
 
 /** Whether taking the move back takes rows or columns away, or empties them. */
 const removes = (move: Move) =>
@@ -42,6 +55,30 @@ export function isHeld(book: Workbook, { moves, maps }: Edit): boolean {
   return false
 }
 
+const backOn = (moves: readonly SheetMove[], sheet: Sheet) =>
+  movesOn(moves, sheet.id).toReversed().map(inverse)
+
+/** What is still there of an edit's writes. */
+const standing = (book: Workbook, maps: readonly MapWrites[]): MapWrites[] =>
+  maps.flatMap(({ path, writes }) => {
+    const map = path.length ? mapAt(book, path) : null
+    const isLeft = ({ to, after }: Write) => to === null || isAsLeft(map!.get(to), after)
+    return map ? [{ path, writes: writes.filter(isLeft) }] : []
+  })
+
+const isCellsOf =
+  ({ id }: Sheet) =>
+  ({ path }: MapWrites) =>
+    path[0] === id && path[1] === 'cells'
+
+/** The reading half, of an edit that moved cells on one sheet; null for others, which take less time. */
+export function* planBack(book: Workbook, { moves, maps }: Edit, isAlone: boolean): Steps<MovedCells | null> {
+  const [sheet, other] = book.sheets().filter(({ id }) => movesOn(moves, id).length)
+  if (!sheet || other) return null
+  const [cells] = standing(book, maps.filter(isCellsOf(sheet)))
+  return yield* cellsBack(sheet, backOn(moves, sheet), cells?.writes ?? [], isAlone)
+}
+
 /**
  * To be called within a transaction. `isAlone` says that nobody else has written since: then all that the edit did not write
  * down stays to the letter. Answers the moves that it made; null when nothing was left to take back.
@@ -50,27 +87,23 @@ export function takeBack(
   book: Workbook,
   { moves, maps, order }: Pick<Edit, 'moves' | 'maps' | 'order'>,
   isAlone: boolean,
+  planned?: MovedCells | null,
 ): [Sheet, Move][] | null {
   const { ydoc } = book
   const from = ownClock(ydoc)
   let isChanged = putBackSheets(book, maps.find(({ path }) => !path.length)?.writes ?? [])
   if (order) isChanged = putBackOrder(book, order) || isChanged
 
-  const left = maps.flatMap(({ path, writes }) => {
-    const map = path.length ? mapAt(book, path) : null
-    const isLeft = ({ to, after }: Write) => to === null || isAsLeft(map!.get(to), after)
-    return map ? [{ path, writes: writes.filter(isLeft) }] : []
-  })
-
+  const left = standing(book, planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps)
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
-    const back = movesOn(moves, sheet.id).toReversed().map(inverse)
+    const back = backOn(moves, sheet)
     if (!back.length) continue
     for (const move of back) made.push([sheet, move])
     if (isAlone) moveAlike(sheet, back)
     else for (const move of back) followAround(book, sheet, move)
-    const cells = left.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
-    putBackCells(book, sheet, back, cells?.writes ?? [], isAlone)
+    const cells = left.find(isCellsOf(sheet))
+    putMoved(planned ?? finish(cellsBack(sheet, back, cells?.writes ?? [], isAlone)), book.mostReplaced)
     if (cells) left.splice(left.indexOf(cells), 1)
   }
   for (const { path, writes } of left) {
@@ -98,27 +131,31 @@ function moveAlike(sheet: Sheet, back: readonly Move[]): void {
   }
 }
 
-function putBackCells(
-  book: Workbook,
+function* cellsBack(
   sheet: Sheet,
   back: readonly Move[],
   writes: readonly Write[],
   isAlone: boolean,
-): void {
+): Steps<MovedCells> {
   const restored = new Map<CellKey, CellRecord | null>()
   for (const { from, before } of writes) if (from !== null) restored.set(from, before as CellRecord | null)
-  const moved = { sheet, keys: [], records: [], from: [] } as Required<CellWrites>
+  const moved = { sheet, keys: [], records: [], from: [] } as MovedCells
   const left: CellKey[] = []
   const put = (k: CellKey, record: CellRecord | null, from: CellKey) => {
     moved.keys.push(k)
     moved.records.push(record)
     moved.from.push(from)
   }
-  for (const [k, record] of sheet.cells.entries()) {
+  const entries = sheet.cells._map
+  let read = 0
+  for (const [k, item] of entries) {
+    if (++read % STEP === 0) yield read / entries.size
+    if (item.deleted) continue
+    const record = recordIn(item)
     const to = followAll(back, k)
     if (to !== null) {
-      const was = restored.get(to)
-      restored.delete(to)
+      const was = restored.size ? restored.get(to) : undefined
+      if (was !== undefined) restored.delete(to)
       const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
       // All cells of a sorted block are written, so that other devices can tell what the step knew.
       if (to === k && next === record && !back.some(move => touches(move, k))) continue
@@ -127,9 +164,10 @@ function putBackCells(
     left.push(k)
   }
   for (const [k, record] of restored) if (record) put(k, record, '')
-  const filled = new Set(moved.keys)
+  const filled = new Set<CellKey>()
+  for (const k of moved.keys) if (filled.add(k).size % STEP === 0) yield
   for (const k of left) if (!filled.has(k)) put(k, null, k)
-  putMoved(moved, book.mostReplaced)
+  return moved
 }
 
 function putBackSheets({ sheetsMap }: Workbook, writes: readonly Write[]): boolean {

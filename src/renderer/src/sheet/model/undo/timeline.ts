@@ -35,6 +35,12 @@ export class Timeline {
     return this.entries.findLast(isStep)
   }
 
+  /** The last step, if nobody else has moved anything since. */
+  get newest(): Step | undefined {
+    const last = this.entries.at(-1)
+    return last && isStep(last) ? last : undefined
+  }
+
   get size(): number {
     return this.steps.reduce((sum, step) => sum + weigh(step), 0)
   }

@@ -12,7 +12,7 @@ import {
 import { sameRange } from '../../model/address'
 import { CLEARED, clearCells } from '../../model/clearing'
 import { copyRange, pasteClip } from '../../model/clipboard'
-import { fill } from '../../model/filling'
+import { fillSteps } from '../../model/filling'
 import { formatLines } from '../../model/lineFormats'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
@@ -43,11 +43,10 @@ const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
 /** Where the row or column lies that one alone is filled from. */
 const BEFORE = { down: 'up', right: 'left', up: 'down', left: 'right' } as const
 
-export function fillDir(ctl: SheetController, direction: FillDirection): void {
+export function fillDir(ctl: SheetController, direction: FillDirection): unknown {
   const range = writtenPart(ctl.sheet, ctl.sel.range)
   const from = SOURCES[direction](range)
-  if (sameRange(from, range)) copyBefore(ctl, direction, range)
-  else fillRange(ctl, from, range)
+  return sameRange(from, range) ? copyBefore(ctl, direction, range) : fillRange(ctl, from, range)
 }
 
 /** One row or column alone gets what stands in the one before it that can be seen. */
@@ -71,7 +70,7 @@ const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: nu
   right: right + cols,
 })
 
-export function fillRange(ctl: SheetController, from: CellRange, to: CellRange): void {
+export function fillRange(ctl: SheetController, from: CellRange, to: CellRange): unknown {
   const { book, sheet } = ctl
   // The fill handle of whole rows or columns: only their length is cut, not the way that was dragged.
   const source = book.clip(sheet, from)
@@ -80,8 +79,10 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     bottom: to.bottom === from.bottom ? source.bottom : to.bottom,
     right: to.right === from.right ? source.right : to.right,
   }
-  const write = () => fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
-  writingRecords(ctl, sheet, target, write)
+  const steps = fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
+  return ctl.applyPlanned('cells', steps, writes =>
+    writingRecords(ctl, sheet, target, () => book.setAllowedCells(writes)),
+  )
 }
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {

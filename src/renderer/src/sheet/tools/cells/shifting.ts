@@ -9,6 +9,7 @@ import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } fro
 import { shiftFormula } from '../../model/references'
 import { isFilled, storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM, type Shift, type ShiftPlan, scattered } from '../../model/shift'
+import { readied } from '../../model/together/renewal'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
 const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
@@ -99,10 +100,11 @@ function removeLines(
 
 /** Reads first where the cells of the sheet go: while that lasts, the step can be given up. */
 function afterPlanning(ctl: SheetController, shift: Shift, change: (plan: ShiftPlan) => void): unknown {
-  const { sheet } = ctl
-  return ctl.afterReading(plannedShift(sheet, shift), plan => {
+  const { book, sheet } = ctl
+  const planned = readied(book, plannedShift(sheet, shift), plan => plan)
+  return ctl.applyPlanned('cells', planned, plan => {
     // The user may look at another sheet by now.
-    if (ctl.showSheet(sheet.id)) ctl.apply('cells', () => change(plan))
+    if (ctl.showSheet(sheet.id)) change(plan)
   })
 }
 

@@ -72,11 +72,10 @@ export class Search {
     const { ctl } = this
     const { book } = ctl
     let count: number | undefined
-    await ctl.afterReading(replaceSteps(book, hits, query.text, replacement, query.matchCase), replaced => {
-      count = ctl.apply('cells', () => {
-        book.needRoom(replaced.length)
-        return typeReplaced(book, replaced)
-      })
+    const steps = replaceSteps(book, hits, query.text, replacement, query.matchCase)
+    await ctl.applyPlanned('cells', steps, replaced => {
+      book.needRoom(replaced.length)
+      count = typeReplaced(book, replaced)
     })
     if (count === undefined) return null
     return this.areas(query) ? tr(`تم استبدال ${count} في التحديد.`) : tr(`تم استبدال ${count}.`)

@@ -15,12 +15,20 @@ import {
   withRecords,
 } from '../../commands'
 import { cellCount, colName, overlaps } from '../../model/address'
-import { textToColumns } from '../../model/clipboard'
+import { splitSteps } from '../../model/clipboard'
 import { recordTest, wholeList } from '../../model/lists/lists'
-import { isMergedAlike, placeRows, planSort, planUnique, type SortKey } from '../../model/lists/sorting'
+import {
+  isMergedAlike,
+  placeRows,
+  planSort,
+  planUnique,
+  type SortKey,
+  type SortPlan,
+} from '../../model/lists/sorting'
 import { type CellRange, MAX_COLS } from '../../model/records'
 import { currentRegion, filledIn, isFilled } from '../../model/regions'
 import { shownText } from '../../model/text/cellText'
+import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
 
 const ORDERS = [
@@ -93,16 +101,12 @@ function isGapInRecords(sheet: Sheet, { top, left, bottom }: CellRange, c: numbe
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
-  return ctl.afterReading(planSort(sheet, calc, range, keys, header), plan =>
-    ctl.apply(
-      'sort',
-      () => {
-        const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
-        if (placeRows(book, plan) && told) ctl.toast(told)
-      },
-      sheet,
-    ),
-  )
+  const planned = readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
+  const write = (plan: SortPlan) => {
+    const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
+    if (placeRows(book, plan) && told) ctl.toast(told)
+  }
+  return ctl.applyPlanned('sort', planned, write, sheet)
 }
 
 const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
@@ -153,10 +157,9 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   const answer = await ctl.dialogs.form('تحويل النص إلى أعمدة', [field], 'تحويل')
   if (!answer || ctl.sheet !== sheet) return
   const range = clippedRange(ctl)
-  await ctl.applyLarge('never', cellCount(range), () =>
-    tellingLosses(ctl, sheet, { ...range, right: range.left }, () =>
-      textToColumns(book, sheet, range, answer.separator),
-    ),
+  const named = { ...range, right: range.left }
+  await ctl.applyPlanned('never', splitSteps(book, sheet, range, answer.separator), writes =>
+    tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes)),
   )
 }
 
@@ -170,7 +173,8 @@ function dropRepeats(ctl: SheetController): unknown {
     const whole = wholeList(records.whole)
     const header = records.whole.hasHeadings
     if (!canReorder(ctl, whole, header)) return
-    const found = planUnique(sheet, calc, whole, header, wholeList(records[what]))
+    const unique = planUnique(sheet, calc, whole, header, wholeList(records[what]))
+    const found = readied(book, unique, ({ plan }) => plan?.writes)
     return ctl.afterReading(found, ({ removed, plan }) => {
       const told = removed ? toldOfGap(sheet, whole) : null
       if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why

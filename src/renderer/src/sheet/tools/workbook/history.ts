@@ -5,6 +5,7 @@ import type { SheetController } from '../../commands'
 import { cellCount, inRange, unkey } from '../../model/address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { type Move, onMove } from '../../model/together/moves'
+import type { ReplayPlan } from '../../model/undo/history'
 import type { Sheet } from '../../model/workbook'
 
 const FILLED = 'كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.'
@@ -66,8 +67,23 @@ function show(ctl: SheetController, { sheet, range }: Changed): void {
   else ctl.selectRange(range)
 }
 
+type Way = 'undo' | 'redo'
+
+/** Of long steps: whoever presses the key several times means as many. */
+const underWay = new WeakMap<SheetController, Promise<unknown>>()
+
 /** Takes the last step back, or makes it again, and shows what that changed. */
-export function replay(ctl: SheetController, way: 'undo' | 'redo'): void {
+export function replay(ctl: SheetController, way: Way): unknown {
+  const begin = () => ctl.applyPlanned('cells', ctl.book.undo.plan(way), plan => takeStep(ctl, way, plan))
+  const last = underWay.get(ctl)
+  const done = last ? last.then(begin) : begin()
+  if (!(done instanceof Promise)) return done
+  const next = done.finally(() => underWay.get(ctl) === next && underWay.delete(ctl))
+  underWay.set(ctl, next)
+  return next
+}
+
+function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void {
   const { book } = ctl
   const moved: Changed[] = []
   let changed: Changed[] = []
@@ -81,7 +97,7 @@ export function replay(ctl: SheetController, way: 'undo' | 'redo'): void {
   book.ydoc.on('afterTransaction', onTransaction)
   book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED)
   try {
-    book.undo[way]()
+    book.undo[way](plan)
   } finally {
     book.undo.onSkipped = null
     stop()
