@@ -16,10 +16,13 @@ import {
   textOfCode,
   withResult,
 } from './fields'
+import { isKeptBookmark, WEB } from './links'
 import { marksFor, rangeMarks, sameMarks, withAutomaticColor } from './marks'
 import { noteContent } from './notes'
+import { OpenFields } from './openFields'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
-import { inside, type Reading, type Stamp } from './reading'
+import { inside, type Reading } from './reading'
+import { revisionFrom } from './revisions'
 import { symbolText } from './symbols'
 
 /** The text up to the next block that stands inside the paragraph, and the one before it: a break, a table of contents. */
@@ -34,31 +37,9 @@ export interface InlineText {
   boxes: Box[]
 }
 
-interface OpenField {
-  code: string
-  /** What it shows is not read: a node stands for it. */
-  hiding: boolean
-  separated: boolean
-  /** It stands inside another field's code. */
-  nested: boolean
-  node?: NodeJson
-  result: string
-  /** Something stands in its place in the text. */
-  hasResult?: boolean
-  href?: string
-}
-
 const LONGEST_NAME = 40
 const FIRST_LINES = 500_000 // EMU
-/** Addresses that links here may have. */
-export const WEB = /^(https?|mailto):/i
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
-const INNER_LINK = '_Ref'
-
-/** Names that begin with an underscore are Word's own, but for those that cross-references need. */
-export const isKeptBookmark = (name: string): boolean =>
-  name !== '' && (!name.startsWith('_') || name.startsWith(INNER_LINK))
-
 export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, para: ParaProps): InlineText {
   const reader = new InlineReader(reading, baseRun, para, p)
   for (const name of reading.bookmarks.splice(0)) reader.addBookmark(name)
@@ -144,8 +125,7 @@ interface Run {
 class InlineReader {
   readonly parts: Part[] = [{ content: [] }]
   readonly boxes: Box[] = []
-  /** The open field and those around it, the innermost last. */
-  private readonly openFields: OpenField[] = []
+  private readonly fields = new OpenFields((code, marks) => this.placeField(code, marks))
   private href = ''
   /** The innermost element being read. */
   private source: XmlElement | undefined
@@ -157,10 +137,6 @@ class InlineReader {
     private readonly paragraph: XmlElement,
   ) {}
 
-  private get field(): OpenField | undefined {
-    return this.openFields.at(-1)
-  }
-
   /** Inside a table of contents, whose lines are made anew. */
   get isMuted(): boolean {
     return this.reading.place.table?.isMuted === true
@@ -171,7 +147,7 @@ class InlineReader {
   }
 
   private get isSilent(): boolean {
-    return this.isMuted || this.field?.hiding === true
+    return this.isMuted || this.fields.isHiding
   }
 
   walk(element: XmlElement): void {
@@ -198,7 +174,7 @@ class InlineReader {
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
   add(node: NodeJson, marks: readonly MarkJson[] = rangeMarks(this.reading)): void {
     if (this.isSilent) return
-    for (const field of this.openFields) field.hasResult = true
+    this.fields.noteResult()
     const added = marks.length ? { ...node, marks: [...marks] } : node
     this.parts.at(-1)!.content.push(added)
     this.noteObject(added)
@@ -206,15 +182,12 @@ class InlineReader {
 
   addText(text: string, { marks }: Run): void {
     if (!text || this.isMuted) return
-    if (this.field?.hiding) {
-      for (const { node } of this.openFields) {
-        // A page number looks as its last showing did.
-        if (node && this.reading.inBand && marks.length) node.marks = [...marks]
-      }
-      for (const field of this.openFields) if (field.node) field.result += text
+    if (this.fields.isHiding) {
+      // A page number looks as its last showing did.
+      this.fields.addHidden(text, this.reading.inBand ? marks : [])
       return
     }
-    for (const field of this.openFields) field.hasResult = true
+    this.fields.noteResult()
     const { content } = this.parts.at(-1)!
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
@@ -242,9 +215,8 @@ class InlineReader {
   }
 
   addBreak(type: string): void {
-    const { field } = this
-    if (field && !field.separated) {
-      field.code += '\n'
+    if (this.fields.isInCode) {
+      this.fields.addCode('\n')
       return
     }
     if (this.isSilent) return
@@ -264,7 +236,7 @@ class InlineReader {
   }
 
   addCode(text: string): void {
-    if (this.field && !this.field.separated) this.field.code += text
+    this.fields.addCode(text)
   }
 
   addNote(reference: XmlElement, { marks }: Run): void {
@@ -350,7 +322,7 @@ class InlineReader {
   }
 
   private objectMarks(): MarkJson[] {
-    const href = this.href || this.field?.href
+    const href = this.href || this.fields.href
     const marks = rangeMarks(this.reading)
     return href ? [{ type: 'link', attrs: { href } }, ...marks] : marks
   }
@@ -421,50 +393,26 @@ class InlineReader {
     if (this.isMuted) return
     const type = attribute(element, 'fldCharType')
     if (type === 'begin') {
-      const around = this.field
-      const nested = around !== undefined && !around.separated
-      const { hiding = false, href } = around ?? {}
       const { isForm, inBand, place } = this.reading
       const isFilledIn = isForm && !inBand && !place.inNote
       const control = controlFromFormField(element, isFilledIn ? plainResult(this.paragraph, element) : null)
-      if (control && !nested)
+      if (control && !this.fields.isInCode)
         this.add(control, control.attrs?.kind === 'text' ? marks : rangeMarks(this.reading))
-      this.openFields.push({
-        code: '',
-        hiding: hiding || control !== null,
-        separated: false,
-        nested,
-        result: '',
-        href,
-      })
-    } else if (type === 'separate' && this.field) {
-      this.field.separated = true
-      if (this.field.nested) this.field.hiding = true
-      if (!this.field.hiding) this.recognise(this.field, marks)
-    } else if (type === 'end' && this.field) this.endField(marks)
-  }
-
-  private recognise(field: OpenField, marks: readonly MarkJson[]): void {
-    const node = this.fieldNode(field.code)
-    if (!node) {
-      const address = /^\s*HYPERLINK\s+"([^"]+)"/i.exec(field.code)?.[1] ?? ''
-      if (WEB.test(address)) field.href = address
-      return
+      this.fields.begin(control !== null)
+    } else if (type === 'separate') this.fields.separate(marks)
+    else if (type === 'end') {
+      const code = this.fields.end(marks)
+      if (code === undefined || this.isSilent) return
+      this.addText(textOfCode(code), { marks, hasNumber: false })
+      if (isWorkedOut(code)) this.reading.limits.add('workedOut')
     }
-    this.add(node, marks)
-    field.node = this.parts.at(-1)!.content.at(-1)
-    field.hiding = true
   }
 
-  private endField(marks: readonly MarkJson[]): void {
-    const field = this.openFields.pop()!
-    const around = this.field
-    if (field.nested && around) around.code += `{${field.code.trim()}}`
-    else if (field.node) Object.assign(field.node, withResult(field.node, field.result))
-    else if (!field.separated && !field.hiding) this.recognise(field, marks)
-    if (field.nested || field.hasResult || field.node || this.isSilent) return
-    this.addText(textOfCode(field.code), { marks, hasNumber: false })
-    if (isWorkedOut(field.code)) this.reading.limits.add('workedOut')
+  private placeField(code: string, marks: readonly MarkJson[]): NodeJson | null {
+    const node = this.fieldNode(code)
+    if (!node) return null
+    this.add(node, marks)
+    return this.parts.at(-1)!.content.at(-1)!
   }
 
   readRun(element: XmlElement): void {
@@ -493,7 +441,7 @@ class InlineReader {
     const { reading } = this
     const rPr = child(run, 'rPr')
     const rtl = this.para.bidi === true && !isLatin(run)
-    const href = this.href || this.field?.href
+    const href = this.href || this.fields.href
     const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
     const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()
     // In a link the editor gives the look that the style gives in Word.
@@ -555,17 +503,6 @@ function isLatin(run: XmlElement): boolean {
     .map(one => (typeof one !== 'string' && one.local === 't' ? textIn(one) : ''))
     .join('')
   return /[a-z]/i.test(text) && !hasRtlLetters(text)
-}
-
-const revisionFrom = (element: XmlElement): Stamp => ({
-  author: attribute(element, 'author'),
-  date: attribute(element, 'date'),
-})
-
-/** The revision of a paragraph mark or a table row, as the document keeps it. */
-export function blockRevision(properties: Element): string | undefined {
-  const element = child(properties, 'ins') ?? child(properties, 'del')
-  return element && JSON.stringify({ kind: element.local, ...revisionFrom(element) })
 }
 
 /** Ranges begin and end in the text or between paragraphs. Tells whether the element was an edge of one. */

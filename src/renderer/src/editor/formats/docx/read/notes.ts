@@ -4,7 +4,7 @@ import type { NodeJson } from '../../../schema/json'
 import { displayValue } from '../../../schema/plainText'
 import { readBlocks } from './blocks'
 import { allNamed } from './elements'
-import { WEB } from './inline'
+import { WEB } from './links'
 import { inside, type NotePart, ownText, type Reading } from './reading'
 
 const KEPT_MARKS = 'bold italic underline strike textStyle link highlight subscript superscript'.split(' ')

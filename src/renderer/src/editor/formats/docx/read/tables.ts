@@ -16,8 +16,8 @@ import {
   shadeOf,
   valueIn,
 } from './elements'
-import { blockRevision } from './inline'
 import type { Reading } from './reading'
+import { blockRevision } from './revisions'
 import { withOwnLook } from './tableLooks'
 import { CELL_SIDES, type CellStyle, TableStyle, USUAL_PADDING, withMargins } from './tableStyles'
 
