@@ -1,49 +1,33 @@
-// One open document's exchange with the server: what each side lacks, edits, who is there, and whether all is saved.
+// One open document's exchange with the server: what each side lacks, and edits. Beside it stand `saving.ts` (what of them has
+// arrived) and `presence.ts` (who is there).
 
-import { type Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
+import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { isKnown, MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
-import { tr } from '../../i18n'
-import { type AccountDb, noteInDb } from '../accountDb'
+import type { AccountDb } from '../accountDb'
 import { unconfirmedOf } from '../unconfirmed'
 import type { Connection } from './connection'
 import { Outbox, type Update } from './outbox'
+import { Presence } from './presence'
+import { type Failure, reasonOf, Saving, type SavingHandlers } from './saving'
 import { Turn } from './turn'
 
-/** "failed": this document cannot be kept in the account now; the others go on. */
-export type SaveState = 'offline' | 'saving' | 'saved' | 'failed'
+export type { SaveState } from './saving'
 
-export interface SyncHandlers {
+export interface SyncHandlers extends SavingHandlers {
   /** The first full exchange with the server is done. */
   onSynced?: () => void
-  onSaveState?: (state: SaveState) => void
   /** Both copies have become one here. Where the answer is false, nothing of that reaches the server. */
   onMerged?: () => boolean
-  /** The save state became "failed": a message for the user, in the interface language. */
-  onFailed?: (message: string) => void
   onDeleted?: () => void
   onDenied?: () => void
   /** The document was detached, by its screen or because another one attached it. */
   onDetached?: () => void
 }
 
-const FAILURES = {
-  size: 'في هذا المستند جزء أكبر من أن يُرسل إلى حسابك. تبقى تغييراتك محفوظة على هذا الجهاز.',
-  full: 'حسابك ممتلئ، فلا تصل إليه تغييرات هذا المستند، وهي محفوظة على هذا الجهاز. احذف مستندات لا تحتاج إليها، ثم تُرسل التغييرات تلقائيًا.',
-  refused:
-    'أوقف الخادم مزامنة هذا المستند لأنه شغله طويلًا. تبقى تغييراتك محفوظة على هذا الجهاز. احفظ نسخة منه في ملف، ثم افتحها لتُزامن من جديد.',
-  damaged:
-    'نسخة هذا المستند في حسابك تالفة ولم يمكن إصلاحها. تبقى تغييراتك محفوظة على هذا الجهاز. احفظ نسخة منه في ملف، ثم افتحها لتُزامن من جديد.',
-  server: 'توجد تغييرات لم تصل إلى حسابك بعد، وتُحفظ على هذا الجهاز.',
-}
-type Failure = keyof typeof FAILURES
-/** What its user cannot change is told as one. */
-const reasonOf = (why = ''): Failure => (Object.hasOwn(FAILURES, why) ? (why as Failure) : 'server')
-
 /** The state vector of an empty document. */
 const NOTHING = new Uint8Array([0])
 
-const ACK_DELAY_MS = 250
 const MERGED_BYTES = 1024 * 1024
 const RETRY_MS = 30_000
 
@@ -58,43 +42,39 @@ export interface OpenDocument {
 export class DocumentSync {
   readonly opened: OpenDocument
   readonly #connection: Connection
-  readonly #db: AccountDb
   /** The origin of all that comes from the server. */
   readonly #origin: unknown
   readonly #outbox: Outbox
+  readonly #saving: Saving
+  readonly #presence: Presence
   #joined = false
   #synced = false
-  #asked = 0 // ack requests made
   #step: Uint8Array[] = [] // what has changed here in this turn
-  #edits = 0 // local steps so far
-  #askedAt = 0 // the value of `#edits` at the last ack request
-  #failure: Failure | null = null
-  #unsent = false // noted in the account's database
   #isConfirmed = false // the server has all that was written here
   #missed: Update[] | null = null // what the server sends between joining and its state vector
   #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
   readonly #turn = new Turn()
   #had: number | null = null // of what was sent here, as the next change tells that comes in and moves things
   #isMove = false // what has changed here in this turn moves things
-  #movesAsked: number[] = [] // the ack requests that follow changes which move things
+  #movesAsked: number[] = [] // the confirmations that follow changes which move things
   #isWhole = false // all was asked for, and not only what is missing here
   #onFlushed: ((ok: boolean) => void)[] = [] // who waits for the server's disk, in the order of asking
-  #ackTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(opened: OpenDocument, connection: Connection, db: AccountDb, origin: unknown) {
     this.opened = opened
     this.#connection = connection
-    this.#db = db
     this.#origin = origin
     this.#outbox = new Outbox(opened.docId, connection, (why, hadMore) => {
       // No confirmation is asked for: it would call the document saved. The next exchange sends all that is missing.
-      clearTimeout(this.#ackTimer)
+      this.#saving.stopAsking()
       if (hadMore) this.#retryLater()
       this.#fail(why)
     })
+    const { docId, handlers, awareness } = opened
+    this.#saving = new Saving(docId, handlers, connection, db, this.#outbox)
+    this.#presence = new Presence(docId, awareness, connection, origin, () => this.#joined)
     opened.ydoc.on('update', this.#onEdit)
-    opened.awareness?.on('update', this.#onAwareness)
   }
 
   join(): void {
@@ -109,24 +89,20 @@ export class DocumentSync {
     this.#arriving = null
     this.#outbox.clear()
     this.#stopWaiting()
-    this.#report('offline')
+    this.#saving.report('offline')
   }
 
   /** Sends what waits, and takes leave of the others. */
   end(): void {
-    const { docId, ydoc, awareness } = this.opened
+    const { docId, ydoc } = this.opened
     this.#endStep()
     ydoc.off('update', this.#onEdit)
-    awareness?.off('update', this.#onAwareness)
+    this.#presence.stop()
     this.#stopWaiting()
     if (this.#isConfirmed) unconfirmedOf(ydoc).confirming()()
     if (!this.#joined) return
     this.#outbox.sendRest()
-    if (awareness) {
-      // An update that says "gone" without touching the screen's own awareness.
-      const gone = encodeAwarenessUpdate(awareness, [awareness.clientID], new Map())
-      this.#connection.sendFrame(MSG.AWARENESS, docId, gone)
-    }
+    this.#presence.takeLeave()
     this.#connection.send({ t: 'leave', doc: docId })
   }
 
@@ -144,10 +120,10 @@ export class DocumentSync {
         this.#joined = true
         this.#turn.join()
         this.#startSync()
-        this.#sendOwnAwareness()
+        this.#presence.tellOwn()
         break
       case 'peer-joined':
-        this.#sendOwnAwareness()
+        this.#presence.tellOwn()
         break
       case 'pieces':
         this.#arriving = { n: message.n, pieces: [] }
@@ -178,8 +154,7 @@ export class DocumentSync {
   onFrame(type: number, payload: Update): void {
     try {
       if (type === MSG.UPDATE) this.#onUpdate(payload)
-      else if (type === MSG.AWARENESS && this.opened.awareness)
-        applyAwarenessUpdate(this.opened.awareness, payload, this.#origin)
+      else if (type === MSG.AWARENESS) this.#presence.hear(payload)
       else if (type === MSG.SYNC_STEP1) this.#onStateVector(payload)
     } catch (error) {
       // What one document cannot read must not end the connection of the others.
@@ -237,7 +212,7 @@ export class DocumentSync {
     }
     const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
     if (moving) this.#step = [] // it is all in there
-    if (this.#sendUpdates([missing], moving?.hasMoved(stateVector))) this.#requestAck(0)
+    if (this.#sendUpdates([missing], moving?.hasMoved(stateVector))) this.#saving.askSoon(0)
     if (this.#synced) return
     this.#synced = true
     handlers.onSynced?.()
@@ -261,19 +236,18 @@ export class DocumentSync {
   }
 
   #send(updates: readonly Uint8Array[], isMove: boolean): void {
-    this.#edits++
     this.#isConfirmed = false
-    this.#markUnsent()
+    this.#saving.noteEdit()
     if (!this.#joined) {
-      this.#report(this.#connection.isReady && this.#failure ? 'failed' : 'offline')
-    } else if (this.#failure === 'size') {
+      this.#saving.report(this.#connection.isReady && this.#saving.failure ? 'failed' : 'offline')
+    } else if (this.#saving.failure === 'size') {
       // What follows an update that could not go is of no use to the server alone: all of it is tried again.
       this.#retryLater()
     } else if (this.#missed && movingDocument(this.opened.ydoc)) {
-      this.#reportSaving() // it goes with the exchange
+      this.#saving.reportSaving() // it goes with the exchange
     } else if (this.#sendUpdates(updates as Update[], isMove)) {
-      this.#reportSaving()
-      this.#requestAck(ACK_DELAY_MS)
+      this.#saving.reportSaving()
+      this.#saving.askSoon()
     }
   }
 
@@ -284,25 +258,8 @@ export class DocumentSync {
     const goes = this.#outbox.add(updates)
     if (!goes) this.#fail('size')
     else this.#turn.send(isMove)
-    if (goes && isMove) {
-      this.#asked++
-      this.#movesAsked.push(this.#asked)
-      this.#outbox.say({ t: 'ack?', doc: docId, n: this.#asked })
-    }
+    if (goes && isMove) this.#movesAsked.push(this.#saving.askBehind())
     return goes
-  }
-
-  #requestAck(delay: number): void {
-    clearTimeout(this.#ackTimer)
-    this.#ackTimer = setTimeout(() => {
-      if (!this.#outbox.isEmpty) {
-        this.#requestAck(ACK_DELAY_MS)
-        return
-      }
-      this.#asked++
-      this.#askedAt = this.#edits
-      this.#connection.ask({ t: 'ack?', doc: this.opened.docId, n: this.#asked })
-    }, delay)
   }
 
   #onAck(n: number): void {
@@ -310,32 +267,17 @@ export class DocumentSync {
       this.#movesAsked.shift()
       this.#turn.confirm()
     }
-    if (n !== this.#asked || this.#askedAt !== this.#edits) {
-      this.#reportSaving()
+    if (!this.#saving.isForAll(n)) {
+      this.#saving.reportSaving()
       return
     }
-    this.#failure = null
     this.#isConfirmed = !this.#missed
     if (this.#isConfirmed) unconfirmedOf(this.opened.ydoc).confirm()
-    if (this.#unsent) {
-      this.#unsent = false
-      noteInDb(this.#db.clearUnsent(this.opened.docId))
-    }
-    this.#report('saved')
-  }
-
-  #markUnsent(): void {
-    if (this.#unsent) return
-    this.#unsent = true
-    noteInDb(this.#db.markUnsent(this.opened.docId))
+    this.#saving.confirmed()
   }
 
   #fail(why: Failure): void {
-    const isNews = this.#failure !== why
-    this.#failure = why
-    if (this.#edits) this.#markUnsent() // the disk may refuse what the server has confirmed
-    this.#report('failed')
-    if (isNews) this.opened.handlers.onFailed?.(tr(FAILURES[why]))
+    this.#saving.fail(why)
     // A part that is too large stays so until the user changes the document.
     if (why !== 'size') this.#retryLater()
   }
@@ -349,32 +291,9 @@ export class DocumentSync {
   }
 
   #stopWaiting(): void {
-    clearTimeout(this.#ackTimer)
+    this.#saving.stopAsking()
     clearTimeout(this.#retryTimer)
     this.#retryTimer = undefined
     for (const tell of this.#onFlushed.splice(0)) tell(false)
-  }
-
-  #reportSaving(): void {
-    if (!this.#failure) this.#report('saving')
-  }
-
-  #report(state: SaveState): void {
-    this.opened.handlers.onSaveState?.(state)
-  }
-
-  #onAwareness = (change: Record<'added' | 'updated' | 'removed', number[]>, origin: unknown): void => {
-    if (origin !== this.#origin) this.#sendAwareness([...change.added, ...change.updated, ...change.removed])
-  }
-
-  #sendOwnAwareness(): void {
-    const { awareness } = this.opened
-    if (awareness) this.#sendAwareness([awareness.clientID])
-  }
-
-  #sendAwareness(clients: number[]): void {
-    const { docId, awareness } = this.opened
-    if (this.#joined && awareness)
-      this.#connection.sendFrame(MSG.AWARENESS, docId, encodeAwarenessUpdate(awareness, clients))
   }
 }
