@@ -11,6 +11,7 @@ import { replaceAll, setSearch } from '../find'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
+import { moveOutline } from '../view'
 
 const p = (text?: string): NodeJson => ({
   type: 'paragraph',
@@ -239,6 +240,56 @@ test('an undo brings back more letters than a function takes arguments', () => {
   editor.commands.undo()
   expect(editor.state.doc.child(0).textContent === text).toBe(true)
   close()
+})
+
+const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [p(text)] })
+const TABLE: NodeJson = {
+  type: 'table',
+  content: ['1', '2'].map(n => ({ type: 'tableRow', content: [cell(`a${n}`), cell(`b${n}`)] })),
+}
+const rowsOf = ({ editor }: Client) => {
+  const rows: string[] = []
+  editor.state.doc.descendants(node => {
+    if (node.type.name === 'tableRow')
+      rows.push(node.children.map(({ children }) => children.map(each => each.textContent).join('/')).join())
+  })
+  return rows
+}
+const beginLine = (client: Client, word: string, text: string) => {
+  select(client.editor, behind(client, word))
+  press(client.editor, 'Enter')
+  type(client.editor, text)
+}
+
+test('a line that someone begins in a cell stays in its row when the quote around the table is undone', () => {
+  const [quoting, typist] = openAll('AB', 1, [p('first'), TABLE, p('last')])
+  const line = new Line([quoting, typist], () => 3)
+  select(quoting.editor, 2, behind(quoting, 'las'))
+  quoting.editor.commands.toggleBlockquote()
+  line.settle()
+  beginLine(typist, 'a1', 'new')
+  line.settle()
+  quoting.editor.commands.undo()
+  line.settle()
+  for (const client of [quoting, typist]) expect(rowsOf(client)).toEqual(['a1/new,b1', 'a2,b2'])
+  for (const { close } of [quoting, typist]) close()
+})
+
+test('a line that someone begins in a cell stays in its row when two have moved the table', () => {
+  const [one, other, typist] = openAll('ABC', 2, [p('first'), p('second'), TABLE, p('last')])
+  const line = new Line([one, other, typist], () => 3)
+  line.disconnect(one)
+  for (const client of [one, other]) {
+    select(client.editor, behind(client, 'a1'))
+    moveOutline(client.editor, true)
+  }
+  line.settle()
+  beginLine(typist, 'a1', 'new')
+  line.settle()
+  line.reconnect(one)
+  line.settle()
+  for (const client of [one, other, typist]) expect(rowsOf(client)).toEqual(['a1/new,b1', 'a2,b2'])
+  for (const { close } of [one, other, typist]) close()
 })
 
 test('words whose line comes back by an undo are put into it', () => {

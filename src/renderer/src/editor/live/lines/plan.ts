@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
 import { mappingBetween } from '../../positions'
 import { type GivingWay, keyOf, type Lineage } from '../../undo/copies'
 import type { LateWords } from './late'
@@ -25,6 +26,8 @@ export interface LineMove {
   line: PmNode
   isItem: boolean
   letters: Letter[]
+  /** Where it still stands. */
+  start?: Letter
 }
 
 export interface Plan {
@@ -108,12 +111,36 @@ function markGivingWay(
   }
 }
 
+/** Lines that an undo had to leave, and that it has brought back where they had been as well: there they stand. */
+function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter, Letter> {
+  const returned = new Map<Letter, Letter>()
+  const rootOf = ({ id }: Letter) => keyOf(lineage.rootOf(id))
+  const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
+  const left = new Map(lines.filter(({ before }) => before >= 0).map(line => [rootOf(line), line]))
+  for (const line of lines) {
+    const old = line.before < 0 ? left.get(rootOf(line)) : undefined
+    if (!old?.givesWay) continue
+    line.givesWay = false
+    returned.set(old, line)
+  }
+  return returned
+}
+
 /** What each letter that was known has become. */
-function courseOf(letters: readonly Letter[], { lineage }: Arrival): Course {
+function courseOf(
+  letters: readonly Letter[],
+  { lineage }: Arrival,
+  returned: ReadonlyMap<Letter, Letter>,
+): Course {
   const course: Course = new Map()
   const byId = new Map(letters.map(letter => [keyOf(letter.id), letter]))
   for (const letter of letters) {
     if (letter.before < 0 || letter.isUnseen) continue
+    const line = returned.get(letter)
+    if (line) {
+      course.set(letter, line)
+      continue
+    }
     const isThere = letter.after >= 0 && !letter.givesWay
     const heir = isThere ? letter.id : lineage.heirOf(letter.id)
     const copy = heir && byId.get(keyOf(heir))
@@ -143,6 +170,40 @@ function findLineMoves(
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
     return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own }
   })
+}
+
+/**
+ * Lines that others began in a cell of a table, beside one that stands elsewhere now, as `standing` tells: they go there, and
+ * leave no rows behind.
+ */
+function linesInCells(
+  letters: readonly Letter[],
+  standing: (line: Letter) => Letter | undefined,
+  isBegun: (line: Letter) => boolean,
+  { doc, change }: Arrival,
+): LineMove[] {
+  const cellOf = ({ id }: Letter) => {
+    const { parent } = Y.getItem(change.doc.store, id) as Y.Item
+    return parent instanceof Y.XmlElement && /^table(Cell|Header)$/.test(parent.nodeName) ? parent : null
+  }
+  const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
+  const moves: LineMove[] = []
+  lines.forEach((start, n) => {
+    const cell = isBegun(start) ? cellOf(start) : null
+    if (!cell) return
+    const isBeside = (line: Letter) => !isBegun(line) && cellOf(line) === cell
+    const above = lines.slice(0, n).findLast(isBeside)
+    const old = above ?? lines.slice(n + 1).find(isBeside)
+    const beside = old && standing(old)
+    const line = beside && doc.nodeAt(start.after)
+    const i = letters.indexOf(start) + 1
+    const end = letters.findIndex(({ char }, at) => at >= i && char === LINE)
+    const own = letters.slice(i, end < 0 ? undefined : end).filter(({ after }) => after >= 0)
+    // The last one first: of those that go to one place, each comes before the others.
+    if (line && own.length)
+      moves.unshift({ at: beside.after + 1, isBehind: !!above, line, isItem: false, letters: own, start })
+  })
+  return moves
 }
 
 export function planFor(arrival: Arrival): Plan | null {
@@ -180,12 +241,30 @@ export function planFor(arrival: Arrival): Plan | null {
     }
   }
   markGivingWay(letters, arrival, unseen.isNew)
-  const course = courseOf(letters, arrival)
+  const returned = left ? returnedLines(letters, arrival.lineage) : new Map<Letter, Letter>()
+  const course = courseOf(letters, arrival, returned)
   const { selection } = before
   const hasCaret = !left && selection instanceof TextSelection
   const keyboard = arrival.hasKeyboard && hasCaret ? selection.head : null
-  const lineMoves = left ? [] : findLineMoves(letters, course, before.doc, isFor)
-  const carried = new Set(lineMoves.flatMap(({ letters }) => letters))
+  const isJoining = !!deliveryOf(change)?.stateVector
+  const standing = (line: Letter) => {
+    const heir = line.givesWay ? arrival.lineage.heirOf(line.id) : undefined
+    return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
+  }
+  const isBegun = ({ id, before, givesWay }: Letter) =>
+    !givesWay && (isJoining ? before < 0 : id.client === change.doc.clientID)
+  const lineMoves = left
+    ? linesInCells(
+        letters,
+        line => returned.get(line),
+        ({ isUnseen }) => isUnseen,
+        arrival,
+      )
+    : [
+        ...findLineMoves(letters, course, before.doc, isFor),
+        ...(givingWay.length ? linesInCells(letters, standing, isBegun, arrival) : []),
+      ]
+  const carried = new Set(lineMoves.flatMap(({ letters, start }) => (start ? [start, ...letters] : letters)))
   const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
   const lines = left ? [] : orphanedLines(letters, course, keyboard, isLost, unseen.by)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
@@ -255,10 +334,13 @@ export function planFor(arrival: Arrival): Plan | null {
       letter =>
         letter.char !== LINE &&
         letter.after >= 0 &&
-        (letter.givesWay || (letter.isUnseen && orphaned.has(letter))),
+        (letter.givesWay || carried.has(letter) || (letter.isUnseen && orphaned.has(letter))),
     ),
     lines: letters
-      .filter((letter, i) => letter.char === LINE && (letter.givesWay || (!!left && isLeftEmpty(i))))
+      .filter(
+        (letter, i) =>
+          letter.char === LINE && (letter.givesWay || carried.has(letter) || (!!left && isLeftEmpty(i))),
+      )
       .map(({ id }) => id),
     orphans: orphansAt(lines, letters, course, keyboard, doc, ({ id }) => unseen.isOwn(id)),
   }
