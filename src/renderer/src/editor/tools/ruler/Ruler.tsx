@@ -2,9 +2,10 @@
 
 import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
-import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
 import { type EditorActions, useFollow } from '../../actions'
+import { follow } from '../../actions/follow'
 import type { DocLayout } from '../../pageLayout'
 import { pageAt } from '../../positions/pages'
 import { asOneStep } from '../../undo/steps'
@@ -30,19 +31,34 @@ function firstBlock({ doc, selection }: EditorState): number | null {
   return found
 }
 
-/** What the markers show, which way the paragraph runs on screen, and its page. */
+/** What the markers show, and the page. */
 function readBlock(editor: Editor) {
-  const { state, view } = editor
+  const { state } = editor
   const pos = firstBlock(state)
   const node = pos === null ? null : state.doc.nodeAt(pos)
-  const element = pos === null ? null : view.nodeDOM(pos)
   return {
     page: pageAt(editor, state.selection.from),
-    rtl: element instanceof Element && getComputedStyle(element).direction === 'rtl',
     hasMarkers: node?.type.name === 'paragraph' || node?.type.name === 'heading',
     indent: Number(node?.attrs.indent) || 0,
     textIndent: Number(node?.attrs.textIndent) || 0,
   }
+}
+
+function runsFromRight({ state, view }: Editor): boolean {
+  const pos = firstBlock(state)
+  const element = pos === null ? null : view.nodeDOM(pos)
+  return element instanceof Element && getComputedStyle(element).direction === 'rtl'
+}
+
+/** Asked once the paragraph is drawn: before that, the browser would work out the looks of the whole text for it. */
+function useSide(editor: Editor): boolean {
+  const [rtl, setRtl] = useState(() => runsFromRight(editor))
+  useEffect(() => {
+    const read = () => void (editor.isDestroyed || setRtl(runsFromRight(editor)))
+    read()
+    return follow(editor, read)
+  }, [editor])
+  return rtl
 }
 
 interface Drag {
@@ -56,7 +72,7 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const press = useRef({ x: 0, start: 0 })
   const scale = useRef<HTMLDivElement>(null)
   useOverPage(editor, scale)
-  const { rtl } = block
+  const rtl = useSide(editor)
 
   const stored: Handles = {
     marginLeft: layout.marginLeft,
