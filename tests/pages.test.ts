@@ -987,6 +987,26 @@ test.each([
   }
 })
 
+test('a table begins above a picture in the second column, whatever stands beside the text in the first', async () => {
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  const picture = (posX: number, posY: number) => ({
+    type: 'image',
+    attrs: { src, width: 160, height: 160, posX, posY, wrapType: 'square', z: 1 },
+  })
+  const held = {
+    type: 'paragraph',
+    content: [picture(100, 300), picture(460, 750), ...text(words(40, 'word'))],
+  }
+  const above = Array.from({ length: 3 }, () => paragraph(words(40, 'word')))
+  const rows = table(12, 3, (r, c) => (c ? words(10, 'word') : `w${r}x`))
+  const content = [held, ...above, { type: 'columnBreak' }, rows, ...above]
+  const { pages } = await openContent(content, { columns: TWO_COLUMNS })
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  const sheets = await book.print()
+  expect(sheets).toHaveLength(pages)
+  expect(sheets[0].match(/w\d+x/g)?.length).toBeGreaterThan(2)
+})
+
 test.each([
   ['in Arabic', 'كلمة', false],
   ['in English', 'word', false],

@@ -7,6 +7,7 @@ import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { firstOf, type Page, ROUNDING } from '../pages/values'
 import { endOf } from './cells'
+import { movedPages } from './facing'
 import { endUnderPictures, roomOf } from './rooms'
 import { looksOf, splitIn } from './sides'
 import {
@@ -24,9 +25,12 @@ import { joined, joinedParts } from './widths'
 
 export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   const { options } = story
-  const standing = standingOn(pages)
+  const moved = movedPages(pages, options)
+  const standing = standingOn(pages, moved)
   const parts = joinedParts(standing)
-  const between = standing.flatMap(one => correct(one, options, parts.get(one.origin)) ?? [])
+  const between = standing
+    .map(one => correct(one, options, parts.get(one.origin)))
+    .filter(found => found !== undefined)
   const [first] = standing
   const last = pages.at(-1)!
   const isOver = last.fill < 0
@@ -40,6 +44,7 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
     columnsFrom: columnsFrom(story, standing),
     rules: pages.flatMap(page => rulesOf(page, story)),
     uneven: unevenEnds(standing, options),
+    moved,
     rooms: new Map(pages.flatMap(page => (page.room ? [[page.start.page, roomOf(page, options)]] : []))),
     liftedOver: new Map(pages.flatMap(({ start, lift }) => (lift ? [[start.page, lift]] : []))),
     coveredTo: new Map(pages.flatMap(({ start, cover }) => (cover ? [[start.page, cover]] : []))),
@@ -149,11 +154,11 @@ function columnsFrom({ runs, blocks }: Story, standing: readonly Standing[]): Pa
 }
 
 /** Lines between the columns of a page, also beside empty ones, but for a block that no other column takes. */
-function rulesOf({ start, bands }: Page, story: Story): ColumnRule[] {
+function rulesOf({ start, bands, blocksBefore }: Page, story: Story): ColumnRule[] {
   const { marginTop, shift } = story.options
   return bands.flatMap(band => {
     const { top, columns, height } = band
-    const { hasLines, boxes } = story.runAt(firstOf(band).at)
+    const { hasLines, boxes } = story.runAt(firstOf(band).at + blocksBefore)
     const { turn, end } = columns.at(-1)!
     if (!hasLines || (turn && end.cut)) return []
     const y1 = marginTop + top

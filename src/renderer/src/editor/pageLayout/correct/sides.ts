@@ -5,6 +5,7 @@ import type { SplitInfo } from '../model/cut'
 import type { FlowOptions } from '../model/flow'
 import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
+import { hasMovedWords, shiftOf } from './facing'
 import { endUnderPictures } from './rooms'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'
 import { joined } from './widths'
@@ -16,15 +17,11 @@ export function looksOf(
   parts: ReadonlyMap<Standing, readonly Standing[]>,
 ): Correction[] {
   const inCells = new Set(
-    standing.flatMap(({ piece, origin }) => (piece.to?.split?.kind === 'cells' ? [origin] : [])),
+    standing.filter(({ piece }) => piece.to?.split?.kind === 'cells').map(({ origin }) => origin),
   )
   const looks: Correction[] = []
   for (const one of standing) {
-    const { item, to } = one.piece
-    const [begin, end] = [one.place - item.pos, to?.pos() ?? Number.POSITIVE_INFINITY]
-    for (const part of item.taken ?? [])
-      if (part.pos >= begin && part.pos < end)
-        looks.push({ kind: 'taken', ...part, pos: item.pos + part.pos })
+    looks.push(...takenIn(one))
     const block = isRest(one) ? undefined : placedIn(one, options)
     const own = parts.get(one)
     if (block && own) {
@@ -37,6 +34,7 @@ export function looksOf(
       })
       looks.push(...more.leans, ...more.narrowings)
     } else if (block) looks.push(block)
+    if (hasMovedWords(one) && !isRest(one)) looks.push(wordsOf(one, options))
     if (parts.has(one.origin)) continue
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const lean = isRest(one) && !inCells.has(one.origin) ? leanOf(one, options) : undefined
@@ -45,15 +43,21 @@ export function looksOf(
   return looks
 }
 
-/** From the left margin of a page as it was measured. */
-const sideOf = ({ page, column }: Standing, { shift }: FlowOptions) => column.box.x + shift(page.start.page)
+function takenIn({ piece: { item, to }, place }: Standing): Correction[] {
+  if (!item.taken?.length) return []
+  const [begin, end] = [place - item.pos, to?.pos() ?? Number.POSITIVE_INFINITY]
+  return item.taken
+    .filter(({ pos }) => pos >= begin && pos < end)
+    .map(part => ({ kind: 'taken', ...part, pos: item.pos + part.pos }))
+}
 
 /** What is left of a block stands where its own column or page puts it; it is moved from there to this one. */
 function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
   const { piece, place, origin } = one
   const { pos, node } = piece.item
   const { shift } = options
-  const left = sideOf(one, options) - sideOf(origin, options)
+  const turned = shift(one.page.start.page) - shiftOf(origin, options)
+  const left = one.column.box.x - origin.column.box.x + turned
   // With facing margins also where both are the same: what holds it may have moved.
   const isFacing = shift(1) !== shift(2) && opensPage(one)
   if (!left && !isFacing && one.column.box.w === origin.column.box.w) return
@@ -70,6 +74,12 @@ function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
   }
 }
 
+/** The words of a block that stays where it is. */
+function wordsOf({ piece: { item, to }, page }: Standing, { shift }: FlowOptions): Lean {
+  const end = item.pos + (to ? to.pos() : item.node.nodeSize)
+  return { kind: 'lean', from: item.pos + 1, to: end, left: shift(page.start.page) }
+}
+
 function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined {
   const { piece, page, column } = one
   const { pos, node, baseLeft, baseRight, fitIn, isUnder } = piece.item
@@ -77,9 +87,10 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const isFacing = options.shift(1) !== options.shift(2)
   if (!isFacing && !isInColumn(one, options)) return
   const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
-  const held = (isFree ? heldBeside(one, options) : undefined) ?? shift
+  const held = (isFree ? heldBeside(one, options) : undefined) ?? (one.isMoved ? 0 : shift)
   const { x, w } = column.box
-  if (!isInColumn(one, options) && !shift && !held) return
+  const lean = hasMovedWords(one) ? 0 : shift - held
+  if (!isInColumn(one, options) && !held && !lean) return
   const maxWidth = isInColumn(one, options) ? Math.max(LEAST_BLOCK, w - baseLeft - baseRight) : null
   const fit = maxWidth === null ? undefined : fitIn?.(maxWidth)
   return {
@@ -87,7 +98,7 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
     pos,
     size: node.nodeSize,
     left: x + held + baseLeft,
-    ...(held !== shift && { lean: shift - held }),
+    ...(lean && { lean }),
     maxWidth,
     ...(fit && { fit }),
     ...(isUnder && { isUnder }),
@@ -116,6 +127,6 @@ export function splitIn(
 ): SplitInfo {
   const { inset, ground } = split
   if (inset === undefined) return split
-  const offset = options.marginLeft + x + options.shift(origin.page.start.page) + piece.item.baseLeft + inset
+  const offset = options.marginLeft + x + shiftOf(origin, options) + piece.item.baseLeft + inset
   return { ...split, offset, ground: ground && { ...ground, left: ground.left + offset - split.offset } }
 }

@@ -12,9 +12,10 @@ export interface Standing {
   above?: Standing
   /** The first piece of its block: the browser puts all others under it. */
   origin: Standing
+  isMoved: boolean // with all of its page (facing.ts)
 }
 
-export function standingOn(pages: readonly Page[]): Standing[] {
+export function standingOn(pages: readonly Page[], moved: ReadonlySet<number>): Standing[] {
   const all: Standing[] = []
   for (const page of pages)
     for (const band of page.bands)
@@ -23,7 +24,9 @@ export function standingOn(pages: readonly Page[]): Standing[] {
           const above = all.at(-1)
           const { item, start } = piece
           const within = start.from ?? start.cut?.pos()
-          const one = { piece, page, band, column, above, place: item.pos + (within ?? 0) } as Standing
+          const place = item.pos + (within ?? 0)
+          const isMoved = moved.has(page.start.page)
+          const one = { piece, page, band, column, above, place, isMoved } as Standing
           one.origin = above && within !== undefined ? above.origin : one
           all.push(one)
         }

@@ -4,6 +4,7 @@ import { LEAST_BLOCK } from '../model/columns'
 import type { FlowOptions } from '../model/flow'
 import { cutTo64ths } from '../model/lengths'
 import type { Lean, Narrowing } from '../model/pageFlow'
+import { shiftOf } from './facing'
 import { isRest, opensPage, type Standing } from './standing'
 
 /** The pieces of such a paragraph, by its first one. */
@@ -27,7 +28,8 @@ export interface Joined {
   narrowings: Narrowing[]
 }
 
-export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions): Joined {
+export function joined(parts: readonly Standing[], options: FlowOptions): Joined {
+  const { textW } = options
   const [first] = parts
   const { item } = first.piece
   const end = item.pos + item.node.nodeSize
@@ -49,7 +51,7 @@ export function joined(parts: readonly Standing[], { textW, shift }: FlowOptions
       narrowings.push({ kind: 'narrowing', pos, side, width, height: part.piece.height - 2 })
     }
     const left = box.x - x - (side === 'left' ? widest - box.w : 0)
-    const turned = shift(part.page.start.page) - shift(first.page.start.page)
+    const turned = options.shift(part.page.start.page) - shiftOf(first, options)
     const top = opensPage(part) ? {} : { top: -first.piece.y - above }
     if (i)
       leans.push({ kind: 'lean', from: pos, to: parts[i + 1]?.place ?? end, left: left + turned, ...top })

@@ -2,7 +2,7 @@
 import type { Decoration } from '@tiptap/pm/view'
 import type { Pass } from '../contributor'
 import type { ColumnRows, HeldRows, SplitInfo } from '../model/cut'
-import { HELD_ROW } from '../model/rowsApart'
+import { HELD_ROW, LEANING_ROWS } from '../model/rowsApart'
 import { nodeLook } from './looks'
 import { rowsApart } from './tables'
 
@@ -56,8 +56,9 @@ export class CutTables {
       looks.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, attributes))
     // Also when its rows stay where they are: the other kind of lines would change their heights, and so the cuts.
     const hasShifts = layout.mirrorMargins && box.left !== box.right
+    // Rows that stand one by one have lines of their own.
     for (const pos of this.cut)
-      add(pos, { class: hasShifts ? 'pw-split-table pw-leaning' : 'pw-split-table' })
+      add(pos, { class: `pw-split-table${hasShifts && !this.apart.has(pos) ? ` ${LEANING_ROWS}` : ''}` })
     for (const [pos, { height, gaps }] of this.held)
       add(pos, { style: `--row-height: ${height}px; --row-gaps: ${gaps}px`, class: HELD_ROW })
     for (const [pos, rows] of this.apart) looks.push(...rowsApart(doc, pos, rows, rowLefts))

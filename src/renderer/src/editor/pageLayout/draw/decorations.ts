@@ -6,7 +6,7 @@ import { ofKind } from '../model/pageFlow'
 import { between, columnStart, gap, narrowing } from './between'
 import { CutTables } from './cutTables'
 import { type PageDecorations, pageEnds } from './ends'
-import { type Leaning, leaningParts, nodeLook, pagesWithBoxes, placedLooks, withoutPlaced } from './looks'
+import { type Leaning, leaningParts, nodeLook, placedLooks, withoutPlaced } from './looks'
 import { Sheets } from './sheets'
 
 export function buildDecorations(pass: Pass, contributors: readonly PageContributor[]): PageDecorations {
@@ -33,7 +33,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       ...columnStarts,
       ...ofKind(flow, 'gap').map(one => gap(pass, one)),
       ...ofKind(flow, 'narrowing').map(narrowing),
-      ...placedLooks(pass, pagesWithBoxes(pass)),
+      ...placedLooks(pass),
       ...ofKind(flow, 'taken').map(({ pos, size, look }) => nodeLook(pos, pos + size, { style: look })),
       ...leaningLooks(pass, leaning, tables),
       ...contributors.flatMap(({ decorations }) => decorations?.(pass) ?? []),

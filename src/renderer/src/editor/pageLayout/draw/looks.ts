@@ -1,35 +1,22 @@
 // Looks of blocks and text that stand elsewhere than the browser puts them: in a column, or in the margins of their page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
-import { placesOf } from '../../positions/objectPositions'
 import type { Pass } from '../contributor'
 import type { SplitInfo } from '../model/cut'
 import { fitLook } from '../model/fitted'
 import { type Lean, ofKind } from '../model/pageFlow'
-import { holdsPlaced, isPlaced } from '../model/spots'
+import { isPlaced } from '../model/spots'
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other
 
 /** Blocks that stand in a column, or on a page with other margins. */
-export function placedLooks(pass: Pass, boxPages: ReadonlySet<number>): Decoration[] {
-  const { flow, box, view } = pass
-  const { doc } = view.state
+export function placedLooks(pass: Pass): Decoration[] {
+  const { flow, box } = pass
   const decorations: Decoration[] = []
   let boxBefore = { float: '', end: -1, reach: 0 }
   for (const { pos, size, left, lean, maxWidth, height, isUnder, isApart, fit } of ofKind(flow, 'place')) {
     const { node } = pass.blockAt(pos)
     const { type, attrs } = node
-    if (maxWidth === null && !lean && boxPages.has(pass.pageAt(pos))) {
-      const style = `position: relative; left: ${box.right - box.left}px`
-      // Placed pictures need their block where it stands: only its text moves.
-      if (!holdsPlaced(node)) {
-        decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': 'page' }))
-        continue
-      }
-      for (const [start, end] of withoutPlaced(doc, pos + 1, pos + size - 1))
-        decorations.push(Decoration.inline(start, end, { style }, { key: `lean|${style}` }))
-      continue
-    }
     const moved = lean ? `; position: relative; left: ${lean}px` : ''
     if (type.name === 'textBox' && maxWidth === null) {
       const { float } = attrs
@@ -122,32 +109,6 @@ export function withoutPlaced(doc: PmNode, from: number, to: number): [number, n
 
 export function nodeLook(from: number, to: number, attributes: Record<string, string>): Decoration {
   return Decoration.node(from, to, attributes, { key: JSON.stringify(attributes) })
-}
-
-/**
- * With facing margins these pages move as a whole: in other margins, text boxes would find other room beside each other
- * and beside placed pictures.
- */
-export function pagesWithBoxes({ view, layout, flow, pageAt }: Pass): Set<number> {
-  const { doc } = view.state
-  const pages = new Set<number>()
-  if (!layout.mirrorMargins) return pages
-  for (const { node, pos, parent } of placesOf(doc, 'textBox')) if (parent === node) pages.add(pageAt(pos))
-  if (!pages.size) return pages
-  // Columns have margins of their own, a heading its number, and a page's end the place of its block.
-  const inColumns = new Set(
-    ofKind(flow, 'place')
-      .filter(({ maxWidth }) => maxWidth !== null)
-      .map(({ pos }) => pageAt(pos)),
-  )
-  for (const { node, pos } of placesOf(doc, 'image')) {
-    if (!isPlaced(node)) continue
-    const $pos = doc.resolve(pos)
-    const page = pageAt($pos.before(1))
-    const isCut = pageAt($pos.end(1)) > page
-    if (isCut || inColumns.has(page) || $pos.node(1).type.name !== 'paragraph') pages.delete(page)
-  }
-  return pages
 }
 
 /** A text box keeps its width where margins face each other, and the text beside it its room. */

@@ -14,14 +14,7 @@ import { edgeMargin, zoomOf } from './elements'
 import { floatsOf } from './floats'
 import { insetOf, standInColumn, standsInColumn } from './inColumn'
 import { lowerItems } from './markers'
-import { type Measured, type MeasureOptions, mayBeCut, mayGoOn } from './read'
-
-/** A measured block in its place in the document. */
-export interface Entry {
-  item: FlowItem
-  /** The same record as long as nothing changes the block's height. */
-  measured: Measured
-}
+import { type Entry, type MeasureOptions, mayBeCut, mayGoOn } from './read'
 
 interface Spot {
   entry: Entry

@@ -3,7 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { FlowItem } from '../model/flow'
-import { type Entry, Surroundings } from './around'
+import { Surroundings } from './around'
 import type { Block } from './cuts'
 import {
   blockElements,
@@ -15,8 +15,8 @@ import {
   TURN,
   zoomOf,
 } from './elements'
-import { itemOf } from './item'
-import { type Measured, type MeasureOptions, read } from './read'
+import { entryOf } from './item'
+import { type Entry, type Measured, type MeasureOptions, read } from './read'
 import { Sources } from './sources'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
@@ -119,10 +119,10 @@ export class BlockMeasures {
   }
 
   /** Its pictures stand further from the text while a list follows. */
-  private isKnown(node: PmNode, element: HTMLElement): boolean {
+  private knownOf(node: PmNode, element: HTMLElement | null): Measured | undefined {
     const measured = this.known.get(node)
-    if (!measured?.pictures.length) return measured !== undefined
-    return measured.aboveList === element.dataset.aboveList
+    const isSame = !measured?.pictures.length || measured.aboveList === element?.dataset.aboveList
+    return isSame ? measured : undefined
   }
 
   measure(options: MeasureOptions): MeasuredBlocks {
@@ -135,8 +135,11 @@ export class BlockMeasures {
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
-    for (let i = 0; i < count; i++)
-      if (elements[i] && !this.isKnown(doc.child(i), elements[i]!)) fresh.push(i)
+    const all: (Measured | undefined)[] = []
+    for (let i = 0; i < count; i++) {
+      all.push(this.knownOf(doc.child(i), elements[i]))
+      if (elements[i] && !all[i]) fresh.push(i)
+    }
     // In the next column a picture would seem to stand beside the text.
     if (sources.mayBreakLines && fresh.length) standUpright(view)
     standUprightFor(
@@ -169,7 +172,8 @@ export class BlockMeasures {
     for (const [at, i] of fresh.entries()) {
       const element = elements[i]!
       const node = doc.child(i)
-      known.set(node, { ...read(blocks[at], readFrom[at]), ...inPlace[at] })
+      all[i] = { ...read(blocks[at], readFrom[at]), ...inPlace[at] }
+      known.set(node, all[i]!)
       if (!this.nodeOf.has(element)) this.observer.observe(element)
       this.nodeOf.set(element, node)
     }
@@ -180,12 +184,13 @@ export class BlockMeasures {
     for (let i = 0; i < count; i++) {
       const node = doc.child(i)
       const element = elements[i]
-      const measured = known.get(node)
+      const measured = all[i]
       // A paragraph that is not drawn has no margins either, and no page can begin with it.
       if (element && measured && !(measured.hidden && node.isTextblock)) {
         votes += measured.vote
-        Object.assign(measured.block, { pos, element })
-        entries.push({ item: itemOf(measured, options, sources), measured })
+        measured.block.pos = pos
+        measured.block.element = element
+        entries.push(entryOf(measured, options, sources))
       }
       pos += node.nodeSize
     }

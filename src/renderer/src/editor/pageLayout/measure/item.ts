@@ -2,32 +2,28 @@
 import type { FlowItem } from '../model/flow'
 import { isList } from '../model/flow'
 import { cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
-import { type Measured, type MeasureOptions, mayBeCut, mayGoOn } from './read'
+import { type Entry, type Measured, type MeasureOptions, mayBeCut, mayGoOn } from './read'
 import type { Sources } from './sources'
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
-interface Made {
-  item: FlowItem
-  cutsBlocks: boolean
-  fullPages: boolean
-}
-
-const made = new WeakMap<Measured, Made>()
-
 /** The one of the pass before, unless more than its place is new. */
-export function itemOf(measured: Measured, options: MeasureOptions, sources: Sources): FlowItem {
-  const { cutsBlocks, fullPages, noteHeight } = options
+export function entryOf(measured: Measured, options: MeasureOptions, sources: Sources): Entry {
   const { pos } = measured.block
-  const known = made.get(measured)
+  const { entry } = measured
   const isSame =
-    known?.cutsBlocks === cutsBlocks &&
-    known.fullPages === fullPages &&
-    known.item.notes.every(({ id, height }) => noteHeight(id) === height)
-  if (isSame && known.item.pos === pos) return known.item
-  const item = isSame ? { ...known.item, pos } : makeItem(measured, options, sources)
-  made.set(measured, { item, cutsBlocks, fullPages })
-  return item
+    entry?.options.cutsBlocks === options.cutsBlocks &&
+    entry.options.fullPages === options.fullPages &&
+    entry.item.notes.every(({ id, height }) => options.noteHeight(id) === height)
+  if (!isSame) {
+    measured.entry = { item: makeItem(measured, options, sources), measured, options }
+    return measured.entry
+  }
+  // One node may stand in several places of a document.
+  if (entry.options === options) return { measured, item: { ...entry.item, pos } }
+  entry.options = options
+  entry.item.pos = pos
+  return entry
 }
 
 function makeItem(measured: Measured, options: MeasureOptions, sources: Sources): FlowItem {

@@ -14,6 +14,7 @@ const isSameBox = (a: DOMRect, b: DOMRect) =>
   Math.abs(a.top - b.top) + Math.abs(a.left - b.left) + Math.abs(a.height - b.height) < 1
 
 const NEAR = 0.6 // px
+const SAME = 0.1 // px on screen
 
 interface Reach {
   ascent: number
@@ -82,7 +83,8 @@ export function linesOf(element: Element, part?: Range, leastWidth = 0.5): TextL
 
 /**
  * Where the lines of a text block meet, on screen; the answer takes the lower one. Between the letters above and below
- * that is known to half a pixel. It is exact where lines are as high as their style says, from the first or from the last.
+ * that is only known to some pixels, as the mark of a note reaches higher. It is exact where lines are as high as their
+ * style says, from the first or from the last.
  */
 export function edgesOf(
   element: Element,
@@ -95,12 +97,27 @@ export function edgesOf(
   const under = px(style.paddingBottom) + px(style.borderBottomWidth)
   const line = cutTo64ths(px(style.lineHeight))
   const areEven = Math.abs(height / zoom - above - under - lines.length * line) < 1 / 64
+  const fromTop = (below: number) => top + (above + below * line) * zoom
+  const fromBottom = (below: number) => bottom - (under + (lines.length - below) * line) * zoom
+  /** Whether the letters of two lines stand alike over or under an edge. */
+  const areAlike = (one: TextLine, edge: number, other: TextLine, otherEdge: number) =>
+    Math.abs(one.top - edge - other.top + otherEdge) < SAME &&
+    Math.abs(one.bottom - edge - other.bottom + otherEdge) < SAME
   return below => {
-    const between = (lines[below - 1].bottom + lines[below].top) / 2
-    const fromTop = top + (above + below * line) * zoom
-    const fromBottom = bottom - (under + (lines.length - below) * line) * zoom
-    const isNear = (edge: number) => line > 0 && Math.abs(edge - between) < NEAR * zoom
-    return areEven ? fromTop : ([fromTop, fromBottom].find(isNear) ?? between)
+    if (areEven) return fromTop(below)
+    const [upper, lower] = [lines[below - 1], lines[below]]
+    const between = (upper.bottom + lower.top) / 2
+    const edges = [fromTop(below), fromBottom(below)]
+    const isNear = (edge: number, most: number) => line > 0 && Math.abs(edge - between) < most * zoom
+    const near = edges.find(edge => isNear(edge, NEAR))
+    if (near !== undefined) return near
+    // All lines above are as high as they say if the last of them stands as one does that is counted from the other end.
+    const isOnTop = lines.some(
+      (other, i) => i >= below && areAlike(upper, edges[0], other, fromBottom(i + 1)),
+    )
+    if (isOnTop && isNear(edges[0], line / 4)) return edges[0]
+    const isOnBottom = lines.some((other, i) => i < below && areAlike(lower, edges[1], other, fromTop(i)))
+    return isOnBottom && isNear(edges[1], line / 4) ? edges[1] : between
   }
 }
 

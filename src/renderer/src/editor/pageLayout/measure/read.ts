@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo } from '../model/cut'
-import { isList } from '../model/flow'
+import { type FlowItem, isList } from '../model/flow'
 import { cutTo64ths } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
@@ -28,6 +28,15 @@ export interface Measured {
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
   itemCuts?: CutInfo | null
+  /** As the pages of the last pass asked for it. */
+  entry?: Entry & { options: MeasureOptions }
+}
+
+/** A measured block in its place in the document. */
+export interface Entry {
+  item: FlowItem
+  /** The same record as long as nothing changes the block's height. */
+  measured: Measured
 }
 
 export interface MeasureOptions {

@@ -14,6 +14,7 @@ export interface MeasuredNote {
 
 /** One top-level block as it was measured. Lengths are page px, unzoomed. */
 export interface FlowItem {
+  /** Where it stands now: the one record goes along while nothing else about the block is new. */
   pos: number
   node: PmNode
   /** The same record as long as nothing changes how its block stands by itself. */

@@ -46,7 +46,7 @@ export interface PlacedBlock {
   pos: number
   size: number
   left: number
-  /** From the margins of the page before, whose picture it stands beside, into those of its own. */
+  /** As it is shown, from the margins in which it stands into those of its page. */
   lean?: number
   maxWidth: number | null
   /** Where its tables are wider. */
@@ -121,6 +121,8 @@ export interface PageFlow {
   /** How much the last column of a page is shorter than its tallest. */
   uneven: ReadonlyMap<number, number>
   endPages: EndPage[]
+  /** Pages whose blocks stand in the margins of the first one, and are moved into their own as they are shown. */
+  moved: ReadonlySet<number>
   /** What placed pictures leave of each page. */
   rooms: ReadonlyMap<number, PageRoom>
   /** The height of the notes above which they stand, by page. */

@@ -14,6 +14,9 @@ export const ROW_LED = 'pw-led'
 /** Of a row that merged cells hold to others, where a page ends inside them: it is as high as its style says. */
 export const HELD_ROW = 'pw-held-row'
 
+/** Of a table whose rows stand further to one side on the next page, where margins face each other. */
+export const LEANING_ROWS = 'pw-leaning'
+
 /** That the style sheet knows in such a table. */
 export const MOST_TABLE_COLUMNS = 16
 

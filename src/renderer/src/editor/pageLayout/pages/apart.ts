@@ -32,6 +32,20 @@ export const isFreeBetween = (
   textW: number,
 ) => stretches.every(stretch => stretch.top >= to || stretch.bottom <= from || isClearOf(box, stretch, textW))
 
+/** How far down placed pictures take room from a column, of its text above a height. */
+export const takenDownTo = (
+  stretches: readonly Stretch[],
+  box: ColumnBox,
+  height: number,
+  textW: number,
+): number =>
+  Math.max(
+    0,
+    ...stretches
+      .filter(stretch => stretch.top < height && !isClearOf(box, stretch, textW))
+      .map(({ bottom }) => Math.min(bottom, height)),
+  )
+
 /** The heights of a column that placed pictures leave free, from `y` on. */
 function freeIn({ placed, box, top, story }: Space, y: number): Free[] {
   const { textW } = story.options
@@ -84,7 +98,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   if (!cuts) return
   const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
   if (node.type.name === 'table') {
-    const first = beginTable(space, step, item, y, isClearInColumn(space, step))
+    const first = beginTable(space, step, item, y, takenAbove(space, step))
     return first && goOn(space, first.step, item)
   }
   const [{ from, to }] = freeIn(space, y)
@@ -95,26 +109,33 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   return first && put(space, step, item, y, first)
 }
 
-/** Its first rows, in the first place that holds enough of them. */
+/**
+ * Its first rows, in the first place that holds enough of them. The floats of the pictures under that follow the table;
+ * those down to `taken` stand above the text, which keeps clear of them.
+ */
 function beginTable(
   space: Space,
   step: Step,
   item: FlowItem,
   y: number,
-  isClear = true,
+  taken = 0,
 ): { step: Step; isOpen: boolean } | undefined {
   const cuts = item.columnCuts()!
   const least = { ...cuts, minFirst: Math.max(LEAST_ROWS, cuts.minFirst) }
-  const { placed, top, columns } = space
+  const { placed, top, columns, box, isLast, story } = space
+  const { stretches } = placed!
   const isBesideText =
-    columns === 1 && placed!.stretches.some(({ left, right, top: at }) => left + right > 0 && at < top + y)
+    columns === 1 && stretches.some(({ left, right, top: at }) => left + right > 0 && at < top + y)
   for (const free of freeIn(space, y)) {
     const { from, to } = free
     const first = lastRow(space, step, item, least, free)
     const lead = step.above || space.top || !space.isFirst ? 0 : from
     const isOpen = to === Number.POSITIVE_INFINITY
     // Under all pictures, their floats may stay where they are.
-    const floats = isOpen && !lead ? undefined : { lead, begin: from, under: isBesideText ? top + from : 0 }
+    const floats =
+      isOpen && !lead ? undefined : { lead, begin: from, under: isBesideText ? top + from : taken }
+    // Rows that go on in the next column come from here, from the page's top on.
+    const isClear = isFreeBetween(stretches, box, isLast ? top + from : 0, taken, story.options.textW)
     if (first && (isOpen || isClear)) return { step: put(space, step, item, from, first, floats), isOpen }
   }
 }
@@ -150,19 +171,13 @@ function lastRow(
 const isPushed = ({ next }: Step, item: FlowItem, gap: number) =>
   next !== undefined && (next.gap ?? gap) + next.height > gap + item.height + ROUNDING
 
-/** Whether they take no room from what stands above it in one of several columns, and in those before it. */
-function isClearInColumn({ story, placed, box, top, isClear }: Space, { room, y }: Step): boolean {
+/** How far down they take room from the text that stands there already, in one of several columns and those before it. */
+function takenAbove({ story, placed, box, top, taken }: Space, { room, y }: Step): number {
+  if (room?.after || room?.inset || room?.begun) return Number.POSITIVE_INFINITY
   const { textW } = story.options
   const { stretches } = placed!
-  const isUnderNone = isFreeBetween(stretches, { x: 0, w: textW }, 0, top, textW)
-  return (
-    isClear &&
-    !room?.after &&
-    !room?.inset &&
-    !room?.begun &&
-    isUnderNone &&
-    isFreeBetween(stretches, box, 0, top + y, textW)
-  )
+  const above = takenDownTo(stretches, { x: 0, w: textW }, top, textW)
+  return Math.max(taken, above, takenDownTo(stretches, box, top + y, textW))
 }
 
 function mayPart({ story }: Space, item: FlowItem): boolean {

@@ -2,7 +2,7 @@
 // block cannot go on as it came to stand, and to make them even.
 import type { ColumnBox } from '../model/columns'
 import { holdsPlaced } from '../model/spots'
-import { isFreeBetween } from './apart'
+import { isFreeBetween, takenDownTo } from './apart'
 import type { Placed } from './beside'
 import { fillColumn } from './column'
 import { noteRoom } from './notes'
@@ -42,8 +42,10 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   const isAside = start.cut !== undefined && shift(1) !== shift(2) && isCut()
   const boxes = isAside ? run.boxes.slice(0, 1) : run.boxes
 
-  const isClear = ({ box, height, room }: Column) =>
-    !room?.begun && isFreeBetween(given.placed?.stretches ?? [], box, 0, top + height, story.options.textW)
+  const takenFrom = ({ box, height, room }: Column) =>
+    room?.begun
+      ? Number.POSITIVE_INFINITY
+      : takenDownTo(given.placed?.stretches ?? [], box, top + height, story.options.textW)
   const fill = (height: number, foot: number): Column[] => {
     const columns: Column[] = []
     let place = start
@@ -58,7 +60,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
           columns: run.boxes.length,
           hasWidths: run.hasWidths,
           isFirst: !c,
-          isClear: columns.every(column => isClear(column)),
+          taken: Math.max(0, ...columns.map(takenFrom)),
           isLast: c === boxes.length - 1,
           isOpener: given.isOpener && !c,
           margin: isSingle ? given.margin : undefined,

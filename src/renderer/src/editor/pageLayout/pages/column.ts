@@ -41,6 +41,7 @@ export function fillColumn(space: Space, start: Place): Column {
   let step = empty
   for (;;) {
     const { at, cut } = step.place
+    story.furthest = Math.max(story.furthest, at)
     if (at >= until) return columnOf(space, step)
     const turn = cut ? undefined : story.turnBefore(at)
     if (turn && (step.above || !(isOpener || turn === 'column'))) return { ...columnOf(space, step), turn }

@@ -26,12 +26,18 @@ export function layPages(story: Story, kept?: KeptPages): Page[] {
   kept?.open(story)
   let start: PageStart | undefined = { place: { at: 0 }, page: 1, debts: [], isBlankBefore: false }
   while (start && (start.place.at < story.blocks.length || !pages.length)) {
-    const page: Page = kept?.find(story, start) ?? layPage(story, start)
+    const page: Page = kept?.find(story, start) ?? newPage(story, start)
     pages.push(page)
     start = page.next
   }
   kept?.keep(story, pages)
   return pages
+}
+
+function newPage(story: Story, start: PageStart): Page {
+  story.furthest = start.place.at
+  const page = layPage(story, start)
+  return { ...page, tried: story.furthest }
 }
 
 export { KeptPages }

@@ -4,39 +4,50 @@ import type { FlowItem, FlowOptions } from '../model/flow'
 import type { PageRoom } from '../model/rooms'
 import { keepsNext } from './cuts'
 import type { Story } from './story'
-import { firstOf, type Page, type PageStart, type Piece, type Place } from './values'
+import { type Band, firstOf, type Page, type PageStart, type Piece, type Place } from './values'
+
+interface Before {
+  story: Story
+  /** Where its blocks stood: they themselves know only where they stand now. */
+  positions: readonly number[]
+  pages: ReadonlyMap<number, Page> // by their number
+}
 
 export class KeptPages {
-  private story?: Story
+  private before?: Before
   private settings = ''
-  private byNumber = new Map<number, Page>()
 
   /** To be asked for pages of this story from now on. */
   open(story: Story): void {
     const settings = settingsOf(story.options)
-    if (settings !== this.settings || !this.story) this.byNumber.clear()
+    if (settings !== this.settings) this.before = undefined
     this.settings = settings
   }
 
   /** The page that begins there, if it is as in the pass before. */
   find(story: Story, start: PageStart): Page | undefined {
-    const page = this.byNumber.get(start.page)
-    if (!page || !this.story || !isSameStart(page.start, start)) return
-    const [from, end] = [page.start.place.at, endOfReading(this.story, page)]
+    const { before } = this
+    const page = before?.pages.get(start.page)
+    if (!before || !page || !isSameStart(page.start, start)) return
+    const { blocks } = before.story
+    const [from, end] = [page.start.place.at, endOfReading(before.story, page)]
     const by = start.place.at - from
-    if (end >= this.story.blocks.length || end + by >= story.blocks.length) return // its end is another matter
+    if (end >= blocks.length || end + by >= story.blocks.length) return // its end is another matter
     // The block above may hold the first one to itself.
     for (let at = Math.max(0, from - 1, -by); at <= end; at++)
-      if (!isSameBlock(this.story, at, story, at + by)) return
-    if (page.bands.some(band => !hasSameColumns(this.story!, firstOf(band).at, story, by))) return
-    return by || this.story.blocks[from].pos !== story.blocks[from + by].pos
-      ? moved(page, by, start, story)
-      : page
+      if (!isSameBlock(before, at, story, at + by)) return
+    const runs = page.bands.map(band => firstOf(band).at + page.blocksBefore)
+    if (runs.some(at => !hasSameColumns(before.story, at, story, by))) return
+    const shift = story.blocks[from + by].pos - before.positions[from]
+    return by || shift ? moved(page, by, shift, start, story) : page
   }
 
   keep(story: Story, pages: readonly Page[]): void {
-    this.story = story
-    this.byNumber = new Map(pages.map(page => [page.start.page, page]))
+    this.before = {
+      story,
+      positions: story.blocks.map(({ pos }) => pos),
+      pages: new Map(pages.map(page => [page.start.page, page])),
+    }
   }
 }
 
@@ -73,53 +84,66 @@ const isSamePlace = (a: Place, b: Place): boolean =>
   a.isAround === b.isAround &&
   !a.item === !b.item &&
   a.cut?.index === b.cut?.index &&
+  a.cut?.split?.offset === b.cut?.split?.offset && // a table keeps the place that pictures left it where it began
   a.cut?.before === b.cut?.before &&
   a.cut?.after === b.cut?.after
 
-/** The last block that was asked before the page was found: the next one, with all that it stays with. */
-function endOfReading({ blocks }: Story, { next }: Page): number {
-  let at = next?.place.at ?? blocks.length
+/** The last block that was asked before the page was found: the last one tried, with all that it stays with. */
+function endOfReading({ blocks }: Story, { next, tried }: Page): number {
+  let at = next ? tried : blocks.length
   const isHeld = (item?: FlowItem) =>
     item && (keepsNext(item) || item.floating || item.node.type.name === 'sectionBreak')
   while (isHeld(blocks[at])) at++
   return at + 1
 }
 
-function isSameBlock(before: Story, at: number, now: Story, to: number): boolean {
-  const [a, b] = [before.blocks[at], now.blocks[to]]
-  if (!a.measured || a.measured !== b.measured || a.notes.length !== b.notes.length) return false
-  if (a.notes.some(({ id, height }, i) => id !== b.notes[i].id || height !== b.notes[i].height)) return false
-  const own = before.options.pictures?.boxes.get(a.pos)
-  const other = now.options.pictures?.boxes.get(b.pos)
+function isSameBlock({ story, positions }: Before, at: number, now: Story, to: number): boolean {
+  const [a, b] = [story.blocks[at], now.blocks[to]]
+  if (a !== b && !isSameMeasure(a, b)) return false
+  const [boxes, others] = [story.options.pictures?.boxes, now.options.pictures?.boxes]
+  if (!boxes?.size && !others?.size) return true
+  const [own, other] = [boxes?.get(positions[at]), others?.get(b.pos)]
   return own === other || JSON.stringify(own) === JSON.stringify(other)
 }
+
+const isSameMeasure = (a: FlowItem, b: FlowItem): boolean =>
+  a.measured !== undefined &&
+  a.measured === b.measured &&
+  a.notes.length === b.notes.length &&
+  a.notes.every(({ id, height }, i) => id === b.notes[i].id && height === b.notes[i].height)
 
 function hasSameColumns(before: Story, at: number, now: Story, by: number): boolean {
   const [own, other] = [before.runAt(at).boxes, now.runAt(at + by).boxes]
   return own.length === other.length && own.every(({ x, w }, i) => x === other[i].x && w === other[i].w)
 }
 
-/** The same page so many blocks further on. */
-function moved(page: Page, by: number, start: PageStart, { blocks }: Story): Page {
-  const placeOf = (place: Place): Place => ({ ...place, at: place.at + by })
+/** The same page so many blocks and letters further on. */
+function moved(page: Page, by: number, shift: number, start: PageStart, { blocks }: Story): Page {
+  const blocksBefore = page.blocksBefore + by
+  // A block that stands there as nowhere else has its place with it.
   const pieceOf = (piece: Piece): Piece => {
-    const { pos } = blocks[piece.at + by]
-    return { ...piece, at: piece.at + by, start: placeOf(piece.start), item: { ...piece.item, pos } }
+    const block = blocks[piece.at + blocksBefore]
+    return piece.item === block ? piece : { ...piece, item: { ...piece.item, pos: block.pos } }
   }
-  const columnOf = (column: Page['bands'][0]['columns'][0]) => ({
-    ...column,
-    pieces: column.pieces.map(pieceOf),
-    end: placeOf(column.end),
-  })
-  const first = firstOf(page.bands[0])
-  const shift = blocks[first.at + by].pos - first.item.pos
+  const isPlain = ({ columns }: Band) =>
+    columns.every(({ pieces }) => pieces.every(({ at, item }) => item === blocks[at + blocksBefore]))
+  const bandOf = (band: Band): Band =>
+    isPlain(band)
+      ? band
+      : {
+          ...band,
+          columns: band.columns.map(column => ({ ...column, pieces: column.pieces.map(pieceOf) })),
+        }
+  const { next } = page
   return {
     ...page,
     start,
-    bands: page.bands.map(band => ({ ...band, columns: band.columns.map(columnOf) })),
+    blocksBefore,
+    tried: page.tried + by,
+    bands: page.bands.map(bandOf),
     holders: page.holders.map(at => at + by),
     room: page.room && movedRoom(page.room, shift),
-    next: page.next && { ...page.next, place: placeOf(page.next.place) },
+    next: next && { ...next, place: { ...next.place, at: next.place.at + by } },
   }
 }
 

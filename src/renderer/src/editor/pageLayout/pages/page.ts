@@ -177,6 +177,8 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   return {
     start,
     bands,
+    blocksBefore: 0,
+    tried: place.at,
     holders: wish.holders,
     room: taken,
     lift: wish.lift,

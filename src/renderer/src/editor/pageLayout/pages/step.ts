@@ -27,7 +27,7 @@ export interface Space {
   columns: number // beside each other
   hasWidths: boolean // of their own
   isFirst: boolean // of them
-  isClear: boolean // no placed picture takes room from the columns before it
+  taken: number // how far down the page placed pictures take room from the columns before it
   isLast: boolean // what goes on, goes on on the next page
   /** Nothing stands on the page yet, so no other one has more room for the first block. */
   isOpener: boolean
@@ -131,7 +131,7 @@ export function lay(space: Space, step: Step, to?: Cut, info?: CutInfo | null): 
     cut || from !== undefined ? (step.place.item ? 0 : (item.gap ?? 0)) : gapAbove(space, beside, item)
   const y = step.y + (isFlat ? 0 : gap)
   // A block is cut under its pictures.
-  const pictures = to ? undefined : item.pictures
+  const pictures = to ? undefined : picturesUnder(item, from === undefined ? cut : undefined)
   const standing = pictures?.length
     ? standBeside(step.pictures, pictures, y, story.options.textW)
     : step.pictures
@@ -148,6 +148,14 @@ export function lay(space: Space, step: Step, to?: Cut, info?: CutInfo | null): 
     notes: notes.length ? [...step.notes, ...notes] : step.notes,
     ...(to ? { room: step.nextRoom ?? step.room } : passed(space, step, item, y)),
   }
+}
+
+/** Of what is left of a block: the others stand on an earlier page. */
+function picturesUnder({ pictures }: FlowItem, cut?: Cut): FlowItem['pictures'] {
+  if (!cut || !pictures?.length) return pictures
+  return pictures
+    .map(picture => ({ ...picture, top: picture.top - cut.after }))
+    .filter(({ top, height }) => top + height > ROUNDING)
 }
 
 function goingOn({ story, columns, placed, hasWidths }: Space, at: number, cut: Cut, item: FlowItem): Place {

@@ -22,6 +22,8 @@ const isSectionEnd = (item?: FlowItem) => item?.node.type.name === 'sectionBreak
 export class Story {
   readonly runs: readonly Run[]
   readonly lastText?: FlowItem // nothing but empty paragraphs may follow
+  /** The last block that was tried on the page being laid. */
+  furthest = 0
   private readonly needed = [new Map<number, number>(), new Map<number, number>()]
 
   constructor(

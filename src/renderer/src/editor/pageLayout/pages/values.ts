@@ -94,6 +94,10 @@ export interface PageStart {
 export interface Page {
   start: PageStart
   bands: readonly Band[]
+  /** How many have come to stand above since it was laid: the places in its bands do not count them. */
+  blocksBefore: number
+  /** The last block that might have stood on it: it depends on none that follow, but for what stays together there. */
+  tried: number
   /** Blocks whose placed pictures take room here. */
   holders: readonly number[]
   room?: PageRoom

@@ -6,7 +6,7 @@ import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import type { PageContributor, Pass } from '../contributor'
 import { div, sideMargins, widgetRoot } from '../draw/bands'
-import { nodeLook, pagesWithBoxes } from '../draw/looks'
+import { nodeLook } from '../draw/looks'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
 import { isList } from '../model/flow'
@@ -172,12 +172,11 @@ function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, pag
   return stretchesAbove(stretches, contentH - (noteHeights.get(page) ?? 0) - (after?.height ?? 0))
 }
 
-/** Left and right, where the floats of a page stand: pages with text boxes are moved only when they are drawn. */
-function floatMargins(pass: Pass): (page: number) => [number, number] {
-  const { layout, box } = pass
-  const moved = pagesWithBoxes(pass)
-  return page => (moved.has(page) ? [box.left, box.right] : sideMargins(layout, box, page))
-}
+/** Left and right, where the floats of a page stand. */
+const floatMargins =
+  ({ layout, box, flow }: Pass) =>
+  (page: number): [number, number] =>
+    flow.moved.has(page) ? [box.left, box.right] : sideMargins(layout, box, page)
 
 /** A page that begins inside a block has its floats after the page's end in a paragraph, and else after the block. */
 function floatsInText(pass: Pass): Decoration[] {

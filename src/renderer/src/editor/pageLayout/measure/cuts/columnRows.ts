@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Cut, CutInfo } from '../../model/cut'
 import type { MeasuredNote } from '../../model/flow'
 import { nearest64th } from '../../model/lengths'
-import { classOfTable, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../../model/rowsApart'
+import { classOfTable, LEANING_ROWS, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../../model/rowsApart'
 import type { Block } from './block'
 import { notesAt } from './notes'
 import { headerCount, heldRows, rowCuts, rowSplit, rowsOf, widthsOf } from './rows'
@@ -32,6 +32,7 @@ export function rowCutsInColumns(block: Block, notes: readonly MeasuredNote[]): 
   }
 
   const styles = stylesOfRows(node, rows)
+  element.classList.remove(LEANING_ROWS)
   element.classList.add(...classOfTable(rows).split(' '))
   element.style.cssText += `; ${styles.get(0)}`
   node.forEach((_row, offset) => {
