@@ -42,16 +42,14 @@ import {
   limitOf,
   moveEntries,
   placeAfter,
-  planShift,
   type Shift,
-  type ShiftPlan,
-  shiftAround,
   shiftIndex,
   shiftKey,
   shiftLine,
   shiftMerge,
   shiftRange,
 } from './shift'
+import { planShift, type ShiftPlan, shiftAround } from './shiftSheet'
 import type { Steps } from './slices'
 import { carried, forward, type Move } from './together/moves'
 import { changeProp } from './undo/propSteps'

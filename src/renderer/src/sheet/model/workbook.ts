@@ -27,7 +27,8 @@ import {
   type TableDef,
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
-import { type Axis, type Shift, type ShiftPlan, shiftSheet } from './shift'
+import type { Axis, Shift } from './shift'
+import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'

@@ -8,7 +8,8 @@ import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM, type Shift, type ShiftPlan, scattered } from '../../model/shift'
+import { type Axis, NO_ROOM, type Shift, scattered } from '../../model/shift'
+import type { ShiftPlan } from '../../model/shiftSheet'
 import { readied } from '../../model/together/renewal'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'

@@ -1,0 +1,71 @@
+// Shifting a sheet: its cells, sizes and merges go where a shift leads them, and all formulas follow.
+
+import type * as Y from 'yjs'
+import { fileSheetAfter } from './fileLines'
+import type { CellKey, CellRecord } from './records'
+import { moveEntries, type Shift, shiftKey, shiftLine, shiftMerge } from './shift'
+import { finish, STEP, type Steps } from './slices'
+import { putMoved, recordIn } from './together/renewal'
+import type { FixFormula, MovedCells, Sheet, Workbook } from './workbook'
+
+/** The cells of the sheet as a shift writes them: on a large one, to read that takes as long as the writing. */
+export type ShiftPlan = MovedCells
+
+/** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
+export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): Steps<ShiftPlan> {
+  const { name, cells } = sheet
+  const plan: ShiftPlan = { sheet, keys: [], records: [], from: [] }
+  const changed: CellKey[] = []
+  let read = 0
+  for (const [k, item] of cells._map) {
+    if (++read % STEP === 0) yield read / cells._map.size
+    if (item.deleted) continue
+    const record = recordIn(item)
+    const to = shiftKey(k, shift)
+    const next = to === null ? record : fixed(record, fixFormula, name, true)
+    if (to === k && next === record) continue
+    changed.push(k)
+    if (to === null) continue
+    plan.keys.push(to)
+    plan.records.push(next)
+    plan.from.push(k)
+  }
+  const filled = new Set(plan.keys)
+  for (const k of changed) {
+    if (filled.has(k)) continue
+    plan.keys.push(k)
+    plan.records.push(null)
+    plan.from.push(k)
+  }
+  return plan
+}
+
+/** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
+export function shiftSheet(
+  book: Workbook,
+  sheet: Sheet,
+  shift: Shift,
+  fixFormula: FixFormula,
+  plan: ShiftPlan = finish(planShift(sheet, shift, fixFormula)),
+): void {
+  putMoved(plan, book.mostReplaced)
+  shiftAround(book, sheet, shift, fixFormula)
+}
+
+function fixed(record: CellRecord, fixFormula: FixFormula, name: string, onSheet: boolean): CellRecord {
+  if (!record.f) return record
+  const f = fixFormula(record.f, name, onSheet)
+  return f === record.f ? record : { ...record, f }
+}
+
+/** All of that but the cells of the sheet itself. */
+export function shiftAround(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+  moveEntries<unknown>(sheet[shift.axis] as Y.Map<unknown>, (k, props) => shiftLine(k, props, shift))
+  moveEntries(sheet.merges, (k, span) => shiftMerge(k, span, shift))
+  for (const other of book.sheets()) {
+    if (other !== sheet)
+      moveEntries(other.cells, (k, record) => [k, fixed(record, fixFormula, sheet.name, false)])
+  }
+  const from = sheet.field('fromFile')
+  if (from) sheet.map.set('fromFile', fileSheetAfter(from, shift))
+}
