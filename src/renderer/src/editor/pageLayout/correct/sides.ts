@@ -21,7 +21,7 @@ export function looksOf(
   )
   const looks: Correction[] = []
   for (const one of standing) {
-    looks.push(...takenIn(one))
+    if (one.piece.item.taken?.length) looks.push(...takenIn(one))
     const block = isRest(one) ? undefined : placedIn(one, options)
     const own = parts.get(one)
     if (block && own) {
@@ -44,9 +44,8 @@ export function looksOf(
 }
 
 function takenIn({ piece: { item, to }, place }: Standing): Correction[] {
-  if (!item.taken?.length) return []
   const [begin, end] = [place - item.pos, to?.pos() ?? Number.POSITIVE_INFINITY]
-  return item.taken
+  return (item.taken ?? [])
     .filter(({ pos }) => pos >= begin && pos < end)
     .map(part => ({ kind: 'taken', ...part, pos: item.pos + part.pos }))
 }

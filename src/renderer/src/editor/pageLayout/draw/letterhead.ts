@@ -188,8 +188,10 @@ const firstWords = ({ type, text, content = [], ...node }: NodeJson): NodeJson |
 
 /** What the file's own header or footer of usual pages looks like; null without one. */
 function marksOfBand(schema: Schema, kind: BandKind): readonly Mark[] | null {
-  const parts = Object.values(pages?.sections ?? {}).map(section => section[kind].default)
-  const words = parts.flatMap(part => (part && pages?.shown[part]) || []).map(firstWords)
+  if (!pages) return null
+  const { sections, shown } = pages
+  const parts = Object.values(sections).map(section => section[kind].default)
+  const words = parts.flatMap(part => (part && shown[part]) || []).map(firstWords)
   const [first] = words.filter(found => found !== undefined)
   return first ? (first.marks ?? []).map(mark => Mark.fromJSON(schema, mark)) : null
 }

@@ -81,8 +81,9 @@ interface ShownNumber {
 }
 
 function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt }: Pass): void {
-  const bands = [...view.dom.querySelectorAll<HTMLElement>('.pw-header')]
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
+  if (mode === 'none' && !view.dom.getElementsByClassName('pw-lines').length) return
+  const bands = [...view.dom.querySelectorAll<HTMLElement>('.pw-header')]
   const numbers: ShownNumber[][] = bands.map(() => [])
   if (mode !== 'none') {
     const zoom = zoomOf(view)
