@@ -183,6 +183,9 @@ describe.each(RENEWALS)('two devices that write moved cells %s', (_case, mostRep
 })
 
 describe('two devices', () => {
+  test('bring no cell back whose contents neither has any more', () =>
+    play(5130, [ALL, ALL], 3, 'atOnce', standing => standing))
+
   test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
     const LAST = 110_000
     const one = new Device(client)

@@ -69,6 +69,8 @@ class Plan {
       const [r] = unkey(k)
       if (!news.isFresh(cell)) {
         if (cell.record && isFilled(cell.record)) known.add(r)
+      } else if (!cell.record) {
+        // Written over here, or long deleted: nobody has its contents any more.
       } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
       else fresh.set(r, [[k, cell]])
     }
