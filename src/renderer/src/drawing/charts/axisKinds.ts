@@ -33,6 +33,18 @@ function reach(
   })
 }
 
+/** From the first beginning to the last end. */
+function planScale({ series }: ChartData): Scale {
+  const ends = totals(
+    series.map(({ values }) => values),
+    Math.max,
+  )
+  const days = series[0].values.flatMap((start, i) =>
+    start === null ? [] : [start, Math.max(start + 1, ends[i])],
+  )
+  return pointScale(days, Number.POSITIVE_INFINITY)
+}
+
 function naturalScale(
   data: ChartData,
   { stack, horizontal, bars, area }: AxisKind,
@@ -40,6 +52,7 @@ function naturalScale(
 ): Scale {
   const { series } = data
   if (stack === 'percent') return shareScale(data, wholesOf(data))
+  if (data.starts) return planScale(data)
   if (stack) {
     const values = series.map(each => each.values)
     return scaleOver([Math.max, Math.min].flatMap(side => totals(values, side)))
@@ -73,11 +86,15 @@ export const onAxes =
     const plot = plotOf(data, context, naturalScale(data, kind, context.def), {
       horizontal: kind.horizontal,
       percent: kind.stack === 'percent',
+      write: data.starts?.write,
     })
     const barSeries = series.slice(0, kind.bars === 'columns' ? (context.def.columns ?? 1) : kind.bars)
     const bars = barSeries.length
       ? kind.stack
-        ? stackedBars(plot, barSeries, kind.stack === 'percent' ? wholesOf(data) : undefined)
+        ? stackedBars(plot, barSeries, {
+            wholes: kind.stack === 'percent' ? wholesOf(data) : undefined,
+            fromFirst: !!data.starts,
+          })
         : clusteredBars(plot, barSeries)
       : ''
     const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)

@@ -94,17 +94,29 @@ function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: st
   return labels.join('')
 }
 
-/** With `wholes`, as shares of these; what has none is left out. */
-export function stackedBars(plot: Plot, series: readonly ChartSeries[], wholes?: readonly number[]): string {
+interface Piling {
+  /** The bars are shares of these; what has none is left out. */
+  wholes?: readonly number[]
+  /** The first series is where the others begin, and no bar itself; what has no beginning is left out. */
+  fromFirst?: boolean
+}
+
+export function stackedBars(
+  plot: Plot,
+  series: readonly ChartSeries[],
+  { wholes, fromFirst }: Piling = {},
+): string {
   const [above, below] = [0, 0].map(start => series[0].values.map(() => start))
   const piled = series.map(({ values }, k) => {
     const spans = values.map((value, i): Span => {
-      const v = (value ?? 0) / (wholes ? wholes[i] || Number.POSITIVE_INFINITY : 1)
+      const isOut = fromFirst && series[0].values[i] === null
+      const v = isOut ? 0 : (value ?? 0) / (wholes ? wholes[i] || Number.POSITIVE_INFINITY : 1)
       const pile = v < 0 ? below : above
       const ends = [pile[i], pile[i] + v]
       pile[i] += v
       return { middle: plot.middle(i), from: Math.min(...ends), to: Math.max(...ends), round: 'none' }
     })
+    if (fromFirst && !k) return ['', '']
     return [
       drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1),
       plot.labels ? innerLabels(plot, spans, values, inkOn(plot.color(k))) : '',

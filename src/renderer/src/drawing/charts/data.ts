@@ -19,6 +19,11 @@ export interface ChartData {
   xValues?: Values
   /** How these are written where they are more than numbers, such as dates. */
   xText?: (x: number) => string
+  /** Of a plan over time: the first series holds the days on which the bars of the others begin. */
+  starts?: {
+    write: (day: number) => string
+    format: string
+  }
   /** The texts of every level of categories, outermost first, when there are several. */
   levels?: readonly (readonly string[])[]
 }

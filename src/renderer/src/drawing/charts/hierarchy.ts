@@ -4,7 +4,7 @@ import { inkOn } from '../theme'
 import { centreOf, type Renderer, shorterSide } from './context'
 import { amounts, type ChartData, sum } from './data'
 import { apartLabels } from './labels'
-import { fitted, INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE } from './marks'
+import { fitted, INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE, widthOf } from './marks'
 import { compact } from './scale'
 
 export interface Tile {
@@ -27,6 +27,8 @@ interface Group extends Part {
 }
 
 const OUTLINE = stroked(WHITE, 1.5)
+/** Pixels that a tile needs for a line of text, and a name to be told from others. */
+const [LEAST_TILE, LEAST_NAME] = [14, 24]
 const isNested = ({ levels = [] }: ChartData) => levels.length >= 2
 const sizes = (parts: readonly Part[]) => parts.map(({ v }) => v)
 
@@ -90,8 +92,15 @@ export const treemap: Renderer = (data, { left, top, right, bottom, color, label
     squarify(sizes(items), room).forEach(({ x, y, w, h }, i) => {
       body += rect(x, y, w, h, color(k), OUTLINE)
       const ink = inkOn(color(k))
-      if (w > 40 && h > 18) body += text(fitted(items[i].name, w - 14), x + 6, y + 12, 'start', 11, ink, 600)
-      if (labels && w > 40 && h > 34) body += text(compact(items[i].amount), x + 6, y + 28, 'start', 10, ink)
+      if (w <= 40 || h <= LEAST_TILE) return
+      const figure = labels ? compact(items[i].amount) : ''
+      // A low tile has both in one line.
+      const beside = figure && h <= 34 ? widthOf(figure) + 8 : 0
+      const isBeside = beside > 0 && w - 14 - beside > LEAST_NAME
+      const name = fitted(items[i].name, w - 14 - (isBeside ? beside : 0))
+      body += text(name, x + 6, y + Math.min(12, h / 2), 'start', 11, ink, 600)
+      if (isBeside) body += text(figure, x + w - 8, y + Math.min(12, h / 2), 'end', 10, ink)
+      else if (figure && h > 34) body += text(figure, x + 6, y + 28, 'start', 10, ink)
     })
   })
   return body
@@ -111,6 +120,8 @@ export const sunburst: Renderer = (data, context) => {
   const radius = Math.max(20, shorterSide(context) / 2 - 4)
   let [sectors, names] = ['', '']
   const write = apartLabels()
+  /** Names along the radius, for parts too thin for level ones. */
+  const thin: (() => string)[] = []
 
   /** Gives the angle at which the part ends. */
   function add(ring: keyof typeof RINGS, { name, v, amount }: Part, start: number, color: string): number {
@@ -119,13 +130,23 @@ export const sunburst: Renderer = (data, context) => {
     const sweep = (v / total) * TURN
     const outline = sweep * radius > 1.5 ? OUTLINE : ''
     sectors += path(sector(centre, from * radius, to * radius, start, start + sweep), color + alpha, outline)
+    const middle = start + sweep / 2
+    const figure = context.labels ? [compact(amount)] : []
+    const letters = { size, weight, ink: ink === WHITE ? inkOn(color) : ink }
     if (sweep > named) {
-      const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, start + sweep / 2))
-      const letters = { size, weight, ink: ink === WHITE ? inkOn(color) : ink }
-      const figure = context.labels ? [compact(amount)] : []
+      const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, middle))
       const ways = [[name, ...figure], [...name.split(' '), ...figure], [name]]
       for (let way = 0, words = ''; way < ways.length && !words; way++)
         names += words = write(ways[way], places, letters)
+    } else if (sweep * label * radius > size + 2) {
+      const small = size - 1
+      const words = [[name, ...figure].join(' '), name].find(
+        line => (widthOf(line) * small) / 11 < (to - from) * radius - 4,
+      )
+      if (words)
+        thin.push(() =>
+          write([words], [polar(centre, label * radius, middle)], { ...letters, size: small, angle: middle }),
+        )
     }
     return start + sweep
   }
@@ -136,5 +157,5 @@ export const sunburst: Renderer = (data, context) => {
     if (isNested(data)) group.items.reduce((start, item) => add('outer', item, start, color), angle)
     angle = add(isNested(data) ? 'inner' : 'only', group, angle, color)
   })
-  return sectors + names
+  return sectors + names + thin.map(put => put()).join('')
 }

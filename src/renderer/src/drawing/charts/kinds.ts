@@ -79,6 +79,8 @@ export interface ChartKind {
     leading: 'names' | 'x' | 'levels' | 'nothing'
     /** It draws the first series with numbers, or all; some are offered with the series in rows, too. */
     series: 'first' | 'all' | 'bothWays'
+    /** Its bars begin at the first series where that holds days: a plan over time. */
+    starts?: true
   }
   /** The plots of an Office file that are read as this kind. Null for what other programs get as a picture. */
   file: { plots: readonly FilePlot[]; isWritten: boolean } | null
@@ -162,7 +164,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
       isLabelled: false,
       takesFits: false,
     },
-    needs: { leading: 'names', series: 'bothWays' },
+    needs: { leading: 'names', series: 'bothWays', starts: true },
     file: written(bars('bar', 'stacked')),
     plain: { draw: plain.lyingStacks, dialog: null },
   },

@@ -57,12 +57,14 @@ export function nameStrip(
 ): NameStrip {
   const band = width / names.length
   const stride = labelStride(names.length, width, room)
-  const level = names.map((name, i) => {
-    if (i % stride) return ''
-    const shown = cut(name, band * stride - 6)
-    // The last of them may stand at the edge, with no room for its half.
-    return widthOf(shown) / 2 > (names.length - i - 0.5) * band + PAST_END ? '' : shown
-  })
+  const levelNames = (stride: number) =>
+    names.map((name, i) => {
+      if (i % stride) return ''
+      const shown = cut(name, band * stride - 6)
+      // The last of them may stand at the edge, with no room for its half.
+      return widthOf(shown) / 2 > (names.length - i - 0.5) * band + PAST_END ? '' : shown
+    })
+  const level = levelNames(stride)
   const most = Math.min(MOST_UPRIGHT, MOST_OF_HEIGHT * height)
   const hasRoom = band >= UPRIGHT_ROOM && most >= LEAST_UPRIGHT
   const areApart = () => stride === 1 && new Set(level).size === new Set(names).size
@@ -83,8 +85,17 @@ export function nameStrip(
           )
           .join(''),
     }
-  if (!names.length || !hasRoom || areApart() || areSequence(names))
-    return { height: LEVEL_HEIGHT, draw: draw(level, (name, x, y) => write(name, x, y + 12, 'middle')) }
+  const levelStrip = (shown: readonly string[]): NameStrip => ({
+    height: LEVEL_HEIGHT,
+    draw: draw(shown, (name, x, y) => write(name, x, y + 12, 'middle')),
+  })
+  if (!names.length || areApart()) return levelStrip(level)
+  if (areSequence(names)) {
+    // Fewer of them say more than the same beginning under every mark.
+    const widest = Math.max(...level.map((shown, i) => (shown ? widthOf(names[i]) : 0)))
+    return levelStrip(levelNames(Math.max(stride, labelStride(names.length, width, widest + 6))))
+  }
+  if (!hasRoom) return levelStrip(level)
   const upright = names.map(name => cut(name, most))
   const turned = (name: string, x: number, y: number) =>
     group(`transform="rotate(-90 ${fixed(x)} ${fixed(y + 6)})"`, write(name, x, y + 6, 'end'))

@@ -18,6 +18,8 @@ export interface Plot extends ChartContext {
   /** Values run to the right, and categories down. */
   horizontal: boolean
   percent: boolean
+  /** How its values are written beside the axis where they are more than numbers, such as days. */
+  write?: (v: number) => string
   /** Under it, where its categories run to the right. */
   names: NameStrip
   /** Pixels of one category. */
@@ -39,8 +41,8 @@ function bounded(scale: Scale, { axisMin, axisMax }: ChartSettings, percent: boo
   return { lo, hi, step: niceScale(hi - lo, 0).step }
 }
 
-const valueLabel = (v: number, { percent, scale }: Pick<Plot, 'percent' | 'scale'>) =>
-  percent ? `${Math.round(v * 100)}%` : tickText(v, scale)
+const valueLabel = (v: number, { percent, scale, write }: Pick<Plot, 'percent' | 'scale' | 'write'>) =>
+  percent ? `${Math.round(v * 100)}%` : (write?.(v) ?? tickText(v, scale))
 
 /** Narrower where half of the first or last label of a scale that runs to the right would pass the picture's edge. */
 export function withEndLabels(
@@ -67,17 +69,21 @@ export function plotOf(
   data: ChartData,
   free: ChartContext,
   natural: Scale,
-  { horizontal = false, percent = false }: Partial<Pick<Plot, 'horizontal' | 'percent'>> = {},
+  {
+    horizontal = false,
+    percent = false,
+    write,
+  }: Partial<Pick<Plot, 'horizontal' | 'percent' | 'write'>> = {},
 ): Plot {
   const { def } = free
   const categories = horizontal ? fullNames(data) : data.categories
   const scale = bounded(natural, def, percent)
   const labelled = withDataLabels(free, scale, horizontal)
-  const context = horizontal ? withEndLabels(labelled, scale) : labelled
+  const context = horizontal ? withEndLabels(labelled, scale, write) : labelled
   const { top } = context
   const room = horizontal
     ? Math.min(MOST_BESIDE, Math.max(...longest(categories).map(widthOf)) + 12)
-    : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale })))) + 10
+    : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale, write })))) + 10
   const left = Math.max(context.leastLeft ?? 0, context.left + room + (def.yTitle ? 18 : 0))
   const right = Math.max(left + 10, context.right)
   const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top)
@@ -92,6 +98,7 @@ export function plotOf(
     scale,
     horizontal,
     percent,
+    write,
     names,
     band,
     middle: i => (horizontal ? top : left) + (i + 0.5) * band,

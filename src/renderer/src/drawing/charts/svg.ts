@@ -54,9 +54,16 @@ function chartBody(
   const bySlice = legend === 'categories'
   const color = (i: number) => colorAt(colors, bySlice ? i : (places[i] ?? i))
   const columns = places.filter(place => place < (def.columns ?? 1)).length
-  const names = legend ? ENTRIES[legend]({ ...data, series }) : []
+  const unnamed = data.starts ? 1 : 0
+  const names = legend ? ENTRIES[legend]({ ...data, series }).slice(unnamed) : []
   const place = legendPlace(def, bySlice, names.length)
-  const { body, free } = drawLegend({ place: names.length ? place : 'none', names, color }, W, H, top)
+  const legendColor = (i: number) => color(i + unnamed)
+  const { body, free } = drawLegend(
+    { place: names.length ? place : 'none', names, color: legendColor },
+    W,
+    H,
+    top,
+  )
   return (
     body +
     draw(

@@ -75,7 +75,8 @@ class ChartCache {
     if (!areas) return null
     const { byRow, parts, series, visibleOnly, type } = def
     const cells = areas.map(({ sheet, range }) => `${sheet.id}!${rangeName(range)}`)
-    const key = JSON.stringify([cells, byRow, parts, series, visibleOnly, chartKind(type).needs.leading])
+    const { leading, starts } = chartKind(type).needs
+    const key = JSON.stringify([cells, byRow, parts, series, visibleOnly, leading, starts])
     const reading = this.#readings.get(key) ?? {
       changes: new Map(),
       layouts: [],

@@ -85,7 +85,12 @@ export function gridOf(areas: readonly Area[]): Grid {
 function splitBy(grid: Grid, parts: ChartParts): Split {
   const rangesOf = (text: string) =>
     splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
-  const [headings, labels, out] = [parts.headings, parts.labels, parts.leftOut].map(rangesOf)
+  const [headings, labels, out, starts] = [
+    parts.headings,
+    parts.labels,
+    parts.leftOut,
+    parts.starts ?? '',
+  ].map(rangesOf)
   const rowIn = (ranges: readonly CellRange[]) => (r: number) =>
     ranges.some(({ top, bottom }) => top <= r && r <= bottom)
   const colIn = (ranges: readonly CellRange[]) => (c: number) =>
@@ -95,11 +100,12 @@ function splitBy(grid: Grid, parts: ChartParts): Split {
     left <= first && right >= last && !(top <= grid.rows[0] && bottom >= grid.rows.at(-1)!)
   const [isHeading, isLabel] = [rowIn(headings), colIn(labels)]
   const [isRowOut, isColOut] = [rowIn(out.filter(isRow)), colIn(out.filter(range => !isRow(range)))]
+  const isStart = colIn(starts)
   return {
     headings: grid.rows.filter(isHeading),
     labels: grid.cols.filter(isLabel),
     rows: grid.rows.filter(r => !isHeading(r) && !isRowOut(r)),
-    cols: grid.cols.filter(c => !isLabel(c) && !isColOut(c)),
+    cols: grid.cols.filter(c => !isLabel(c) && (isStart(c) || !isColOut(c))),
   }
 }
 
@@ -200,8 +206,13 @@ export function rangeOf(
   const [{ sheet }] = areas
   const grid = gridOf(areas)
   if (!parts) return { sheet, grid, split: impliedSplit(grid, sheet, calc, type, byRow) }
-  const hasNames = !parts.measured || chartKind(type).needs.leading !== 'nothing'
-  return { sheet, grid, split: splitBy(grid, hasNames ? parts : { ...parts, labels: '' }) }
+  const { leading, starts } = chartKind(type).needs
+  const own = {
+    ...parts,
+    ...(parts.measured && leading === 'nothing' && { labels: '' }),
+    ...((!starts || byRow) && { starts: '' }),
+  }
+  return { sheet, grid, split: splitBy(grid, own) }
 }
 
 /** `here` is the sheet that the chart stands on. Null when the chart names no cells. */

@@ -1,6 +1,7 @@
 // A chart's data: its cells, read as categories and series.
 
 import type * as Drawn from '../../drawing/charts'
+import { chartKind, nums } from '../../drawing/charts'
 import { tr } from '../../i18n'
 import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
@@ -151,19 +152,26 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   })
   const count = Math.max(...series.map(({ values }) => values.length))
   const names = levels.at(-1)
+  const isPlan =
+    !!chartKind(def.type).needs.starts && !def.byRow && series.length > 1 && nums(series[0].values).length > 0
+  const starts = isPlan ? dayFormat(first.values, calc) : undefined
   const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
     series,
-    ...(main.length > 0 && { xValues: reader.numbers(main[0], shown), ...dateText(main[0], calc) }),
+    ...(main.length > 0 && {
+      xValues: reader.numbers(main[0], shown),
+      xText: dayFormat(main[0], calc)?.write,
+    }),
+    ...(starts && { starts }),
     ...(levels.length > 0 && { levels }),
   }
   return def.series && def.byRow ? turned(data) : data
 }
 
-/** For dates as x: their serial numbers would tell nobody anything. */
-function dateText([{ sheet, range }]: Cells, calc: Evaluator): Pick<ChartData, 'xText'> {
+/** For dates on an axis: their serial numbers would tell nobody anything. Nothing for other numbers. */
+function dayFormat([{ sheet, range }]: Cells, calc: Evaluator): ChartData['starts'] {
   const format = shownFormat(sheet, calc, range.top, range.left) ?? 'General'
-  return showsDate(format) ? { xText: x => formattedText(x, format) } : {}
+  return showsDate(format) ? { format, write: day => formattedText(day, format) } : undefined
 }
 
 /** Each category becomes a series. Series with cells of their own have no rows that could be read instead. */

@@ -24,7 +24,7 @@ const isSeries = holds(['values'], ['name', 'text', 'categories', 'sizes'])
 const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
   type: isText,
   range: isText,
-  parts: holds(['headings', 'labels', 'leftOut'], ['measured']),
+  parts: holds(['headings', 'labels', 'leftOut'], ['measured', 'starts']),
   series: value => Array.isArray(value) && value.every(isSeries),
   visibleOnly: isFlag,
   columns: Number.isInteger,

@@ -59,3 +59,18 @@ test('a kind without names draws the first column of numbers, too, but not one t
   }
   expect([names('a', 'box'), names('a', 'column'), names('No.', 'box')]).toEqual([['a', 'b'], ['b'], ['b']])
 })
+
+test('a plan begins its stacked bars on their days, which other kinds and other lists leave out', () => {
+  const drawnAs = (type: string, heading: string) => {
+    const { book, sheet } = bookOf([
+      ['Task', 'Start', heading],
+      ['Dig', day(46000), 5],
+      ['Build', day(46004), 9],
+    ])
+    const def = { type, title: '', ...guessChart(book, CALC, sheet, 'A1:C3') }
+    const { series, starts } = chartData(book, CALC, sheet, def)!
+    return [...series.map(({ name }) => name), starts?.write(46000)].join(' ')
+  }
+  expect(drawnAs('stackedBar', 'Days')).toBe('Start Days 9/12/2025')
+  expect([drawnAs('column', 'Days'), drawnAs('stackedBar', 'Paid')]).toEqual(['Days ', 'Paid '])
+})

@@ -20,6 +20,8 @@ const YEAR = /\b(year|fy)\b|سنة|السنة|عام|العام/i
 /** Numbers that count or name records, and measure nothing. */
 const NUMBERING =
   /^(#|nr\.?|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*(هاتف|جوال|موبايل|تلفون).*|.*\b(no|id|(bar)?code|number|phone|mobile|tel)\.?)$/i
+/** How long something lasts, in days. */
+const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
 const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
 const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
 
@@ -150,7 +152,15 @@ function addsUp(
 const runsAcross = (names: readonly string[], across: number, down: number) =>
   across > down && (down === 1 || across >= 2 * down || areTimes(names))
 
-function guess(table: Table): { lines: Lines; byRow: boolean; areMeasured?: boolean } {
+interface Guess {
+  lines: Lines
+  byRow: boolean
+  areMeasured?: boolean
+  /** The column of days on which the rows begin. */
+  start?: number
+}
+
+function guess(table: Table): Guess {
   const { rows, cols } = table.grid
   const headings = headingRows(table)
   const body = rows.slice(headings.length)
@@ -175,6 +185,12 @@ function guess(table: Table): { lines: Lines; byRow: boolean; areMeasured?: bool
     ? measures.slice(0, isTotal ? -1 : undefined)
     : cols.filter(c => !labels.includes(c))
 
+  const isDay = (c: number) => sample.some(r => table.kind(r, c) === 'date')
+  const isPlan = labels.some(c => kinds.get(c) === 'text') && values.every(c => DAYS.test(headingOf(c)))
+  const start = isPlan
+    ? cols.find(c => c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c))
+    : undefined
+
   const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
   const lastRecord = body.findLastIndex(r => !sumsUp(r))
   const totals = body.filter(
@@ -191,6 +207,7 @@ function guess(table: Table): { lines: Lines; byRow: boolean; areMeasured?: bool
       outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
     },
     areMeasured,
+    start,
     byRow:
       runsAcross(headingNames, values.length, body.length - left.length) &&
       !labels.some(c => kinds.get(c) === 'date'),
@@ -208,12 +225,17 @@ export function guessChart(
   if (!areas) return { range, visibleOnly: true }
   const [{ sheet }] = areas
   const grid = gridOf(areas)
-  const { lines, byRow, areMeasured } = guess(new Table(sheet, calc, grid))
+  const { lines, byRow, areMeasured, start } = guess(new Table(sheet, calc, grid))
   const parts = partsOf(grid, lines, sheet, here)
+  const startsAt = start === undefined ? '' : partsOf(grid, { ...lines, labels: [start] }, sheet, here).labels
   return {
     range,
     ...(byRow && { byRow }),
-    parts: areMeasured ? { ...parts, measured: parts.labels } : parts,
+    parts: {
+      ...parts,
+      ...(areMeasured && { measured: parts.labels }),
+      ...(startsAt && { starts: startsAt }),
+    },
     visibleOnly: true,
   }
 }

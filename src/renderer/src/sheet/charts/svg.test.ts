@@ -59,6 +59,8 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['the sum of a group with a loss', 'sunburst', [['A', 'x', 9], ['A', 'y', -6], ['B', 'x', 9]], {}, 'x 9 A 3 x 9 B 9'],
   ['groups that have a colour but no name otherwise', 'treemap', [['A', 'x', 1], ['B', 'x', 1]], { legend: 'right', labels: false }, 'A B x x'],
   ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
+  ['the figure of a low tile beside its name', 'treemap', [['a', 60], ['b', 30], ['c', 4]], { legend: 'none' }, 'a 60 b 30 c 4'],
+  ['days of a row that can be told apart', 'stock', [1, 2, 3, 4, 5, 6, 7].map(d => [`2025-03-0${d}`, 3, 2, 2]), {}, '2 3 2025-03-01 2025-03-03 2025-03-05 2025-03-07'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
@@ -122,6 +124,19 @@ test('a map shades every Arab country by its Arabic name', () => {
   const codes = official.split(/[,،]/).map(loadedWorld()!.countryCode)
   expect(codes.join(' ')).toBe('682 840 512 512 818 400 784 760 826 760 983 048 528')
   expect(['مصر', 'egypt', 'eg', ' EGY '].map(loadedWorld()!.countryCode)).toEqual(Array(4).fill('818'))
+})
+
+test('a map writes the figures of crowded countries beside them, with their names', () => {
+  const svg = draw('map', [
+    ['Jordan', 313],
+    ['Iraq', -489],
+    ['Yemen', 817],
+    ['Bahrain', 5],
+    ['Russia', 7],
+  ])
+  expect(texts(svg).slice(0, -2).sort()).toEqual(
+    ['Jordan', '313', 'Iraq', '-489', 'Yemen', '817', 'Bahrain', '5', '7'].sort(),
+  )
 })
 
 test('a map adds up a country, and counts the names that it cannot show', () => {

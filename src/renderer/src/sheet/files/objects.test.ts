@@ -218,7 +218,24 @@ describe('a chart', () => {
   test('says that others draw a part below zero as a slice', async () => {
     const lost = async (range: string) => (await saved([chart({ type: 'pie', range })])).lost
     expect(await lost('A1:B4')).toEqual([])
-    expect(await lost('C1:C4')).toEqual([LOSSES.slices])
+    expect(await lost('C1:C4')).toEqual([LOSSES.shares])
+    expect((await saved([chart({ type: 'stacked100' })])).lost).toEqual([LOSSES.shares])
+    expect((await saved([chart({ type: 'area' })])).lost).toEqual([LOSSES.gaps])
+  })
+
+  test('begins a plan on its days, and comes back without a fixed beginning', async () => {
+    const day = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
+    const rows = [
+      [{ v: 'Task' }, { v: 'Start' }, { v: 'Days' }],
+      [{ v: 'Dig' }, day(46000), { v: 5 }],
+      [{ v: 'Build' }, day(46004), { v: 9 }],
+    ]
+    const plan = Object.fromEntries(rows.flatMap((row, r) => row.map((cell, c) => [key(r, c), cell])))
+    const parts = { headings: 'A1:C1', labels: 'A1:A3', leftOut: 'B1:B3', starts: 'B1:B3' }
+    const file = await written([chart({ type: 'stackedBar', range: 'A1:C3', parts })], { cells: plan })
+    expect(openArchive(file).text(CHART)).toMatch(/<c:spPr><a:noFill\/>.*<c:min val="46000"\/>/)
+    const again = (await read(file)).objects[0].chart
+    expect([again?.type, again?.range, again?.axisMin]).toEqual(['stackedBar', "'Sales'!A1:C3", undefined])
   })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {

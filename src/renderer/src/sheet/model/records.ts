@@ -182,6 +182,8 @@ export interface ChartParts {
   leftOut: string
   /** `labels` again, where they are measured numbers: kinds without names draw these, too. */
   measured?: string
+  /** Of `leftOut`, the days on which the rows of a plan begin: kinds that can begin their bars there draw these, too. */
+  starts?: string
 }
 
 /** A series with cells of its own. References, or defined names. */

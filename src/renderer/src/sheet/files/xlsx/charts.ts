@@ -4,6 +4,7 @@ import { withoutGaps } from '../../../../../common/cleaning'
 import { isRound, kindOfPlots } from '../../../drawing/charts'
 import { type FilePlot, type FileSeries, isSmoothed, readChartPart, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
+import { showsDate } from '../../model/text/formatCodes'
 import { colorsOf } from './chartColors'
 import { chartPlace, type KnownNames } from './chartRange'
 import type { ChartFault } from './warnings'
@@ -45,6 +46,9 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const place = chartPlace(series, type, known)
   if (!place) return { faults: [series.some(isElsewhere) ? 'otherBook' : 'cells'], title }
   const columns = kind.file.plots.length > 1 ? first.length : 1
+  // A plan's axis begins with it, also when it will begin earlier.
+  const { format = '', points } = series[0].values
+  const isPlan = !!kind.needs.starts && showsDate(format) && axisMin === Math.min(...points.map(Number))
   const def = withoutGaps({
     type,
     ...place,
@@ -55,7 +59,8 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     // Percentages are what a pie shows when its labels are not set.
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,
-    ...{ xTitle, yTitle, axisMin, axisMax, trendline, errorBars },
+    ...{ xTitle, yTitle, axisMax, trendline, errorBars },
+    axisMin: isPlan ? undefined : axisMin,
     smooth: isSmoothed(chart, isSmooth) || undefined,
     gridlines: gridlines ? undefined : false,
     visibleOnly: visibleOnly || undefined,

@@ -6,6 +6,7 @@ import {
   firstWithNumbers,
   isRound,
   legendPlace,
+  nums,
   stretches,
 } from '../../../../drawing/charts'
 import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES } from '../../../../office'
@@ -43,13 +44,19 @@ export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: strin
   if (!isNative(def, data)) return null
   const chart = { ...data, def, fileName }
   const { type, title } = def
-  const legend = legendPlace(def, isRound(type), data.series.length)
+  const legend = legendPlace(def, isRound(type), data.series.length - (data.starts ? 1 : 0))
   const content = group(
     'chart',
     titleXml(title),
     val('autoTitleDeleted', title ? 0 : 1),
     group('plotArea', group('layout'), plotsXml(chart), !isRound(type) && axesXml(chart)),
-    legend !== 'none' && group('legend', val('legendPos', LEGEND_PLACES[legend]), val('overlay', 0)),
+    legend !== 'none' &&
+      group(
+        'legend',
+        val('legendPos', LEGEND_PLACES[legend]),
+        !!data.starts && group('legendEntry', val('idx', 0), val('delete', 1)),
+        val('overlay', 0),
+      ),
     val('plotVisOnly', def.visibleOnly ? 1 : 0),
     val('dispBlanksAs', 'gap'),
   )
@@ -128,18 +135,21 @@ function pointsXml(values: readonly (string | number | null)[]): string {
 const textsXml = (cells: string, texts: readonly string[]) =>
   group('strRef', cells, group('strCache', pointsXml(texts)))
 
-const numbersXml = (cells: string, values: readonly (number | null)[]) =>
-  group('numRef', cells, group('numCache', group('formatCode', 'General'), pointsXml(values)))
+const numbersXml = (cells: string, values: readonly (number | null)[], format = 'General') =>
+  group('numRef', cells, group('numCache', group('formatCode', escapeXml(format)), pointsXml(values)))
+
+const AREA_OPACITY = 0.3
 
 const hasColors = ({ palette, colors }: ChartDef) => !!palette || !!colors
 
 /** The colour of a series or a slice. */
-function fillXml({ palette, colors = [] }: ChartDef, i: number): string {
+function fillXml({ palette, colors = [] }: ChartDef, i: number, opacity = 1): string {
   const chosen = palette ? chartColors({ palette }, []) : []
   const color = colors[i] || chosen[i % chosen.length]
+  const alpha = opacity < 1 ? tag('a:alpha', { val: 100_000 * opacity }) : ''
   const xml = color
-    ? tag('a:srgbClr', { val: color.slice(1).toUpperCase() })
-    : tag('a:schemeClr', { val: `accent${(i % 6) + 1}` })
+    ? tag('a:srgbClr', { val: color.slice(1).toUpperCase() }, alpha)
+    : tag('a:schemeClr', { val: `accent${(i % 6) + 1}` }, alpha)
   return tag('a:solidFill', {}, xml)
 }
 
@@ -198,22 +208,31 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
   const fill = fillXml(def, i)
   const isPainted = hasColors(def) && !isScatter && !isRound(def.type)
   const isLine = element === 'lineChart' || plot.radarStyle === 'standard'
+  // One area would hide another behind it.
+  const isOver = (element === 'areaChart' && !isStacked(plot.grouping)) || plot.radarStyle === 'filled'
+  const isStart = !!chart.starts && !i
   return group(
     'ser',
     val('idx', i),
     val('order', i),
     nameXml(chart.series[i], chart),
     isScatter && dotsXml(fill),
-    isPainted && group('spPr', isLine ? tag('a:ln', { w: 28_575 }, fill) : fill),
+    isStart && group('spPr', '<a:noFill/>'),
+    isOver && group('spPr', fillXml(def, i, AREA_OPACITY), tag('a:ln', { w: 28_575 }, fill)),
+    isPainted && !isOver && !isStart && group('spPr', isLine ? tag('a:ln', { w: 28_575 }, fill) : fill),
     // Without it, bars below zero come out white.
     element === 'barChart' && val('invertIfNegative', 0),
+    isStart && group('dLbls', val('delete', 1)),
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
     symbol === 'none' && lonePointsXml(chart.series[i], fill),
     hasColors(def) && isRound(def.type) && slicesXml(chart),
     trendXml(def, element),
     errorsXml(def, element),
     source.categories && leadingXml(isScatter, source.categories, chart),
-    group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
+    group(
+      isScatter ? 'yVal' : 'val',
+      numbersXml(cellsXml(source.values, chart), values, isStart ? chart.starts?.format : undefined),
+    ),
     (isScatter || element === 'lineChart') && val('smooth', def.smooth ? 1 : 0),
   )
 }
@@ -258,7 +277,7 @@ const crossing = (other: number, at: 'autoZero' | 'max' = 'autoZero') =>
 /** More names beside bars would lie on each other. Of fewer, other programs would leave some out. */
 const MOST_BESIDE = 16
 
-function axesXml({ def, categories }: Chart): string {
+function axesXml({ def, categories, series, starts }: Chart): string {
   const { type, xTitle, yTitle, axisMin, axisMax, gridlines } = def
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
   const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
@@ -266,7 +285,8 @@ function axesXml({ def, categories }: Chart): string {
   const isLying = plot.barDir === 'bar' // and its first category is at the top
   const [category, value] = isLying ? [beside, under] : [under, beside]
   const isPercent = plot.grouping === 'percentStacked'
-  const bounds = isPercent ? '' : val('max', axisMax) + val('min', axisMin)
+  const first = starts && Math.min(...nums(series[0].values))
+  const bounds = isPercent ? '' : val('max', axisMax) + val('min', axisMin ?? first)
   const opening = (id: number, orientation: 'minMax' | 'maxMin', scale = '') =>
     val('axId', id) + group('scaling', val('orientation', orientation), scale) + val('delete', 0)
   return (
@@ -287,7 +307,9 @@ function axesXml({ def, categories }: Chart): string {
       value.title,
       tag(
         'c:numFmt',
-        isPercent ? { formatCode: '0%', sourceLinked: 0 } : { formatCode: 'General', sourceLinked: 1 },
+        isPercent
+          ? { formatCode: '0%', sourceLinked: 0 }
+          : { formatCode: starts?.format ?? 'General', sourceLinked: 1 },
       ),
       ticks(isLying ? 'nextTo' : 'low'),
       crossing(CATEGORY_AXIS, isLying ? 'max' : 'autoZero'),

@@ -1,6 +1,6 @@
 // The pictures and charts over a sheet's cells, and the picture behind them.
 
-import { firstWithNumbers, isRound } from '../../../../drawing/charts'
+import { chartKind, firstWithNumbers, isRound } from '../../../../drawing/charts'
 import { RELATIONSHIP_TYPES, readDataUrl } from '../../../../office'
 import type { ChartData } from '../../../charts'
 import type { ChartDef } from '../../../model/records'
@@ -43,8 +43,17 @@ function relateChart(from: string, xml: string | null, { writer, charts, last }:
   return writer.relate(from, 'chart', `../${name}`)
 }
 
-const hasSlicesBelowZero = ({ chart, data }: { chart: ChartDef; data: ChartData }) =>
-  isRound(chart.type) && data.series[firstWithNumbers(data)].values.some(v => v !== null && v < 0)
+/** What other programs draw otherwise from the same cells. */
+function drawnOtherwise({ chart, data }: { chart: ChartDef; data: ChartData }): string[] {
+  const series = isRound(chart.type) ? [data.series[firstWithNumbers(data)]] : data.series
+  const has = (is: (v: number | null) => boolean) => series.some(({ values }) => values.some(is))
+  const plots = chartKind(chart.type).file?.plots ?? []
+  const areShares = isRound(chart.type) || plots.some(({ grouping }) => grouping === 'percentStacked')
+  return [
+    ...(areShares && has(v => v !== null && v < 0) ? [LOSSES.shares] : []),
+    ...(plots.some(({ element }) => element === 'areaChart') && has(v => v === null) ? [LOSSES.gaps] : []),
+  ]
+}
 
 /** The object's anchor in a drawing, with the parts that it needs. Null for what no file holds. */
 export function objectXml(
@@ -59,7 +68,7 @@ export function objectXml(
       : relateChart(drawing, chartXml(object.chart, object.data, context.fileName), context)
   if (!id) context.lost.add(LOSSES.objects)
   else if ('src' in object && object.isOfChart) context.lost.add(LOSSES.pictured)
-  else if ('chart' in object && hasSlicesBelowZero(object)) context.lost.add(LOSSES.slices)
+  else if ('chart' in object) for (const loss of drawnOtherwise(object)) context.lost.add(loss)
   return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
 }
 
