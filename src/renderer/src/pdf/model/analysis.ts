@@ -7,7 +7,16 @@ import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf, familyOf } from './families'
-import { type Box, boundsUnder, holds, type Matrix, multiply, type PdfRect, type Point } from './geometry'
+import {
+  type Box,
+  boundsUnder,
+  holds,
+  invert,
+  type Matrix,
+  multiply,
+  type PdfRect,
+  type Point,
+} from './geometry'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, type Line } from './lines'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
@@ -76,6 +85,20 @@ export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
       const [, , , , x, baseline] = multiply(item.transform as unknown as Matrix, toPage)
       return { x, w: item.width * page.userUnit, baseline }
     })
+}
+
+/** Whether text of any kind stands at a point of the page. */
+export async function isTextAt(page: PDFPageProxy, x: number, y: number): Promise<boolean> {
+  const toPage = page.getViewport({ scale: 1 }).transform as unknown as Matrix
+  const { items } = await page.getTextContent()
+  return (items as TextItem[]).some(({ str, transform, width }) => {
+    const own = transform as unknown as Matrix
+    const back = str?.trim() && invert(multiply(own, toPage))
+    if (!back) return false
+    const [right, up] = [back[0] * x + back[2] * y + back[4], back[1] * x + back[3] * y + back[5]]
+    const length = width / Math.hypot(own[0], own[1])
+    return right >= 0 && right <= length && up >= ASCENT - LINE_HEIGHT && up <= ASCENT
+  })
 }
 
 interface TextItem {

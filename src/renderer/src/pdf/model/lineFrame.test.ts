@@ -92,3 +92,9 @@ test.each([
   )
   expect(withFilledLines(lines).map(line => !!line.isJustified)).toEqual(wanted)
 })
+
+test('the value of a field that was cut off at its edge is corrected inside the field', () => {
+  const value = { ...line(60, 100, 50), field: 'Rent' }
+  const { from, to } = frameOf(value, [], PAGE, { x: 20, y: 95, w: 80, h: 20 })
+  expect([from, to]).toEqual([21.5, 98.5])
+})

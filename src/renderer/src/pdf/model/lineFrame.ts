@@ -23,6 +23,7 @@ export interface FramedLine extends Box {
   rtl: boolean
   size: number
   isJustified?: boolean // its blanks are not as wide as its font has them
+  field?: string // of a form, whose value it is: what leaves the field is cut off
 }
 
 /** The dots between an entry of a table of contents and its page number. */
@@ -68,8 +69,13 @@ export function frameOf(
       ]
     : [left, right]
   const share = shareToLeft(line, others, free, { cell, isColumn: !!column })
+  const at = x + share * w
+  if (cell && line.field !== undefined) {
+    const [from, to] = free
+    return { from, to, at: Math.max(from, Math.min(at, to)), share, size }
+  }
   const [from, to] = roomAround(line, others, [Math.min(free[0], x), Math.max(free[1], end)])
-  return { from, to, at: x + share * w, share, size }
+  return { from, to, at, share, size }
 }
 
 /** Where a program draws no blanks, lines tell by their ends that they fill their column: most of it ends where they do. */

@@ -13,7 +13,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { PageContent } from '../model/analysis'
+import { isTextAt, type PageContent } from '../model/analysis'
 import { cellAround } from '../model/cells'
 import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
@@ -82,10 +82,15 @@ export function EditLayer(props: EditLayerProps) {
 
   /** A press of Enter comes as a click in the middle of what is seen, without a pointer's count. */
   const onClick = (event: MouseEvent<HTMLElement>) => {
-    if (readOnly || (mode !== 'add-text' && mode !== 'place')) return choose(null)
     const isKey = event.detail === 0
     const corner = event.currentTarget.getBoundingClientRect()
     const [x, y] = [(event.clientX - corner.left) / zoom, (event.clientY - corner.top) / zoom]
+    if (readOnly || (mode !== 'add-text' && mode !== 'place')) {
+      choose(null)
+      const isBeside = event.target === event.currentTarget
+      if (interactive && isBeside && !isKey && page && content) void tellFixedText(page, x, y)
+      return
+    }
     if (mode === 'place') {
       const key = props.onPlace(index, x, y)
       if (!isKey || !key) return
@@ -102,6 +107,11 @@ export function EditLayer(props: EditLayerProps) {
         (field || clicked ? newTextIn(index, (field || clicked)!) : newTextAt(index, x, y, boxAround(point))),
     )
     props.onAddedText()
+  }
+
+  /** Text that a click does not open cannot be edited. */
+  const tellFixedText = async (page: PDFPageProxy, x: number, y: number) => {
+    if (await isTextAt(page, x, y)) props.notifyFixedText()
   }
 
   /** The ruled box of a printed form, else what is printed on of the page. */

@@ -31,6 +31,7 @@ export interface PdfPageProps {
   onAddedText: () => void
   notifyImageError: () => void
   notifyNoFont: () => Promise<void>
+  notifyFixedText: () => void
   /** Answers the key of what now stands there. */
   onPlace: (index: number, x: number, y: number) => string | undefined
   isStop: boolean // the one that Tab goes to

@@ -38,12 +38,17 @@ const SAVING = ['Ctrl+S', 'F12'] // end the line, and go on to the screen
 
 const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
 
+/** An amount may do so too. */
+const growsLeftward = ({ rtl, frame }: TextEdit) => rtl || frame?.share === 1
+
 /** Where the text is drawn. The field ends with the page, else each letter would scroll the page sideways. */
-function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
-  const start = rtl ? x + w + EDGE : x - EDGE
-  const room = Math.max(rtl ? start : pageWidth - start, LEAST_WIDTH)
+function fieldSpan(edit: TextEdit, pageWidth: number) {
+  const { text, size, x, w } = edit
+  const isLeftward = growsLeftward(edit)
+  const start = isLeftward ? x + w + EDGE : x - EDGE
+  const room = Math.max(isLeftward ? start : pageWidth - start, LEAST_WIDTH)
   const width = Math.min(Math.max(w, text.length * size * LETTER_WIDTH) + ROOM, room)
-  return { x: Math.max(0, Math.min(rtl ? start - width : start, pageWidth - width)), w: width }
+  return { x: Math.max(0, Math.min(isLeftward ? start - width : start, pageWidth - width)), w: width }
 }
 
 export function TextEditor(props: TextEditorProps) {
@@ -116,6 +121,7 @@ export function TextEditor(props: TextEditorProps) {
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
           lineHeight: `${set.size * LINE_HEIGHT}px`,
+          textAlign: growsLeftward(now) ? 'right' : 'left',
           color: edit.color,
           background: coverColor(edit.bg),
         }}

@@ -1,6 +1,7 @@
 // The first edit of a line or a picture of the file, with what only the drawn page tells: colours, ink, the picture itself.
 
 import type { ImageBlock, TextBlock } from '../model/analysis'
+import { endOf } from '../model/clusters'
 import { type ColorSample, sampleColors } from '../model/colors'
 import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
 import { type Box, boxOnly, type PdfRect } from '../model/geometry'
@@ -18,11 +19,19 @@ export interface DrawnPage {
   lines: readonly TextBlock[]
 }
 
+const BORDER = 2 // page units, of a form's field
 const STRIP = 3 // page units above a picture, where its background is read
 const NO_SAMPLE: ColorSample = { bg: '#ffffff', fg: '#000000' }
 
 const sample = ({ canvas, width }: DrawnPage, place: Box) =>
   canvas ? sampleColors(canvas, place, width) : NO_SAMPLE
+
+/** What is seen of a line: the value of a field ends with it. */
+function seenOf({ cell, field, ...line }: TextBlock): Box {
+  if (!cell || field === undefined) return boxOnly(line)
+  const x = Math.max(line.x, cell.x + BORDER)
+  return { ...boxOnly(line), x, w: Math.max(1, Math.min(endOf(line), endOf(cell) - BORDER) - x) }
+}
 
 export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage): TextEdit {
   const {
@@ -36,9 +45,10 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
   } = block
   const { canvas, width } = page
   const cover = boxOnly(block)
-  const { bg, fg } = sample(page, cover)
+  const seen = seenOf(block)
+  const { bg, fg } = sample(page, seen)
   const color = look.color ?? fg // a small letter looks paler than it is
-  const ink = canvas ? inkBox(canvas, cover, width, bg) : undefined
+  const ink = canvas ? inkBox(canvas, seen, width, bg) : undefined
   const others = page.lines.filter(other => other !== block)
   const around = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
   return {
@@ -55,7 +65,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     ink,
     mask:
       canvas && ink
-        ? letterMask(canvas, cover, {
+        ? letterMask(canvas, seen, {
             covered: ink,
             outliers: block.outliers,
             others,

@@ -115,6 +115,10 @@ export function PdfScreen(props: PdfScreenProps) {
     () => info('تعذّر تعديل النص', 'لا يوجد على هذا الجهاز خط يكتب بعض حروف هذا السطر، فبقي كما كان.'),
     [info],
   )
+  const notifyFixedText = useCallback(
+    () => toast('لا يمكن تعديل هذا النص: إما أنه مائل أو لا يذكر الملف حروفه. يمكنك إضافة نص جديد.'),
+    [toast],
+  )
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
@@ -254,6 +258,7 @@ export function PdfScreen(props: PdfScreenProps) {
               onAddedText={onAddedText}
               notifyImageError={notifyImageError}
               notifyNoFont={notifyNoFont}
+              notifyFixedText={notifyFixedText}
               onPlace={onPlace}
               isStop={index === (selected.at(-1) ?? 0)}
             />
