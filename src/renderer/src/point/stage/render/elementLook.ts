@@ -145,5 +145,9 @@ export const inkPaint = ({ line, lineW, alpha, pencil }: SlideElement) =>
 
 export const borderOf = ({ line, lineW = 2 }: SlideElement) => (line ? `${lineW}px solid ${line}` : undefined)
 
+/** Of a picture that is cut to a circle or has rounded corners. */
+export const roundingOf = ({ shape, w, h }: SlideElement): string | number | undefined =>
+  shape === 'ellipse' ? '50%' : shape === 'roundRect' ? Math.min(w, h) / 6 : undefined
+
 export const flipOf = ({ flipH, flipV }: SlideElement) =>
   flipH || flipV ? `scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})` : undefined

@@ -4,7 +4,7 @@ import { use, useId, useMemo } from 'react'
 import { drawingThemeOf, themedPicture } from '../../insert'
 import type { DeckTheme, SlideElement } from '../../model'
 import { OwnBackground } from './context'
-import { borderOf, flipOf, inkPaint, shapePaint } from './elementLook'
+import { borderOf, flipOf, inkPaint, roundingOf, shapePaint } from './elementLook'
 import { shapePath } from './shapePath'
 
 export interface LayerProps {
@@ -35,7 +35,7 @@ export function PictureView({ el, theme }: LayerProps) {
     [src, drawing, theme, bg],
   )
   if (!shown) return null
-  const style = { border: borderOf(el), transform: flipOf(el) }
+  const style = { border: borderOf(el), borderRadius: roundingOf(el), transform: flipOf(el) }
   return <img className="slide-fill" src={shown} alt={el.alt ?? ''} draggable={false} style={style} />
 }
 

@@ -27,7 +27,7 @@ export function readEmbedded(object: XmlElement, frame: Frame, scope: SlideScope
   const inside = first(object, 'blipFill')
   const old = inside ? undefined : oldPicture(object, scope)
   const [fill, place] = [inside ?? old?.fill, old ? { ...scope, part: old.part } : scope]
-  const shown = pictureOf(fill, frame, place, scope.isArtwork ? undefined : 'framedPicture')
+  const shown = pictureOf(fill, frame, place, { loss: scope.isArtwork ? undefined : 'framedPicture' })
   const unseen = shown ? undefined : standIn(fill, frame, place, attr(object, 'name'))
   if (!shown && !unseen) return undefined
   const isKept = file && !file.external && source.has(file.target)

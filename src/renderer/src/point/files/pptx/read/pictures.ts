@@ -94,11 +94,16 @@ export function standIn(
   return { src: dataUrl('image/svg+xml', new TextEncoder().encode(svg)), picture: picture.target }
 }
 
+/** Outlines that a picture has here too. */
+const ROUNDINGS = ['ellipse', 'roundRect']
+const presetOf = (object: XmlElement) => attr(child(object, 'spPr', 'prstGeom'), 'prst')
+
+/** `outline` is that of its shape in the file. */
 export function pictureOf(
   fill: Node,
   frame: Frame,
   scope: SlideScope,
-  loss?: Loss,
+  { outline = '', loss }: { outline?: string; loss?: Loss } = {},
 ): SlideElement | undefined {
   const src = sourceOf(fill, scope, loss)
   if (!src) {
@@ -112,6 +117,7 @@ export function pictureOf(
     kind: 'image',
     ...(isSound ? withoutMargins(frame, { l, t, r, b }) : frame),
     src,
+    ...(ROUNDINGS.includes(outline) && { shape: outline }),
   }
   const crop = { l: Math.max(0, l), t: Math.max(0, t), r: Math.max(0, r), b: Math.max(0, b) }
   if (Object.values(crop).some(Boolean)) scope.crops.set(el, crop)
@@ -119,8 +125,7 @@ export function pictureOf(
 }
 
 /** A speaker's picture may be round. */
-const roundOf = (object: XmlElement) =>
-  attr(child(object, 'spPr', 'prstGeom'), 'prst') === 'ellipse' ? 'ellipse' : undefined
+const roundOf = (object: XmlElement) => (presetOf(object) === 'ellipse' ? 'ellipse' : undefined)
 
 export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideScope): SlideElement[] {
   const shapes = [object, ...findPh(phOf(object), scope.template)]
@@ -148,7 +153,10 @@ export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideSc
   }
   const el =
     (!clip || prefixed(first(fill, 'blip'), 'embed')) &&
-    pictureOf(fill, frame, scope, clip || scope.isArtwork ? undefined : 'framedPicture')
+    pictureOf(fill, frame, scope, {
+      outline: clip ? undefined : presetOf(object),
+      loss: clip || scope.isArtwork ? undefined : 'framedPicture',
+    })
   if (el) return [Object.assign(el, look, recording)]
   const unseen = clip ? undefined : standIn(fill, frame, scope, look.alt)
   if (!unseen) return []

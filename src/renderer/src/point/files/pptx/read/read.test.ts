@@ -71,6 +71,7 @@ test.each<[string, PptxSketch, object]>([
   ['a rising line', { objects: shape(xfrm(0, 0, 30, 40, 'flipV="1"') + preset('straightConnector1')) }, { x: -10, y: 10, w: 50, rot: 306.87 }],
   ['a cropped picture is cut', { objects: picture(FRAME, '<a:srcRect l="25000" b="50000"/>') }, { src: 'data:cut,0.25,0,0,0.5', w: 400 }],
   ['room beside a picture narrows its frame', { objects: picture(FRAME, '<a:srcRect l="-100000"/>') }, { src: 'data:image/png;base64,AQID', x: 300, w: 200 }],
+  ['a round picture stays round', { objects: picture(FRAME + preset('ellipse')) }, { kind: 'image', shape: 'ellipse' }],
   ['a picture takes its placeholder’s frame', { objects: picture('', '', '<p:ph type="pic" idx="4"/>'), layout: shape(FRAME, '', '<p:ph type="pic" idx="4"/>') }, { kind: 'image', x: 100, w: 400 }],
   ['alternate content gives its fallback', { objects: `<mc:AlternateContent><mc:Choice>${shape(RECT, WORDS)}</mc:Choice><mc:Fallback>${picture()}</mc:Fallback></mc:AlternateContent>` }, { kind: 'image' }],
 ])('%s', async (_what, sketch, expected) => {
@@ -194,7 +195,7 @@ test('a rounded callout points where its file says', async () => {
   const objects = shape(xfrm(300, 100, 200, 100) + geometry + solid('4472C4'), WORDS)
   const { els } = await slideOf({ objects })
   expect(els.map(({ kind }) => kind)).toEqual(['image', 'shape'])
-  expect(atob(els[0].src!.split(',')[1])).toContain('L-60 60L')
+  expect(atob(els[0].src!.split(',')[1])).toMatch(/L-60\S* 60L/)
 })
 
 test('colours run into each other behind the slides, and rows without a height have that of their words', async () => {

@@ -81,6 +81,8 @@ interface Paint {
   outline?: Pick<SlideElement, 'line' | 'lineW'>
 }
 
+const presetOf = (properties: Node) => attr(child(properties, 'prstGeom'), 'prst')
+
 function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scope: SlideScope): Paint {
   const properties = child(shapes[0], 'spPr')
   const fill = fillOf(shapes, groupFill, scope)
@@ -88,17 +90,19 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
   const picture = child(properties, 'blipFill')
   if (picture) {
     // Behind the slides a texture has the outline of its shape. On them a picture stays one that can be worked on.
-    const isPlain = attr(child(properties, 'prstGeom'), 'prst') === 'rect' && !child(picture, 'tile')
+    const isPlain = presetOf(properties) === 'rect' && !child(picture, 'tile')
     const pattern = scope.isArtwork && !isPlain ? patternOf(picture, frame, scope) : undefined
     const drawn = pattern && freeformOf(properties, frame, { ...outline }, scope.source, pattern)
-    return drawn ? { beneath: drawn } : { beneath: pictureOf(picture, frame, scope), outline }
+    return drawn
+      ? { beneath: drawn }
+      : { beneath: pictureOf(picture, frame, scope, { outline: presetOf(properties) }), outline }
   }
   // Behind the slides colours run into each other. A shape that can be worked on has one.
   const running = scope.isArtwork ? child(properties, 'gradFill') : undefined
   const gradient = running && gradientOf(running, frame, PATTERN, scope.look)?.xml
   const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source, gradient)
   if (drawn) return { beneath: drawn }
-  const preset = attr(child(properties, 'prstGeom'), 'prst')
+  const preset = presetOf(properties)
   if (preset && !knownShape(preset) && (fill?.color || outline?.line)) scope.source.losses.add('shapeKinds')
   return { fill, outline }
 }

@@ -67,6 +67,9 @@ function lose({ file, number }: SlideContext): string {
   return ''
 }
 
+/** Outlines of pictures and cameras. */
+const ROUNDED = ['ellipse', 'roundRect']
+
 export function picXml(
   slide: SlideContext,
   el: SlideElement,
@@ -78,7 +81,7 @@ export function picXml(
   const blip = tag('a:blip', { 'r:embed': slide.relate('image', part) })
   const look = [
     transform(el),
-    geometry(el.kind === 'camera' && el.shape === 'ellipse' ? 'ellipse' : 'rect'),
+    geometry(ROUNDED.includes(el.shape ?? '') ? el.shape! : 'rect'),
     el.kind === 'image' && el.line ? outline(el.line, el.lineW ?? 2) : '',
     effectsXml(el, slide.file.theme),
   ]
