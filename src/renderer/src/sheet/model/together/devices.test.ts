@@ -230,6 +230,36 @@ describe('two devices', () => {
     }
   })
 
+  test.each([1, 9])(
+    'sort a list, and begin a column beside it: each note stays with its record (device %i)',
+    client => {
+      for (const way of ['inTurn', 'atOnce'] as const)
+        for (const isFirst of [false, true]) {
+          const one = new Device(client)
+          one.book.ensureSheet('S')
+          for (const [r, v] of ['fig', 'plum', 'kiwi', 'date'].entries())
+            for (const c of [0, 1]) one.book.setCell(one.sheet, r, c, { v: c ? r : v })
+          const { other, meeting } = besides(one)
+          const [sorts, notes] = isFirst ? [one, other] : [other, one]
+          const list = { top: 0, left: 0, bottom: 3, right: 1 }
+          sortRange(sorts.book, sorts.sheet, calc, list, [{ col: 0, desc: false }], false)
+          notes.book.setCell(notes.sheet, 1, 2, { v: 'sweet' })
+          notes.book.setCell(notes.sheet, 2, 2, { v: 'ripe' })
+          notes.book.setCell(notes.sheet, 2, 3, { v: 'green' })
+          meeting[way]()
+          for (const { sheet } of [one, other])
+            expect(
+              [0, 1, 2, 3].map(r =>
+                [0, 2, 3]
+                  .map(c => sheet.cell(r, c)?.v ?? '')
+                  .join(' ')
+                  .trim(),
+              ),
+            ).toEqual(['date', 'fig', 'kiwi ripe green', 'plum sweet'])
+        }
+    },
+  )
+
   test.each([1, 9])('move rows, and one that either of them deletes stays deleted (device %i)', client => {
     const one = new Device(client)
     one.book.ensureSheet('S')

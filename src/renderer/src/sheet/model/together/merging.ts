@@ -22,7 +22,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { carryFormulas, newFormula, takeBackFormulas, takeBackRecords, unsentFormula } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
-import { contestedCells, settleContested } from './contested'
+import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
@@ -64,6 +64,7 @@ export function watchMoves(book: Workbook): void {
     for (const merge of merges) {
       merge.settle()
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
+      if (merge.overruled.length) book.onOverruled?.(merge.overruled)
     }
   })
 }
@@ -131,6 +132,8 @@ const keptTest =
 class Merge {
   /** What was moved in this window. */
   readonly seen: Move[] = []
+  /** Values of this device that gave way, where their cells stand in the end. */
+  overruled: readonly Overruled[] = []
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
 
@@ -208,7 +211,7 @@ class Merge {
     const { book, sheet, emptied } = this
     const { seen, overruled } = placeNews(book, sheet, { ...news, emptied })
     this.seen.push(...seen)
-    if (overruled.length) book.onOverruled?.(overruled)
+    this.overruled = overruled
   }
 
   /**

@@ -6,6 +6,7 @@ import { bring } from '../../testing/twoWindows'
 import { reorderRows } from '../lists/sorting'
 import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
+import { forward, onMove } from './moves'
 
 function openTwo(): [Workbook, Workbook] {
   const one = new Workbook(new Y.Doc())
@@ -229,3 +230,25 @@ test.each<[string, (book: Workbook) => Workbook]>([
     expect(told).toEqual([['3,0', 'his']])
   },
 )
+
+test('whoever is told of a lost value finds its cell, though rows came in above it by the same merge', () => {
+  const [one, other] = openTwo()
+  const told: [string, unknown][] = []
+  other.onOverruled = cells => {
+    let places = cells.map(({ k, record }): [string, unknown] => [k, record.v])
+    onMove(other.ydoc, (_sheetId, move) => {
+      places = places.map(([k, v]) => [forward(move, k)!, v])
+      told.splice(0, told.length, ...places)
+    })
+    told.push(...places)
+  }
+  step(one, sheet => one.setCell(sheet, 3, 1, { v: 'his' }))
+  step(one, sheet => one.setCell(sheet, 1, 1, { v: 'unseen' }))
+  step(one, INSERT(one))
+  step(other, sheet => other.setCell(sheet, 3, 1, { v: 'mine' }))
+  step(other, sheet => shiftCells(other, sheet, 'rows', 1, -1))
+  exchange(one, other)
+  expect(column(other, 0)).toBe('row 0,,,row 2,row 3,row 4,')
+  expect(column(other, 1)).toBe(',,unseen,,his,,')
+  expect(told).toEqual([['4,1', 'mine']])
+})

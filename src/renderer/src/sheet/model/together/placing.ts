@@ -57,6 +57,9 @@ class Plan {
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
   #rows: ReadonlyMap<number, number> | undefined
+  #places: ReadonlyMap<string, CellKey> | undefined
+  /** Columns in which the other copy has something that is no news. */
+  readonly #knownColumns = new Set<number>()
 
   constructor(
     private readonly sheet: Sheet,
@@ -66,9 +69,11 @@ class Plan {
     /** Rows of the other copy whose records the standing one has. */
     const known = new Set<number>()
     for (const [k, cell] of news.other) {
-      const [r] = unkey(k)
+      const [r, c] = unkey(k)
       if (!news.isFresh(cell)) {
-        if (cell.record && isFilled(cell.record)) known.add(r)
+        if (!cell.record || !isFilled(cell.record)) continue
+        known.add(r)
+        this.#knownColumns.add(c)
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
       } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
@@ -106,9 +111,30 @@ class Plan {
     const { isOwnStanding, earlier, emptied, made } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const to = before ?? (made.path ? followAll(made.path, k) : this.#besideRecord(k))
+    const to = before ?? (made.path ? this.#follow(made.path, k) : this.#besideRecord(k))
     const record = carried(cell.record, made.path ?? [], this.sheet, this.sheet, k)!
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
+  }
+
+  /**
+   * Where the moves lead. A column that was begun beside a list goes with its records: whoever put them in order meanwhile
+   * could not take it along.
+   */
+  #follow(path: readonly Move[], k: CellKey): CellKey | null {
+    const to = followAll(path, k)
+    const [r, c] = unkey(k)
+    if (to === null || this.#knownColumns.has(c) || !path.some(({ kind }) => kind === 'order')) return to
+    const { other, standing, made, isFresh } = this.news
+    const beside = [-1, 1].flatMap(step => {
+      let at = c + step
+      while (other.has(key(r, at)) && isFresh(other.get(key(r, at))!)) at += step
+      return other.get(key(r, at)) ?? []
+    })[0]
+    if (!beside) return to
+    this.#places ??= new Map([...standing].map(([place, cell]) => [nameOf(cell), place]))
+    const place = this.#places.get(nameOf(beside))
+    const now = place === undefined ? null : followAll(made.again, place)
+    return now === null ? to : key(unkey(now)[0], unkey(to)[1])
   }
 
   /** Where most of its record stands, whatever the moves say. */
@@ -177,5 +203,9 @@ export function placeNews(
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
   }
   seen.push(...rehome(book, sheet, [...(news.made.path ?? []), ...inserted], homeless))
-  return { seen, overruled }
+  const lost = overruled.flatMap(each => {
+    const k = followAll(seen, each.k)
+    return k === null ? [] : [{ ...each, k }]
+  })
+  return { seen, overruled: lost }
 }
