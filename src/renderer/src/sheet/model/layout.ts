@@ -12,10 +12,10 @@ export class Axis {
   readonly def: number
   readonly count: number
   /** Indexes with a size of their own, ascending, and their sizes. */
-  readonly idx: number[] = []
-  readonly size: number[] = []
+  readonly idx: Int32Array
+  readonly size: Float64Array
   /** How much the entries before each one differ from the default, in all. */
-  readonly before: number[] = []
+  private readonly before: Float64Array
   private readonly extra: number
 
   constructor(def: number, count: number, custom: ReadonlyMap<number, number>, hidden = NONE) {
@@ -23,17 +23,30 @@ export class Axis {
     this.count = count
     const own = new Int32Array(custom.size + hidden.size)
     let length = 0
+    let isInOrder = true
     for (const list of [custom.keys(), hidden])
-      for (const i of list) if (i >= 0 && i < count) own[length++] = i
+      for (const i of list) {
+        if (i < 0 || i >= count) continue
+        isInOrder &&= !length || i > own[length - 1]
+        own[length++] = i
+      }
+    // A filter may hide half a million rows, which it found in their order.
+    const sorted = isInOrder ? own.subarray(0, length) : own.subarray(0, length).sort()
+    const sizes = new Float64Array(length)
+    const before = new Float64Array(length)
     let sum = 0
-    for (const i of own.subarray(0, length).sort()) {
-      if (i === this.idx.at(-1)) continue
-      const size = custom.has(i) && !hidden.has(i) ? custom.get(i)! : 0
-      this.idx.push(i)
-      this.size.push(size)
-      this.before.push(sum)
+    let kept = 0
+    for (const i of sorted) {
+      if (kept && i === sorted[kept - 1]) continue
+      const size = custom.size && !hidden.has(i) ? custom.get(i)! : 0
+      sorted[kept] = i
+      sizes[kept] = size
+      before[kept++] = sum
       sum += size - def
     }
+    this.idx = sorted.subarray(0, kept)
+    this.size = sizes.subarray(0, kept)
+    this.before = before.subarray(0, kept)
     this.extra = sum
   }
 

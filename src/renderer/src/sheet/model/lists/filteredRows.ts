@@ -141,8 +141,11 @@ class FilteredRows {
   }
 }
 
-const sameRows = (a: ReadonlySet<number>, b: ReadonlySet<number>) =>
-  a.size === b.size && [...a].every(r => b.has(r))
+function sameRows(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
+  if (a.size !== b.size) return false
+  for (const r of a) if (!b.has(r)) return false
+  return true
+}
 
 function conditionColumns({ criteria, rules }: SheetFilter): number[] {
   const ticked = Object.keys(criteria ?? {}).filter(c => criteria[c]?.length)
