@@ -19,6 +19,7 @@ export {
 export { CHART_KINDS, type ChartFamily, type ChartKind, type ChartMenu, type DataTraits } from './kinds'
 export { legendPlace } from './legend'
 export { stretches } from './lines'
+export { drawnOtherwise, OTHERWISE } from './otherwise'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { drawChart, readChartLook } from './plain/chart'
 export { areTimes } from './sequence'

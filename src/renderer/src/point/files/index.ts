@@ -8,5 +8,6 @@ export {
   pickPresentation,
 } from './open'
 export { packRecord } from './pptx/original/record'
+export { chartOf } from './pptx/write/chartData'
 export { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 export { readDodoSlide, writeDodoSlide, writePptx } from './work'

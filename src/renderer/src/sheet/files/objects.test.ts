@@ -2,7 +2,7 @@
 
 import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { CHART_KINDS, PALETTES } from '../../drawing/charts'
+import { CHART_KINDS, OTHERWISE, PALETTES } from '../../drawing/charts'
 import { type FileSeries, openArchive, readRelationships, writeArchive } from '../../office'
 import { Calc } from '../calc'
 import { key } from '../model/address'
@@ -12,7 +12,6 @@ import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/r
 import { Workbook } from '../model/workbook'
 import { drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { cleanBook } from './cleanBook'
-import { LOSSES } from './losses'
 import { chartPlace } from './xlsx/chartRange'
 import { chartWarning, WARNINGS } from './xlsx/warnings'
 
@@ -218,9 +217,9 @@ describe('a chart', () => {
   test('says that others draw a part below zero as a slice', async () => {
     const lost = async (range: string) => (await saved([chart({ type: 'pie', range })])).lost
     expect(await lost('A1:B4')).toEqual([])
-    expect(await lost('C1:C4')).toEqual([LOSSES.shares])
-    expect((await saved([chart({ type: 'stacked100' })])).lost).toEqual([LOSSES.shares])
-    expect((await saved([chart({ type: 'area' })])).lost).toEqual([LOSSES.gaps])
+    expect(await lost('C1:C4')).toEqual([OTHERWISE.shares])
+    expect((await saved([chart({ type: 'stacked100' })])).lost).toEqual([OTHERWISE.shares])
+    expect((await saved([chart({ type: 'area' })])).lost).toEqual([OTHERWISE.gaps])
   })
 
   test('begins a plan on its days, and comes back without a fixed beginning', async () => {

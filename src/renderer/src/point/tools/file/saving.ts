@@ -1,11 +1,13 @@
 // Writing the deck to a file.
 
+import { drawnOtherwise } from '../../../drawing/charts'
 import { COMMA, tr, trWith } from '../../../i18n'
 import { isUntitled, UNTITLED_DECK } from '../../../lib/apps'
 import { carriedIn } from '../../../office'
 import type { FileWriting, SaveEnd } from '../../../ui/documentFile'
 import type { Controller, SaveFormat } from '../../commands'
-import { writeDodoSlide, writePptx } from '../../files'
+import { chartOf, writeDodoSlide, writePptx } from '../../files'
+import type { DeckData } from '../../model'
 import { deckDir } from '../../text/direction'
 
 export const pptxOf = ({ deck, host }: Controller, asShow = false, title = host.title()) =>
@@ -14,12 +16,21 @@ export const pptxOf = ({ deck, host }: Controller, asShow = false, title = host.
 export const lossNote = (slides: number[]): string =>
   trWith('تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}', slides.join(COMMA))
 
+function chartsOtherwise({ slides }: DeckData): string[] {
+  const charts = slides.flatMap(({ els }) => els.flatMap(el => chartOf(el) ?? []))
+  return [...new Set(charts.flatMap(chart => drawnOtherwise(chart.type, chart)))]
+}
+
 const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,
   name,
   async write(controller, _path, title) {
     const { lost, ...file } = await pptxOf(controller, extension === 'ppsx', title)
-    return { ...file, note: lost.length ? lossNote(lost) : undefined }
+    return {
+      ...file,
+      lost: file.isOriginal ? [] : chartsOtherwise(controller.deck.toData()),
+      note: lost.length ? lossNote(lost) : undefined,
+    }
   },
 })
 

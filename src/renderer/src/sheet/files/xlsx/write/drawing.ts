@@ -1,9 +1,7 @@
 // The pictures and charts over a sheet's cells, and the picture behind them.
 
-import { chartKind, firstWithNumbers, isRound } from '../../../../drawing/charts'
+import { drawnOtherwise } from '../../../../drawing/charts'
 import { RELATIONSHIP_TYPES, readDataUrl } from '../../../../office'
-import type { ChartData } from '../../../charts'
-import type { ChartDef } from '../../../model/records'
 import { EMU_PER_PX, isOnSide, PER_DEGREE } from '../../boxes'
 import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
@@ -43,18 +41,6 @@ function relateChart(from: string, xml: string | null, { writer, charts, last }:
   return writer.relate(from, 'chart', `../${name}`)
 }
 
-/** What other programs draw otherwise from the same cells. */
-function drawnOtherwise({ chart, data }: { chart: ChartDef; data: ChartData }): string[] {
-  const series = isRound(chart.type) ? [data.series[firstWithNumbers(data)]] : data.series
-  const has = (is: (v: number | null) => boolean) => series.some(({ values }) => values.some(is))
-  const plots = chartKind(chart.type).file?.plots ?? []
-  const areShares = isRound(chart.type) || plots.some(({ grouping }) => grouping === 'percentStacked')
-  return [
-    ...(areShares && has(v => v !== null && v < 0) ? [LOSSES.shares] : []),
-    ...(plots.some(({ element }) => element === 'areaChart') && has(v => v === null) ? [LOSSES.gaps] : []),
-  ]
-}
-
 /** The object's anchor in a drawing, with the parts that it needs. Null for what no file holds. */
 export function objectXml(
   object: PlacedObject,
@@ -68,7 +54,8 @@ export function objectXml(
       : relateChart(drawing, chartXml(object.chart, object.data, context.fileName), context)
   if (!id) context.lost.add(LOSSES.objects)
   else if ('src' in object && object.isOfChart) context.lost.add(LOSSES.pictured)
-  else if ('chart' in object) for (const loss of drawnOtherwise(object)) context.lost.add(loss)
+  else if ('chart' in object)
+    for (const loss of drawnOtherwise(object.chart.type, object.data)) context.lost.add(loss)
   return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
 }
 

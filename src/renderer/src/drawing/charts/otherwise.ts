@@ -1,0 +1,21 @@
+// What other programs draw otherwise from the same numbers: said when a file is written for them.
+
+import { type ChartData, firstWithNumbers } from './data'
+import { chartKind, isRound } from './kindOf'
+
+/** In Arabic, for lists of what a file does not keep. */
+export const OTHERWISE = {
+  shares: 'الأجزاء السالبة في المخططات الدائرية ومخططات 100% (تعدّها برامج أخرى موجبة)',
+  gaps: 'الفجوات في المخططات المساحية (ترسمها برامج أخرى صفرًا)',
+} as const
+
+export function drawnOtherwise(type: string, data: ChartData): string[] {
+  const series = isRound(type) ? [data.series[firstWithNumbers(data)]] : data.series
+  const has = (is: (v: number | null) => boolean) => series.some(({ values }) => values.some(is))
+  const plots = chartKind(type).file?.plots ?? []
+  const areShares = isRound(type) || plots.some(({ grouping }) => grouping === 'percentStacked')
+  return [
+    ...(areShares && has(v => v !== null && v < 0) ? [OTHERWISE.shares] : []),
+    ...(plots.some(({ element }) => element === 'areaChart') && has(v => v === null) ? [OTHERWISE.gaps] : []),
+  ]
+}
