@@ -81,31 +81,32 @@ export function gridOf(areas: readonly Area[]): Grid {
   return { rows: lines('top', 'bottom'), cols: lines('left', 'right') }
 }
 
+const rangesOf = (text: string) =>
+  splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
+
+const colIn = (ranges: readonly CellRange[]) => (c: number) =>
+  ranges.some(({ left, right }) => left <= c && c <= right)
+
+/** The columns in which the rows of a plan begin. */
+export const startsOf = ({ cols }: Grid, parts: ChartParts | undefined): number[] =>
+  cols.filter(colIn(rangesOf(parts?.starts ?? '')))
+
 /** Takes a range's lines apart as its chart says. */
 function splitBy(grid: Grid, parts: ChartParts): Split {
-  const rangesOf = (text: string) =>
-    splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
-  const [headings, labels, out, starts] = [
-    parts.headings,
-    parts.labels,
-    parts.leftOut,
-    parts.starts ?? '',
-  ].map(rangesOf)
+  const [headings, labels, out] = [parts.headings, parts.labels, parts.leftOut].map(rangesOf)
   const rowIn = (ranges: readonly CellRange[]) => (r: number) =>
     ranges.some(({ top, bottom }) => top <= r && r <= bottom)
-  const colIn = (ranges: readonly CellRange[]) => (c: number) =>
-    ranges.some(({ left, right }) => left <= c && c <= right)
   const [first, last] = [grid.cols[0], grid.cols.at(-1)!]
   const isRow = ({ top, bottom, left, right }: CellRange) =>
     left <= first && right >= last && !(top <= grid.rows[0] && bottom >= grid.rows.at(-1)!)
   const [isHeading, isLabel] = [rowIn(headings), colIn(labels)]
   const [isRowOut, isColOut] = [rowIn(out.filter(isRow)), colIn(out.filter(range => !isRow(range)))]
-  const isStart = colIn(starts)
+  const starts = startsOf(grid, parts)
   return {
     headings: grid.rows.filter(isHeading),
     labels: grid.cols.filter(isLabel),
     rows: grid.rows.filter(r => !isHeading(r) && !isRowOut(r)),
-    cols: grid.cols.filter(c => !isLabel(c) && (isStart(c) || !isColOut(c))),
+    cols: grid.cols.filter(c => !isLabel(c) && (starts.includes(c) || !isColOut(c))),
   }
 }
 
@@ -115,6 +116,8 @@ export interface Lines {
   labels: readonly number[]
   outRows: readonly number[]
   outCols: readonly number[]
+  /** Of `outCols`: the days on which the rows of a plan begin. */
+  starts?: readonly number[]
 }
 
 /** As a chart on the sheet `here` states them. */
@@ -129,6 +132,7 @@ export function partsOf({ rows, cols }: Grid, lines: Lines, sheet: Sheet, here: 
     headings: inRows(lines.headings).join(','),
     labels: inCols(lines.labels).join(','),
     leftOut: [...inCols(lines.outCols), ...inRows(lines.outRows)].join(','),
+    ...(lines.starts?.length && { starts: inCols(lines.starts).join(',') }),
   }
 }
 

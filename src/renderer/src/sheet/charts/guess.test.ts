@@ -3,7 +3,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { loadWorld } from '../../drawing/charts'
 import { bookOf, CALC, type Typed } from '../testing/books'
-import { chartData, guessChart, recommendCharts } from '.'
+import { ChartRoles, chartData, guessChart, recommendCharts } from '.'
 
 beforeAll(loadWorld)
 
@@ -73,4 +73,17 @@ test('a plan begins its stacked bars on their days, which other kinds and other 
   }
   expect(drawnAs('stackedBar', 'Days')).toBe('Start Days 9/12/2025')
   expect([drawnAs('column', 'Days'), drawnAs('stackedBar', 'Paid')]).toEqual(['Days ', 'Paid '])
+})
+
+test('a plan keeps its days when another column has a new role, until they get one themselves', () => {
+  const { book, sheet } = bookOf([
+    ['Task', 'Start', 'Days', 'Days off'],
+    ['Dig', day(46000), 5, 1],
+    ['Build', day(46004), 9, 2],
+  ])
+  const def = { type: 'stackedBar', title: '', ...guessChart(book, CALC, sheet, 'A1:D3') }
+  const without = (column: number) =>
+    ChartRoles.of(book, CALC, sheet, def)!.withColumn(column, 'leftOut').parts
+  expect(without(3)).toMatchObject({ leftOut: 'B1:B3,D1:D3', starts: 'B1:B3' })
+  expect(without(1)).toEqual({ headings: 'A1:D1', labels: 'A1:A3', leftOut: 'B1:B3' })
 })

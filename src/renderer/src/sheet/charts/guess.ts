@@ -156,8 +156,6 @@ interface Guess {
   lines: Lines
   byRow: boolean
   areMeasured?: boolean
-  /** The column of days on which the rows begin. */
-  start?: number
 }
 
 function guess(table: Table): Guess {
@@ -187,9 +185,9 @@ function guess(table: Table): Guess {
 
   const isDay = (c: number) => sample.some(r => table.kind(r, c) === 'date')
   const isPlan = labels.some(c => kinds.get(c) === 'text') && values.every(c => DAYS.test(headingOf(c)))
-  const start = isPlan
-    ? cols.find(c => c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c))
-    : undefined
+  const starts = cols.filter(
+    c => isPlan && c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c),
+  )
 
   const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
   const lastRecord = body.findLastIndex(r => !sumsUp(r))
@@ -205,9 +203,9 @@ function guess(table: Table): Guess {
       labels,
       outRows: left,
       outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
+      starts: starts.slice(0, 1),
     },
     areMeasured,
-    start,
     byRow:
       runsAcross(headingNames, values.length, body.length - left.length) &&
       !labels.some(c => kinds.get(c) === 'date'),
@@ -225,17 +223,12 @@ export function guessChart(
   if (!areas) return { range, visibleOnly: true }
   const [{ sheet }] = areas
   const grid = gridOf(areas)
-  const { lines, byRow, areMeasured, start } = guess(new Table(sheet, calc, grid))
+  const { lines, byRow, areMeasured } = guess(new Table(sheet, calc, grid))
   const parts = partsOf(grid, lines, sheet, here)
-  const startsAt = start === undefined ? '' : partsOf(grid, { ...lines, labels: [start] }, sheet, here).labels
   return {
     range,
     ...(byRow && { byRow }),
-    parts: {
-      ...parts,
-      ...(areMeasured && { measured: parts.labels }),
-      ...(startsAt && { starts: startsAt }),
-    },
+    parts: areMeasured ? { ...parts, measured: parts.labels } : parts,
     visibleOnly: true,
   }
 }

@@ -1,11 +1,12 @@
 // Roles: what each row and column of a chart's range is, as its dialog shows and changes them.
 
+import { chartKind } from '../../drawing/charts'
 import { colName } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
 import { shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
-import { type Lines, partsOf, rangeOf } from './cells'
+import { type Lines, partsOf, rangeOf, startsOf } from './cells'
 import { guessChart } from './guess'
 
 export type ColumnRole = 'labels' | 'values' | 'leftOut'
@@ -25,6 +26,8 @@ export class ChartRoles {
     private readonly totals: readonly number[],
     private readonly calc: Evaluator,
     private readonly here: Sheet,
+    /** The columns in which the rows of a plan begin, and whether they are drawn. */
+    private readonly starts: { cols: readonly number[]; areDrawn: boolean },
   ) {}
 
   /** Null where there is no range to take apart. */
@@ -43,6 +46,7 @@ export class ChartRoles {
       outRows(guessed),
       calc,
       here,
+      { cols: startsOf(grid, def.parts), areDrawn: !!chartKind(def.type).needs.starts && !def.byRow },
     )
   }
 
@@ -85,6 +89,11 @@ export class ChartRoles {
 
   private with(lines: Partial<Lines>): Partial<ChartDef> {
     const { grid, sheet } = this.range
-    return { parts: partsOf(grid, { ...this.lines, ...lines }, sheet, this.here) }
+    const next = { ...this.lines, ...lines }
+    const { cols, areDrawn } = this.starts
+    // Other kinds leave them out, also when another column has changed its role.
+    const starts = cols.filter(c => !next.labels.includes(c) && next.outCols.includes(c) !== areDrawn)
+    const outCols = grid.cols.filter(c => next.outCols.includes(c) || starts.includes(c))
+    return { parts: partsOf(grid, { ...next, outCols, starts }, sheet, this.here) }
   }
 }
