@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boldByDrawing, describeFont } from './analysis'
+import { boldByDrawing, describeFont, isOtherTextAt } from './analysis'
 
 test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
@@ -20,4 +20,25 @@ test('letters drawn under the name of a font that the page has are its bold', ()
   expect(
     [drawn('GHIJKL+Caveat-Regular'), drawn('Amiri-Regular'), { name: 'Caveat-Regular' }].map(isBold),
   ).toEqual([true, false, false])
+})
+
+test('text that no line offers is found where it stands, and not between the columns of others', async () => {
+  const items = [
+    { str: 'Turned', transform: [0, 10, -10, 0, 50, 100], width: 30 },
+    { str: 'Name      Amount', transform: [10, 0, 0, 10, 20, 180], width: 160 },
+  ]
+  const page = {
+    getViewport: () => ({ transform: [1, 0, 0, -1, 0, 200] }),
+    getTextContent: async () => ({ items }),
+  } as unknown as Parameters<typeof isOtherTextAt>[0]
+  const lines = [
+    { x: 20, y: 11, w: 30, h: 12 },
+    { x: 140, y: 11, w: 40, h: 12 },
+  ]
+  const found = [
+    [46, 85],
+    [46, 60],
+    [100, 17],
+  ].map(([x, y]) => isOtherTextAt(page, [x!, y!], lines))
+  expect(await Promise.all(found)).toEqual([true, false, false])
 })

@@ -87,17 +87,24 @@ export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
     })
 }
 
-/** Whether text of any kind stands at a point of the page. */
-export async function isTextAt(page: PDFPageProxy, x: number, y: number): Promise<boolean> {
+/** Whether text that is none of these lines stands at a point of the page. */
+export async function isOtherTextAt(
+  page: PDFPageProxy,
+  [x, y]: Point,
+  lines: readonly Box[],
+): Promise<boolean> {
+  if (lines.some(line => holds([line.x, line.y, line.x + line.w, line.y + line.h], x, y))) return false
   const toPage = page.getViewport({ scale: 1 }).transform as unknown as Matrix
   const { items } = await page.getTextContent()
   return (items as TextItem[]).some(({ str, transform, width }) => {
     const own = transform as unknown as Matrix
     const back = str?.trim() && invert(multiply(own, toPage))
     if (!back) return false
-    const [right, up] = [back[0] * x + back[2] * y + back[4], back[1] * x + back[3] * y + back[5]]
-    const length = width / Math.hypot(own[0], own[1])
-    return right >= 0 && right <= length && up >= ASCENT - LINE_HEIGHT && up <= ASCENT
+    const [a, b, c, d, e, f] = back
+    const box: PdfRect = [0, ASCENT - LINE_HEIGHT, width / Math.hypot(own[0], own[1]), ASCENT]
+    const isAt = (x: number, y: number) => holds(box, a * x + c * y + e, b * x + d * y + f)
+    // Blanks between two columns may be of the same piece.
+    return isAt(x, y) && !lines.some(line => isAt(line.x + line.w / 2, line.y + line.h / 2))
   })
 }
 

@@ -13,7 +13,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { isTextAt, type PageContent } from '../model/analysis'
+import { isOtherTextAt, type PageContent } from '../model/analysis'
 import { cellAround } from '../model/cells'
 import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
@@ -111,7 +111,7 @@ export function EditLayer(props: EditLayerProps) {
 
   /** Text that a click does not open cannot be edited. */
   const tellFixedText = async (page: PDFPageProxy, x: number, y: number) => {
-    if (await isTextAt(page, x, y)) props.notifyFixedText()
+    if (await isOtherTextAt(page, [x, y], lines)) props.notifyFixedText()
   }
 
   /** The ruled box of a printed form, else what is printed on of the page. */
