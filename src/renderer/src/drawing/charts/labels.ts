@@ -13,7 +13,7 @@ interface Letters {
 /** A label beside its mark, to which a line leads. */
 interface Aside {
   mark: Point
-  /** It has to lie in `room` and off the other marks. */
+  /** It has to lie in `room` and off the marks, and its line off those of others if it can. */
   room: Box
   marks: readonly Box[]
 }
@@ -65,10 +65,11 @@ export function apartLabels(): Write {
         box.top >= aside.room.top &&
         box.bottom <= aside.room.bottom &&
         !aside.marks.some(mark => overlap(mark, box)))
-    const place = places.find(each => {
-      const box = boxAt(each)
-      return isFree(box) && fits(box) && leader(box).every(isFree)
-    })
+    const others = aside?.marks.filter(mark => !overlap(mark, around(aside.mark, 0))) ?? []
+    const isClear = (point: Box) => isFree(point) && !others.some(mark => overlap(mark, point))
+    const free = places.filter(each => isFree(boxAt(each)) && fits(boxAt(each)))
+    const reached = (passes: (point: Box) => boolean) => free.find(each => leader(boxAt(each)).every(passes))
+    const place = reached(isClear) ?? reached(isFree)
     if (!place) return ''
     const box = boxAt(place)
     taken.push(box, ...leader(box))

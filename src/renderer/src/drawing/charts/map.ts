@@ -28,7 +28,7 @@ const DOT_RADIUS = 2.5
 /** More lines to figures beside their countries would hide the map. */
 const MOST_BESIDE = 16
 /** Where such a figure may stand from the middle of its country, the nearest first. */
-const BESIDE = [16, 26, 38, 52, 68, 86].map(distance =>
+const BESIDE = [16, 26, 38, 52, 68, 86, 106, 130].map(distance =>
   Array.from({ length: 16 }, (_, i): Point => {
     const [x, y] = polar([0, 0], distance, (i / 16) * TURN)
     return [2 * x, y]
