@@ -22,7 +22,7 @@ export interface TextEdit extends EditBase {
   text: string
   cover: Box | null // where the line stood in the file
   pdfRect: PdfRect | null // the same place in user space
-  ink?: Box // `cover` with the marks and tails that reach out of it
+  ink?: Box // `cover` with the marks and tails that reach out of it; the words of a scan under a new text
   mask?: Mask // where rules or other letters stand in `ink` too
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   size: number

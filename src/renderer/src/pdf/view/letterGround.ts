@@ -9,6 +9,10 @@ const DIFFERS = 120 // summed over the channels
 const PLAIN = 0.5 // of what is around has the colour of the paper, else it is a photograph
 const LETTERED = 0.4 // of the box's width
 const ROWS = 0.5 // a dotted line is lower than a letter
+const WORD_GAP = 0.2 // of the box's height, as is the next one
+const REACH = 10
+const RULE = 0.9 // of a column
+const FAINT = 45 // thin rules and the edges of letters, summed as above
 
 /** The colour that hides the letters under a box; transparent where there are none. */
 export function letterGround(canvas: HTMLCanvasElement, box: Box, pageWidth: number): string {
@@ -46,4 +50,28 @@ export function letterGround(canvas: HTMLCanvasElement, box: Box, pageWidth: num
     if (inked.length >= ROWS * rows.length) lettered += Math.min(block, width - left)
   }
   return lettered > LETTERED * width ? bg : TRANSPARENT
+}
+
+/** The box, widened to the ends of the words that it cuts: half a number reads as another one. Rules end it. */
+export function wholeWords(canvas: HTMLCanvasElement, box: Box, pageWidth: number, ground: string): Box {
+  const context = canvas.getContext('2d')
+  if (!context) return box
+  const scale = canvas.width / pageWidth
+  const paper = channelsOf(ground)
+  const [top, height] = [Math.max(0, Math.round(box.y * scale)), Math.max(1, Math.round(box.h * scale))]
+  const middle = box.x + box.w / 2
+  const reach = (way: 1 | -1): number => {
+    let end = box.w / 2
+    for (let far = 0; far < end + WORD_GAP * box.h && far < box.w / 2 + REACH * box.h; far += 1 / scale) {
+      const { data } = context.getImageData(Math.round((middle + way * far) * scale), top, 1, height)
+      const differences = Array.from({ length: height }, (_pixel, row) =>
+        paper.reduce((sum, value, i) => sum + Math.abs(value - data[4 * row + i]!), 0),
+      )
+      if (differences.filter(value => value > FAINT).length > RULE * height) return far - 1 / scale
+      if (far >= end && differences.some(value => value > FAINT)) end = far + 1 / scale
+    }
+    return end
+  }
+  const [left, right] = [reach(-1), reach(1)]
+  return { ...box, x: middle - left, w: left + right }
 }

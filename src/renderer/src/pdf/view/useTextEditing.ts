@@ -3,14 +3,15 @@
 import { useCallback, useState } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
 import { editOf, isNewText, type TextEdit } from '../model/edits'
-import { holds, type PdfRect } from '../model/geometry'
+import { boxOnly, holds, type PdfRect } from '../model/geometry'
 import { frameAt } from '../model/lineFrame'
 import { fieldOf, newTextIn } from '../model/newText'
 import { TRANSPARENT } from '../model/overlay'
 import { clampBox } from '../model/placing'
 import { type DrawnPage, textEditOf } from './blockEdits'
 import { framed } from './framed'
-import { letterGround } from './letterGround'
+import { letterGround, wholeWords } from './letterGround'
+import { letterMask } from './letterMask'
 import { hasMissingLetters } from './missingLetters'
 import type { PdfPageProps } from './PdfPage'
 import type { AfterText } from './TextEditor'
@@ -47,7 +48,11 @@ export function useTextEditing(props: EditingProps) {
       holds([block.x, block.y, block.x + block.w, block.y + block.h], x, y),
     )
     if (!isNewText(edit) || !canvas) return edit
-    return { ...edit, bg: isOnPicture ? letterGround(canvas, edit, width) : TRANSPARENT }
+    const bg = isOnPicture ? letterGround(canvas, edit, width) : TRANSPARENT
+    if (bg === TRANSPARENT) return { ...edit, bg, ink: undefined, mask: undefined }
+    const ink = wholeWords(canvas, boxOnly(edit), width, bg)
+    const under = { covered: ink, outliers: [], others: [], pageWidth: width, paper: bg }
+    return { ...edit, bg, ink, mask: letterMask(canvas, ink, under) }
   }
   /** Takes a text to another place on the page. */
   const moveTo = (edit: TextEdit, x: number, y: number) => {
