@@ -75,8 +75,12 @@ export async function savePdf(
     const outliers = erasing
       .flatMap(edit => edit.outliers ?? [])
       .map(([x, y]) => toPdfRect(box, { x, y, w: 0, h: 0 }))
+    // What a scan was read as goes with the words that a new text hides.
+    const hidden = texts.flatMap(edit => (edit.cover || !edit.ink ? [] : [toPdfRect(box, edit.ink)]))
     const report = editPageContent(doc, leaf, {
-      eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers].map(rect => grown(rect, ERASE_PADDING)),
+      eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers, ...hidden].map(rect =>
+        grown(rect, ERASE_PADDING),
+      ),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
         rect: pdfRect,
         target: src || deleted ? null : pdfTarget,
