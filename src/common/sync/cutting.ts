@@ -96,3 +96,25 @@ export function cutUpdate(update: Uint8Array<ArrayBuffer>, limit: number): Uint8
 }
 
 const NO_DELETES = new Uint8Array([0])
+
+/** How far each client's parts reach, and an update of the deletions alone; null for one with parts that have to be read. */
+export function outlineOf(update: Uint8Array): { ends: Map<number, number>; deletes: Uint8Array } | null {
+  const decoder = decoding.createDecoder(update)
+  const ends = new Map<number, number>()
+  for (let clients = decoding.readVarUint(decoder); clients > 0; clients--) {
+    const count = decoding.readVarUint(decoder)
+    const client = decoding.readVarUint(decoder)
+    let clock = decoding.readVarUint(decoder)
+    for (let i = 0; i < count; i++) {
+      const length = skipPart(decoder)
+      if (length === null) return null
+      clock += length
+    }
+    ends.set(client, clock)
+  }
+  const deletes = encoding.encode(encoder => {
+    encoding.writeVarUint(encoder, 0)
+    encoding.writeUint8Array(encoder, update.subarray(decoder.pos))
+  })
+  return { ends, deletes }
+}

@@ -1,9 +1,12 @@
 // Whether a document has all that an update says.
 
 import * as Y from 'yjs'
+import { outlineOf } from './cutting'
 
 export function isKnown({ store }: Y.Doc, update: Uint8Array): boolean {
-  const { structs, ds } = Y.decodeUpdate(update)
+  const outline = outlineOf(update)
+  for (const [client, end] of outline?.ends ?? []) if (end > Y.getState(store, client)) return false
+  const { structs, ds } = Y.decodeUpdate(outline?.deletes ?? update)
   const isHere = ({ id, length }: Y.Item | Y.GC | Y.Skip) => id.clock + length <= Y.getState(store, id.client)
   return (
     structs.every(struct => struct instanceof Y.Skip || isHere(struct)) &&

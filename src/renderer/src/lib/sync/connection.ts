@@ -15,6 +15,8 @@ const MAX_BACKOFF_MS = 15_000
 const SILENCE_MS = 60_000
 /** So much more for each byte that the server has to take in first: 60 MB, as a sort of a million cells makes, two minutes. */
 const SILENCE_MS_PER_BYTE = 2000 / 2 ** 20
+/** A page that was busy itself hears of the time before it hears what has come in meanwhile. */
+const HEARING_MS = 1000
 
 export interface ConnectionEvents {
   onMessage: (message: ServerMessage) => void
@@ -35,8 +37,11 @@ export class Connection {
   #backoff = FIRST_BACKOFF_MS
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
-  /** Bytes sent since the server was last heard. */
-  #unanswered = 0
+  /** Bytes sent on this line, and those that the server has taken in, as its confirmations tell. */
+  #sent = 0
+  #taken = 0
+  /** Confirmations asked for, with what had been sent by then. */
+  #asked: { doc: string; n: number; sent: number }[] = []
 
   constructor(address: string, token: string, events: ConnectionEvents) {
     this.#address = address
@@ -65,12 +70,14 @@ export class Connection {
   }
 
   send(message: ClientMessage): void {
-    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(message))
+    if (this.#socket?.readyState !== WebSocket.OPEN) return
+    if (message.t === 'ack?') this.#asked.push({ doc: message.doc, n: message.n, sent: this.#sent })
+    this.#socket.send(JSON.stringify(message))
   }
 
   sendFrame(type: FrameType, docId: string, payload: Uint8Array): void {
     if (this.#socket?.readyState !== WebSocket.OPEN) return
-    this.#unanswered += payload.length
+    this.#sent += payload.length
     this.#socket.send(frame(type, docId, payload))
   }
 
@@ -85,9 +92,9 @@ export class Connection {
     this.#silenceTimer = setTimeout(
       () => {
         if (socket?.bufferedAmount) this.#expectAnswer(socket)
-        else socket?.close()
+        else this.#silenceTimer = setTimeout(() => socket?.close(), HEARING_MS)
       },
-      SILENCE_MS + this.#unanswered * SILENCE_MS_PER_BYTE,
+      SILENCE_MS + (this.#sent - this.#taken) * SILENCE_MS_PER_BYTE,
     )
   }
 
@@ -107,7 +114,6 @@ export class Connection {
     socket.onmessage = event => {
       if (this.#stopped) return
       clearTimeout(this.#silenceTimer)
-      this.#unanswered = 0
       if (typeof event.data === 'string') this.#onText(event.data)
       else this.#events.onFrame(new Uint8Array(event.data as ArrayBuffer))
     }
@@ -120,13 +126,22 @@ export class Connection {
       this.#isReady = true
       this.#backoff = FIRST_BACKOFF_MS
     }
+    if (message.t === 'ack') this.#noteTaken(message.doc, message.n)
     this.#events.onMessage(message)
+  }
+
+  /** Each document's questions are answered in their order; some never are. */
+  #noteTaken(doc: string, n: number): void {
+    const isAnswered = (each: { doc: string; n: number }) => each.doc === doc && each.n <= n
+    this.#taken = Math.max(this.#taken, this.#asked.findLast(isAnswered)?.sent ?? 0)
+    this.#asked = this.#asked.filter(each => !isAnswered(each))
   }
 
   #onClose({ code, reason }: CloseEvent): void {
     clearTimeout(this.#silenceTimer)
     this.#socket = null
-    this.#unanswered = 0
+    this.#sent = this.#taken = 0
+    this.#asked = []
     this.#isReady = false
     this.#events.onLost()
     if (this.#stopped) return

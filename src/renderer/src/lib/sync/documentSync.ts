@@ -196,9 +196,9 @@ export class DocumentSync {
     const moving = movingDocument(ydoc)
     const isWhole = this.#isWhole
     const missed = this.#missed
-    // Where the line was merely lost, two copies of a million cells need not be compared.
-    const isNews = (update: Update) => update.length > MERGED_BYTES || !isKnown(ydoc, update)
-    const hasNews = !moving || isWhole || !!missed?.some(isNews)
+    // Where the line was merely lost, two copies of a million cells need not be compared. What this window had sent before
+    // can come back to it: the server takes it for another one.
+    const hasNews = !moving || isWhole || !!missed?.some(update => !isKnown(ydoc, update))
     if (missed && hasNews && !isWhole && moving?.needsWhole(stateVector)) {
       this.#startSync(true)
       return

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { keepMovesInTurn, MSG, PIECE_BYTES, splitUpdate } from '../../../../common/sync'
+import type { AccountDb } from '../accountDb'
+import type { Connection } from './connection'
+import { DocumentSync } from './documentSync'
+
+type Update = Uint8Array<ArrayBuffer>
+
+/** A window with one large step, whose line is back, and what the server sends it before the answer to its question. */
+function rejoin(book: Y.Doc, server: Y.Doc, relayed: Uint8Array) {
+  const needsWhole = vi.fn(() => true)
+  keepMovesInTurn(book, { isMove: () => false, hasMoved: () => false, needsWhole })
+  const line = { isReady: true, waiting: 0, send: vi.fn(), sendFrame: vi.fn(), ask: vi.fn() }
+  const db = { markUnsent: async () => undefined, clearUnsent: async () => undefined }
+  const opened = { docId: 'a', ydoc: book, awareness: null, title: '', handlers: {} }
+  const sync = new DocumentSync(opened, line as unknown as Connection, db as unknown as AccountDb, 'server')
+  sync.onMessage({ t: 'joined', doc: 'a' })
+  const pieces = [...splitUpdate(relayed as Update, PIECE_BYTES / 4)]
+  sync.onMessage({ t: 'moves', doc: 'a', had: 0 })
+  sync.onMessage({ t: 'pieces', doc: 'a', n: pieces.length })
+  for (const piece of pieces) sync.onFrame(MSG.UPDATE, piece)
+  sync.onFrame(MSG.SYNC_STEP1, Y.encodeStateVector(server) as Update)
+  sync.end()
+  return needsWhole
+}
+
+test('a step that comes back to the window that sent it before its line was lost is nothing to merge', () => {
+  const [book, server] = [new Y.Doc(), new Y.Doc()]
+  const write = (doc: Y.Doc) =>
+    doc.transact(() => {
+      for (let i = 0; i < 3000; i++) doc.getMap('cells').set(`${i}`, { v: 'x'.repeat(1000) })
+    })
+  write(book)
+  const step = Y.encodeStateAsUpdate(book)
+  Y.applyUpdate(server, step)
+  expect(rejoin(book, server, step)).not.toHaveBeenCalled()
+
+  write(server)
+  expect(rejoin(book, server, Y.encodeStateAsUpdate(server))).toHaveBeenCalled()
+})
