@@ -226,6 +226,54 @@ test('a table that one sorts while the other writes in it without connection kee
   for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(sorted)
 })
 
+test('a row or column that one deletes while the other writes in it comes back whole, and stands once', async () => {
+  const [here, there] = await openText()
+  await here.locator('.ProseMirror').evaluate(element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const rows = ['مهمة هدى 5', 'خطة سامي 6', 'تقرير منى 7'].map(row =>
+      row.split(' ').map(text => `<td><p>${text}</p></td>`),
+    )
+    const table = `<table>${rows.map(row => `<tr>${row.join('')}</tr>`).join('')}</table>`
+    editor.commands.insertContentAt(editor.state.doc.content.size, `<p>محضر</p>${table}`)
+  })
+  const rows = (page: Page) =>
+    page.locator('.ProseMirror').evaluate(element => {
+      const { editor } = element as unknown as { editor: Editor }
+      const table = editor.state.doc.children.findLast(({ type }) => type.name === 'table')
+      return table?.children.map(row => row.children.map(({ textContent }) => textContent).join('|'))
+    })
+  const at = (page: Page, text: string) => page.locator('.ProseMirror p').filter({ hasText: text }).last()
+
+  // His name stands at the start of an Arabic line, which stays one.
+  await at(there, 'محضر').click()
+  await there.keyboard.press('Home')
+  await at(here, 'محضر').locator('.collaboration-carets__label').waitFor({ state: 'attached' })
+  expect(await at(here, 'محضر').evaluate(line => getComputedStyle(line).direction)).toBe('rtl')
+
+  const whole = ['مهمة|هدى|5', 'خطة|سامي|6', 'تقرير|منى|7']
+  for (const [part, added] of [
+    ['حذف الصف', ' and'],
+    ['حذف العمود', ' Nora'],
+  ]) {
+    await at(there, 'سامي').click()
+    await there.keyboard.press('End')
+    await there.keyboard.type(added)
+    await at(here, 'سامي').click()
+    await here.getByRole('tab', { name: 'تخطيط الجدول' }).click()
+    await here.getByRole('button', { name: 'حذف', exact: true }).click()
+    await here.getByText(part, { exact: true }).click()
+    await card(there).waitFor()
+    await there.keyboard.type('!')
+    await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+    whole[1] = whole[1].replace(/\|6$/, `${added}!|6`)
+    for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(whole)
+    await here.locator('.ProseMirror').focus()
+    await here.keyboard.press('Control+z')
+    await here.waitForTimeout(500)
+    for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(whole)
+  }
+})
+
 test('a line that one deletes and the other has written in, and closed the document, is offered when he opens it again', async () => {
   const [here, there] = await openText()
   const last = (page: Page) => page.locator('.ProseMirror > p').filter({ hasText: 'the last words' })

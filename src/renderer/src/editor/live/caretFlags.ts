@@ -17,7 +17,8 @@ export function drawCaret({ name, color, id }: Partial<Writer>): HTMLElement {
   const label = caret.appendChild(document.createElement('div'))
   label.className = 'collaboration-carets__label'
   label.style.backgroundColor = color ?? ''
-  label.textContent = name ?? ''
+  // With a direction of its own: at the start of a line, the name would else turn that round.
+  label.appendChild(document.createElement('bdi')).textContent = name ?? ''
   return caret
 }
 

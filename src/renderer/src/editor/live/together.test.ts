@@ -9,6 +9,7 @@ import { announceRestore, watchRestores } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { documentSchema, type NodeJson } from '../schema'
+import { deleteColumns, deleteRows, deleteTable } from '../table'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { moveOutline } from '../view'
@@ -309,6 +310,115 @@ test('words whose line comes back by an undo are put into it', () => {
   expect([typist, other].map(textOf)).toEqual(Array(2).fill('FIRST LINE|STORY OF THE OLD MAZRA.|LAST LINE'))
   stop()
   for (const { close } of [typist, other]) close()
+})
+
+test.each([
+  ['row', deleteRows],
+  ['column', deleteColumns],
+  ['table', deleteTable],
+])('words in a cell come back in their %s, which stands once when its deletion is undone', (part, act) => {
+  const table = ['1', '2', '3'].map(n => ({
+    type: 'tableRow',
+    content: [cell(`a${n}`), cell(`b${n}`), cell('')],
+  }))
+  for (const isEmpty of [true, false])
+    for (const undone of ['never', 'before', 'after']) {
+      const [typist, other] = openAll('AB', 1, [p('first'), { type: 'table', content: table }, p('last')])
+      const orphans = orphansOf(typist.ydoc)
+      const stop = orphans.subscribe(() => undefined)
+      const line = new Line([typist, other], () => 3)
+      const place = behind(typist, 'b2') + (isEmpty ? 4 : 0)
+      for (const { editor } of [typist, other]) select(editor, place)
+      type(typist.editor, ' new')
+      act(other.editor)
+      line.settle()
+      const undo = () => {
+        other.editor.commands.undo()
+        line.settle()
+      }
+      if (undone === 'before') undo()
+      const [{ text = '', putBack }] = orphans.get()
+      putBack!(`${text} words`)
+      line.settle()
+      if (undone === 'after') undo()
+      const rows = isEmpty
+        ? ['a1,b1,', 'a2,b2, new words', 'a3,b3,']
+        : ['a1,b1,', 'a2,b2 new words,', 'a3,b3,']
+      for (const client of [typist, other])
+        expect([part, isEmpty, undone, ...rowsOf(client)]).toEqual([part, isEmpty, undone, ...rows])
+      stop()
+      for (const { close } of [typist, other]) close()
+    }
+})
+
+test('of two who write in a deleted row, each puts his words into the same one', () => {
+  for (const isAtOnce of [false, true]) {
+    const clients = openAll('ABC', 1, [p('first'), TABLE, p('last')])
+    const [one, two, other] = clients
+    const line = new Line(clients, () => 3)
+    const stops = [one, two].map(({ ydoc }) => orphansOf(ydoc).subscribe(() => undefined))
+    for (const [i, client] of clients.entries()) select(client.editor, behind(client, i ? 'b2' : 'a2'))
+    type(one.editor, ' ONE')
+    type(two.editor, ' TWO')
+    deleteRows(other.editor)
+    line.settle()
+    for (const { ydoc } of [one, two]) {
+      const [{ text = '', putBack }] = orphansOf(ydoc).get()
+      putBack!(text)
+      if (!isAtOnce) line.settle()
+    }
+    line.settle()
+    for (const client of clients)
+      expect([isAtOnce, ...rowsOf(client)]).toEqual([isAtOnce, 'a1,b1', 'a2 ONE,b2 TWO'])
+    for (const stop of stops) stop()
+    for (const { close } of clients) close()
+  }
+})
+
+test('a row or column comes back through merged cells, and no undo takes it apart', () => {
+  const merged = (text: string, attrs: object): NodeJson => ({ ...cell(text), attrs })
+  const rows = [
+    [merged('title', { colspan: 3 })],
+    [merged('side', { rowspan: 2 }), cell('b1'), cell('c1')],
+    [cell('b2'), cell('c2')],
+  ]
+  const table = { type: 'table', content: rows.map(content => ({ type: 'tableRow', content })) }
+  for (const [act, word] of [
+    [deleteRows, 'b2'],
+    [deleteColumns, 'b2'],
+    [deleteColumns, 'c2'],
+  ] as const) {
+    const [typist, other] = openAll('AB', 1, [p('first'), table, p('last')])
+    const stop = orphansOf(typist.ydoc).subscribe(() => undefined)
+    const line = new Line([typist, other], () => 3)
+    const spans = ({ editor }: Client) => {
+      const found: string[] = []
+      editor.state.doc.descendants(({ attrs, textContent, type }) => {
+        if (type.name === 'tableCell') found.push(`${textContent} ${attrs.colspan}${attrs.rowspan}`)
+      })
+      return found
+    }
+    for (const client of [typist, other]) select(client.editor, behind(client, word))
+    type(typist.editor, '!')
+    const whole = ['title 31', 'side 12', 'b1 11', 'c1 11', 'b2 11', 'c2 11'].map(each =>
+      each.replace(word, `${word}!`),
+    )
+    expect(spans(typist)).toEqual(whole)
+    act(other.editor)
+    line.settle()
+    const [{ text = '', putBack }] = orphansOf(typist.ydoc).get()
+    putBack!(text)
+    line.settle()
+    for (const client of [typist, other]) expect(spans(client)).toEqual(whole)
+    typist.editor.commands.undo()
+    line.settle()
+    for (const client of [typist, other])
+      expect(spans(client).map(each => each.replace('!', ''))).toEqual(
+        whole.map(each => each.replace('!', '')),
+      )
+    stop()
+    for (const { close } of [typist, other]) close()
+  }
 })
 
 test('going back to a version leaves nothing between its words of what someone typed meanwhile', () => {

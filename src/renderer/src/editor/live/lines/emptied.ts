@@ -22,9 +22,18 @@ export function dropEmptied(ydoc: Y.Doc, ids: readonly Y.ID[], { nodes }: Schema
   const isEmptied = (element: Y.XmlElement): boolean =>
     emptied.has(element) ||
     (!nodes[element.nodeName]?.isTextblock && !!element.length && childrenOf(element).every(isEmptied))
+  const isCell = ({ nodeName }: Y.XmlElement) => !!nodes[nodeName]?.spec.tableRole?.includes('cell')
+  /** Cells go with their column alone: as many from each row. */
+  const columns = new Set<unknown>()
+  for (const line of emptied as Set<Y.XmlElement>) {
+    const table = isCell(line.parent as Y.XmlElement) && line.parent!.parent!.parent
+    if (!(table instanceof Y.XmlElement) || columns.has(table)) continue
+    const counts = childrenOf(table).map(row => childrenOf(row).filter(isEmptied).length)
+    if (counts.every(count => count === counts[0])) columns.add(table)
+  }
   /** Whether its parent is still what it has to be without it. */
   const isFree = (element: Y.XmlElement, parent: Y.XmlFragment) => {
-    if (nodes[element.nodeName]?.spec.tableRole?.includes('cell')) return false
+    if (isCell(element)) return columns.has(parent.parent)
     let match: ContentMatch | null =
       (parent instanceof Y.XmlElement ? nodes[parent.nodeName] : nodes.doc)?.contentMatch ?? null
     for (const child of childrenOf(parent))

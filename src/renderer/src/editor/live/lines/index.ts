@@ -1,6 +1,6 @@
 // Lines that several people write in at once. The binding copies letters when it splits, joins or remakes a line; here
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -44,7 +44,7 @@ const soFar = (change: Y.Transaction): Y.Transaction =>
     },
   })
 
-function watch(view: EditorView): () => void {
+function watch(view: EditorView, editor: Editor): () => void {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
   if (!binding) return () => undefined
   const { doc: ydoc } = binding
@@ -152,7 +152,7 @@ function watch(view: EditorView): () => void {
     try {
       followInHistory(manager, copies)
       followChanges(next, view.state.doc)
-      const offer = orphans && keepLines(ydoc, view, next, orphans)
+      const offer = orphans && keepLines(ydoc, editor, next, orphans)
       carryOut(next, view, isUndo)
       const made = copiesMade(ydoc, [...moves, ...lineMoves], start)
       followInHistory(manager, made)
@@ -191,5 +191,8 @@ const unseenBy = (left: ReadonlySet<Y.Item>): Unseen => ({
 
 export const SharedLines = Extension.create({
   name: 'sharedLines',
-  addProseMirrorPlugins: () => [noteEdits(), new Plugin({ view: view => ({ destroy: watch(view) }) })],
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [noteEdits(), new Plugin({ view: view => ({ destroy: watch(view, editor) }) })]
+  },
 })

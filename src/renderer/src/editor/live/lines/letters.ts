@@ -1,5 +1,5 @@
 // The letters of the lines that a delivery changed, those that stood here and those that stand now, in one order.
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import type { Unseen } from './seen'
 
@@ -119,6 +119,29 @@ export function readLetters(
     else if (!item.deleted) index++
     if (letters.length > MOST) return []
   }
+  return letters
+}
+
+/** The letters of an element as it stands. */
+export function lettersIn(type: Y.AbstractType<any>, { nodes }: Schema): Pick<Letter, 'char' | 'id'>[] {
+  const letters: Pick<Letter, 'char' | 'id'>[] = []
+  const read = ({ _start }: Y.AbstractType<any>) => {
+    for (let item = _start; item; item = item.right) {
+      if (item.deleted) continue
+      const { id, content } = item
+      if (content instanceof Y.ContentString)
+        for (const [i, char] of content.str.split('').entries())
+          letters.push({ char, id: Y.createID(id.client, id.clock + i) })
+      if (!(content instanceof Y.ContentType)) continue
+      const node = content.type instanceof Y.XmlElement ? nodes[content.type.nodeName] : null
+      if (node?.isLeaf) letters.push({ char: OBJECT, id })
+      else {
+        if (node?.isTextblock) letters.push({ char: LINE, id })
+        read(content.type)
+      }
+    }
+  }
+  read(type)
   return letters
 }
 

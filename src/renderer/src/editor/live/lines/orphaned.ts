@@ -2,6 +2,7 @@
 // Those are neither moved to another line, where they would tear a sentence, nor lost.
 import { type Letter, LINE } from './letters'
 import type { Course } from './rebase'
+import type { Whole } from './wholes'
 
 /** What was deleted of one line, or all of it. */
 export interface OrphanedLine {
@@ -9,6 +10,9 @@ export interface OrphanedLine {
   from: number
   to: number
   letters: readonly Letter[]
+  start: Letter
+  /** What was deleted around it. */
+  whole?: Whole
 }
 
 interface Line {
@@ -58,7 +62,7 @@ export function orphanedLines(
       if (!isAll && !reachesOn && !isEmptied) continue
       if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
       const from = start.before + 1 + first
-      return { from, to: from + taken.length, letters: taken }
+      return { from, to: from + taken.length, letters: taken, start }
     }
     return []
   })

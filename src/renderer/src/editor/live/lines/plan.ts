@@ -11,6 +11,7 @@ import { blockOf, fits, type Letter, LINE, readLetters } from './letters'
 import { type OrphanedLine, orphanedLines } from './orphaned'
 import { type Course, type Place, placeOf } from './rebase'
 import type { Unseen } from './seen'
+import { findWholes } from './wholes'
 
 /** Letters that go to one place. */
 export interface Move {
@@ -267,6 +268,7 @@ export function planFor(arrival: Arrival): Plan | null {
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => (start ? [start, ...letters] : letters)))
   const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
   const lines = left ? [] : orphanedLines(letters, course, keyboard, isLost, unseen.by)
+  findWholes(lines, letters, course, before.doc, store)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   // How many known letters stand before each letter now: the same number is the same place.

@@ -10,6 +10,7 @@ import { widget } from './widget'
 /** One page wide, and moved so that its left edge is the page's. */
 export function pageWide({ box }: Pass, { offset, ground }: SplitInfo): HTMLElement {
   const root = div('page-widget pw-wide')
+  root.dir = 'ltr' // no word in it gives the paragraph around it a direction
   if (ground) {
     root.classList.add('pw-grounded')
     root.style.setProperty('--ground-left', `${ground.left}px`)
