@@ -166,6 +166,58 @@ test('a cell that both changed keeps what each did, and who had closed the workb
   await poll(() => elsewhere(id, firstColumn)).toBe('new,mine,,,,')
 })
 
+test('an entry that a killed program left open goes on in its record, or is offered with that', async () => {
+  const start = async () => {
+    await program.kill()
+    await program.run(['--app=sheet'])
+    return signIn(program)
+  }
+  const page = await start()
+  await page.getByText('مصنف فارغ').click()
+  await ready(page, 'مصنف')
+  await page.keyboard.type('ink\npen\nglue\n')
+  const headers = { authorization: `Bearer ${account.token}` }
+  const listed = async () => (await (await fetch(`${server.url}/api/docs`, { headers })).json()).docs
+  const isThisOne = (book: Workbook) => book.sheets().length > 0 && firstColumn(book) === 'ink,pen,glue,,,'
+  let id = ''
+  await poll(async () => {
+    for (const doc of await listed()) if (await elsewhere(doc.id, isThisOne)) id = doc.id
+    return id
+  }).not.toBe('')
+  const shift = (at: number, count: number) =>
+    elsewhere(id, book => shiftCells(book, book.sheets()[0], 'rows', at, count))
+  const reopen = async () => {
+    const again = await start()
+    await again.getByRole('listitem').first().getByRole('button').first().click()
+    await ready(again, 'مصنف')
+    return again
+  }
+
+  await ask(page, 'select', 'B2')
+  await page.keyboard.type('half a wor')
+  await page.waitForTimeout(1000)
+  await program.kill()
+  await shift(0, 3)
+  const second = await reopen()
+  await second.waitForTimeout(1000)
+  await second.keyboard.type('d\n')
+  const rows = () =>
+    elsewhere(id, book => [3, 4, 5].map(r => [0, 1].map(c => book.sheets()[0].cell(r, c)?.v ?? '').join()))
+  await poll(rows).toEqual(['ink,', 'pen,half a word', 'glue,'])
+
+  await ask(second, 'select', 'B6')
+  await second.keyboard.type('it holds')
+  await second.waitForTimeout(1000)
+  await program.kill()
+  await shift(5, -1)
+  const third = await reopen()
+  const card = third.getByRole('alertdialog')
+  await poll(() => card.getByRole('textbox').inputValue()).toBe('it holds')
+  await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  await third.keyboard.type(' well\n')
+  await poll(rows).toEqual(['ink,', 'pen,half a word', 'glue,it holds well'])
+})
+
 test('two who work in one list keep their steps of undo, and what each writes in a cell at the same time', async () => {
   await program.kill()
   await program.run(['--app=sheet'])

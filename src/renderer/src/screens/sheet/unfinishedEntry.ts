@@ -2,7 +2,13 @@
 
 import { recordOf } from '../../../../common/cleaning'
 import { accountDb } from '../../lib/accountDb'
-import type { SheetController } from '../../sheet/commands'
+import { freeRow, type SheetController } from '../../sheet/commands'
+import { key } from '../../sheet/model/address'
+import type { CellPosition } from '../../sheet/model/records'
+import { findRecord, type MarkedCell, markRecord } from '../../sheet/model/together/recordMark'
+import { DeletedLine, gone } from '../../sheet/model/undo/deletedLine'
+import type { Sheet } from '../../sheet/model/workbook'
+import { offerLine } from '../../sheet/tools/entry'
 
 interface KeptEntry {
   /** The name of a lock that the screen holds while it lives. */
@@ -11,6 +17,8 @@ interface KeptEntry {
   r: number
   c: number
   text: string
+  /** What the record held: others may have moved or deleted it by then. */
+  record?: MarkedCell[]
 }
 
 const KEEP_EVERY_MS = 300
@@ -22,6 +30,19 @@ function entryOf(saved: unknown): KeptEntry | undefined {
   const isWhole =
     [owner, sheetId, text].every(value => typeof value === 'string') && [r, c].every(Number.isInteger)
   return isWhole ? (saved as KeptEntry) : undefined
+}
+
+/** Where the entry goes on; null when others have deleted its record, which is then offered to the user with it. */
+function placeOf(ctl: SheetController, sheet: Sheet, lost: KeptEntry): CellPosition | null {
+  const { book } = ctl
+  const { r, c, text, record = [] } = lost
+  if (!record.length) return { r: lost.record ? freeRow(sheet, r) : r, c }
+  const found = findRecord(book, sheet, record, c)
+  if (found) return found
+  const writes = record.map(cell => gone(key(r, cell.c), cell.record))
+  const line = new DeletedLine(book, sheet.id, 'rows', { r, c }, [{ path: [sheet.id, 'cells'], writes }])
+  offerLine(ctl, sheet.id, line, { text, caret: text.length })
+  return null
 }
 
 /** `stored` answers when the workbook's own changes are on the disk. Gives the function that ends the keeping. */
@@ -43,7 +64,10 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
     const { edit } = ctl.editing
     if (!edit) return
     isKept = true
-    change(() => ({ owner, sheetId: edit.sheetId, ...edit.sel.active, text: edit.text })).catch(warn)
+    const { sheetId, text, sel } = edit
+    const sheet = ctl.book.sheet(sheetId)
+    const record = sheet && !edit.ownRow ? markRecord(ctl.book, sheet, sel.active.r) : []
+    change(() => ({ owner, sheetId, ...sel.active, text, record })).catch(warn)
   }
 
   function forget(): void {
@@ -59,8 +83,10 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
     if (!lost) return
     const { held = [] } = await navigator.locks.query()
     if (isOver || ctl.editing.edit || held.some(({ name }) => name === lost.owner)) return
-    if (ctl.book.sheet(lost.sheetId)) ctl.goTo(lost.sheetId, lost.r, lost.c)
-    if (ctl.sheet.id === lost.sheetId && ctl.editing.start(lost.text, 'edit')) keep()
+    const sheet = ctl.book.sheet(lost.sheetId)
+    const at = sheet && placeOf(ctl, sheet, lost)
+    if (at) ctl.goTo(lost.sheetId, at.r, at.c)
+    if (at && ctl.sheet === sheet && ctl.editing.start(lost.text, 'edit')) keep()
     else await change(kept => (kept?.owner === lost.owner ? undefined : kept))
   }
 

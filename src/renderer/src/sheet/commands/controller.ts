@@ -23,6 +23,7 @@ import type { Hosted, SheetLists, SheetMenuItem } from './entries'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
 import { Protection } from './protection'
+import { RecordInWork } from './recordInWork'
 import { RowsInWork } from './rowsInWork'
 import { cellSelection, rangeSelection } from './selection'
 import { SheetPlaces } from './sheetPlaces'
@@ -81,6 +82,7 @@ export class SheetController {
   readonly editing = new Editing(this)
   readonly focus = new Focus(this)
   readonly rowsInWork = new RowsInWork(this)
+  readonly record = new RecordInWork(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
   area: HTMLElement | null = null
@@ -223,6 +225,7 @@ export class SheetController {
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
     this.rowsInWork.leave()
+    this.record.enter()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)
   }

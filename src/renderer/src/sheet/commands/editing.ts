@@ -5,7 +5,6 @@ import { rangeName, union } from '../model/address'
 import { findName } from '../model/names'
 import type { CellPosition, CellRange } from '../model/records'
 import { sheetPrefix } from '../model/references'
-import type { Axis } from '../model/shift'
 import { cellToEntry } from '../model/text/entry'
 import { isInText, signedFormula } from '../model/typing'
 import type { SheetController } from './controller'
@@ -35,8 +34,8 @@ export interface CellEdit {
   /** Where it began: the active cell of that selection takes the entry. */
   sheetId: string
   sel: SheetSelection
-  /** Another device has deleted the cell's row or column: the entry gets a new one in its place. */
-  lost?: Axis
+  /** Other devices have filled all free rows: the entry begins a record in one that is inserted for it. */
+  ownRow?: boolean
   /** The user has accepted it in spite of a check. */
   checked?: boolean
 }
@@ -80,7 +79,8 @@ export class Editing {
     if (!ctl.protection.mayEdit(sel.active.r, sel.active.c)) return false
     if (source === 'cell' && !isActiveSeen(ctl)) return false
     const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
-    const place = { sheetId: sheet.id, sel, source: ctl.covered ? 'bar' : source }
+    const ownRow = text !== null && ctl.record.needsRow
+    const place = { sheetId: sheet.id, sel, ownRow, source: ctl.covered ? 'bar' : source }
     this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })
     ctl.reveal(sel.active.r, sel.active.c)
     ctl.focusGrid()
@@ -174,7 +174,7 @@ export class Editing {
     this.#put(null)
     if (sheet && text !== edit.offered) {
       recordEntry(ctl, edit, text, all)
-      const write = all && !edit.lost ? writeEverywhere : writeEntry
+      const write = all && !edit.ownRow ? writeEverywhere : writeEntry
       write(ctl, sheet, edit, text)
     }
     if (move !== 'none' && sheet === ctl.sheet) {

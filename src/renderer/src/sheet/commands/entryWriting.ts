@@ -70,9 +70,10 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const text = listedEntry(ctl.calc, sheet, r, c, typed)
   const { refusals } = protection
   ctl.rowsInWork.keep(sheet, r)
+  ctl.record.type(sheet, r)
   ctl.apply('cells', () => {
     book.transact(() => {
-      if (edit.lost && !(text && shiftCells(book, sheet, edit.lost, edit.lost === 'rows' ? r : c, 1))) return
+      if (edit.ownRow && !(text && shiftCells(book, sheet, 'rows', r, 1))) return
       const style = text ? newRecordStyle(book, sheet, r, c, text) : undefined
       const old = sheet.cell(r, c)
       if (old && text !== old.f && hasFormulasFormat(ctl, sheet, r, c)) {

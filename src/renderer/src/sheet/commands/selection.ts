@@ -177,9 +177,12 @@ export function endTabRun(ctl: SheetController): void {
 /** Tab in the last cell of a table begins its next record, above the totals. */
 function beginRecord(ctl: SheetController): boolean {
   const { book, calc, sheet, sel } = ctl
-  const { r, c } = sel.active
-  const table = sheet.tableAt(r, c)?.[1]
-  if (!table || r !== dataRows(table).bottom || c !== table.range.right || r === MAX_ROWS - 1) return false
+  const { active } = sel
+  const table = sheet.tableAt(active.r, active.c)?.[1]
+  if (!table || active.c !== table.range.right) return false
+  const r = dataRows(table).bottom
+  const isLast = r === active.r || ctl.record.isAmongOthers(sheet, active.r)
+  if (!isLast || r === MAX_ROWS - 1) return false
   const next = { ...table.range, top: r + 1, bottom: r + 1 }
   const first = () => nearestInSight(ctl, { r: r + 1, c: next.left })
   if (table.totals || storedIn(sheet, next).some(([, , cell]) => isFilled(cell))) {
@@ -192,6 +195,7 @@ function beginRecord(ctl: SheetController): boolean {
     if (!actionAllowed(sheet, 'insertRows')) return false
     if (!ctl.apply('insertRows', () => book.transact(insert))) return false
     ctl.selectCell(r + 1, first().c)
+    ctl.record.enter(true)
     ctl.recordStep({ kind: 'insert', what: 'rows' })
   } else ctl.selectCell(r + 1, first().c)
   return true
@@ -206,7 +210,9 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
     if (move === 'tab' && beginRecord(ctl)) return
     const { active } = sel
     const start = tabRun.get(ctl).run?.start ?? active.c
-    const { r, c } = step(ctl, move === 'enter' ? { r: active.r, c: start } : active, direction)
+    const next = (from: CellPosition) => step(ctl, from, direction)
+    const to = next(move === 'enter' ? { r: active.r, c: start } : active)
+    const { r, c } = direction === 'down' ? ctl.record.goOn(to, next) : to
     ctl.selectCell(r, c)
     if (move === 'tab' || move === 'backtab')
       tabRun.set(ctl, { run: { start: Math.min(start, c), at: ctl.sel.active, sheet } })

@@ -123,17 +123,8 @@ describe('an edit', () => {
         ['c', null],
       ],
     ],
-    [
-      'deletes its row',
-      1,
-      -1,
-      [
-        ['a', null],
-        [null, '=#REF!'],
-        ['c', null],
-      ],
-    ],
-  ])('stays with its row when another window %s', (_name, at, count, expected) => {
+    ['deletes its row', 1, -1, [['a'], ['c']]],
+  ])('stays with its row, or goes nowhere else, when another window %s', (_name, at, count, expected) => {
     const { here, there } = twoWindows([['a'], ['b'], ['c']])
     const { ctl, select } = screenOf(here.book)
     select('B2')

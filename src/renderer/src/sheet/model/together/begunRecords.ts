@@ -11,9 +11,8 @@ import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { Births } from './births'
-import type { Contested } from './contested'
+import { type Contested, isBegunTwice } from './contested'
 import { MERGE, type Move, movingOthers } from './moves'
-import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 
 interface Begun {
@@ -32,13 +31,11 @@ export function begunRecords(
   const rows = new Map<number, Begun>()
   /** A device's writes reach the server in their order. */
   const first = new Map<number, number>()
-  for (const [k, { before, mine, theirs, own, isSecond }] of contested) {
-    if (!isSecond) continue
+  for (const [k, each] of contested) {
     // Where something stood before, both changed that.
-    if (!mine || !theirs || !isFilled(mine) || !isFilled(theirs) || isFilled(before ?? undefined)) continue
-    if (!isOwnContent(mine, theirs)) continue
+    if (!each.isSecond || !isBegunTwice(each)) continue
     rows.set(unkey(k)[0], { mine: new Map(), theirs: new Map() })
-    const { client, clock } = own
+    const { client, clock } = each.own
     first.set(client, Math.min(clock, first.get(client) ?? clock))
   }
   if (!rows.size) return rows

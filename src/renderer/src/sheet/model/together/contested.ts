@@ -6,13 +6,16 @@
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { unkey } from '../address'
 import { sameValue } from '../plain'
-import type { CellKey, CellRecord } from '../records'
+import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { rewriteRefs } from '../references'
+import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { movesOf, touches } from './moves'
+import { type Move, movesOf, touches } from './moves'
 import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
@@ -21,6 +24,8 @@ export interface Overruled {
   sheetId: string
   k: CellKey
   record: CellRecord
+  /** Others have deleted its row or column: what stood there in this window, and the moves since. */
+  gone?: { k: CellKey; cells: readonly [CellKey, CellRecord][]; moves: readonly Move[] }
 }
 
 /** A cell that this device and another have changed, neither knowing of the other. Null stands for an empty cell. */
@@ -34,6 +39,8 @@ export interface Contested {
   born: Birth
   /** The other one reached the server first. */
   isSecond: boolean
+  /** Both began a record in this free row: the second gives it a row of its own, and nothing is lost. */
+  isParted: boolean
   /** It is for this device to put both together. */
   isToSettle: boolean
 }
@@ -87,11 +94,30 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       born: bornAt(other),
       // Had the server known both, it would have dropped one of them.
       isSecond: isLate || (!isDropped(own) && !isDropped(other)),
+      isParted: false,
       isToSettle: isLate || item !== last || isVacated,
     })
   }
+  const begun = new Set([...contested].flatMap(([k, each]) => (isBegunTwice(each) ? [unkey(k)[0]] : [])))
+  if (!begun.size) return contested
+  for (const [k, item] of sheet.cells._map) {
+    const here = begun.has(unkey(k)[0]) ? arrival.before(item) : null
+    // What the other one knew was there before both.
+    if (here && isFilled(arrival.content(here) ?? undefined) && !unconfirmed.has(here.lastId))
+      begun.delete(unkey(k)[0])
+  }
+  for (const [k, each] of contested) each.isParted = !each.isSecond && begun.has(unkey(k)[0])
   return contested
 }
+
+/** Whether both wrote something of their own into a free cell. */
+export const isBegunTwice = ({ before, mine, theirs }: Contested): boolean =>
+  !!mine &&
+  !!theirs &&
+  isFilled(mine) &&
+  isFilled(theirs) &&
+  !isFilled(before ?? undefined) &&
+  isOwnContent(mine, theirs)
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(
@@ -101,13 +127,13 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isToSettle, isParted }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost && !isParted) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth: null })
   }
@@ -121,9 +147,39 @@ export function settleContested(
   if (lost.length) book.onOverruled?.(lost)
 }
 
+/** The formula without the ends of its ranges, and those. */
+function reachOf(formula: string) {
+  const ends: { bottom: number; right: number }[] = []
+  const shape = rewriteRefs(formula, ({ range }) => {
+    ends.push({ bottom: range?.bottom ?? MAX_ROWS, right: range?.right ?? MAX_COLS })
+    return `[${range?.top} ${range?.left}]`
+  })
+  return { shape, ends }
+}
+
+/** Whether a formula was not typed, but reaches further since records were added to its list. */
+const hasGrown = (before: CellRecord | null, { f }: CellRecord): boolean =>
+  !!f && !!before?.f && reachOf(f).shape === reachOf(before.f).shape
+
+/** As far as both of them reach. */
+function grown(mine: string, theirs: string): string {
+  const { ends } = reachOf(mine)
+  return rewriteRefs(theirs, reference => {
+    const { range } = reference
+    const { bottom, right } = ends.shift()!
+    if (typeof range?.bottom !== 'number' || typeof range.right !== 'number') return reference
+    const reach = { bottom: Math.max(range.bottom, bottom), right: Math.max(range.right, right) }
+    return { ...reference, range: { ...range, ...reach } }
+  })
+}
+
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
 export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
   const both = together(before ?? {}, mine, theirs)
+  if (hasGrown(before, mine) && hasGrown(before, theirs)) {
+    both.f = grown(mine.f!, theirs.f!)
+    return { both, isLost: false }
+  }
   const isOther = CONTENT.some(field => mine[field] !== undefined && !sameValue(mine[field], both[field]))
   return { both, isLost: isOther && isOwnContent(before, mine) }
 }

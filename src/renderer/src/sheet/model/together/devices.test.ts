@@ -85,6 +85,12 @@ function play(
   }, 'seed')
   const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc), mostReplaced)]
   const meeting = new Meeting(devices)
+  /** Written in rows that the other had deleted: whoever wrote them can have them back. */
+  const told = new Set<string>()
+  for (const { book } of devices)
+    book.onOverruled = cells => {
+      for (const { record, gone } of cells) if (gone) told.add(String(record.v))
+    }
   /** Every value there ever was, with the devices on which someone took it away. */
   const takenBy = new Map([...first.values()].map(value => [value, new Set<number>()]))
   const log: string[] = []
@@ -147,7 +153,7 @@ function play(
       throw new Error(`seed ${seed}: ${twice} is there twice\n${log.slice(-12).join('\n')}`)
     }
     for (const [value, { size }] of takenBy) {
-      if (!size && !left.has(value))
+      if (!size && !left.has(value) && !told.has(value))
         throw new Error(`seed ${seed}: ${value} is lost\n${log.slice(-12).join('\n')}`)
     }
   }

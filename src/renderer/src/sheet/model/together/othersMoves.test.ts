@@ -167,18 +167,21 @@ test('a sort that someone else has sorted over stays, which is said, and the ste
   expect(skipped).toEqual([false])
 })
 
-test('a row in which someone wrote while it was deleted is filled again by the undo of that', () => {
+test('a row in which someone wrote while it was deleted stays so, he is told, and the undo of that fills it again', () => {
   const [one, other] = openTwo()
+  const told: unknown[] = []
+  other.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
   step(one, sheet => one.setCell(sheet, 2, 1, { v: 'old' }))
   exchange(one, other)
   step(one, DELETE(one))
   step(other, sheet => other.setCell(sheet, 2, 1, { v: 'new' }))
   exchange(one, other)
-  expect([column(one, 0), column(one, 1)]).toEqual(['row 0,row 1,,row 3,row 4,,', ',,new,,,,'])
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 0,row 1,row 3,row 4,,,', ',,,,,,'])
+  expect(told).toEqual(['new'])
   one.undo.undo()
   exchange(one, other)
   for (const book of [one, other])
-    expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,new,,,,'])
+    expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,old,,,,'])
 })
 
 /** Without a connection, out of its own copy. */

@@ -2,7 +2,7 @@
 // it is planned, then it is written.
 
 import { key, unkey } from '../address'
-import type { CellKey } from '../records'
+import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Birth } from './births'
@@ -56,6 +56,8 @@ class Plan {
   /** What stood in rows or columns that are gone. */
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
+  /** What this device wrote in records that others have deleted meanwhile. */
+  readonly orphaned: [CellKey, CellRecord][] = []
   #rows: ReadonlyMap<number, number> | undefined
   #places: ReadonlyMap<string, CellKey> | undefined
   /** Columns in which the other copy has something that is no news. */
@@ -91,7 +93,10 @@ class Plan {
     for (const one of news) {
       const { k, cell, placed } = one
       if (one.to === null && path) {
-        if (this.news.isOwnStanding || this.news.earlier.isWork(cell)) this.homeless.set(k, placed)
+        if (!this.news.isOwnStanding && !this.news.earlier.isWork(cell)) continue
+        // A record that is new as a whole gets a row; a word alone would stand in an empty one.
+        if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, placed)
+        else this.orphaned.push([k, cell.record!])
         continue
       }
       let { to, there } = one
@@ -189,7 +194,7 @@ export function placeNews(
   sheet: Sheet,
   news: News,
 ): { seen: Move[]; overruled: readonly Overruled[] } {
-  const { writes, apart, homeless, overruled } = new Plan(sheet, news)
+  const { writes, apart, homeless, overruled, orphaned } = new Plan(sheet, news)
   writeCells(book, sheet, writes)
   const seen: Move[] = []
   // From the last row up, so that the rows above keep their numbers.
@@ -207,5 +212,10 @@ export function placeNews(
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]
   })
+  const cells = orphaned.length
+    ? [...news.other].flatMap(([k, { record }]): [CellKey, CellRecord][] => (record ? [[k, record]] : []))
+    : []
+  const moves = [...(news.made.path ?? []), ...seen]
+  for (const [k, record] of orphaned) lost.push({ sheetId: sheet.id, k, record, gone: { k, cells, moves } })
   return { seen, overruled: lost }
 }

@@ -1,18 +1,27 @@
 // What the user is working on stays with its cell when rows and columns come, go or are sorted under it.
 
 import type * as Y from 'yjs'
-import { type CellEdit, cellSelection, type OpenListener, type SheetController } from '../../commands'
+import { offerOrphan } from '../../../lib/orphans'
+import {
+  type CellEdit,
+  cellSelection,
+  isOneCell,
+  type OpenListener,
+  type SheetController,
+} from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
 import { shiftClip } from '../../model/clipboard'
 import { type CellKey, type CellPosition, type CellRange, MAX_COLS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled } from '../../model/regions'
-import { placeAfter, shiftRange } from '../../model/shift'
+import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import { forward, isMovedHere, type Move, moveLog, onMove, touches } from '../../model/together/moves'
-import { changedIn, valueBefore } from '../../model/undo/edits'
+import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
+import { changedIn, movesOn, valueBefore } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
+import { offerLine, ROW_GONE } from './orphanedLine'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
 
@@ -44,20 +53,37 @@ function followSelection(sheet: Sheet, move: Move, sel: SheetSelection): SheetSe
   return cellSelection(sheet, active.r, active.c)
 }
 
-/** An entry whose row or column was deleted waits where that was. */
-function stranded(sheet: Sheet, move: Move, { r, c }: CellPosition): Partial<CellEdit> {
-  if (move.kind === 'order') return { sel: cellSelection(sheet, move.range.top + move.order.length, c) }
-  const gap = (line: number) => (move.count < 0 ? placeAfter(line, move) : move.at)
-  const at = move.axis === 'rows' ? { r: gap(r), c } : { r, c: gap(c) }
-  return { sel: cellSelection(sheet, at.r, at.c), lost: move.axis }
+/** What the running change has moved so far, and the line that it took from the user. */
+interface Course {
+  change: Y.Transaction
+  moves: { sheetId: string; move: Move }[]
+  lost?: DeletedLine
 }
 
-function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move): void {
+/** The row or column in which the user was at work is gone. */
+function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPosition, course: Course): void {
+  const { book, editing } = ctl
+  const { edit } = editing
+  if (edit) editing.cancel()
+  if (isMovedHere(course.change)) return
+  const moves = [...movesOn(course.moves, sheet.id), move]
+  const line = deletedLine(book, sheet, course.change, moves, at)
+  if (line) {
+    course.lost = line
+    offerLine(ctl, sheet.id, line, edit ?? undefined)
+  } else if (edit) offerOrphan(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+}
+
+function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move, course: Course): void {
   const here = edit.sheetId === sheet.id
   if (here) {
     const sel = followSelection(sheet, move, edit.sel)
-    ctl.editing.change(sel ? { sel } : stranded(sheet, move, edit.sel.active))
-    if (ctl.sheet === sheet) ctl.set({ sel: ctl.editing.edit!.sel })
+    if (!sel) {
+      loseLine(ctl, sheet, move, edit.sel.active, course)
+      return
+    }
+    ctl.editing.change({ sel })
+    if (ctl.sheet === sheet) ctl.set({ sel })
   }
   if (move.kind !== 'shift' || !edit.text.startsWith('=')) return
   const text = shiftFormula(edit.text, sheet.name, here, move)
@@ -65,20 +91,28 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
   if (text !== edit.text) ctl.editing.change({ text, caret, point: null })
 }
 
-/** Where an entry began a record, another device's has come in: the entry begins the next one. */
+/** Where the user was to begin a record, another device's has come in: he begins the next one. */
 function leaveRow(ctl: SheetController, change: Y.Transaction): void {
-  const { book, editing } = ctl
-  const sheet = editing.edit && book.sheet(editing.edit.sheetId)
+  const { book, editing, record } = ctl
+  const { edit } = editing
+  const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
   if (!sheet || change.local || change.changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)) return
-  const { r, c } = editing.edit!.sel.active
-  const rowAt = (top: number) => filledIn(sheet, { top, bottom: top, left: 0, right: MAX_COLS - 1 })
   const arrived = new Set(changedIn(change, sheet.cells))
+  if (!arrived.size) return
+  record.share(
+    sheet,
+    [...arrived].map(k => unkey(k)[0]),
+  )
+  const { active, range } = (edit ?? ctl).sel
+  const { r, c } = active
+  const row = () => filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
   const isNew = (k: CellKey) => arrived.has(k) && !valueBefore(sheet.cells, k, change)
-  if (!isFilled(sheet.cell(r, c)) || !rowAt(r).every(([, at]) => isNew(key(r, at)))) return
-  // Before totals, it gets a row of its own.
-  const lost = rowAt(r + 1).length ? 'rows' : undefined
-  const sel = cellSelection(sheet, r + 1, c)
-  editing.change({ sel, lost })
+  if (!isFilled(sheet.cell(r, c)) || !row().every(([, at]) => isNew(key(r, at)))) return
+  if (!edit && !isOneCell(sheet, range)) return
+  const next = record.leave(sheet, active)
+  if (!next) return
+  const sel = cellSelection(sheet, next.r, c)
+  if (edit) editing.change({ sel, ownRow: next.isFull })
   if (ctl.sheet === sheet) ctl.set({ sel })
 }
 
@@ -90,18 +124,27 @@ export const followRecords: OpenListener = ctl => {
 }
 
 export const followMoves: OpenListener = ctl => {
-  const { book, editing } = ctl
-  return onMove(book.ydoc, (sheetId, move, transaction) => {
+  const { book, editing, record } = ctl
+  let course: Course | null = null
+  return onMove(book.ydoc, (sheetId, move, change) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
+    if (course?.change !== change) course = { change, moves: [] }
+    course.lost?.follow(sheetId, move)
     const { clip } = ctl.state
+    const isOthers = !isMovedHere(change)
     // Cells are often cut before a row is inserted for them.
     if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
-    if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
+    if (editing.edit) followEdit(ctl, editing.edit, sheet, move, course)
     // Between two entries too: the next one is meant for the row that the user went to.
-    else if (!isMovedHere(transaction) || (move.kind === 'shift' && sheet !== ctl.sheet)) {
-      ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
+    else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
+      const { active } = ctl.sel
+      const isLost = sheet === ctl.sheet && record.isTyped(sheet, active.r) && !follow(move, active)
+      if (isLost) loseLine(ctl, sheet, move, active, course)
+      else ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
     }
+    record.follow(sheet, move, isOthers)
+    course.moves.push({ sheetId, move })
   })
 }
 

@@ -8,6 +8,7 @@ import { cellName, unkey } from '../../model/address'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { forward, onMove } from '../../model/together/moves'
+import { offerWritten } from './orphanedLine'
 
 const MOST_NAMED = 3
 
@@ -15,7 +16,10 @@ export const tellOverruled: OpenListener = ctl => {
   const { book } = ctl
   const stops = new Set<() => void>()
 
-  const tell = (cells: readonly Overruled[]) => {
+  const tell = (all: readonly Overruled[]) => {
+    offerWritten(ctl, all)
+    const cells = all.filter(({ gone }) => !gone)
+    if (!cells.length) return
     let lost = [...cells]
     const stop = onMove(book.ydoc, (sheetId, move) => {
       lost = lost.flatMap(cell => {

@@ -1,0 +1,134 @@
+// The record that the user is in, and the free rows below it in which he goes on. Others begin records there too: Enter leads
+// past those that have come since, and where they left no free row, the next record gets one of its own.
+
+import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
+import { filledIn } from '../model/regions'
+import { placeAfter } from '../model/shift'
+import type { Move } from '../model/together/moves'
+import type { Sheet } from '../model/workbook'
+import type { SheetController } from './controller'
+
+/** Free rows that are looked at above others that are filled. */
+const REACH = 200
+
+interface Place {
+  sheet: Sheet
+  r: number
+  /** Where the free rows ended when he came; not below `r` when he came to a filled one. */
+  end: number
+  /** He has typed in it. */
+  isTyped: boolean
+  /** Others have written in those rows since. */
+  isShared: boolean
+  /** They have left none free. */
+  isFull: boolean
+}
+
+const isTaken = (sheet: Sheet, r: number): boolean =>
+  filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length > 0
+
+/** The first free row from `r` on. */
+export function freeRow(sheet: Sheet, r: number): number {
+  let free = r
+  while (isTaken(sheet, free)) free++
+  return free
+}
+
+function endOfFree(sheet: Sheet, r: number): number {
+  const { row } = sheet.usedEnd()
+  const last = Math.min(row, r + REACH)
+  let end = r + 1
+  while (end <= last && !isTaken(sheet, end)) end++
+  return end > row ? MAX_ROWS : end
+}
+
+export class RecordInWork {
+  #at: Place | null = null
+
+  constructor(private readonly ctl: SheetController) {}
+
+  /** Called after every choice of a cell; `isNew` says that its row was inserted for a record. */
+  enter(isNew = false): void {
+    const { sheet, sel, editing } = this.ctl
+    if (editing.edit) return
+    const { r } = sel.active
+    const at = this.#at?.sheet === sheet ? this.#at : null
+    if (at?.r === r && !isNew) return
+    const isFree = isNew || !isTaken(sheet, r)
+    const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
+    this.#at = goesOn
+      ? { ...at, r, isTyped: false }
+      : { sheet, r, end: isFree ? endOfFree(sheet, r) : 0, isTyped: false, isShared: false, isFull: false }
+  }
+
+  /** Called before an entry is written. */
+  type(sheet: Sheet, r: number): void {
+    const at = this.#in(sheet, r)
+    if (at) at.isTyped = true
+  }
+
+  isTyped(sheet: Sheet, r: number): boolean {
+    return !!this.#in(sheet, r)?.isTyped
+  }
+
+  /** Whether he began the record in a free row, and others have written around it since. */
+  isAmongOthers(sheet: Sheet, r: number): boolean {
+    const at = this.#in(sheet, r)
+    return !!at?.isShared && at.end > r
+  }
+
+  /** Whether the record that he begins now needs a row to be inserted for it. */
+  get needsRow(): boolean {
+    const { sheet, sel } = this.ctl
+    const at = this.#in(sheet, sel.active.r)
+    return !!at?.isFull && at.r === at.end
+  }
+
+  /** Called when rows have moved, and the selection with them. */
+  follow(sheet: Sheet, move: Move, isOthers: boolean): void {
+    const at = this.#at
+    if (at?.sheet !== sheet) return
+    const { editing, sel } = this.ctl
+    if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
+    else if (this.ctl.sheet === sheet) at.r = sel.active.r
+    at.isShared ||= isOthers
+    if (move.kind === 'shift' && move.axis === 'rows') at.end = Math.min(MAX_ROWS, placeAfter(at.end, move))
+  }
+
+  /** Others have written in these rows. */
+  share(sheet: Sheet, rows: Iterable<number>): void {
+    const at = this.#at
+    if (at?.sheet !== sheet || at.isShared) return
+    for (const r of rows) at.isShared ||= r >= at.r && r < at.end
+  }
+
+  /** Where a step down from the record leads, given the next cell and how to go on from there. */
+  goOn(to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
+    const { sheet, sel } = this.ctl
+    const at = this.#in(sheet, sel.active.r)
+    return at && this.isAmongOthers(sheet, at.r) ? this.#free(at, to, next) : to
+  }
+
+  /** Another's record stands in the free row that he was in. Answers the row where he goes on; null when it was not free. */
+  leave(sheet: Sheet, { r, c }: CellPosition): { r: number; isFull: boolean } | null {
+    const at = this.#in(sheet, r)
+    if (!at || at.end <= r || at.isTyped) return null
+    at.r = this.#free(at, { r, c }, from => ({ ...from, r: from.r + 1 })).r
+    return { r: at.r, isFull: at.isFull }
+  }
+
+  #in(sheet: Sheet, r: number): Place | null {
+    return this.#at?.sheet === sheet && this.#at.r === r ? this.#at : null
+  }
+
+  #free(at: Place, to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
+    let place = to
+    while (place.r < at.end && isTaken(at.sheet, place.r)) {
+      const after = next(place)
+      if (after.r === place.r) break
+      place = after
+    }
+    at.isFull ||= place.r >= at.end
+    return at.isFull ? { r: at.end, c: to.c } : place
+  }
+}

@@ -1,0 +1,43 @@
+// Record marks: by the births of its cells, a record is found again wherever others have moved it meanwhile.
+
+import { key, unkey } from '../address'
+import { type CellPosition, type CellRecord, MAX_COLS } from '../records'
+import { storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { type Birth, Births } from './births'
+
+export interface MarkedCell extends Birth {
+  c: number
+  record: CellRecord
+}
+
+export function markRecord({ ydoc }: Workbook, sheet: Sheet, r: number): MarkedCell[] {
+  const births = new Births(ydoc, sheet.id)
+  return storedIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).map(([, c, record]) => {
+    const { client, clock } = births.find(sheet.cells._map.get(key(r, c))!.lastId)
+    return { c, record, client, clock }
+  })
+}
+
+/** Where its cell of column `c` stands now; null when the record is gone. */
+export function findRecord(
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  marked: readonly MarkedCell[],
+  c: number,
+): CellPosition | null {
+  const births = new Births(ydoc, sheet.id)
+  const nameOf = ({ client, clock }: Birth) => `${client} ${clock}`
+  const known = new Map(marked.map(cell => [nameOf(cell), cell.c]))
+  let found: { at: CellPosition; distance: number } | null = null
+  for (const [k, item] of sheet.cells._map) {
+    const was = item.deleted ? undefined : known.get(nameOf(births.find(item.lastId)))
+    if (was === undefined) continue
+    const distance = Math.abs(c - was)
+    const [row, col] = unkey(k)
+    // Columns may have come or gone as well: the nearest cell knows best.
+    if (!found || distance < found.distance)
+      found = { at: { r: row, c: Math.max(0, col + c - was) }, distance }
+  }
+  return found?.at ?? null
+}

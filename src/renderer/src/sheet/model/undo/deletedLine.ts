@@ -1,0 +1,183 @@
+// A row or column that others deleted while somebody was at work in it: what stood there, and where it comes in again,
+// whatever was moved since.
+
+import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync/delivery'
+import { key, unkey } from '../address'
+import { movedEntry } from '../positions'
+import type { CellKey, CellPosition, CellRecord } from '../records'
+import { isFilled } from '../regions'
+import { type Axis, scattered } from '../shift'
+import { followAll, type Move, onMove, traceAll } from '../together/moves'
+import { linesOf } from '../together/transpose'
+import type { Sheet, Workbook } from '../workbook'
+import {
+  type Edit,
+  editOf,
+  type MapWrites,
+  movesOn,
+  PLACED,
+  type SheetMove,
+  valueBefore,
+  type Write,
+} from './edits'
+import { rebase } from './rebasing'
+import { takeBack } from './takingBack'
+
+type Deletion = Extract<Move, { kind: 'shift' }>
+
+const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
+
+const positionOf = (k: string): CellPosition => {
+  const [r, c] = unkey(k)
+  return { r, c }
+}
+
+/** An entry that went with its line. */
+export const gone = (from: string, before: unknown): Write => ({ from, to: null, before, after: null })
+
+export class DeletedLine {
+  readonly #edit: Edit
+  readonly #since: SheetMove[] = []
+  /** Where the cell stands, once others have brought its line back. */
+  #back: CellPosition | null = null
+  readonly stop: () => void
+
+  /** `cell` is the one in work, and `maps` what went with its line, both as they stood before. */
+  constructor(
+    private readonly book: Workbook,
+    private readonly sheetId: string,
+    readonly axis: Axis,
+    private readonly cell: CellPosition,
+    maps: readonly MapWrites[],
+  ) {
+    const move: Move = { kind: 'shift', axis, at: lineOf(axis, cell), count: -1 }
+    this.#edit = { moves: [{ sheetId, move }], maps, order: null, side: [], heard: 0, size: 0 }
+    this.stop = onMove(book.ydoc, (id, next) => this.follow(id, next))
+  }
+
+  follow(sheetId: string, move: Move): void {
+    if (sheetId === this.sheetId && this.#back) {
+      const k = followAll([move], key(this.#back.r, this.#back.c))
+      this.#back = k === null ? this.#back : positionOf(k)
+    } else if (sheetId === this.sheetId) this.#back = this.#returned(move)
+    this.#since.push({ sheetId, move })
+  }
+
+  /** He who deleted it may have undone that. */
+  #returned(move: Move): CellPosition | null {
+    const { axis, cell } = this
+    const sheet = this.book.sheet(this.sheetId)
+    if (!sheet || move.kind !== 'shift' || move.axis !== axis || move.count < 0) return null
+    const stood = this.#edit.maps
+      .filter(({ path }) => path[1] === 'cells')
+      .flatMap(({ writes }) => writes)
+      .filter(({ to, before }) => to === null && isFilled(before as CellRecord) && !(before as CellRecord).f)
+    const at = (line: number, { r, c }: CellPosition) => (axis === 'rows' ? { r: line, c } : { r, c: line })
+    const isSame = (line: number) =>
+      stood.every(({ from, before }) => {
+        const { r, c } = at(line, positionOf(from!))
+        return sheet.cells.get(key(r, c))?.v === (before as CellRecord).v
+      })
+    const line = stood.length ? linesOf(move).find(isSame) : undefined
+    return line === undefined ? null : at(line, cell)
+  }
+
+  /** Answers where the cell stands then. */
+  putBack(): CellPosition {
+    this.stop()
+    if (this.#back) return this.#back
+    const { book, cell, sheetId } = this
+    const { edit, later } = rebase(book, this.#edit, this.#since) ?? { edit: this.#edit, later: [] }
+    book.undo.stopCapturing()
+    book.transact(() => {
+      for (const [sheet, move] of takeBack(book, edit, false) ?? []) book.undo.moved(sheet, move)
+    })
+    book.undo.stopCapturing()
+    const k = key(cell.r, cell.c)
+    return positionOf(followAll(movesOn(later, sheetId), k) ?? k)
+  }
+}
+
+/**
+ * The line of a cell that is gone after some moves; null when no deletion took it. `stood` tells what was in a line before all
+ * of them, and `around` what else the deletion changed.
+ */
+export function lostLine(
+  book: Workbook,
+  sheet: Sheet,
+  moves: readonly Move[],
+  start: CellKey,
+  stood: (axis: Axis, line: number) => MapWrites[],
+  around: readonly MapWrites[] = [],
+): DeletedLine | null {
+  const at = moves.findIndex((_, i) => followAll(moves.slice(0, i + 1), start) === null)
+  const deletion = moves[at]
+  if (deletion?.kind !== 'shift') return null
+  const { axis } = deletion
+  const earlier = moves.slice(0, at)
+  const line = lineOf(axis, positionOf(followAll(earlier, start)!))
+  // The others that went with it come first.
+  const others = linesOf(deletion).filter(each => each !== line)
+  if (others.length) earlier.push({ kind: 'shift', ...scattered(axis, others, -1) })
+  const maps = stood(axis, lineOf(axis, positionOf(start))).map(({ path, writes }) => ({
+    path,
+    writes: writes.flatMap(({ from, before }) => {
+      let entry: [string, unknown] | null = [from!, before]
+      for (const move of earlier) entry &&= movedEntry(sheet, path[1], entry[0], entry[1], sheet, move)
+      return entry ? [gone(...entry)] : []
+    }),
+  }))
+  for (const each of around) {
+    const same = maps.find(({ path }) => path.join() === each.path.join())
+    if (same) same.writes.push(...(each.writes as typeof same.writes))
+    else maps.push(each as (typeof maps)[number])
+  }
+  const lost = new DeletedLine(book, sheet.id, axis, positionOf(followAll(earlier, start)!), maps)
+  for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
+  return lost
+}
+
+/** To be called while the last of the moves is being told, which took the cell away; `cell` is where the others had led. */
+export function deletedLine(
+  book: Workbook,
+  sheet: Sheet,
+  change: Y.Transaction,
+  moves: readonly Move[],
+  cell: CellPosition,
+): DeletedLine | null {
+  const start = traceAll(moves.slice(0, -1), key(cell.r, cell.c))
+  const [deletion] = moves.slice(-1)
+  if (start === null || deletion.kind !== 'shift') return null
+  const isAlone = moves.length === 1 && deletion.count === -1 && !deliveryOf(change)?.stateVector
+  const around = isAlone ? changedAround(book, sheet, change, deletion) : []
+  return lostLine(book, sheet, moves, start, (axis, line) => lineBefore(sheet, change, axis, line), around)
+}
+
+function lineBefore(sheet: Sheet, change: Y.Transaction, axis: Axis, line: number): MapWrites[] {
+  return PLACED.flatMap(part => {
+    const map = valueBefore(sheet.map, part, change)
+    if (!(map instanceof Y.Map) || (part !== axis && (part === 'rows' || part === 'cols'))) return []
+    const isThere = (k: string) => (part === axis ? Number(k) : lineOf(axis, positionOf(k))) === line
+    const writes = [...map._map.keys()].filter(isThere).flatMap(k => {
+      const value = valueBefore(map, k, change)
+      // An area that was merged over more than this line has stayed.
+      const hasStayed = part === 'merges' && map.has(k)
+      return value === null || value instanceof Y.Map || hasStayed ? [] : [gone(k, value)]
+    })
+    return writes.length ? [{ path: [sheet.id, part], writes }] : []
+  })
+}
+
+/** What the deletion did to formulas, tables and the like, such as a total that ended with the line. */
+function changedAround(book: Workbook, sheet: Sheet, change: Y.Transaction, move: Deletion): MapWrites[] {
+  return editOf(book, change, [{ sheetId: sheet.id, move }]).maps.flatMap(({ path, writes }) => {
+    const isFormula = (record: unknown) => !!(record as CellRecord | null)?.f
+    const left = writes.filter(({ to, before, after }) =>
+      path[1] === 'cells'
+        ? to !== null && isFormula(before) && isFormula(after)
+        : path.length > 0 && !PLACED.includes(path[1] as never),
+    )
+    return left.length ? [{ path, writes: left }] : []
+  })
+}

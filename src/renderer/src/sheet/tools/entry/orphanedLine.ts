@@ -1,0 +1,87 @@
+// The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
+
+import { offerOrphan } from '../../../lib/orphans'
+import { type SheetController, typeInto } from '../../commands'
+import { unkey } from '../../model/address'
+import type { CellKey } from '../../model/records'
+import type { Axis } from '../../model/shift'
+import { cellToEntry } from '../../model/text/entry'
+import type { Overruled } from '../../model/together/contested'
+import { type DeletedLine, gone, lostLine } from '../../model/undo/deletedLine'
+
+export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
+const DELETED = {
+  rows: ROW_GONE,
+  cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
+}
+
+/** `words` are those of an open entry, if there was one. */
+export function offerLine(
+  ctl: SheetController,
+  sheetId: string,
+  line: DeletedLine,
+  words?: { text: string; caret: number },
+): void {
+  const putBack = (text: string) => {
+    if (!ctl.book.sheet(sheetId)) {
+      line.stop()
+      return
+    }
+    const { r, c } = line.putBack()
+    ctl.visitSheet(sheetId)
+    ctl.selectCell(r, c)
+    if (words) ctl.editing.start(text, 'edit')
+    else ctl.focusGrid()
+  }
+  const message = DELETED[line.axis]
+  const { text, caret = 0 } = words ?? {}
+  if (!offerOrphan(ctl.book.ydoc, { message, text, caret, putBack, letGo: line.stop })) line.stop()
+}
+
+/** What he had written without a connection in rows or columns that others deleted meanwhile. */
+export function offerWritten(ctl: SheetController, cells: readonly Overruled[]): void {
+  const { book } = ctl
+  const lines = new Map<
+    string,
+    { line: DeletedLine; sheetId: string; entries: { k: CellKey; entry: string }[] }
+  >()
+  for (const { sheetId, record, gone: lost } of cells) {
+    const sheet = book.sheet(sheetId)
+    if (!lost || !sheet) continue
+    const { k, moves } = lost
+    const stoodIn = (axis: Axis, at: number) => {
+      const i = axis === 'rows' ? 0 : 1
+      const writes = lost.cells.flatMap(([from, each]) => (unkey(from)[i] === at ? [gone(from, each)] : []))
+      return [{ path: [sheetId, 'cells'], writes }]
+    }
+    const line = lostLine(book, sheet, moves, k, stoodIn)
+    if (!line) continue
+    const name = `${sheetId} ${line.axis} ${unkey(k)[line.axis === 'rows' ? 0 : 1]}`
+    const known = lines.get(name)
+    if (known) line.stop()
+    lines.set(name, known ?? { line, sheetId, entries: [] })
+    lines.get(name)!.entries.push({ k, entry: cellToEntry(record) })
+  }
+  for (const { line, sheetId, entries } of lines.values()) {
+    const [first] = entries
+    const putBack = (text: string) => {
+      const sheet = book.sheet(sheetId)
+      if (!sheet) {
+        line.stop()
+        return
+      }
+      const { r, c } = line.putBack()
+      const [top, left] = unkey(first.k)
+      for (const { k, entry } of entries) {
+        const [row, col] = unkey(k)
+        const at = { r: r + row - top, c: c + col - left }
+        const typed = entries.length === 1 ? text : entry
+        // Whoever deleted it may have brought it back, as he knew it.
+        if (cellToEntry(sheet.cell(at.r, at.c)) !== typed) typeInto(ctl, sheet, at.r, at.c, typed)
+      }
+      if (ctl.showSheet(sheetId)) ctl.selectCell(r, c)
+    }
+    const text = entries.map(({ entry }) => entry).join(' · ')
+    offerOrphan(book.ydoc, { message: DELETED[line.axis], text, putBack, letGo: line.stop })
+  }
+}

@@ -1,0 +1,181 @@
+// Several people who type in one list, each in a window of his own.
+
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../../lib/orphans'
+import { Line } from '../../../lib/testing/line'
+import { shiftCells } from '../../model/positions'
+import { findRecord, markRecord } from '../../model/together/recordMark'
+import type { Sheet } from '../../model/workbook'
+import { Workbook } from '../../model/workbook'
+import { bookOf, typedIn } from '../../testing/books'
+import { randomFrom } from '../../testing/random'
+import { screenOf } from '../../testing/screen'
+import { bring, twoWindows } from '../../testing/twoWindows'
+import { followMoves, followRecords } from './following'
+import { tellOverruled } from './overruled'
+
+const OPEN = { onOpen: [followMoves, followRecords, tellOverruled] }
+
+const GOODS = [
+  ['No', 'Name', 'Price'],
+  [1, 'tea', 5],
+  [2, 'coffee', 7],
+  [3, 'sugar', 2],
+  [null, 'Total', '=SUM(C2:C4)'],
+]
+
+const columnOf = (sheet: Sheet, c = 1) => typedIn(sheet).map(row => row[c])
+
+function openList() {
+  const { here, there } = twoWindows(GOODS)
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  return { ...screenOf(here.book, OPEN), here, there, orphans }
+}
+
+test.each([
+  ['coffee', 3, 'stays deleted'],
+  ['sugar', 4, 'stays deleted'],
+  ['coffee', 3, 'is undone by the other'],
+])(
+  'an entry whose row another deletes is offered with that row: %s (%i), the deletion %s',
+  (_name, row, how) => {
+    const { ctl, select, here, there, orphans } = openList()
+    select(`B${row}`)
+    ctl.editing.start('from Yemen', 'enter')
+    shiftCells(there.book, there.sheet, 'rows', row - 1, -1)
+    expect([ctl.editing.edit, orphans.get().map(({ text, caret }) => [text, caret])]).toEqual([
+      null,
+      [['from Yemen', 10]],
+    ])
+    if (how !== 'stays deleted') there.book.undo.undo()
+    shiftCells(there.book, there.sheet, 'rows', 1, 2)
+    orphans.get()[0].putBack!('from Yemen, dried')
+    ctl.editing.commit('none')
+    const expected = GOODS.map(cells => [...cells])
+    expected[row - 1][1] = 'from Yemen, dried'
+    expected.splice(1, 0, [null, null, null], [null, null, null])
+    expected[6][2] = '=SUM(C4:C6)'
+    for (const { sheet } of [here, there]) expect(typedIn(sheet)).toEqual(expected)
+    here.book.undo.undo()
+    here.book.undo.undo()
+    if (how === 'stays deleted') expect(here.sheet.usedEnd().row).toBe(5)
+  },
+)
+
+test('so is a column, and a record in which he was between two entries; one that he only stands in is not', () => {
+  const { ctl, select, there, here, orphans } = openList()
+  select('B2')
+  ctl.editing.start('black', 'enter')
+  shiftCells(there.book, there.sheet, 'cols', 1, -1)
+  orphans.get()[0].putBack!('black tea')
+  ctl.editing.commit('tab')
+  expect(columnOf(there.sheet)).toEqual(['Name', 'black tea', 'coffee', 'sugar', 'Total'])
+  shiftCells(there.book, there.sheet, 'rows', 1, -1)
+  expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([
+    ['black', 5],
+    [undefined, 0],
+  ])
+  orphans.get()[1].putBack!('')
+  expect([ctl.sel.active, columnOf(here.sheet)[1]]).toEqual([{ r: 1, c: 2 }, 'black tea'])
+  select('B3')
+  shiftCells(there.book, there.sheet, 'rows', 2, -1)
+  expect(orphans.get()).toHaveLength(2)
+})
+
+test.each(['Price', 'Name'])(
+  'a value of column %s, written without a connection, comes back with the row that another deleted',
+  name => {
+    const here = bookOf(GOODS)
+    const there = new Workbook(new Y.Doc())
+    bring(here.book, there)
+    const { book, sheet } = here
+    const orphans = orphansOf(book.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    screenOf(book, OPEN)
+    const c = GOODS[0].indexOf(name)
+    book.setCell(sheet, 2, c, { v: 99.99 })
+    shiftCells(there, there.sheets()[0], 'rows', 2, -1)
+    shiftCells(there, there.sheets()[0], 'rows', 1, 1)
+    const meet = () => {
+      bring(there, book)
+      bring(book, there)
+    }
+    meet()
+    const left = [GOODS[0], [null, null, null], GOODS[1], GOODS[3], [null, 'Total', '=SUM(C3:C4)']]
+    for (const each of [sheet, there.sheets()[0]]) expect(typedIn(each)).toEqual(left)
+    expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['99.99', undefined]])
+    orphans.get()[0].putBack!('99.99')
+    meet()
+    const whole = [
+      ...left.slice(0, 3),
+      GOODS[2].with(c, 99.99 as never),
+      left[3],
+      [null, 'Total', '=SUM(C3:C5)'],
+    ]
+    for (const each of [sheet, there.sheets()[0]]) expect(typedIn(each)).toEqual(whole)
+  },
+)
+
+test('a record is found again wherever others have moved it', () => {
+  const { here, there } = twoWindows(GOODS)
+  const marked = markRecord(here.book, here.sheet, 2)
+  shiftCells(there.book, there.sheet, 'rows', 1, 3)
+  shiftCells(there.book, there.sheet, 'cols', 0, 1)
+  there.book.setCell(there.sheet, 5, 2, { v: 'mocha' })
+  expect(findRecord(here.book, here.sheet, marked, 1)).toEqual({ r: 5, c: 2 })
+  shiftCells(there.book, there.sheet, 'rows', 5, -1)
+  expect(findRecord(here.book, here.sheet, marked, 1)).toBeNull()
+})
+
+const RUNS = Number(process.env.DEVICE_RUNS ?? 15)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+
+test.each([
+  [2, 'below a list', GOODS.slice(0, 4)],
+  [3, 'below a list', GOODS.slice(0, 4)],
+  [3, 'above its total', [...GOODS.slice(0, 4), [], [], [], GOODS[4]]],
+])(
+  '%i people who add records %s at the same time each keep all of theirs, and nobody is told of a loss',
+  (count, _where, rows) => {
+    for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+      const random = randomFrom(seed)
+      const state = Y.encodeStateAsUpdate(bookOf(rows as never).book.ydoc)
+      const people = Array.from({ length: count }, (_, i) => {
+        const ydoc = Object.assign(new Y.Doc(), { clientID: 1000 + ((i + seed) % count) })
+        Y.applyUpdate(ydoc, state)
+        const book = new Workbook(ydoc)
+        const orphans = orphansOf(ydoc)
+        onTestFinished(orphans.subscribe(() => undefined))
+        const screen = screenOf(book, OPEN)
+        screen.select('A5')
+        const keys = [1, 2, 3].flatMap(n =>
+          ['n', 'name', 'price'].map(
+            field => [`${field} ${i}${n}`, field === 'price' ? 'enter' : 'tab'] as const,
+          ),
+        )
+        return { ...screen, ydoc, book, orphans, keys, typed: 0 }
+      })
+      const line = new Line(people, () => random.int(0, 1))
+      while (people.some(({ keys }) => keys.length)) {
+        const person = random.pick(people)
+        const { ctl, keys } = person
+        if (!ctl.editing.edit && keys.length) ctl.editing.start(keys[0][0], 'enter')
+        else if (keys.length) ctl.editing.commit(keys.shift()![1])
+        for (let ticks = random.int(0, 5); ticks > 0; ticks--) line.tick()
+      }
+      line.settle()
+      const expected = people.flatMap((_, i) => [1, 2, 3].map(n => `n ${i}${n},name ${i}${n},price ${i}${n}`))
+      for (const { book, orphans } of people) {
+        const records = typedIn(book.sheets()[0]).map(row => row.slice(0, 3).join())
+        expect([seed, records.filter(each => /^n \d\d/.test(each)).sort()]).toEqual([seed, expected])
+        expect([seed, orphans.get().map(({ message, text }) => [message, text])]).toEqual([seed, []])
+        if (rows.length < 6) continue
+        const sum = /^,Total,=SUM\(C2:C(\d+)\)$/.exec(records.at(-1)!)
+        const last = records.findLastIndex(each => each.startsWith('n '))
+        expect([seed, Number(sum?.[1]) > last]).toEqual([seed, true])
+      }
+    }
+  },
+)
