@@ -261,3 +261,59 @@ test('two who work in one list keep their steps of undo, and what each writes in
   await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([lost])
 })
+
+test('two who add records at the same time go on in rows of their own, and a row that one deletes under the other comes back with his words', async () => {
+  await program.kill()
+  await program.run(['--app=sheet'])
+  const here = await signIn(program)
+  await here.getByText('مصنف فارغ').click()
+  await ready(here, 'مصنف')
+  await here.keyboard.type('oats\nrice\n')
+  other ??= await startProgram({ args: ['--app=sheet'] })
+  await other.kill()
+  await other.run(['--app=sheet'])
+  const there = await signIn(other)
+  await there.getByRole('listitem').first().getByRole('button').first().click()
+  await ready(there, 'مصنف')
+  const pages = [here, there]
+  const rows = async (page: typeof here) => {
+    const cells = await shown(page, ...[1, 2, 3, 4, 5, 6].flatMap(r => [`A${r}`, `B${r}`]))
+    return [0, 2, 4, 6, 8, 10].map(i => `${cells[i]} ${cells[i + 1]}`)
+  }
+  await poll(() => rows(there)).toEqual(['oats ', 'rice ', ' ', ' ', ' ', ' '])
+
+  for (const page of pages) await ask(page, 'select', 'A3')
+  const add = async (page: typeof here, records: string[][]) => {
+    for (const [name, price] of records) {
+      await page.keyboard.type(name, { delay: 80 })
+      await page.keyboard.press('Tab')
+      await page.keyboard.type(`${price}\n`, { delay: 80 })
+    }
+  }
+  await Promise.all([
+    add(here, [
+      ['corn', '11'],
+      ['beans', '12'],
+    ]),
+    add(there, [
+      ['salt', '21'],
+      ['flour', '22'],
+    ]),
+  ])
+  const added = ['beans 12', 'corn 11', 'flour 22', 'salt 21']
+  for (const page of pages) await poll(async () => (await rows(page)).slice(2).sort()).toEqual(added)
+  for (const page of pages) expect(await page.getByRole('alertdialog').count()).toBe(0)
+
+  await ask(there, 'select', 'B1')
+  await there.keyboard.type('rolled an')
+  await ask(here, 'select', '1:1')
+  await ask(here, 'cmd', 'remove', 'rows')
+  const card = there.getByRole('alertdialog')
+  await card.waitFor()
+  await there.keyboard.type('d fine')
+  expect((await rows(there))[0]).toBe('rice ')
+  await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  await there.keyboard.press('Enter')
+  for (const page of pages)
+    await poll(async () => (await rows(page)).slice(0, 2)).toEqual(['oats rolled and fine', 'rice '])
+})
