@@ -23,7 +23,7 @@ import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
-import { type DeletedSlide, offerLostWork, offerSlide } from './orphanedSlide'
+import { offerDeleted, type Standing, standingOf } from './orphanedSlide'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
 /** What the screen around the editor does for it. */
@@ -56,8 +56,8 @@ export class Controller {
   #typing: Editor | null = null
   #version = 0
   #slides: readonly SlideData[] | null = null
-  /** The slide as it was, while another device changes the deck. */
-  #before: (DeletedSlide & { slides: readonly SlideData[] }) | null = null
+  /** As it was before another device's change. */
+  #before: { change: Y.Transaction; standing: Standing | null } | null = null
   readonly #marksKey: string
   readonly #slices = new Map<Slice, SliceEvents>()
   readonly #listeners = new Set<() => void>()
@@ -73,7 +73,7 @@ export class Controller {
     this.#state = firstState(this.deck.ids()[0] ?? '', windowDir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)
     ydoc.on('beforeTransaction', this.#forgetSlides)
-    ydoc.on('afterTransaction', this.#offerLostWork)
+    ydoc.on('afterTransaction', this.#offerDeleted)
     ydoc.on('afterTransaction', this.#markRemoteChanges)
     this.cmd = lists.commands(this)
     for (const slice of lists.slices) this.slice(slice)
@@ -90,7 +90,7 @@ export class Controller {
     for (const slice of this.#slices.values()) slice.onClose?.()
     this.#unobserve()
     this.deck.ydoc.off('beforeTransaction', this.#forgetSlides)
-    this.deck.ydoc.off('afterTransaction', this.#offerLostWork)
+    this.deck.ydoc.off('afterTransaction', this.#offerDeleted)
     this.deck.ydoc.off('afterTransaction', this.#markRemoteChanges)
     this.deck.destroy()
   }
@@ -321,9 +321,8 @@ export class Controller {
     this.set({ changed })
   }
 
-  #forgetSlides = ({ local }: Y.Transaction): void => {
-    const { slide, index, slides } = this
-    this.#before = local || !slide ? null : { slide, index, slides }
+  #forgetSlides = (change: Y.Transaction): void => {
+    if (!change.local) this.#before = { change, standing: standingOf(this) }
     this.#slides = null
   }
 
@@ -334,20 +333,17 @@ export class Controller {
     const ids = this.deck.ids()
     if (!ids.includes(currentId)) {
       if (this.#state.view === 'master') this.set({ currentId: ids[0] ?? '' })
-      else {
-        if (this.#before?.slide.id === currentId) offerSlide(this, this.#before)
-        this.goTo(currentId)
-      }
+      else this.goTo(currentId)
     }
     if (editingId && !this.slide?.els.some(({ id }) => id === editingId)) this.edit(null)
     this.redraw()
   }
 
-  #offerLostWork = (change: Y.Transaction): void => {
-    if (change.local || !this.#before) return
-    const { slide, slides } = this.#before
-    for (const lost of lostWork(change, this.deck.slides))
-      if (lost.elementId || lost.slideId !== slide.id) offerLostWork(this, lost, slides)
+  #offerDeleted = (change: Y.Transaction): void => {
+    if (this.#before?.change !== change) return
+    const { standing } = this.#before
+    this.#before = null
+    if (standing) offerDeleted(this, standing, lostWork(change, this.deck.slides))
   }
 
   #markRemoteChanges = (transaction: Y.Transaction): void => {

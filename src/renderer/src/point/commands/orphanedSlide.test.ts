@@ -69,6 +69,51 @@ test.each(['stays deleted', 'is undone by the other'])(
   },
 )
 
+test.each([
+  ['box', 'stays deleted'],
+  ['box', 'is undone by the other'],
+  ['table', 'stays deleted'],
+  ['table', 'is undone by the other'],
+])(
+  'a %s deleted under the keyboard comes back with the words that the other had not seen; the deletion %s',
+  (what, how) => {
+    const { here, there, meet, orphans } = openTwo()
+    here.goTo('two')
+    const rows = [
+      ['Hall', 'Use'],
+      ['North', 'Meeting'],
+    ]
+    if (what === 'table') here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+    meet()
+    here.edit(what)
+    const words = 'Meeting rooms and halls'
+    if (what === 'table') {
+      const cell = document.body.appendChild(document.createElement('div'))
+      onTestFinished(() => cell.remove())
+      cell.tabIndex = 0
+      cell.focus()
+      here.set({ tableCell: { el: 'table', row: 1, col: 1 } })
+      here.deck.updateEl('two', 'table', { table: { rows: [rows[0], ['North', words]] } }, TYPING)
+    } else {
+      here.deck.updateEl('two', 'box', { text: textOf([words]) }, TYPING)
+      here.setTyping(new Editor({ extensions: textExtensions(), content: textOf([words]) }))
+    }
+    there.removeEls('two', [what])
+    meet()
+    expect([here.state.currentId, here.state.editingId]).toEqual(['two', null])
+    expect(orphans.get().map(({ text }) => text)).toEqual([words])
+    if (how !== 'stays deleted') there.undo.undo()
+    meet()
+    orphans.get()[0].putBack!(words)
+    meet()
+    expect(here.state.editingId).toBe(what)
+    for (const deck of [here.deck, there]) {
+      const { text, table } = deck.element('two', what)!
+      expect(table ? table.rows : plainText(text)).toEqual(table ? [rows[0], ['North', words]] : words)
+    }
+  },
+)
+
 test('a slide that the user deletes himself, or that others move, is no news', () => {
   const { here, there, meet, orphans } = openTwo()
   here.goTo('two')

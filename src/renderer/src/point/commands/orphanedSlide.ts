@@ -1,21 +1,26 @@
-// The slide that this user is on, when another device deletes it: it can be put back, with what he was typing in it.
+// What another device deletes while this user is in it, or had written in it: a slide, a box or a table. It can be put back,
+// with what he was typing in it.
 
 import { tr } from '../../i18n'
 import { offerOrphan } from '../../lib/orphans'
-import { type LostWork, plainText, retyped, type SlideData, type SlideElement, TYPING } from '../model'
+import {
+  type LostWork,
+  MASTER_ID,
+  plainText,
+  retyped,
+  type SlideData,
+  type SlideElement,
+  TYPING,
+} from '../model'
 import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
 import { lettersBefore } from '../text'
 import type { Controller } from './controller'
 
-export interface DeletedSlide {
-  slide: SlideData
-  /** Among the others. */
-  index: number
-}
-
 /** Where the user is typing on his slide, with one sign for each letter and line end. */
 interface TypingPlace {
+  /** Missing in the notes. */
+  elementId?: string
   text: string
   caret: number
   write: (slideId: string, text: string) => void
@@ -26,13 +31,15 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   const writeBox =
     ({ id, text }: SlideElement, shown: string) =>
     (slideId: string, typed: string) => {
-      if (typed !== shown) deck.updateEl(slideId, id, { text: retyped(text, shown, typed) }, TYPING)
+      // Also when nothing was typed since: who deleted the box and undid that has not all of these words.
+      deck.updateEl(slideId, id, { text: typed === shown ? text : retyped(text, shown, typed) }, TYPING)
     }
   const edited = slide.els.find(({ id }) => id === state.editingId)
   if (edited && typing) {
     const { doc, selection } = typing.state
     const text = doc.textBetween(0, doc.content.size, '\n', '\n')
-    return { text, caret: lettersBefore(doc, selection.head), write: writeBox(edited, text) }
+    const caret = lettersBefore(doc, selection.head)
+    return { elementId: edited.id, text, caret, write: writeBox(edited, text) }
   }
   const { activeElement } = document
   const { tableCell } = state
@@ -40,10 +47,18 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
     const { row, col } = tableCell
     const { table } = edited
     const write = (slideId: string, text: string) => {
-      const rows = table.rows.with(row, table.rows[row].with(col, text))
-      deck.updateEl(slideId, edited.id, { table: { ...table, rows } }, TYPING)
+      // Others may have put the table back before, with words of their own.
+      const now = deck.element(slideId, edited.id)?.table ?? table
+      const rows = now.rows.map((cells, r) =>
+        r === row
+          ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
+              c === col ? text : (cells[c] ?? ''),
+            )
+          : cells,
+      )
+      deck.updateEl(slideId, edited.id, { table: { ...now, rows } }, TYPING)
     }
-    return { text: table.rows[row]?.[col] ?? '', caret: caretIn(activeElement), write }
+    return { elementId: edited.id, text: table.rows[row]?.[col] ?? '', caret: caretIn(activeElement), write }
   }
   const shared = sharedPlaceOf(activeElement)
   if (!shared || shared.slideId !== slide.id) return null
@@ -52,54 +67,79 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   const write = box
     ? writeBox(box, text)
     : (slideId: string, notes: string) => deck.setSlide(slideId, { notes }, TYPING)
-  return { text, caret: selectionEnd ?? text.length, write }
+  return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write }
 }
 
-/** The slide that this user is on. Call it while it is still drawn. */
-export function offerSlide(controller: Controller, { slide, index }: DeletedSlide): void {
-  const { deck, state } = controller
-  const { editingId } = state
-  const place = placeIn(controller, slide)
-  const putBack = (text: string) => {
-    deck.transact(() => {
-      const id = returned(controller, slide, index)
-      place?.write(id, text)
-      controller.goTo(id)
-    })
-    if (place && editingId) controller.edit(editingId)
+/** What this user has before him when a change of another device comes. */
+export interface Standing {
+  slide: SlideData
+  slides: readonly SlideData[]
+  editingId: string | null
+  place: TypingPlace | null
+}
+
+export function standingOf(controller: Controller): Standing | null {
+  const { slide, slides, state } = controller
+  return slide && { slide, slides, editingId: state.editingId, place: placeIn(controller, slide) }
+}
+
+/** After the change. `lost` is what he had written in before, on whatever slide he is now. */
+export function offerDeleted(controller: Controller, before: Standing, lost: readonly LostWork[]): void {
+  const { deck } = controller
+  const { slide, place } = before
+  const elementId = deck.slide(slide.id) ? place?.elementId : undefined
+  const isGone = elementId ? !deck.element(slide.id, elementId) : !deck.slide(slide.id)
+  if (isGone) offer(controller, before, { slideId: slide.id, elementId }, true)
+  for (const each of lost) {
+    const isOffered = isGone && each.slideId === slide.id && each.elementId === elementId
+    if (!isOffered) offer(controller, before, each, false)
   }
-  const message = 'حُذفت هذه الشريحة على جهاز آخر.'
-  offerOrphan(deck.ydoc, { message, text: place?.text, caret: place?.caret ?? 0, putBack })
 }
 
-/** He who deleted it may have undone that. */
-function returned({ deck }: Controller, slide: SlideData, index: number): string {
-  return deck.ids().includes(slide.id) ? slide.id : deck.put(slide, index)
+const wordsIn = ({ text, table }: SlideElement) =>
+  (table ? table.rows.flat().join('\n') : plainText(text)).trim()
+
+function messageFor(slide: SlideData, el: SlideElement | undefined, isHere: boolean): string {
+  if (isHere) {
+    if (!el) return 'حُذفت هذه الشريحة على جهاز آخر.'
+    return el.table
+      ? 'حُذف على جهاز آخر الجدول الذي كنت تكتب فيه.'
+      : 'حُذف على جهاز آخر المربع الذي كنت تكتب فيه.'
+  }
+  const words = (el ? [el] : slide.els).map(wordsIn).find(Boolean) ?? ''
+  const title = words.split('\n')[0]
+  if (!el) return tr(`حُذفت على جهاز آخر شريحة كتبت فيها: «${title}».`)
+  return el.table
+    ? tr(`حُذف على جهاز آخر جدول كتبت فيه: «${title}».`)
+    : tr(`حُذف على جهاز آخر مربع كتبت فيه: «${title}».`)
 }
 
-/** What this user had written in before it was deleted, on whatever slide he is now. `slides` are those of before. */
-export function offerLostWork(
+/** `isHere`: the user is in it, and the keys that follow belong to it. */
+function offer(
   controller: Controller,
+  { slide: current, slides, editingId, place }: Standing,
   { slideId, elementId }: LostWork,
-  slides: readonly SlideData[],
+  isHere: boolean,
 ): void {
   const { deck } = controller
   const index = slides.findIndex(({ id }) => id === slideId)
-  const slide = slides[index]
-  if (!slide) return
-  const el = slide.els.find(({ id }) => id === elementId)
-  if (elementId && !el) return
-  const words = (el ? [el] : slide.els).map(({ text }) => plainText(text).trim()).find(Boolean) ?? ''
-  const title = words.split('\n')[0]
-  const message = el
-    ? tr(`حُذف على جهاز آخر مربع كتبت فيه: «${title}».`)
-    : tr(`حُذفت على جهاز آخر شريحة كتبت فيها: «${title}».`)
-  const putBack = () => {
-    deck.transact(() => {
-      returned(controller, slide, index)
-      if (el && !deck.element(slideId, el.id)) deck.addEl(slideId, el, el.z)
+  const slide = slideId === current.id ? current : slides[index]
+  const el = slide?.els.find(({ id }) => id === elementId)
+  if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
+  const typed = isHere ? place : null
+  const putBack = (text: string) => {
+    const id = deck.transact(() => {
+      // He who deleted it may have undone that.
+      const there = deck.slide(slideId) ? slideId : deck.put(slide, index)
+      if (el && !deck.element(there, el.id)) deck.addEl(there, el, el.z)
+      typed?.write(there, text)
+      return there
     })
-    controller.goTo(slideId, el ? [el.id] : [])
+    if (id === MASTER_ID) controller.cmd.setView('master')
+    else controller.reveal(id, el?.id)
+    if (typed && editingId) controller.edit(editingId)
   }
-  offerOrphan(deck.ydoc, { message, putBack })
+  const message = messageFor(slide, el, isHere)
+  const caret = isHere ? (typed?.caret ?? 0) : undefined
+  offerOrphan(deck.ydoc, { message, text: typed?.text, caret, putBack })
 }
