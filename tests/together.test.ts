@@ -310,10 +310,24 @@ test('a line that one deletes and the other has written in, and closed the docum
     await expect.poll(async () => (await lines(page)).filter(each => each === sentence).length).toBe(1)
 })
 
-test('a slide that one deletes and the other has written on without connection is offered to him on whatever slide he is', async () => {
+async function openTalkOnBoth(): Promise<[Page, Page]> {
   for (const program of programs)
     await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('point'))
   const [here, there] = await enter('point')
+  const table = {
+    id: 'table',
+    kind: 'table' as const,
+    x: 100,
+    y: 300,
+    w: 800,
+    h: 100,
+    table: {
+      rows: [
+        ['Hall', 'Use'],
+        ['North', 'Meeting'],
+      ],
+    },
+  }
   const slides = ['one', 'two', 'three'].map(id => ({
     id,
     layout: 'blank' as const,
@@ -327,6 +341,7 @@ test('a slide that one deletes and the other has written on without connection i
         h: 100,
         text: textOf([`Slide ${id}`]),
       },
+      ...(id === 'one' ? [table] : []),
     ],
   }))
   const other = device(accounts[0], newFileId('point'), 'Talk')
@@ -335,6 +350,37 @@ test('a slide that one deletes and the other has written on without connection i
   await other.saved()
   other.close()
   for (const page of [here, there]) await openDeck(page, 'Talk')
+  return [here, there]
+}
+let talk: Promise<[Page, Page]> | undefined
+/** The presentation of both tests of slides. */
+const openTalk = () => (talk ??= openTalkOnBoth())
+
+test('who types in a box or a table of a slide while another deletes it goes on in a card, and puts it back with all his words', async () => {
+  const [here, there] = await openTalk()
+  for (const [x, y, before] of [
+    [200, 130, 'Slide one'],
+    [700, 375, 'Meeting'],
+  ] as const) {
+    const words = ' rooms and halls for hire'
+    await here.mouse.click(...(await onStage(here, x, y)))
+    await there.mouse.dblclick(...(await onStage(there, x, y)))
+    await there.keyboard.press('End')
+    const typing = there.keyboard.type(words, { delay: 80 })
+    await here.waitForTimeout(700)
+    await here.keyboard.press('Delete')
+    await typing
+    await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(before + words)
+    await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+    for (const page of [here, there])
+      await expect.poll(async () => JSON.stringify((await deckOf(page)).slides[0])).toContain(before + words)
+    await there.keyboard.press('Escape')
+    await there.keyboard.press('Escape')
+  }
+})
+
+test('a slide that one deletes and the other has written on without connection is offered to him on whatever slide he is', async () => {
+  const [here, there] = await openTalk()
   await away(there, async () => {
     await there.keyboard.press('PageDown')
     await there.mouse.dblclick(...(await onStage(there, 200, 130)))
