@@ -274,6 +274,43 @@ test('a row or column that one deletes while the other writes in it comes back w
   }
 })
 
+test('a footnote or comment that one writes while the other deletes its line goes on in a notice', async () => {
+  const [here, there] = await openText()
+  const at = (page: Page, text: string) => page.locator('.ProseMirror > p').filter({ hasText: text })
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nthe folder\nthe figures\nthe rest')
+  await at(there, 'the rest').waitFor()
+  const remove = async (text: string) => {
+    await at(here, text).click()
+    await here.keyboard.press('Home')
+    await here.keyboard.press('Shift+ArrowDown')
+    await here.keyboard.press('Delete')
+    await at(there, text).waitFor({ state: 'detached' })
+  }
+  const kept = () => card(there).getByRole('textbox').inputValue()
+
+  await at(there, 'the folder').click()
+  await there.keyboard.press('End')
+  await there.keyboard.press('Control+Alt+f')
+  await there.keyboard.type('Kept by Sal')
+  await remove('the folder')
+  await there.keyboard.type('ma')
+  expect(await kept()).toBe('Kept by Salma')
+  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+
+  await at(there, 'the figures').click()
+  await there.getByRole('tab', { name: 'مراجعة' }).click()
+  await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
+  await there.keyboard.type('Are these final')
+  await remove('the figures')
+  await there.getByRole('dialog').getByRole('button', { name: 'إضافة' }).click()
+  await card(there).waitFor()
+  await there.keyboard.type('?')
+  expect(await kept()).toBe('Are these final?')
+  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+})
+
 test('a line that one deletes and the other has written in, and closed the document, is offered when he opens it again', async () => {
   const [here, there] = await openText()
   const last = (page: Page) => page.locator('.ProseMirror > p').filter({ hasText: 'the last words' })

@@ -1,6 +1,6 @@
 // Drafts: comments and replies that are typed but not sent. They are kept beside their document, and outlast a crash.
 
-import { createContext, useContext, useSyncExternalStore } from 'react'
+import { createContext, type RefObject, useContext, useLayoutEffect, useSyncExternalStore } from 'react'
 import { recordOf } from '../../../common/cleaning'
 import { type AccountDb, draftsKey } from './accountDb'
 
@@ -66,4 +66,20 @@ export const DraftsContext = createContext<Drafts | null>(null)
 export function useDraft(box: string): [string, (text: string) => void] {
   const drafts = useContext(DraftsContext)!
   return [useSyncExternalStore(drafts.subscribe, () => drafts.get(box)), text => drafts.set(box, text)]
+}
+
+type Write = (text: string) => void
+
+const fields = new WeakMap<EventTarget, Write>()
+
+/** Says how the draft in a field is written: what it belongs to may be deleted while the field has the keyboard. */
+export const registerDraft = (field: EventTarget, write: Write): void => void fields.set(field, write)
+
+export const draftIn = (target: EventTarget | null): Write | undefined =>
+  target ? fields.get(target) : undefined
+
+export function useDraftField(field: RefObject<HTMLElement | null>, write: Write): void {
+  useLayoutEffect(() => {
+    if (field.current) registerDraft(field.current, write)
+  })
 }

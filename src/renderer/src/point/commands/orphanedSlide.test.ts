@@ -3,6 +3,7 @@ import { Editor } from '@tiptap/core'
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
+import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
 import { Deck, plainText, TYPING, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
@@ -113,6 +114,31 @@ test.each([
     }
   },
 )
+
+test('a comment in the making goes on in the notice when its slide is deleted, and comes back with it', () => {
+  const { here, there, meet, orphans } = openTwo()
+  here.goTo('two')
+  const field = document.body.appendChild(document.createElement('textarea'))
+  onTestFinished(() => field.remove())
+  let kept = ''
+  registerDraft(field, text => {
+    kept = text
+  })
+  field.value = 'Are these f'
+  field.focus()
+  there.remove(['two'])
+  meet()
+  const [{ text, caret, onType, putBack }] = orphans.get()
+  expect([text, caret]).toEqual(['Are these f', 11])
+  onType!('Are these fig')
+  expect(kept).toBe('Are these fig')
+  putBack!('Are these figures final?')
+  expect([kept, here.state.currentId, here.state.panel]).toEqual([
+    'Are these figures final?',
+    'two',
+    'comments',
+  ])
+})
 
 test('a slide that the user deletes himself, or that others move, is no news', () => {
   const { here, there, meet, orphans } = openTwo()

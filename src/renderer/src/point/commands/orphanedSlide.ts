@@ -2,6 +2,7 @@
 // with what he was typing in it.
 
 import { tr } from '../../i18n'
+import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
 import {
   type LostWork,
@@ -24,6 +25,8 @@ interface TypingPlace {
   text: string
   caret: number
   write: (slideId: string, text: string) => void
+  /** For words that are not the slide's own yet: a comment that was not sent. */
+  draft?: { onType: (text: string) => void; resume: () => void }
 }
 
 function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
@@ -59,6 +62,13 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       deck.updateEl(slideId, edited.id, { table: { ...now, rows } }, TYPING)
     }
     return { elementId: edited.id, text: table.rows[row]?.[col] ?? '', caret: caretIn(activeElement), write }
+  }
+  const comment = draftIn(activeElement)
+  if (comment) {
+    const { value: text, selectionEnd } = activeElement as HTMLTextAreaElement
+    const write = (_slideId: string, typed: string) => comment(typed)
+    const draft = { onType: comment, resume: () => controller.cmd.newComment() }
+    return { text, caret: selectionEnd ?? text.length, write, draft }
   }
   const shared = sharedPlaceOf(activeElement)
   if (!shared || shared.slideId !== slide.id) return null
@@ -137,9 +147,10 @@ function offer(
     })
     if (id === MASTER_ID) controller.cmd.setView('master')
     else controller.reveal(id, el?.id)
-    if (typed && editingId) controller.edit(editingId)
+    if (typed?.draft) typed.draft.resume()
+    else if (typed && editingId) controller.edit(editingId)
   }
   const message = messageFor(slide, el, isHere)
   const caret = isHere ? (typed?.caret ?? 0) : undefined
-  offerOrphan(deck.ydoc, { message, text: typed?.text, caret, putBack })
+  offerOrphan(deck.ydoc, { message, text: typed?.text, caret, onType: typed?.draft?.onType, putBack })
 }

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { trWith } from '../../../i18n'
+import { offerOrphan } from '../../../lib/orphans'
 import type { Command, EditorContext } from '../../actions'
 import { followRange, type TextRange } from '../../positions'
 import { goToStop } from '../../review'
@@ -27,7 +28,11 @@ export async function addComment({ editor, actions }: EditorContext): Promise<vo
   const text = answer?.text.trim()
   if (!text || editor.isDestroyed) return
   const ranges = targets.map(target => target.now()).filter(({ from, to }) => from < to)
-  if (!ranges.length) return actions.toast('حُذف النص المحدد، فلم يُضف التعليق')
+  if (!ranges.length) {
+    const message = 'حُذف النص المحدد، فلم يُضف التعليق'
+    offerOrphan(ydoc, { message, text, caret: text.length })
+    return
+  }
   const isStarted = asOneStep(editor, () => startThread(editor, ydoc, ranges, { author: reviewAuthor, text }))
   // Behind the words: what is typed next must not replace them.
   if (isStarted) editor.commands.setTextSelection(ranges.at(-1)!.to)

@@ -1,10 +1,12 @@
 // The editor of a footnote or endnote, laid over its row on the page. What is typed goes into the note's reference mark.
 
-import { Editor } from '@tiptap/core'
+import { Editor, type EditorEvents } from '@tiptap/core'
 import { Selection } from '@tiptap/pm/state'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import { useLayoutEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
+import { offerOrphan } from '../../../lib/orphans'
 import { placesOf } from '../../positions/objectPositions'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
@@ -111,6 +113,18 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       note.view.dispatch(tr.setSelection(selection.map(tr.doc, tr.mapping)))
     }
 
+    /** Another device deleted the note's mark: the words, and the keys that follow, go on in a card. */
+    function offerWords(): void {
+      if (note.isDestroyed || main.isDestroyed || referenceOf(main, id)) return
+      const { doc, selection } = note.state
+      const text = doc.textBetween(0, doc.content.size, '\n')
+      const caret = note.view.hasFocus() ? doc.textBetween(0, selection.head, '\n').length : undefined
+      const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+      const ydoc = ySyncPluginKey.getState(main.state)?.doc
+      if (ydoc) offerOrphan(ydoc, { message, text, caret })
+      close.current()
+    }
+
     const finish = () => {
       save()
       close.current()
@@ -161,8 +175,11 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         (row === mark ? element : row).scrollIntoView({ block: 'nearest', inline: 'nearest' })
       scrolled = true
     }
-    const onTransaction = () => {
+    const onTransaction = ({ transaction }: EditorEvents['transaction']) => {
       takeOver()
+      // Lines that others split or join are put right before this is looked at.
+      const isFromOthers = transaction.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
+      if (isFromOthers && !referenceOf(main, id)) queueMicrotask(offerWords)
       cancelAnimationFrame(frame)
       frame = requestAnimationFrame(place)
     }

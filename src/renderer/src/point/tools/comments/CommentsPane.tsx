@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { tr, trWith, whenOf } from '../../../i18n'
-import { useDraft } from '../../../lib/drafts'
+import { useDraft, useDraftField } from '../../../lib/drafts'
 import { CommentRemark, Icon, IconButton, PaneHead } from '../../../ui'
 import type { PaneProps } from '../../commands'
 import { newId, type SlideComment } from '../../model'
@@ -36,7 +36,9 @@ export function CommentsPane({ controller, onClose }: PaneProps) {
           />
         ))}
       </div>
-      {slide && <NewComment focusTick={controller.slice(commentSlice).focusTick} onAdd={add} />}
+      {slide && (
+        <NewComment slideId={slide.id} focusTick={controller.slice(commentSlice).focusTick} onAdd={add} />
+      )}
     </aside>
   )
 }
@@ -62,9 +64,17 @@ function Card({ comment: { author, at, text, done }, onToggle, onDelete }: CardP
   )
 }
 
-function NewComment({ focusTick, onAdd }: { focusTick: number; onAdd: (text: string) => void }) {
-  const [text, setText] = useDraft('comment')
+interface NewCommentProps {
+  slideId: string
+  focusTick: number
+  onAdd: (text: string) => void
+}
+
+/** What is typed and not sent belongs to its slide, and waits there. */
+function NewComment({ slideId, focusTick, onAdd }: NewCommentProps) {
+  const [text, setText] = useDraft(`comment:${slideId}`)
   const box = useRef<HTMLTextAreaElement>(null)
+  useDraftField(box, setText)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every tick asks for the focus again
   useEffect(() => box.current?.focus(), [focusTick])
 

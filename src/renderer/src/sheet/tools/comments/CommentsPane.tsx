@@ -3,6 +3,7 @@
 import { type KeyboardEvent, useContext, useEffect, useMemo, useRef } from 'react'
 import { tr } from '../../../i18n'
 import { DraftsContext, useDraft } from '../../../lib/drafts'
+import { offerOrphan } from '../../../lib/orphans'
 import { PaneHead } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
@@ -51,13 +52,21 @@ function NewThreadBox({ sheet, cell }: { sheet: string; cell: CellKey }) {
   const drafts = useContext(DraftsContext)!
   const boxOf = (at: CellKey) => `comment:${sheet}:${at}`
   const [text, setText] = useDraft(boxOf(cell))
+  const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() =>
     onMove(ctl.book.ydoc, (sheetId, move) => {
-      const to = text && sheetId === sheet && forward(move, cell)
-      if (!to || to === cell) return
-      drafts.set(boxOf(to), text)
+      if (!text || sheetId !== sheet) return
+      const to = forward(move, cell)
+      if (to === cell) return
       setText('')
-      ctl.selectCell(...unkey(to))
+      if (to) {
+        drafts.set(boxOf(to), text)
+        ctl.selectCell(...unkey(to))
+        return
+      }
+      const box = field.current
+      const caret = box && box === document.activeElement ? box.selectionEnd : undefined
+      offerOrphan(ctl.book.ydoc, { message: 'حُذفت الخلية التي كتبت لها هذا التعليق، فلم يُضف', text, caret })
     }),
   )
   const send = () => {
@@ -74,6 +83,7 @@ function NewThreadBox({ sheet, cell }: { sheet: string; cell: CellKey }) {
     <div className="new-thread">
       <b>{cellName(...unkey(cell))}</b>
       <textarea
+        ref={field}
         rows={3}
         dir={text ? 'auto' : undefined}
         aria-label={tr('ابدأ محادثة')}
