@@ -8,7 +8,7 @@ import type { AppKind } from '../src/common/apps'
 import type { Session } from '../src/common/session'
 import { newFileId } from '../src/renderer/src/lib/apps'
 import { plantDeck, textOf } from '../src/renderer/src/point/model'
-import { deckOf, onStage, openDeck } from './point/decks'
+import { command, deckOf, onStage, openDeck } from './point/decks'
 import { type Program, startProgram } from './program'
 import { type Line, makeLine } from './sync/line'
 import { ServerProcess } from './sync/serverProcess'
@@ -393,19 +393,22 @@ let talk: Promise<[Page, Page]> | undefined
 /** The presentation of both tests of slides. */
 const openTalk = () => (talk ??= openTalkOnBoth())
 
-test('who types in a box or a table of a slide while another deletes it goes on in a card, and puts it back with all his words', async () => {
+test('who types in a box, a table or a row of a slide while another deletes it goes on in a card, and puts it back with all his words', async () => {
   const [here, there] = await openTalk()
   for (const [x, y, before] of [
     [200, 130, 'Slide one'],
     [700, 375, 'Meeting'],
+    [300, 375, 'North'], // its row
   ] as const) {
+    const isRow = before === 'North'
     const words = ' rooms and halls for hire'
-    await here.mouse.click(...(await onStage(here, x, y)))
+    await here.mouse.click(...(await onStage(here, x, y)), { clickCount: isRow ? 2 : 1 })
     await there.mouse.dblclick(...(await onStage(there, x, y)))
     await there.keyboard.press('End')
     const typing = there.keyboard.type(words, { delay: 80 })
     await here.waitForTimeout(700)
-    await here.keyboard.press('Delete')
+    if (isRow) await command(here, 'table', 'delRow')
+    else await here.keyboard.press('Delete')
     await typing
     await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(before + words)
     await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()

@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
-import { Deck, plainText, TYPING, textOf } from '../model'
+import { Deck, lettersBeforeCell, plainText, TYPING, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { textExtensions } from '../text'
 import { LISTS } from '../workspace/lists'
@@ -138,6 +138,76 @@ test('a comment in the making goes on in the notice when its slide is deleted, a
     'two',
     'comments',
   ])
+})
+
+test.each([
+  ['row', 'stays deleted'],
+  ['row', 'is undone by the other'],
+  ['column', 'stays deleted'],
+  ['column', 'is undone by the other'],
+])(
+  'a %s deleted under the keyboard leaves no letters in other cells, and comes back; the deletion %s',
+  (line, how) => {
+    const { here, there, meet, orphans } = openTwo()
+    const rows = [
+      ['Hall', 'Use', 'Seats'],
+      ['North', 'Meet', '20'],
+      ['South', 'Talks', '90'],
+    ]
+    const table = (deck: Deck) => deck.element('two', 'table')!.table!.rows
+    here.goTo('two')
+    here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+    const type = (text: string) => {
+      const typed = rows.with(1, ['North', text, '20'])
+      here.deck.updateEl(
+        'two',
+        'table',
+        { table: { rows: typed } },
+        TYPING,
+        lettersBeforeCell(typed, 1, 1) + text.length,
+      )
+      return typed
+    }
+    type('Meeti')
+    meet()
+    here.edit('table')
+    const cell = document.body.appendChild(document.createElement('div'))
+    onTestFinished(() => cell.remove())
+    cell.tabIndex = 0
+    cell.focus()
+    here.set({ tableCell: { el: 'table', row: 1, col: 1 } })
+    const whole = type('Meetings')
+    const left = line === 'row' ? rows.toSpliced(1, 1) : rows.map(cells => cells.toSpliced(1, 1))
+    there.updateEl('two', 'table', { table: { rows: left } })
+    meet()
+    meet()
+    expect([here.deck, there].map(table)).toEqual([left, left])
+    expect([here.state.editingId, ...orphans.get().map(({ text }) => text)]).toEqual([null, 'Meetings'])
+    if (how !== 'stays deleted') there.undo.undo()
+    meet()
+    orphans.get()[0].putBack!('Meetings')
+    meet()
+    expect([here.deck, there].map(table)).toEqual([whole, whole])
+  },
+)
+
+test('a row is offered also where nobody had typed in the table, and another row is no news', () => {
+  for (const row of [1, 2]) {
+    const { here, there, meet, orphans } = openTwo()
+    const rows = [['Hall'], ['North'], ['South']]
+    here.goTo('two')
+    here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+    meet()
+    here.edit('table')
+    const cell = document.body.appendChild(document.createElement('div'))
+    onTestFinished(() => cell.remove())
+    cell.tabIndex = 0
+    cell.focus()
+    here.set({ tableCell: { el: 'table', row: 1, col: 0 } })
+    there.updateEl('two', 'table', { table: { rows: rows.toSpliced(row, 1) } })
+    meet()
+    expect(orphans.get().map(({ text }) => text)).toEqual(row === 1 ? ['North'] : [])
+  }
 })
 
 test('a slide that the user deletes himself, or that others move, is no news', () => {

@@ -1,17 +1,21 @@
-// What another device deletes while this user is in it, or had written in it: a slide, a box or a table. It can be put back,
-// with what he was typing in it.
+// What another device deletes while this user is in it, or had written in it: a slide, a box, a table or a row or column of
+// one. It can be put back, with what he was typing in it.
 
 import { tr } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
+import { changeTable } from '../insert'
 import {
+  type CellLine,
   type LostWork,
+  lineTaken,
   MASTER_ID,
   plainText,
   retyped,
   type SlideData,
   type SlideElement,
   TYPING,
+  watchCell,
 } from '../model'
 import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
@@ -27,6 +31,9 @@ interface TypingPlace {
   write: (slideId: string, text: string) => void
   /** For words that are not the slide's own yet: a comment that was not sent. */
   draft?: { onType: (text: string) => void; resume: () => void }
+  /** In a table: with what its cell was deleted, and how that comes back. */
+  deletedLine?: () => CellLine | null
+  putLineBack?: (line: CellLine) => void
 }
 
 function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
@@ -37,6 +44,14 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       // Also when nothing was typed since: who deleted the box and undid that has not all of these words.
       deck.updateEl(slideId, id, { text: typed === shown ? text : retyped(text, shown, typed) }, TYPING)
     }
+  const { activeElement } = document
+  const comment = draftIn(activeElement)
+  if (comment) {
+    const { value: text, selectionEnd } = activeElement as HTMLTextAreaElement
+    const write = (_slideId: string, typed: string) => comment(typed)
+    const draft = { onType: comment, resume: () => controller.cmd.newComment() }
+    return { text, caret: selectionEnd ?? text.length, write, draft }
+  }
   const edited = slide.els.find(({ id }) => id === state.editingId)
   if (edited && typing) {
     const { doc, selection } = typing.state
@@ -44,7 +59,6 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
     const caret = lettersBefore(doc, selection.head)
     return { elementId: edited.id, text, caret, write: writeBox(edited, text) }
   }
-  const { activeElement } = document
   const { tableCell } = state
   if (edited?.table && tableCell?.el === edited.id && activeElement instanceof HTMLElement) {
     const { row, col } = tableCell
@@ -61,14 +75,17 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       )
       deck.updateEl(slideId, edited.id, { table: { ...now, rows } }, TYPING)
     }
-    return { elementId: edited.id, text: table.rows[row]?.[col] ?? '', caret: caretIn(activeElement), write }
-  }
-  const comment = draftIn(activeElement)
-  if (comment) {
-    const { value: text, selectionEnd } = activeElement as HTMLTextAreaElement
-    const write = (_slideId: string, typed: string) => comment(typed)
-    const draft = { onType: comment, resume: () => controller.cmd.newComment() }
-    return { text, caret: selectionEnd ?? text.length, write, draft }
+    const letters = deck.letters(slide.id, edited.id)
+    return {
+      elementId: edited.id,
+      text: table.rows[row]?.[col] ?? '',
+      caret: caretIn(activeElement),
+      write,
+      deletedLine: letters
+        ? watchCell(letters, table.rows, row, col)
+        : () => lineTaken(table.rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
+      putLineBack: line => putLineBack(controller, slide.id, edited, line, row, col),
+    }
   }
   const shared = sharedPlaceOf(activeElement)
   if (!shared || shared.slideId !== slide.id) return null
@@ -78,6 +95,30 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
     ? writeBox(box, text)
     : (slideId: string, notes: string) => deck.setSlide(slideId, { notes }, TYPING)
   return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write }
+}
+
+/** Unless he who deleted it has undone that. */
+function putLineBack(
+  { deck }: Controller,
+  slideId: string,
+  { id, table: before }: SlideElement,
+  line: CellLine,
+  row: number,
+  col: number,
+): void {
+  const el = deck.element(slideId, id)
+  if (!el?.table || !before) return
+  const { rows } = el.table
+  const count = line === 'row' ? rows.length : rows[0].length
+  if (count >= (line === 'row' ? before.rows.length : before.rows[0].length)) return
+  const isLast = (line === 'row' ? row : col) >= count
+  const change = line === 'row' ? (isLast ? 'rowBelow' : 'rowAbove') : isLast ? 'colAfter' : 'colBefore'
+  const patch = changeTable(el, change, { row, col })
+  if (!patch?.table) return
+  const filled = patch.table.rows.map((cells, r) =>
+    cells.map((cell, c) => ((line === 'row' ? r === row : c === col) ? (before.rows[r]?.[c] ?? '') : cell)),
+  )
+  deck.updateEl(slideId, id, { ...patch, table: { ...patch.table, rows: filled } })
 }
 
 /** What this user has before him when a change of another device comes. */
@@ -99,7 +140,9 @@ export function offerDeleted(controller: Controller, before: Standing, lost: rea
   const { slide, place } = before
   const elementId = deck.slide(slide.id) ? place?.elementId : undefined
   const isGone = elementId ? !deck.element(slide.id, elementId) : !deck.slide(slide.id)
-  if (isGone) offer(controller, before, { slideId: slide.id, elementId }, true)
+  const line = isGone ? null : place?.deletedLine?.()
+  if (line) controller.edit(null)
+  if (isGone || line) offer(controller, before, { slideId: slide.id, elementId }, true, line)
   for (const each of lost) {
     const isOffered = isGone && each.slideId === slide.id && each.elementId === elementId
     if (!isOffered) offer(controller, before, each, false)
@@ -109,7 +152,14 @@ export function offerDeleted(controller: Controller, before: Standing, lost: rea
 const wordsIn = ({ text, table }: SlideElement) =>
   (table ? table.rows.flat().join('\n') : plainText(text)).trim()
 
-function messageFor(slide: SlideData, el: SlideElement | undefined, isHere: boolean): string {
+function messageFor(
+  slide: SlideData,
+  el: SlideElement | undefined,
+  isHere: boolean,
+  line?: CellLine | null,
+): string {
+  if (line === 'row') return 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
+  if (line) return 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.'
   if (isHere) {
     if (!el) return 'حُذفت هذه الشريحة على جهاز آخر.'
     return el.table
@@ -130,6 +180,7 @@ function offer(
   { slide: current, slides, editingId, place }: Standing,
   { slideId, elementId }: LostWork,
   isHere: boolean,
+  line?: CellLine | null,
 ): void {
   const { deck } = controller
   const index = slides.findIndex(({ id }) => id === slideId)
@@ -142,6 +193,7 @@ function offer(
       // He who deleted it may have undone that.
       const there = deck.slide(slideId) ? slideId : deck.put(slide, index)
       if (el && !deck.element(there, el.id)) deck.addEl(there, el, el.z)
+      if (line) typed?.putLineBack?.(line)
       typed?.write(there, text)
       return there
     })
@@ -150,7 +202,7 @@ function offer(
     if (typed?.draft) typed.draft.resume()
     else if (typed && editingId) controller.edit(editingId)
   }
-  const message = messageFor(slide, el, isHere)
+  const message = messageFor(slide, el, isHere, line)
   const caret = isHere ? (typed?.caret ?? 0) : undefined
   offerOrphan(deck.ydoc, { message, text: typed?.text, caret, onType: typed?.draft?.onType, putBack })
 }

@@ -291,10 +291,35 @@ export function difference(before: string, after: string, by: TextChange): { hea
 export const endOfChange = (before: string, after: string): number =>
   after.length - difference(before, after, {}).tail
 
-/** A command that changes columns changes each row: the others' letters between them stay. */
-function partsOf(before: string, after: string, byRow: boolean): [string, string][] {
+/** What all the lists have alike at their start and at their end stays; whole items go and come between. */
+function aligned(lists: string[][][]): [string, string][] {
+  const shortest = Math.min(...lists.flat().map(({ length }) => length))
+  const isSame = (at: number) => lists.every(([old, now]) => old.at(at) === now.at(at))
+  let head = 0
+  while (head < shortest && isSame(head)) head++
+  let tail = 0
+  while (tail < shortest - head && isSame(-1 - tail)) tail++
+  const parts = (list: string[]) => {
+    const end = list.length - tail
+    return [list.slice(0, head), list.slice(head, end), list.slice(end)].map(part => part.join(''))
+  }
+  return lists.flatMap(([old, now]) => {
+    const after = parts(now)
+    return parts(old).map((part, i): [string, string] => [part, after[i]])
+  })
+}
+
+const cellsOf = (row: string) =>
+  row.split(CELL_END).map((cell, i, all) => (i < all.length - 1 ? cell + CELL_END : cell))
+
+/** A command changes single cells of a table, or whole rows or columns: the others' letters in all else stay. */
+function partsOf(before: string, after: string, isTable: boolean): [string, string][] {
+  if (!isTable) return [[before, after]]
   const [old, now] = [before, after].map(letters => letters.split(/(?<=\n)/))
-  return byRow && old.length === now.length ? old.map((row, i) => [row, now[i]]) : [[before, after]]
+  if (old.length !== now.length) return aligned([[old, now]])
+  const rows = old.map((row, i) => [cellsOf(row), cellsOf(now[i])])
+  if (rows.some(([one, other]) => one.length !== other.length)) return aligned(rows)
+  return rows.flatMap(([one, other]) => one.map((cell, i): [string, string] => [cell, other[i]]))
 }
 
 /** The part of the runs between two places. */
