@@ -28,6 +28,11 @@ export class Drafts {
     return this.#texts.get(box) ?? ''
   }
 
+  /** The boxes with words in them whose names begin so. */
+  filled(start: string): [string, string][] {
+    return [...this.#texts].filter(([box, text]) => text && box.startsWith(start))
+  }
+
   set(box: string, text: string): void {
     this.#show(box, text)
     // A box is emptied by sending: the draft goes only once the document holds its words.
@@ -68,18 +73,28 @@ export function useDraft(box: string): [string, (text: string) => void] {
   return [useSyncExternalStore(drafts.subscribe, () => drafts.get(box)), text => drafts.set(box, text)]
 }
 
-type Write = (text: string) => void
+interface DraftField {
+  box: string
+  write: (text: string) => void
+}
 
-const fields = new WeakMap<EventTarget, Write>()
+const fields = new WeakMap<EventTarget, DraftField>()
 
-/** Says how the draft in a field is written: what it belongs to may be deleted while the field has the keyboard. */
-export const registerDraft = (field: EventTarget, write: Write): void => void fields.set(field, write)
+/** Says which draft a field shows: what it belongs to may be deleted while the field has the keyboard. */
+export const registerDraft = (element: EventTarget, field: DraftField): void =>
+  void fields.set(element, field)
 
-export const draftIn = (target: EventTarget | null): Write | undefined =>
-  target ? fields.get(target) : undefined
+export const draftIn = (element: EventTarget | null): DraftField | undefined =>
+  element ? fields.get(element) : undefined
 
-export function useDraftField(field: RefObject<HTMLElement | null>, write: Write): void {
+/** As `useDraft`, for a field that others may take away. */
+export function useDraftField(
+  element: RefObject<HTMLElement | null>,
+  box: string,
+): [string, (text: string) => void] {
+  const [text, write] = useDraft(box)
   useLayoutEffect(() => {
-    if (field.current) registerDraft(field.current, write)
+    if (element.current) registerDraft(element.current, { box, write })
   })
+  return [text, write]
 }

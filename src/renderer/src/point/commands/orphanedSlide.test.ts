@@ -121,9 +121,10 @@ test('a comment in the making goes on in the notice when its slide is deleted, a
   const field = document.body.appendChild(document.createElement('textarea'))
   onTestFinished(() => field.remove())
   let kept = ''
-  registerDraft(field, text => {
+  const write = (text: string) => {
     kept = text
-  })
+  }
+  registerDraft(field, { box: 'comment:two', write })
   field.value = 'Are these f'
   field.focus()
   there.remove(['two'])

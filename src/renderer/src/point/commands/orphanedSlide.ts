@@ -45,7 +45,7 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       deck.updateEl(slideId, id, { text: typed === shown ? text : retyped(text, shown, typed) }, TYPING)
     }
   const { activeElement } = document
-  const comment = draftIn(activeElement)
+  const comment = draftIn(activeElement)?.write
   if (comment) {
     const { value: text, selectionEnd } = activeElement as HTMLTextAreaElement
     const write = (_slideId: string, typed: string) => comment(typed)

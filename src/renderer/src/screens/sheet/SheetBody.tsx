@@ -48,6 +48,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
       dialogs,
       toast,
       file,
+      drafts: document.drafts,
       onOpen,
       title: () => latest.current.title,
       online: () => latest.current.online,

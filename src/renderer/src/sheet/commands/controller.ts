@@ -5,6 +5,7 @@ import type { Session } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
+import type { Drafts } from '../../lib/drafts'
 import type { Dialogs, ShowToast, ToastAction } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
 import { Calc } from '../calc'
@@ -38,6 +39,7 @@ export interface ScreenServices {
   title: () => string
   online: () => boolean
   file: DocumentFile
+  drafts: Drafts
   /** True once all changes are in the account; false when they cannot get there now. */
   saved: () => Promise<boolean>
   /** Opens another workbook in this window. */

@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { tr, trWith, whenOf } from '../../../i18n'
-import { useDraft, useDraftField } from '../../../lib/drafts'
+import { useDraftField } from '../../../lib/drafts'
 import { CommentRemark, Icon, IconButton, PaneHead } from '../../../ui'
 import type { PaneProps } from '../../commands'
 import { newId, type SlideComment } from '../../model'
@@ -72,9 +72,8 @@ interface NewCommentProps {
 
 /** What is typed and not sent belongs to its slide, and waits there. */
 function NewComment({ slideId, focusTick, onAdd }: NewCommentProps) {
-  const [text, setText] = useDraft(`comment:${slideId}`)
   const box = useRef<HTMLTextAreaElement>(null)
-  useDraftField(box, setText)
+  const [text, setText] = useDraftField(box, `comment:${slideId}`)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every tick asks for the focus again
   useEffect(() => box.current?.focus(), [focusTick])
 

@@ -1,15 +1,15 @@
 // The comments pane: the sheet's threads, and the box that starts one on the active cell.
 
-import { type KeyboardEvent, useContext, useEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
 import { tr } from '../../../i18n'
-import { DraftsContext, useDraft } from '../../../lib/drafts'
-import { offerOrphan } from '../../../lib/orphans'
+import { useDraftField } from '../../../lib/drafts'
 import { PaneHead } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import type { CellKey } from '../../model/records'
 import { threadAt, threadCells } from '../../model/threads'
 import { forward, onMove } from '../../model/together/moves'
+import { draftBox } from './drafts'
 import { activeKey, writing } from './state'
 import { post, ThreadCard } from './ThreadCard'
 
@@ -49,24 +49,12 @@ function NewThread() {
 /** What is typed and not sent belongs to its cell: it waits there, and goes along when the cell moves. */
 function NewThreadBox({ sheet, cell }: { sheet: string; cell: CellKey }) {
   const ctl = useController()
-  const drafts = useContext(DraftsContext)!
-  const boxOf = (at: CellKey) => `comment:${sheet}:${at}`
-  const [text, setText] = useDraft(boxOf(cell))
   const field = useRef<HTMLTextAreaElement>(null)
+  const [text, setText] = useDraftField(field, draftBox(sheet, cell))
   useEffect(() =>
     onMove(ctl.book.ydoc, (sheetId, move) => {
-      if (!text || sheetId !== sheet) return
-      const to = forward(move, cell)
-      if (to === cell) return
-      setText('')
-      if (to) {
-        drafts.set(boxOf(to), text)
-        ctl.selectCell(...unkey(to))
-        return
-      }
-      const box = field.current
-      const caret = box && box === document.activeElement ? box.selectionEnd : undefined
-      offerOrphan(ctl.book.ydoc, { message: 'حُذفت الخلية التي كتبت لها هذا التعليق، فلم يُضف', text, caret })
+      const to = text && sheetId === sheet && forward(move, cell)
+      if (to && to !== cell) ctl.selectCell(...unkey(to))
     }),
   )
   const send = () => {
