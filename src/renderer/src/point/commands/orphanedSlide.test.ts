@@ -144,6 +144,8 @@ test('a comment in the making goes on in the notice when its slide is deleted, a
 test.each([
   ['row', 'stays deleted'],
   ['row', 'is undone by the other'],
+  ['row', 'is followed by a new row'],
+  ['row', 'is followed by another'],
   ['column', 'stays deleted'],
   ['column', 'is undone by the other'],
 ])(
@@ -184,11 +186,21 @@ test.each([
     meet()
     expect([here.deck, there].map(table)).toEqual([left, left])
     expect([here.state.editingId, ...orphans.get().map(({ text }) => text)]).toEqual([null, 'Meetings'])
-    if (how !== 'stays deleted') there.undo.undo()
+    const change = (rows: string[][]) => there.updateEl('two', 'table', { table: { rows } })
+    let expected = whole
+    if (how.startsWith('is undone')) there.undo.undo()
+    if (how.endsWith('new row')) {
+      change([...left, ['West', 'Tea', '5']])
+      expected = [...whole, ['West', 'Tea', '5']]
+    }
+    if (how.endsWith('another')) {
+      change(left.slice(0, 1))
+      expected = whole.slice(0, 2)
+    }
     meet()
     orphans.get()[0].putBack!('Meetings')
     meet()
-    expect([here.deck, there].map(table)).toEqual([whole, whole])
+    expect([here.deck, there].map(table)).toEqual([expected, expected])
   },
 )
 

@@ -4,7 +4,7 @@
 import { tr } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
-import { changeTable } from '../insert'
+import { type Cell, changeTable } from '../insert'
 import {
   type CellLine,
   type LostWork,
@@ -61,13 +61,15 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   }
   const { tableCell } = state
   if (edited?.table && tableCell?.el === edited.id && activeElement instanceof HTMLElement) {
-    const { row, col } = tableCell
+    let { row, col } = tableCell
     const { table } = edited
     const write = (slideId: string, text: string) => {
       // Others may have put the table back before, with words of their own.
       const now = deck.element(slideId, edited.id)?.table ?? table
-      const rows = now.rows.map((cells, r) =>
-        r === row
+      const at = Math.min(row, now.rows.length)
+      const whole = now.rows[at] ? now.rows : [...now.rows, []]
+      const rows = whole.map((cells, r) =>
+        r === at
           ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
               c === col ? text : (cells[c] ?? ''),
             )
@@ -84,7 +86,9 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       deletedLine: letters
         ? watchCell(letters, table.rows, row, col)
         : () => lineTaken(table.rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
-      putLineBack: line => putLineBack(controller, slide.id, edited, line, row, col),
+      putLineBack: line => {
+        ;({ row, col } = putLineBack(controller, slide.id, edited, line, { row, col }))
+      },
     }
   }
   const shared = sharedPlaceOf(activeElement)
@@ -97,28 +101,36 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write }
 }
 
-/** Unless he who deleted it has undone that. */
+/** Unless he who deleted it has undone that. Answers where the cell is now: others may have changed the table since. */
 function putLineBack(
   { deck }: Controller,
   slideId: string,
   { id, table: before }: SlideElement,
   line: CellLine,
-  row: number,
-  col: number,
-): void {
+  cell: Cell,
+): Cell {
   const el = deck.element(slideId, id)
-  if (!el?.table || !before) return
+  if (!el?.table || !before) return cell
   const { rows } = el.table
-  const count = line === 'row' ? rows.length : rows[0].length
-  if (count >= (line === 'row' ? before.rows.length : before.rows[0].length)) return
-  const isLast = (line === 'row' ? row : col) >= count
-  const change = line === 'row' ? (isLast ? 'rowBelow' : 'rowAbove') : isLast ? 'colAfter' : 'colBefore'
-  const patch = changeTable(el, change, { row, col })
-  if (!patch?.table) return
+  const isRow = line === 'row'
+  const lines = (all: string[][]) => (isRow ? all : all[0].map((_, c) => all.map(cells => cells[c] ?? '')))
+  const own = isRow ? cell.col : cell.row
+  const old = lines(before.rows)[cell[line]]
+  const there = lines(rows)
+  const isBack = (now: string[]) =>
+    now.length === old.length &&
+    old.every((text, i) => (i === own ? text.startsWith(now[i]) : text === now[i]))
+  const back = there.findIndex(isBack)
+  if (back >= 0) return { ...cell, [line]: back }
+  const at = Math.min(cell[line], there.length)
+  const side = at < there.length ? (isRow ? 'rowAbove' : 'colBefore') : isRow ? 'rowBelow' : 'colAfter'
+  const patch = changeTable(el, side, { ...cell, [line]: at })
+  if (!patch?.table) return cell
   const filled = patch.table.rows.map((cells, r) =>
-    cells.map((cell, c) => ((line === 'row' ? r === row : c === col) ? (before.rows[r]?.[c] ?? '') : cell)),
+    cells.map((text, c) => ((isRow ? r : c) === at ? (old[isRow ? c : r] ?? '') : text)),
   )
   deck.updateEl(slideId, id, { ...patch, table: { ...patch.table, rows: filled } })
+  return { ...cell, [line]: at }
 }
 
 /** What this user has before him when a change of another device comes. */
