@@ -10,6 +10,7 @@ import { newFileId } from '../src/renderer/src/lib/apps'
 import { plantDeck, textOf } from '../src/renderer/src/point/model'
 import { command, deckOf, onStage, openDeck } from './point/decks'
 import { type Program, startProgram } from './program'
+import { ask } from './sheet/workbooks'
 import { type Line, makeLine } from './sync/line'
 import { ServerProcess } from './sync/serverProcess'
 import { device } from './wordDocuments'
@@ -477,4 +478,27 @@ test('a comment that one writes on a slide while the other deletes it goes on in
   await expect.poll(() => field.inputValue()).toBe('Are these figures')
   await there.keyboard.type(' final?')
   expect(await field.inputValue()).toBe('Are these figures final?')
+})
+
+test('a comment that one writes on a record while the other deletes its row is not given to the next record', async () => {
+  for (const program of programs)
+    await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  const [here, there] = await enter('sheet')
+  await here.getByText('مصنف فارغ').click()
+  await here.locator('.grid-input').waitFor({ state: 'attached' })
+  for (const [i, name] of ['tea', 'soap', 'salt'].entries()) await ask(here, 'set', `A${i + 1}`, name)
+  await there.getByRole('listitem').first().getByRole('button').first().click()
+  await expect.poll(() => there.evaluate(() => globalThis.__gridmont?.shown('A3'))).toBe('salt')
+  await ask(there, 'select', 'A2')
+  await there.getByRole('tab', { name: 'مراجعة' }).click()
+  await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
+  const field = there.locator('.new-thread textarea')
+  await field.click()
+  await there.keyboard.type('Ask the sup')
+  await ask(here, 'select', 'A2')
+  await ask(here, 'cmd', 'remove', 'rows')
+  await card(there).waitFor()
+  await there.keyboard.type('plier')
+  expect(await card(there).getByRole('textbox').inputValue()).toBe('Ask the supplier')
+  expect(await field.inputValue()).toBe('')
 })
