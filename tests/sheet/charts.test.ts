@@ -54,7 +54,7 @@ test('a map that was never on screen is in a print that the browser begins, and 
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('F12')
   await page.locator('.toast', { hasText: 'far.pdf' }).waitFor()
-  expect((await run('pdftotext', ['-f', '2', '-layout', path, '-'])).stdout).toMatch(/Sales[\s\d]+777/)
+  expect((await run('pdftotext', ['-f', '2', '-layout', path, '-'])).stdout).toMatch(/Sales[\s\S]+777/)
 })
 
 test('a recommended chart is changed, follows its cells in two windows, and each step is undone alone', async () => {

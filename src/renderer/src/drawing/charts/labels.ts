@@ -23,6 +23,8 @@ type Write = (lines: readonly string[], places: readonly Point[], letters: Lette
 const LEADER = '#6b7580'
 /** Pixels between the points at which a line is looked at. */
 const STEP = 3
+/** Pixels to the left and right of a label beside its mark: nearer, its figure would be read with another's name. */
+const GAP = 9
 
 const overlap = (a: Box, b: Box) =>
   a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
@@ -55,7 +57,7 @@ export function apartLabels(): Write {
     const height = 1.15 * size
     const [w, h] = [(Math.max(...lines.map(widthOf)) * size) / 11 / 2, (height * lines.length) / 2]
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)].map(Math.abs)
-    const boxAt = (place: Point) => around(place, w * cos + h * sin, w * sin + h * cos)
+    const boxAt = (place: Point) => around(place, w * cos + h * sin + (aside ? GAP : 0), w * sin + h * cos)
     const leader = (box: Box) =>
       aside ? pointsBetween(aside.mark, leaderTo(box, aside.mark)).map(point => around(point, 1)) : []
     const fits = (box: Box) =>

@@ -205,7 +205,7 @@ export class LocalWriter {
     }
     for (const record of records) {
       const request = store.add(record)
-      request.onsuccess = () => this.#written.push(request.result)
+      request.addEventListener('success', () => this.#written.push(request.result))
     }
     if (this.#whole) transaction.objectStore(CUSTOM).put(1, WHOLE)
     await new Promise((resolve, reject) => {
