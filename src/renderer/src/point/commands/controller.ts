@@ -23,7 +23,7 @@ import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
-import { offerDeleted, type Standing, standingOf } from './orphanedSlide'
+import { offerDeleted, type Standing, standingOf } from './orphaned'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
 /** What the screen around the editor does for it. */
