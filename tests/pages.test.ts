@@ -1008,6 +1008,26 @@ test('a table begins above a picture in the second column, whatever stands besid
 })
 
 test.each([
+  ['left', 80],
+  ['right', 470],
+])(
+  'a table with a picture at its %s keeps its place on the later pages of a PDF, and theirs',
+  async (_side, posX) => {
+    const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+    const spot = { posX, posY: 200, wrapType: 'square', z: 1 }
+    const picture = { type: 'image', attrs: { src, width: 240, height: 300, ...spot } }
+    const rows = table(60, 2, (r, c) => `w${2 * r + c}x`)
+    for (const cell of rows.content!.flatMap(row => row.content!)) cell.attrs = { colwidth: [120] }
+    const content = [{ type: 'paragraph', content: [picture, ...text(words(60, 'word'))] }, rows, ...filler]
+    const { pages } = await openContent(content, { headerLeft: 'START' })
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    for (const sheet of sheets) expect(sheet).toContain('START')
+    expect(new Set(sheets.join('').match(/w\d+x/g)).size).toBe(120)
+  },
+)
+
+test.each([
   ['in Arabic', 'كلمة', false],
   ['in English', 'word', false],
   ['under text beside another one, and with footnotes', 'word', true],

@@ -7,7 +7,7 @@ import { type FlowItem, isList, type TextStart } from '../model/flow'
 import { nearest64th } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import type { PageRoom } from '../model/rooms'
-import { closeStrips, roomsBeside } from './beside'
+import { closeStrips, roomsBeside, tableAside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
 import { edgeMargin, zoomOf } from './elements'
@@ -245,7 +245,8 @@ export class Surroundings {
         if (isUnder) block.element.style.clear = 'both'
         const strips = closeStrips(block.element, column ? block.element : root, zoom)
         const lowered = isList(entry.item.node) ? lowerItems(block.element, root, zoom) : []
-        const taken = takenIn(block.copy!, entry.item.node, [...strips, ...lowered])
+        const aside = entry.item.node.type.name === 'table' ? tableAside(block.element, root, zoom) : []
+        const taken = takenIn(block.copy!, entry.item.node, [...strips, ...lowered, ...aside])
         const box = block.element.getBoundingClientRect()
         const height = nearest64th(box.height / zoom)
         const at = nearest64th((box.top - top) / zoom)

@@ -1,5 +1,6 @@
 // Pictures, and text boxes in lists, around which the text of a block runs, and where they would stand if none before them pushed them down.
 import type { PictureBeside } from '../model/beside'
+import { cutTo64ths } from '../model/lengths'
 import { px } from './elements'
 import { isOutOfLine, linesOf, underPicture } from './lines'
 
@@ -75,6 +76,22 @@ export function closeStrips(block: HTMLElement, root: Element, zoom: number): St
     taker.style.setProperty('--taken', room)
     return { element: taker, look: `--taken: ${room}` }
   })
+}
+
+/**
+ * The browser finds the place of a table beside floats anew on every sheet of paper, where they stand no more: so it is
+ * told how far in the table stands, with the pages' ends between its rows.
+ */
+export function tableAside(block: HTMLElement, root: Element, zoom: number): Strip[] {
+  const table = block.querySelector<HTMLElement>(':scope > table')
+  if (!table) return []
+  const { left, top, bottom } = table.getBoundingClientRect()
+  const isBeside = floatsIn(root).some(float => {
+    const box = float.getBoundingClientRect()
+    return !block.contains(float) && box.width > 0 && box.top < bottom && box.bottom > top
+  })
+  const aside = cutTo64ths((left - block.getBoundingClientRect().left) / zoom)
+  return isBeside ? [{ element: block, look: `--aside: ${aside}px` }] : []
 }
 
 const CLOSED = '[style*="--taken"], [style*="--lowered"]'

@@ -80,7 +80,10 @@ export interface Narrowing {
   height: number
 }
 
-/** Part of a block that looks so beside placed pictures: it takes a strip too narrow for text, or begins lower. */
+/**
+ * Part of a block that looks so beside placed pictures: it takes a strip too narrow for text, begins lower, or stands as
+ * far in on later pages.
+ */
 export interface TakenLines {
   pos: number
   size: number
