@@ -110,7 +110,7 @@ describe('charts', () => {
       [3, 5, 6, 4],
     ])
     expect(textsOf(svg).filter(text => /^\d+$/.test(text))).toEqual(['0', '2', '4', '6', '8', '10'])
-    expect(svg).toMatch(/<path d="M69\.25 286L69\.25 191\.6\d*Q69\.25 187\.6/)
+    expect(svg).toMatch(/<path d="M69\.3 284\.0L69\.3 189\.4Q69\.3 186\.4/)
   })
 
   test('a pie shows the five largest and the rest as one', () => {

@@ -74,7 +74,6 @@ export let BRAND = '#0f6e6e'
 export let BRAND_DARK = '#0b5252'
 export let BRAND_LIGHT = '#1a8585'
 export let BRAND_BRIGHT = '#16a3a3'
-export let SERIES_COLORS: readonly string[] = SERIES
 export let FONT = DEFAULT_FONT
 export let EFFECT = 'none'
 export let ON_PAGE = ON_LIGHT
@@ -96,7 +95,6 @@ export function setDrawingTheme(theme: DrawingTheme): void {
     BRAND_LIGHT = lift(accent, 255, 0.12)
     BRAND_BRIGHT = lift(accent, 255, 0.3)
   }
-  SERIES_COLORS = seriesColors(theme)
   const named = /^[\p{L}\p{N} _-]{1,60}$/u.test(theme.font) && theme.font !== 'Calibri'
   FONT = named ? `'${theme.font}', ${DEFAULT_FONT}` : DEFAULT_FONT
   EFFECT = theme.effect
@@ -124,6 +122,9 @@ export function withGround<T>(ground: string, draw: () => T): T {
 export function themeColorNow(kind: 'fill' | 'stroke'): string {
   return kind === 'fill' ? BRAND : BRAND_DARK
 }
+
+/** Those of charts under this theme. */
+export const seriesColorsNow = (): string[] => seriesColors(windowTheme)
 
 /** Moves each channel of a colour by `amount` of the way to the value `to`. */
 export function lift(hex: string, to: number, amount: number): string {

@@ -4,7 +4,7 @@
 import { useMemo, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
-import { plainKind } from '../drawing/charts'
+import { pageKind } from '../drawing/charts'
 import { tr, trWith } from '../i18n'
 import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
 import { readXlsxTables } from '../office/workbookReading'
@@ -39,7 +39,7 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   }, [type, title, grid, spec])
   const types = CHART_TYPES.map(({ id, label, en }) => ({ value: id, label, en }))
   // A file may bring a kind that is not offered.
-  const { id, label, en } = plainKind(spec.type)
+  const { id, label, en } = pageKind(spec.type)
   if (!types.some(({ value }) => value === id)) types.push({ value: id, label, en })
 
   const importWorkbook = async () => {

@@ -1,15 +1,16 @@
 // The kinds that stand on axes: columns, bars, lines, areas, their mixture, waterfall and scatter.
 
 import { mix } from '../../themes/colors'
-import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
+import { barRoom, clusteredBars, runningSums, stackedBars, totals, waterfallBars } from './bars'
 import type { ChartSettings, Renderer } from './context'
 import { type ChartData, type ChartSeries, nums, type Values } from './data'
-import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
-import { clipped, INK, markers, type Point, ringOf, stroked, text, WHITE } from './marks'
+import { errorBars, joinedPoints, type LineStyle, seriesLines, trendLine } from './lines'
+import { clipped, markers, ON_PAGE, type Point, ringOf, stroked, WHITE } from './marks'
 import { shareScale, wholesOf } from './piles'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
-import { CLOUD, compact, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
+import { CLOUD, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
+import { labelAt } from './valueLabels'
 
 interface AxisKind extends LineStyle {
   horizontal?: true
@@ -68,11 +69,12 @@ const inPlot = (plot: Plot, body: string) =>
 function analysis(plot: Plot, series: readonly ChartSeries[], barCount: number): string {
   if (!plot.def.trendline && !plot.def.errorBars) return ''
   const positions = series[0].values.map((_, i) => i + 1)
+  const room = barRoom(plot, barCount)
   const marks = series.map(({ values }, k) => {
-    const shift = k < barCount ? ((k + 0.5) / barCount - 0.5) * GROUP * plot.band : 0
+    const shift = k < barCount ? ((k + 0.5) / barCount - 0.5) * room : 0
     const x = (i: number) => plot.middle(i) + shift
     return (
-      trendLine(plot, positions, values, position => x(position - 1), stroked(INK, 1.4)) +
+      trendLine(plot, positions, values, position => x(position - 1), stroked(ON_PAGE.ink, 1.4)) +
       errorBars(plot, values, x)
     )
   })
@@ -113,26 +115,34 @@ const apart = (points: readonly Point[]): Point[] => [
   ...new Map(points.map(point => [`${Math.round(point[0])},${Math.round(point[1])}`, point])).values(),
 ]
 
-/** The points that have both an x and a y. Places stand for x only where no x holds a number. */
-function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): { xs: number[]; values: number[] } {
+interface Pair {
+  x: number
+  y: number
+}
+
+/** Null where x or y is missing. Places stand for x only where no x holds a number. */
+function pairsOf({ values, xValues }: ChartSeries, shared: Values = []): (Pair | null)[] {
   const given = xValues ?? shared
   const xs = nums(given).length ? given : values.map((_, i) => i + 1)
-  const whole = values.flatMap((y, i) => {
+  return values.map((y, i) => {
     const x = xs[i] ?? null
-    return x === null || y === null ? [] : [{ x, y }]
+    return x === null || y === null ? null : { x, y }
   })
-  return { xs: whole.map(({ x }) => x), values: whole.map(({ y }) => y) }
 }
 
 const RADIUS = 4.5
 
 export const scatter: Renderer = (data, context) => {
-  const all = data.series.map(series => pairsOf(series, data.xValues))
+  const pairs = data.series.map(series => pairsOf(series, data.xValues))
+  const all = pairs.map(each => {
+    const whole = each.filter(pair => pair !== null)
+    return { xs: whole.map(({ x }) => x), values: whole.map(({ y }) => y) }
+  })
   const xScale = pointScale(
     all.flatMap(({ xs }) => xs),
     CLOUD,
   )
-  const yScale = pointScale(reach(all, context.def.errorBars), CLOUD)
+  const yScale = pointScale(reach(all, context.def.errorBars), context.style.farthest)
   const plot = plotOf(
     { ...data, categories: [], levels: [] },
     withEndLabels(context, xScale, data.xText),
@@ -146,7 +156,7 @@ export const scatter: Renderer = (data, context) => {
       if (!isOnScale(plot.scale, y)) return
       const point: Point = [x(xs[i]), plot.level(y)]
       shown.push(point)
-      if (plot.labels) labels += text(compact(y), point[0], point[1] - 10, 'middle', 10, INK)
+      if (plot.labels) labels += labelAt(plot, y, point[0], point[1] - 10)
     })
     // Darker than its points and on a white ground, it stands out from a cloud of them.
     const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
@@ -154,10 +164,17 @@ export const scatter: Renderer = (data, context) => {
       errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, stroked(WHITE, 6))
     return apart(shown)
   })
+  const joined = (each: (Pair | null)[], k: number) =>
+    joinedPoints(
+      each.map(pair => pair && [x(pair.x), plot.level(pair.y)]),
+      plot,
+      plot.color(k),
+    )
   const ring = ringOf(dots.flat(), RADIUS)
   return (
     valueAxis(plot, context) +
     numberAxis(xScale, x, plot.bottom, data.xText) +
+    (plot.def.isJoined ? pairs.map(joined).join('') : '') +
     dots.map((points, k) => markers(points, RADIUS, plot.color(k), ring)).join('') +
     labels +
     inPlot(plot, fitted)

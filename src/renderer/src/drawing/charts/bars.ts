@@ -4,12 +4,11 @@ import { highest, lowest } from '../../../../common/longLists'
 import { inkOn } from '../theme'
 import { crowds } from './crowding'
 import { type ChartSeries, sum, type Values } from './data'
-import { bar, INK, line, path, type Side, stroked, text, through, widthOf } from './marks'
+import { bar, line, path, type Side, stroked, through, widthOf } from './marks'
 import { baseOf, type Plot } from './plot'
-import { compact, isOnScale } from './scale'
+import { isOnScale } from './scale'
+import { labelAt, labelOf } from './valueLabels'
 
-/** Of a band: the width of a category's bars together. */
-export const GROUP = 0.72
 const THINNEST = 1
 const JOIN = '#9aa3ad'
 
@@ -20,6 +19,13 @@ interface Span {
   from: number
   to: number
   round: Side | 'none'
+}
+
+/** Pixels of a category's bars together. */
+export function barRoom({ style, horizontal, band }: Plot, count: number, isPiled = false): number {
+  const { upright, lying, piled } = style.bars
+  const { share, widest } = isPiled ? piled : horizontal ? lying : upright
+  return Math.min(share * band, widest * count)
 }
 
 const held = ({ scale }: Plot, v: number) => Math.max(scale.lo, Math.min(scale.hi, v))
@@ -51,12 +57,12 @@ function endLabel(plot: Plot, middle: number, v: number): string {
   if (!isOnScale(plot.scale, v)) return ''
   const [end, way] = [plot.level(v), v < 0 ? -1 : 1]
   return plot.horizontal
-    ? text(compact(v), end + 4 * way, middle, v < 0 ? 'end' : 'start', 10, INK)
-    : text(compact(v), middle, end - 8 * way, 'middle', 10, INK)
+    ? labelAt(plot, v, end + 4 * way, middle, v < 0 ? 'end' : 'start')
+    : labelAt(plot, v, middle, end - 8 * way)
 }
 
 export function clusteredBars(plot: Plot, series: readonly ChartSeries[]): string {
-  const [count, room, base] = [series.length, GROUP * plot.band, baseOf(plot)]
+  const [count, room, base] = [series.length, barRoom(plot, series.length), baseOf(plot)]
   const gap = room - 2 * (count - 1) >= count * THINNEST ? 2 : 0
   const width = (room - gap * (count - 1)) / count
   const [rising, falling] = plot.horizontal ? (['right', 'left'] as const) : (['top', 'bottom'] as const)
@@ -65,7 +71,7 @@ export function clusteredBars(plot: Plot, series: readonly ChartSeries[]): strin
     const spans: Span[] = []
     values.forEach((v, i) => {
       if (v === null) return
-      const middle = plot.middle(i) - room / 2 + k * (width + gap) + width / 2
+      const middle = plot.middle(i) + plot.way * (k * (width + gap) + width / 2 - room / 2)
       spans.push(
         v < 0 ? { middle, from: v, to: base, round: falling } : { middle, from: base, to: v, round: rising },
       )
@@ -82,14 +88,16 @@ export const totals = (series: readonly Values[], side: typeof Math.max): number
 
 /** On the pieces that have room for them. */
 function innerLabels(plot: Plot, spans: readonly Span[], values: Values, ink: string): string {
-  const width = GROUP * plot.band
+  const width = barRoom(plot, 1, true)
+  const { areAll } = plot.style.labels
   const labels = spans.map(({ middle, from, to }, i) => {
     const v = values[i]
     if (!v || to < plot.scale.lo || from > plot.scale.hi) return ''
     const ends = [from, to].map(end => plot.level(held(plot, end)))
-    const [length, room] = [Math.abs(ends[1] - ends[0]), widthOf(compact(v))]
-    if (plot.horizontal ? length < room + 4 || width < 12 : length < 13 || width < room) return ''
-    return text(compact(v), ...plot.point(middle, (ends[0] + ends[1]) / 2), 'middle', 10, ink, 600)
+    const [length, room] = [Math.abs(ends[1] - ends[0]), widthOf(labelOf(plot, v))]
+    const isTight = plot.horizontal ? length < room + 4 || width < 12 : length < 13 || width < room
+    if (isTight && !areAll) return ''
+    return labelAt(plot, v, ...plot.point(middle, (ends[0] + ends[1]) / 2), 'middle', ink, 600)
   })
   return labels.join('')
 }
@@ -107,6 +115,9 @@ export function stackedBars(
   { wholes, fromFirst }: Piling = {},
 ): string {
   const [above, below] = [0, 0].map(start => series[0].values.map(() => start))
+  const width = barRoom(plot, 1, true)
+  const isRound = plot.style.bars.arePilesRound && !plot.horizontal
+  const isLast = (k: number, i: number) => series.findLastIndex(({ values }) => (values[i] ?? 0) > 0) === k
   const piled = series.map(({ values }, k) => {
     const spans = values.map((value, i): Span => {
       const isOut = fromFirst && series[0].values[i] === null
@@ -114,11 +125,12 @@ export function stackedBars(
       const pile = v < 0 ? below : above
       const ends = [pile[i], pile[i] + v]
       pile[i] += v
-      return { middle: plot.middle(i), from: Math.min(...ends), to: Math.max(...ends), round: 'none' }
+      const round = isRound && isLast(k, i) ? 'top' : 'none'
+      return { middle: plot.middle(i), from: Math.min(...ends), to: Math.max(...ends), round }
     })
     if (fromFirst && !k) return ['', '']
     return [
-      drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1),
+      drawSpans(plot, spans, width, plot.color(k), 1),
       plot.labels ? innerLabels(plot, spans, values, inkOn(plot.color(k))) : '',
     ]
   })
@@ -149,8 +161,7 @@ export function waterfallBars(plot: Plot, values: Values): string {
       if (next)
         over += line([end, y], [plot.middle(next.i) - width / 2, y], JOIN, 1, 'stroke-dasharray="3 2"')
     }
-    if (plot.labels && isOnScale(plot.scale, span.to))
-      over += text(compact(v), middle, level(span.to) - 8, 'middle', 10, INK)
+    if (plot.labels && isOnScale(plot.scale, span.to)) over += labelAt(plot, v, middle, level(span.to) - 8)
   })
   return drawSpans(plot, rises, width, plot.color(2)) + drawSpans(plot, falls, width, plot.color(7)) + over
 }

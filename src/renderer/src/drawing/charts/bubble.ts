@@ -3,7 +3,7 @@
 import { type Renderer, shorterSide } from './context'
 import { type ChartData, nums, type Values } from './data'
 import { apartLabels } from './labels'
-import { areApart, circle, group, INK, type Point, stroked, WHITE, widthOf } from './marks'
+import { areApart, circle, group, ON_PAGE, type Point, stroked, WHITE, widthOf } from './marks'
 import { numberAxis, withEndLabels } from './plot'
 import { CLOUD, compact, mapping, pointScale, type Scale } from './scale'
 import { valuePlot } from './valuePlot'
@@ -121,7 +121,7 @@ export const bubble: Renderer = (data, context) => {
       const r = radiusOf(size)
       const place: Point = [x(at), plot.y(y)]
       if (context.labels && areSized)
-        labels += write([compact(size)], placesFor(compact(size), place, r), { size: 10, ink: INK })
+        labels += write([compact(size)], placesFor(compact(size), place, r), { size: 10, ink: ON_PAGE.ink })
       return circle(place, r)
     })
     return group(

@@ -1,7 +1,9 @@
 // What a chart is drawn from beside its data: its settings, and what the renderer of a kind is given.
 
+import type { ChartLook } from '../spec'
 import type { ChartData } from './data'
 import type { Box, Point } from './marks'
+import type { ChartStyle } from './styles'
 
 /** How a chart looks, wherever its numbers come from. */
 export interface ChartSettings {
@@ -27,12 +29,17 @@ export interface ChartSettings {
   errorBars?: 'stderr' | 'percent' | 'stdev'
 }
 
+/** With what files say only of the charts of slides. */
+export type DrawnSettings = ChartSettings & Pick<ChartLook, 'format' | 'plotGround' | 'isUpward' | 'isJoined'>
+
 /** Its box is the room that title and legend leave. */
 export interface ChartContext extends Box {
   /** Where the plot may begin, so that half of the first label under it has room. */
   leastLeft?: number
-  def: ChartSettings
+  def: DrawnSettings
+  style: ChartStyle
   color: (i: number) => string
+  /** Whether values stand beside their marks. */
   labels: boolean
 }
 

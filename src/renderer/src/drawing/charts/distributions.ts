@@ -2,9 +2,10 @@
 
 import type { Renderer } from './context'
 import { nums, sum } from './data'
-import { circle, INK, line, type Point, path, rect, stroked, text, through, WHITE } from './marks'
-import { compact, labelStride, niceScale, pointScale, tickText } from './scale'
+import { circle, line, ON_PAGE, type Point, path, rect, stroked, text, through, WHITE } from './marks'
+import { labelStride, niceScale, pointScale, tickText } from './scale'
 import { binsOf, quantile } from './statistics'
+import { labelAt } from './valueLabels'
 import { valuePlot } from './valuePlot'
 
 /** Pixels that a name under a plot needs at least. */
@@ -26,11 +27,19 @@ export const histogram: Renderer = ({ series }, context) => {
   let body = plot.axis
   counts.forEach((count, i) => {
     body += rect(left + i * band, y(count), band, bottom - y(count), context.color(0), stroked(WHITE))
-    if (context.labels) body += text(String(count), left + (i + 0.5) * band, y(count) - 8, 'middle', 10, INK)
+    if (context.labels)
+      body += text(String(count), left + (i + 0.5) * band, y(count) - 8, 'middle', 10, ON_PAGE.ink)
   })
   const stride = labelStride(counts.length, right - left, NAME_ROOM)
   for (let i = 0; i <= counts.length; i += stride)
-    body += text(tickText(from + i * width, { step: width }), left + i * band, bottom + 12, 'middle', 10, INK)
+    body += text(
+      tickText(from + i * width, { step: width }),
+      left + i * band,
+      bottom + 12,
+      'middle',
+      10,
+      ON_PAGE.ink,
+    )
   return body
 }
 
@@ -50,7 +59,7 @@ export const pareto: Renderer = ({ categories, series }, context) => {
   items.forEach(({ v }, i) => {
     const [top, bottom] = [y(Math.max(0, v)), y(Math.min(0, v))]
     body += rect(middle(i) - 0.45 * band, top, 0.9 * band, bottom - top, context.color(0))
-    if (context.labels) body += text(compact(v), middle(i), top - 8, 'middle', 10, INK)
+    if (context.labels) body += labelAt(context, v, middle(i), top - 8)
     run += Math.max(0, v)
     cumulative.push([middle(i), y(run)])
   })
@@ -82,9 +91,9 @@ export const box: Renderer = ({ series }, context) => {
       line([x - reach, y(v)], [x + reach, y(v)], ink, width)
     const outliers = sorted.filter(v => v < low || v > high)
     return [
-      line([x, y(high)], [x, y(low)], INK),
-      across(high, w / 4, INK),
-      across(low, w / 4, INK),
+      line([x, y(high)], [x, y(low)], ON_PAGE.ink),
+      across(high, w / 4, ON_PAGE.ink),
+      across(low, w / 4, ON_PAGE.ink),
       rect(x - w / 2, y(q3), w, y(q1) - y(q3), color, stroked(WHITE)),
       // White on a box of no height would leave nothing to see.
       across(median, w / 2, y(q1) - y(q3) > 3 ? WHITE : color, 2),

@@ -1,5 +1,6 @@
-// Charts: their kinds, their pictures as SVG text, and what these are drawn from. Those of workbooks are drawn by the files
-// here (`svg.ts`), those of documents and slides by `plain/` (`plain/chart.ts`).
+// Charts: their kinds (`kinds.ts`), their pictures as SVG text, and what these are drawn from. One engine draws them all:
+// `svg.ts` puts title and legend around what the kind draws, in one of the two `styles.ts`. Workbooks ask it themselves,
+// documents and slides through `page.ts`.
 
 export type { ChartSettings } from './context'
 export { sampled } from './crowding'
@@ -12,16 +13,16 @@ export {
   isRound,
   kindLabel,
   kindOfPlots,
-  plainKind,
-  plainOf,
+  onPageAs,
+  pageKind,
   takesLabels,
 } from './kindOf'
 export { CHART_KINDS, type ChartFamily, type ChartKind, type ChartMenu, type DataTraits } from './kinds'
 export { legendPlace } from './legend'
 export { stretches } from './lines'
 export { drawnOtherwise, OTHERWISE } from './otherwise'
+export { drawChart, readChartLook } from './page'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
-export { drawChart, readChartLook } from './plain/chart'
 export { areTimes } from './sequence'
 export { chartSvg } from './svg'
 export { chartFromTable } from './table'

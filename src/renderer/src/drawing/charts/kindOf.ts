@@ -3,7 +3,7 @@
 import { trAs } from '../../i18n'
 import { type FilePlot, isStacked } from '../../office'
 import type { ChartSettings } from './context'
-import { CHART_KINDS, type ChartKind, type PlainKind, type StandIn } from './kinds'
+import { CHART_KINDS, type ChartKind, type PageKind, type StandIn } from './kinds'
 
 const BY_ID: ReadonlyMap<string, ChartKind> = new Map(CHART_KINDS.map(kind => [kind.id, kind]))
 
@@ -28,23 +28,23 @@ export const hasLabels = ({ type, labels }: Pick<ChartSettings, 'type' | 'labels
 
 // Documents and slides
 
-const isDrawn = (plain: ChartKind['plain']): plain is PlainKind => !!plain && 'draw' in plain
+const isOwn = (kind: ChartKind['onPages']): kind is PageKind => !!kind && 'dialog' in kind
 
-const PLAIN = CHART_KINDS.flatMap(({ plain, ...kind }) => (isDrawn(plain) ? [{ ...kind, plain }] : []))
+const ON_PAGES = CHART_KINDS.flatMap(({ onPages, ...kind }) => (isOwn(onPages) ? [{ ...kind, onPages }] : []))
 
 /** Those that the dialog of documents and slides offers, in its order. */
-export const CHART_TYPES = PLAIN.flatMap(({ id, plain: { dialog } }) =>
+export const CHART_TYPES = ON_PAGES.flatMap(({ id, onPages: { dialog } }) =>
   dialog ? [{ id, ...dialog }] : [],
 ).sort((a, b) => a.place - b.place)
 
 /** Columns for what is not drawn there. */
-export const plainKind = (id: string) => PLAIN.find(kind => kind.id === id) ?? PLAIN[0]
+export const pageKind = (id: string) => ON_PAGES.find(kind => kind.id === id) ?? ON_PAGES[0]
 
 /** What a chart of a file becomes there, and whether that looks the same. */
-export function plainOf(plots: readonly FilePlot[]): StandIn {
+export function onPageAs(plots: readonly FilePlot[]): StandIn {
   const kind = kindOfPlots(plots)
-  if (!kind?.plain) return { as: PLAIN[0].id, isAlike: false }
-  return isDrawn(kind.plain) ? { as: kind.id, isAlike: true } : kind.plain
+  if (!kind?.onPages) return { as: ON_PAGES[0].id, isAlike: false }
+  return isOwn(kind.onPages) ? { as: kind.id, isAlike: true } : kind.onPages
 }
 
 // Files

@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import type { FilePlot } from '../../office'
-import { CHART_KINDS, kindOfPlots, plainKind, plainOf } from '.'
+import { CHART_KINDS, kindOfPlots, onPageAs, pageKind } from '.'
 
 const IN_FILES = CHART_KINDS.flatMap(({ id, file }) => (file ? [{ id, plots: file.plots }] : []))
 
@@ -10,8 +10,8 @@ test.each(IN_FILES)(
   '$id is known again by its plots, and stands for something on slides',
   ({ id, plots }) => {
     expect(kindOfPlots(plots)?.id).toBe(id)
-    const { as } = plainOf(plots)
-    expect(plainKind(as).id).toBe(as)
+    const { as } = onPageAs(plots)
+    expect(pageKind(as).id).toBe(as)
   },
 )
 

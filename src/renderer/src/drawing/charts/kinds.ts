@@ -11,7 +11,6 @@ import { funnel } from './funnel'
 import { sunburst, treemap } from './hierarchy'
 import { map } from './map'
 import { pie } from './pie'
-import * as plain from './plain'
 import { radar } from './radar'
 import { stock } from './stock'
 
@@ -64,7 +63,6 @@ export interface ChartKind {
     /** Among the recommendations for some data: 1 is the first. Nothing where it does not suit them. */
     rank: ((data: DataTraits) => number | false) | null
   }
-  /** In workbooks. */
   drawn: {
     draw: Renderer
     /** What its colours stand for; null for a kind without a legend. */
@@ -84,14 +82,13 @@ export interface ChartKind {
   }
   /** The plots of an Office file that are read as this kind. Null for what other programs get as a picture. */
   file: { plots: readonly FilePlot[]; isWritten: boolean } | null
-  /** In documents and on slides. Null for what no file brings there. */
-  plain: PlainKind | StandIn | null
+  /** In documents and on slides: a kind of its own, or another that stands for it. Null for what no file brings there. */
+  onPages: PageKind | StandIn | null
   /** It is drawn on the world, which has to be loaded first, and which is shown without data too. */
   isMap?: true
 }
 
-export interface PlainKind {
-  draw: plain.PlainRenderer
+export interface PageKind {
   /** Its row in the dialog; null where it only comes with files. */
   dialog: { place: number; label: string; en?: string } | null
 }
@@ -120,7 +117,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({}), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered')),
-    plain: { draw: plain.columns, dialog: { place: 1, label: 'أعمدة' } },
+    onPages: { dialog: { place: 1, label: 'أعمدة' } },
   },
   {
     id: 'stacked',
@@ -131,7 +128,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ stack: 'values' }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'stacked')),
-    plain: { draw: plain.stacks, dialog: { place: 3, label: 'أعمدة مكدسة' } },
+    onPages: { dialog: { place: 3, label: 'أعمدة مكدسة' } },
   },
   {
     id: 'stacked100',
@@ -141,7 +138,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ stack: 'percent' }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'percentStacked')),
-    plain: { draw: plain.shares, dialog: null },
+    onPages: { dialog: null },
   },
   {
     id: 'bar',
@@ -151,7 +148,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ horizontal: true }), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('bar', 'clustered')),
-    plain: { draw: plain.lyingBars, dialog: { place: 2, label: 'أشرطة أفقية' } },
+    onPages: { dialog: { place: 2, label: 'أشرطة أفقية' } },
   },
   {
     id: 'stackedBar',
@@ -166,7 +163,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays', starts: true },
     file: written(bars('bar', 'stacked')),
-    plain: { draw: plain.lyingStacks, dialog: null },
+    onPages: { dialog: null },
   },
   {
     id: 'line',
@@ -177,7 +174,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ bars: 0, marker: 2.5 }), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('none')),
-    plain: { draw: plain.lines, dialog: { place: 4, label: 'خطوط', en: 'Lines' } },
+    onPages: { dialog: { place: 4, label: 'خطوط', en: 'Lines' } },
   },
   {
     id: 'lineMarkers',
@@ -187,7 +184,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ bars: 0, marker: 4 }), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('circle')),
-    plain: { as: 'line', isAlike: true },
+    onPages: { as: 'line', isAlike: true },
   },
   {
     id: 'area',
@@ -197,7 +194,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'standard' }),
-    plain: { draw: plain.areas, dialog: { place: 5, label: 'مساحة' } },
+    onPages: { dialog: { place: 5, label: 'مساحة' } },
   },
   {
     id: 'stackedArea',
@@ -212,7 +209,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'stacked' }),
-    plain: { draw: plain.piledAreas, dialog: null },
+    onPages: { dialog: null },
   },
   {
     id: 'pie',
@@ -223,7 +220,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: pie(0), legend: 'categories', isLabelled: true, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: written({ element: 'pieChart' }),
-    plain: { draw: plain.slices, dialog: { place: 6, label: 'دائري', en: 'Pie' } },
+    onPages: { dialog: { place: 6, label: 'دائري', en: 'Pie' } },
   },
   {
     id: 'doughnut',
@@ -233,7 +230,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: pie(0.55), legend: 'categories', isLabelled: true, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: written({ element: 'doughnutChart' }),
-    plain: { as: 'pie', isAlike: true },
+    onPages: { as: 'pie', isAlike: true },
   },
   {
     id: 'scatter',
@@ -247,7 +244,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: scatter, legend: 'series', isLabelled: false, takesFits: true },
     needs: { leading: 'x', series: 'all' },
     file: written({ element: 'scatterChart' }),
-    plain: { draw: plain.points, dialog: null },
+    onPages: { dialog: null },
   },
   {
     id: 'combo',
@@ -262,7 +259,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     },
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered'), lines()),
-    plain: { draw: plain.columnsAndLines, dialog: null },
+    onPages: { dialog: null },
   },
   {
     id: 'waterfall',
@@ -272,7 +269,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: waterfall, legend: null, isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'histogram',
@@ -282,7 +279,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: histogram, legend: null, isLabelled: false, takesFits: false },
     needs: { leading: 'nothing', series: 'first' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'pareto',
@@ -292,7 +289,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: pareto, legend: null, isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'box',
@@ -302,7 +299,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: box, legend: 'series', isLabelled: null, takesFits: false },
     needs: { leading: 'nothing', series: 'all' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'funnel',
@@ -312,7 +309,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: funnel, legend: null, isLabelled: true, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'treemap',
@@ -322,7 +319,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: treemap, legend: 'groups', isLabelled: true, takesFits: false },
     needs: { leading: 'levels', series: 'all' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'sunburst',
@@ -332,7 +329,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: sunburst, legend: null, isLabelled: true, takesFits: false },
     needs: { leading: 'levels', series: 'all' },
     file: null,
-    plain: null,
+    onPages: null,
   },
   {
     id: 'radar',
@@ -342,7 +339,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: radar('outline'), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'radarChart', radarStyle: 'standard' }),
-    plain: { as: 'line', isAlike: false },
+    onPages: { as: 'line', isAlike: false },
   },
   {
     id: 'radarFilled',
@@ -352,7 +349,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: radar('filled'), legend: 'series', isLabelled: false, takesFits: false },
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'radarChart', radarStyle: 'filled' }),
-    plain: { as: 'area', isAlike: false },
+    onPages: { as: 'area', isAlike: false },
   },
   {
     id: 'bubble',
@@ -362,7 +359,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: bubble, legend: null, isLabelled: true, takesFits: false },
     needs: { leading: 'x', series: 'all' },
     file: onlyRead('bubbleChart'),
-    plain: { as: 'column', isAlike: false },
+    onPages: { as: 'column', isAlike: false },
   },
   {
     id: 'stock',
@@ -373,7 +370,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: stock, legend: null, isLabelled: null, takesFits: false },
     needs: { leading: 'names', series: 'all' },
     file: onlyRead('stockChart'),
-    plain: { as: 'line', isAlike: false },
+    onPages: { as: 'line', isAlike: false },
   },
   {
     id: 'map',
@@ -383,7 +380,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     drawn: { draw: map, legend: null, isLabelled: true, takesFits: false },
     needs: { leading: 'names', series: 'first' },
     file: null,
-    plain: null,
+    onPages: null,
     isMap: true,
   },
 ]

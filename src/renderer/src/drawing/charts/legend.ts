@@ -1,8 +1,10 @@
 // The legend: a swatch and a name for each colour, in a row or at the right.
 
 import { highest } from '../../../../common/longLists'
+import { textWidth } from '../text'
 import type { ChartSettings } from './context'
-import { type Box, fitted, INK, rect, text, widthOf } from './marks'
+import { type Box, ON_PAGE, rect, text } from './marks'
+import type { ChartStyle } from './styles'
 
 /** Where it stands: a single series needs none unless somebody wants it. */
 export const legendPlace = ({ legend }: ChartSettings, isBySlice: boolean, seriesCount: number) =>
@@ -14,7 +16,6 @@ export interface LegendSpec {
   color: (i: number) => string
 }
 
-const ENTRY = 30 // px that an entry of a row takes beside its name
 const LEAST_NAME = 72 // px: names cut shorter could not be told apart
 const ROW = 18
 const LEAST_ROW = 12
@@ -32,7 +33,7 @@ function widestIn(room: number, widths: readonly number[]): number {
   return Number.POSITIVE_INFINITY
 }
 
-/** As few rows, equally long, as let every name be told apart. */
+/** As few rows, equally long, as have room for entries of these widths. */
 function rowsOf(widths: readonly number[], W: number): number[][] {
   const places = [...widths.keys()]
   for (let count = 1; ; count++) {
@@ -40,8 +41,7 @@ function rowsOf(widths: readonly number[], W: number): number[][] {
     const rows = Array.from({ length: Math.ceil(places.length / length) }, (_, row) =>
       places.slice(row * length, (row + 1) * length),
     )
-    const isWide = (row: number[]) =>
-      row.reduce((sum, i) => sum + Math.min(widths[i], LEAST_NAME) + ENTRY, 0) > W
+    const isWide = (row: number[]) => row.reduce((sum, i) => sum + widths[i], 0) > W
     if (length === 1 || !rows.some(isWide)) return rows
   }
 }
@@ -49,42 +49,73 @@ function rowsOf(widths: readonly number[], W: number): number[][] {
 /** `top` is the height of the title. `free` is what remains for the chart. */
 export function drawLegend(
   { place, names, color }: LegendSpec,
+  { legend, frame, names: { cut } }: ChartStyle,
   W: number,
   H: number,
   top: number,
 ): { body: string; free: Box } {
-  const free = { left: 10, right: W - 10, top: top + 4, bottom: H - 6 }
+  const free = {
+    left: frame.left,
+    right: W - frame.right,
+    top: top + frame.top,
+    bottom: H - frame.bottom,
+  }
   if (place === 'none') return { body: '', free }
-  const entry = (i: number, x: number, y: number, gap: number, room = W) =>
-    rect(x, y - 5, 10, 10, color(i), 'rx="2"') +
-    text(fitted(names[i], Math.min(room, W - x - gap)), x + gap, y, 'start', 11, INK)
+  const { size, mark, corner } = legend
+  const [leastGap, usualGap] = legend.gap
+  const entry = (i: number, x: number, y: number, room = W) =>
+    rect(x, y - mark / 2, mark, mark, color(i), `rx="${corner}"`) +
+    text(
+      cut(names[i], size, Math.min(room, W - x - legend.name)),
+      x + legend.name,
+      y,
+      'start',
+      size,
+      ON_PAGE.ink,
+    )
   /** Says that there are more than the picture has room for. */
-  const more = (x: number, y: number, count: number) => text(`… +${count}`, x, y, 'start', 11, INK)
-  const widths = names.map(widthOf)
+  const more = (x: number, y: number, count: number) => text(`… +${count}`, x, y, 'start', size, ON_PAGE.ink)
+  const widths = names.map(name => textWidth(name, size))
   let body = ''
-  if (place === 'right') {
+  const isBeside = place === 'right' && !(legend.areWhole && ROW * names.length > H - top)
+  if (isBeside) {
     const width = Math.min(0.35 * W, highest(widths) + 34)
     const room = H - 10 - (top + 14)
     const step = Math.min(ROW, Math.max(LEAST_ROW, room / (names.length - 1 || 1)))
     const fits = Math.floor(room / step + 1e-9) + 1
     const shown = names.length > fits ? fits - 1 : names.length
-    for (let i = 0; i < shown; i++) body += entry(i, W - width + 6, top + 14 + i * step, 16)
-    if (shown < names.length) body += more(W - width + 22, top + 14 + shown * step, names.length - shown)
+    const first = legend.isCentred ? (top + H - step * (shown - 1)) / 2 : top + 14
+    const x = W - width + 22 - legend.name
+    for (let i = 0; i < shown; i++) body += entry(i, x, first + i * step, width - legend.name - usualGap / 2)
+    if (shown < names.length) body += more(x + legend.name, first + shown * step, names.length - shown)
     return { body, free: { ...free, right: free.right - width } }
   }
-  const rows = rowsOf(widths, W)
+  const taken = legend.name + leastGap // beside a name
   const most = Math.max(1, Math.floor((MOST_OF_HEIGHT * H) / ROW))
+  const whole = rowsOf(
+    widths.map(width => width + taken),
+    W,
+  )
+  const isWhole = legend.areWhole && whole.length <= most
+  const rows = isWhole
+    ? whole
+    : rowsOf(
+        widths.map(width => Math.min(width, LEAST_NAME) + taken),
+        W,
+      )
   const shown = rows.length > most ? rows.slice(0, Math.max(1, most - 1)) : rows
   const height = ROW * (Math.min(rows.length, most) - 1)
   const first = place === 'top' ? top + 8 : H - 11 - height
   shown.forEach((row, r) => {
     const own = row.map(i => widths[i])
-    const widest = widestIn(W - ENTRY * row.length, own)
-    const steps = own.map(width => Math.min(width, widest) + ENTRY)
-    let x = Math.max(6, steps.reduce((rest, step) => rest - step, W) / 2)
+    const widest = widestIn(W - taken * row.length, own)
+    const least = own.map(width => Math.min(width, widest) + taken)
+    const spare = least.reduce((rest, step) => rest - step, W)
+    const gap = Math.min(usualGap - leastGap, Math.max(0, spare / row.length))
+    let x = Math.max(6, (spare - gap * row.length) / 2)
     row.forEach((i, at) => {
-      body += entry(i, x, first + r * ROW, 15, widest)
-      x += steps[at]
+      body += entry(i, x, first + r * ROW, widest)
+      x += least[at] + gap
     })
   })
   if (shown.length < rows.length)

@@ -2,10 +2,11 @@
 
 import { peaks } from './crowding'
 import type { ChartSeries, Values } from './data'
-import { curved, INK, markers, type Point, path, stroked, text, through } from './marks'
+import { curved, markers, ON_PAGE, type Point, path, stroked, through } from './marks'
 import { baseOf, type Plot } from './plot'
-import { compact, isOnScale } from './scale'
+import { isOnScale } from './scale'
 import { errorAmount, trendPoints } from './statistics'
+import { labelAt } from './valueLabels'
 
 const MOST_MARKED = 24
 const FILL_OPACITY = { plain: 0.3, stacked: 0.75 }
@@ -66,13 +67,21 @@ export function seriesLines(
     const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run.map(on(tops)))}h0`)).join('')
     strokes += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
     const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
-    if (style.marker && values.length <= MOST_MARKED)
-      over += markers(shown.map(on(tops)), style.marker, color)
+    const dot = plot.style.dot ?? (values.length <= MOST_MARKED ? style.marker : 0)
+    if (dot && !isPiled) over += markers(shown.map(on(tops)), dot, color)
     if (plot.labels)
       for (const i of shown)
-        over += text(compact(values[i]!), plot.middle(i), plot.level(tops[i]) - 10, 'middle', 10, INK)
+        over += labelAt(plot, values[i]!, plot.middle(i), plot.level(tops[i]) + (isPiled ? 10 : -10))
   })
   return { inside: areas + strokes, over }
+}
+
+/** From point to point, which a missing one parts. */
+export function joinedPoints(points: readonly (Point | null)[], { def }: Plot, color: string): string {
+  const runs = stretches(points.map(point => !!point)).map(run => run.map(i => points[i]!))
+  const runsOn = (run: readonly Point[]) => run.every(([x], i) => !i || x > run[i - 1][0])
+  const lines = runs.map(run => (def.smooth && runsOn(run) ? curved : through)(run))
+  return path(lines.join(''), 'none', `${stroked(color, 2.2)} stroke-linejoin="round"`)
 }
 
 /** `x` gives the pixel of one of `xs`. `ground` is the stroke that the dashes lie on. */
@@ -101,5 +110,5 @@ export function errorBars({ def, level }: Plot, values: Values, x: (i: number) =
     const caps = ends.map(y => `${through([[x(i) - 4, y]])}h8`).join('')
     return through(ends.map(y => [x(i), y])) + caps
   })
-  return path(bars.join(''), 'none', `class="errorbar" ${stroked(INK)}`)
+  return path(bars.join(''), 'none', `class="errorbar" ${stroked(ON_PAGE.ink)}`)
 }

@@ -1,14 +1,12 @@
 // The marks that charts are made of, as SVG text.
 
 import { esc } from '../svg'
-import { textWidth } from '../text'
-import { GRID, INK, MUTED } from '../theme'
+import { dirOf, textWidth } from '../text'
+import { FONT, INK, ON_PAGE } from '../theme'
 
-export { GRID, INK, MUTED }
+export { INK, ON_PAGE }
 export const WHITE = '#ffffff'
-export const FONT = "'Segoe UI', Tahoma, Arial, sans-serif"
 
-const RTL = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const MIRRORED = { start: 'end', middle: 'middle', end: 'start' }
 /** Pixels. A value far beyond a fixed bound lies further out than a picture can draw. */
 const FARTHEST = 1e6
@@ -22,14 +20,22 @@ export const fixed = (n: number): string => Math.max(-FARTHEST, Math.min(FARTHES
 
 const pair = ([x, y]: Point) => `${fixed(x)} ${fixed(y)}`
 
-export const widthOf = (s: string): number => textWidth(s, 11, 400, FONT)
+export const widthOf = (s: string): number => textWidth(s, 11)
 
 /** The anchor names a side of the picture, whichever way the text runs. */
-export function text(s: string, x: number, y: number, anchor: Anchor, size = 11, fill = MUTED, weight = 400) {
-  const rtl = RTL.test(s)
+export function text(
+  s: string,
+  x: number,
+  y: number,
+  anchor: Anchor,
+  size = 11,
+  fill = ON_PAGE.muted,
+  weight = 400,
+): string {
+  const rtl = dirOf(s) === 'rtl'
   return (
     `<text x="${fixed(x)}" y="${fixed(y)}" text-anchor="${rtl ? MIRRORED[anchor] : anchor}" dominant-baseline="central" ` +
-    `direction="${rtl ? 'rtl' : 'ltr'}" font-family="${FONT}" font-size="${size}" font-weight="${weight}" fill="${fill}">${esc(s)}</text>`
+    `direction="${rtl ? 'rtl' : 'ltr'}" font-family="${esc(FONT)}" font-size="${size}" font-weight="${weight}" fill="${fill}">${esc(s)}</text>`
   )
 }
 

@@ -1,8 +1,9 @@
 // The names under a plot: level where there is room for them, and upright where some column would not have its own.
 
-import { fitted, fixed, group, INK, text, widthOf } from './marks'
+import { type Anchor, fixed, group, ON_PAGE, text, widthOf } from './marks'
 import { labelStride } from './scale'
 import { areSequence } from './sequence'
+import type { ChartStyle } from './styles'
 
 export interface NameStrip {
   height: number
@@ -10,22 +11,7 @@ export interface NameStrip {
   draw: (middle: (i: number) => number, y: number) => string
 }
 
-/** How a chart writes names. */
-export interface Lettering {
-  write: (name: string, x: number, y: number, anchor: 'middle' | 'end') => string
-  /** To a width. */
-  cut: (name: string, room: number) => string
-  widthOf: (name: string) => number
-  /** Pixels that a level name needs. */
-  room: number
-}
-
-const LETTERING: Lettering = {
-  write: (name, x, y, anchor) => text(name, x, y, anchor, 11, INK),
-  cut: fitted,
-  widthOf,
-  room: 54,
-}
+const SIZE = 11
 const LEVEL_HEIGHT = 20
 const LINE = 13
 /** Of a name that is broken between its words. */
@@ -38,7 +24,7 @@ const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [10, 40, 90]
 const MOST_OF_HEIGHT = 0.35
 
 /** Nothing where a word alone is too wide, or the lines would be too many. */
-function brokenName(name: string, width: number, widthOf: Lettering['widthOf']): string[] | undefined {
+function brokenName(name: string, width: number): string[] | undefined {
   const lines: string[] = []
   for (const word of name.split(/\s+/)) {
     const longer = lines.length ? `${lines.at(-1)} ${word}` : word
@@ -53,8 +39,12 @@ export function nameStrip(
   names: readonly string[],
   width: number,
   height: number,
-  { write, cut, widthOf, room }: Lettering = LETTERING,
+  style: ChartStyle['names'],
 ): NameStrip {
+  const room = style.room(width)
+  const cut = (name: string, most: number) => style.cut(name, SIZE, most)
+  const write = (name: string, x: number, y: number, anchor: Anchor) =>
+    text(name, x, y, anchor, SIZE, ON_PAGE.ink)
   const band = width / names.length
   const stride = labelStride(names.length, width, room)
   const levelNames = (stride: number) =>
@@ -73,7 +63,7 @@ export function nameStrip(
     (middle, y) =>
       shown.map((name, i) => name && put(name, middle(i), y)).join('')
   const isCut = stride === 1 && level.some((shown, i) => shown !== names[i])
-  const broken = isCut ? names.map(name => brokenName(name, band - 6, widthOf)) : []
+  const broken = isCut ? names.map(name => brokenName(name, band - 6)) : []
   const mostLines = Math.max(0, ...broken.map(lines => lines?.length ?? 0))
   if (broken.length && broken.every(lines => lines) && LINE * mostLines <= MOST_OF_HEIGHT * height)
     return {

@@ -1,10 +1,12 @@
 // The plot of the kinds that stand on axes: its box, value axis, gridlines, titles and category labels.
 
+import { textWidth } from '../text'
 import type { ChartContext, ChartSettings } from './context'
 import type { ChartData } from './data'
-import { type Box, fitted, fixed, GRID, group, INK, line, type Point, text, widthOf } from './marks'
+import { type Box, fitted, fixed, group, line, ON_PAGE, type Point, rect, text, widthOf } from './marks'
 import { type NameStrip, nameStrip } from './names'
-import { compact, labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
+import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
+import { labelOf } from './valueLabels'
 
 const ZERO_LINE = '#aeb5bd'
 /** Pixels of a level of categories, and those that a group needs to be named. */
@@ -24,6 +26,8 @@ export interface Plot extends ChartContext {
   names: NameStrip
   /** Pixels of one category. */
   band: number
+  /** 1, or -1 where they run up. */
+  way: number
   /** The pixel of a category's middle, counted from 0. */
   middle: (i: number) => number
   /** The pixel of a value. */
@@ -61,7 +65,7 @@ export function withEndLabels(
 /** Data labels stand past the ends of bars and over points, also of those at the end of the scale. */
 function withDataLabels(context: ChartContext, { hi }: Scale, horizontal: boolean): ChartContext {
   if (!context.labels) return context
-  if (horizontal) return { ...context, right: context.right - widthOf(compact(hi)) }
+  if (horizontal) return { ...context, right: context.right - widthOf(labelOf(context, hi)) }
   return { ...context, top: context.top + 10 }
 }
 
@@ -75,21 +79,25 @@ export function plotOf(
     write,
   }: Partial<Pick<Plot, 'horizontal' | 'percent' | 'write'>> = {},
 ): Plot {
-  const { def } = free
+  const { def, style } = free
   const categories = horizontal ? fullNames(data) : data.categories
   const scale = bounded(natural, def, percent)
   const labelled = withDataLabels(free, scale, horizontal)
   const context = horizontal ? withEndLabels(labelled, scale, write) : labelled
-  const { top } = context
+  const top = context.top + style.plot.top
   const room = horizontal
-    ? Math.min(MOST_BESIDE, Math.max(...longest(categories).map(widthOf)) + 12)
+    ? Math.min(
+        MOST_BESIDE,
+        Math.max(...longest(categories).map(name => textWidth(name, style.names.size))) + 12,
+      )
     : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale, write })))) + 10
-  const left = Math.max(context.leastLeft ?? 0, context.left + room + (def.yTitle ? 18 : 0))
-  const right = Math.max(left + 10, context.right)
-  const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top)
+  const left = Math.max(context.leastLeft ?? 0, context.left + style.plot.left + room + (def.yTitle ? 18 : 0))
+  const right = Math.max(left + 10, context.right - style.plot.right)
+  const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top, style.names)
   const under = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
-  const bottom = Math.max(top + 10, context.bottom - under - (def.xTitle ? 16 : 0))
+  const bottom = Math.max(top + 10, context.bottom - style.plot.bottom - under - (def.xTitle ? 16 : 0))
   const band = (horizontal ? bottom - top : right - left) / categories.length
+  const [first, way] = horizontal ? (def.isUpward ? [bottom, -1] : [top, 1]) : [left, 1]
   return {
     ...context,
     left,
@@ -101,7 +109,8 @@ export function plotOf(
     write,
     names,
     band,
-    middle: i => (horizontal ? top : left) + (i + 0.5) * band,
+    way,
+    middle: i => first + way * (i + 0.5) * band,
     level: horizontal ? mapping(scale, left, right) : mapping(scale, bottom, top),
     point: (along, level) => (horizontal ? [level, along] : [along, level]),
   }
@@ -114,11 +123,15 @@ const longest = (texts: readonly string[]) => texts.toSorted((a, b) => b.length 
 export function valueAxis(plot: Plot, free: Box): string {
   const { def, left, top, right, bottom, horizontal, scale, level, point } = plot
   const [from, to] = horizontal ? [top, bottom] : [left, right]
-  let body = ''
-  if (def.xTitle) body += text(def.xTitle, (left + right) / 2, free.bottom - 7, 'middle', 11, INK, 600)
+  let body = def.plotGround ? rect(left, top, right - left, bottom - top, def.plotGround) : ''
+  if (def.xTitle)
+    body += text(def.xTitle, (left + right) / 2, free.bottom - 7, 'middle', 11, ON_PAGE.ink, 600)
   if (def.yTitle) {
     const y = (top + bottom) / 2
-    body += group(`transform="rotate(-90 14 ${fixed(y)})"`, text(def.yTitle, 14, y, 'middle', 11, INK, 600))
+    body += group(
+      `transform="rotate(-90 14 ${fixed(y)})"`,
+      text(def.yTitle, 14, y, 'middle', 11, ON_PAGE.ink, 600),
+    )
   }
   const values = ticks(scale)
   const labels = values.map(v => valueLabel(v, plot))
@@ -131,7 +144,7 @@ export function valueAxis(plot: Plot, free: Box): string {
     const [at, label] = [level(v), i % stride ? '' : labels[i]]
     const isZero = Math.abs(v) < scale.step * 1e-9
     if (isZero || def.gridlines !== false)
-      body += line(point(from, at), point(to, at), isZero ? ZERO_LINE : GRID)
+      body += line(point(from, at), point(to, at), isZero ? ZERO_LINE : ON_PAGE.grid)
     if (label) body += horizontal ? text(label, at, bottom + 10, 'middle') : text(label, left - 6, at, 'end')
   }
   return body
@@ -164,9 +177,11 @@ function groupNames(data: ChartData, { left, bottom, band, names: { height } }: 
         .map((from, k) => {
           const to = starts[k + 1] ?? names.length
           const room = (to - from) * band
-          const edge = from ? line([left + from * band, bottom], [left + from * band, y + 6], GRID) : ''
+          const edge = from
+            ? line([left + from * band, bottom], [left + from * band, y + 6], ON_PAGE.grid)
+            : ''
           const name = room < LEAST_GROUP ? '' : fitted(names[from], room - 6)
-          return edge + text(name, left + ((from + to) / 2) * band, y, 'middle', 11, INK)
+          return edge + text(name, left + ((from + to) / 2) * band, y, 'middle', 11, ON_PAGE.ink)
         })
         .join('')
     })
@@ -177,10 +192,13 @@ export function categoryAxis(data: ChartData, plot: Plot): string {
   const { left, top, bottom, middle } = plot
   if (!plot.horizontal) return plot.names.draw(middle, bottom) + groupNames(data, plot)
   const categories = fullNames(data)
+  const { size, cut } = plot.style.names
   const stride = labelStride(categories.length, bottom - top, BESIDE)
   return categories
     .map((name, i) =>
-      i % stride ? '' : text(fitted(name, MOST_BESIDE - 12), left - 6, middle(i), 'end', 11, INK),
+      i % stride
+        ? ''
+        : text(cut(name, size, MOST_BESIDE - 12), left - 6, middle(i), 'end', size, ON_PAGE.ink),
     )
     .join('')
 }

@@ -2,8 +2,9 @@
 
 import { centreOf, type Renderer, shorterSide } from './context'
 import { nums } from './data'
-import { GRID, INK, line, MUTED, NOON, type Point, path, polar, stroked, TURN, text, through } from './marks'
-import { compact, labelStride, mapping, scaleOver, ticks, tickText } from './scale'
+import { line, NOON, ON_PAGE, type Point, path, polar, stroked, TURN, text, through } from './marks'
+import { labelStride, mapping, scaleOver, ticks, tickText } from './scale'
+import { labelAt } from './valueLabels'
 
 /** Runs of neighbours, which a missing value parts. */
 function runsAround(points: readonly (Point | null)[]): Point[][] {
@@ -31,13 +32,13 @@ export const radar =
         path(
           closed(() => v),
           'none',
-          stroked(v || !scale.lo ? GRID : MUTED),
+          stroked(v || !scale.lo ? ON_PAGE.grid : ON_PAGE.muted),
         ) + text(tickText(v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
     const stride = labelStride(categories.length, TURN * radius, 14)
     for (let i = 0; i < categories.length; i += stride) {
       const [x, y] = at(i, scale.hi + 0.12 * (scale.hi - scale.lo))
       const anchor = Math.abs(x - centre[0]) <= 4 ? 'middle' : x > centre[0] ? 'start' : 'end'
-      body += line(centre, at(i, scale.hi), GRID) + text(categories[i], x, y, anchor, 11, INK)
+      body += line(centre, at(i, scale.hi), ON_PAGE.grid) + text(categories[i], x, y, anchor, 11, ON_PAGE.ink)
     }
     series.forEach(({ values }, k) => {
       const color = context.color(k)
@@ -54,7 +55,7 @@ export const radar =
       body += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
       if (context.labels)
         points.forEach((point, i) => {
-          if (point) labels += text(compact(values[i]!), point[0], point[1] - 8, 'middle', 10, INK)
+          if (point) labels += labelAt(context, values[i]!, point[0], point[1] - 8)
         })
     })
     return body + labels

@@ -2,7 +2,7 @@
 
 import type { Renderer } from './context'
 import { nums } from './data'
-import { INK, line, rect, stroked, WHITE } from './marks'
+import { line, ON_PAGE, rect, stroked, WHITE } from './marks'
 import { pointScale } from './scale'
 import { valuePlot } from './valuePlot'
 
@@ -17,15 +17,22 @@ export const stock: Renderer = ({ categories, series }, context) => {
 
   function candle(x: number, open: number | null, close: number | null): string {
     if (close === null) return ''
-    if (open === null) return line([x, y(close)], [x + w / 2, y(close)], INK, 2)
+    if (open === null) return line([x, y(close)], [x + w / 2, y(close)], ON_PAGE.ink, 2)
     const h = Math.max(1, Math.abs(y(open) - y(close)))
-    return rect(x - w / 2, y(Math.max(open, close)), w, h, close >= open ? WHITE : INK, stroked(INK))
+    return rect(
+      x - w / 2,
+      y(Math.max(open, close)),
+      w,
+      h,
+      close >= open ? WHITE : ON_PAGE.ink,
+      stroked(ON_PAGE.ink),
+    )
   }
 
   const days = categories.map((_, i) => {
     const [x, high = null, low = null] = [middle(i), highs[i], lows[i]]
     if (high === null || low === null) return ''
-    return line([x, y(high)], [x, y(low)], INK) + candle(x, opens[i] ?? null, closes[i] ?? null)
+    return line([x, y(high)], [x, y(low)], ON_PAGE.ink) + candle(x, opens[i] ?? null, closes[i] ?? null)
   })
   return axis + days.join('')
 }

@@ -1,20 +1,24 @@
-// A chart as an SVG document: its background, title and legend around what the renderer of its kind draws.
+// A chart as SVG text: its title and legend around what its kind draws.
 
 import { tr } from '../../i18n'
 import { toSvg } from '../svg'
-import { fitText } from '../text'
-import type { ChartSettings } from './context'
+import { fitText, wrap } from '../text'
+import { withDrawingTheme } from '../theme'
+import type { ChartSettings, DrawnSettings } from './context'
 import { type ChartData, firstWithNumbers, nums } from './data'
 import { groupNames } from './hierarchy'
 import { chartKind, hasLabels } from './kindOf'
 import { drawLegend, legendPlace } from './legend'
-import { INK, rect, text, WHITE } from './marks'
+import { ON_PAGE, rect, text, WHITE } from './marks'
 import { chartColors, colorAt } from './palettes'
 import { fullNames } from './plot'
+import { type ChartStyle, SHEET_STYLE } from './styles'
 
 const MOST_SERIES = 255
 /** More labels would cover each other. */
 const MOST_LABELLED = 200
+/** What a title of several lines may take of the height. */
+const MOST_TITLE = 0.3
 const NOTHING: ChartData = { categories: [], series: [] }
 
 /** What a legend names. */
@@ -36,19 +40,32 @@ function filledSeries({ series }: ChartData): number[] {
   return filled.length ? filled : all
 }
 
-function chartBody(
-  def: ChartSettings,
-  read: ChartData,
-  colors: readonly string[],
-  W: number,
-  H: number,
-  top: number,
-): string {
+/** The title cut to its lines. */
+function titleLines(title: string, { title: { size, line, isWrapped } }: ChartStyle, W: number, H: number) {
+  const lines = title ? wrap(title, size, W - 16, 600) : []
+  const most = isWrapped ? Math.max(1, Math.floor((MOST_TITLE * H) / line)) : 1
+  const shown = lines.length > most ? [...lines.slice(0, most - 1), lines.slice(most - 1).join(' ')] : lines
+  return shown.map(each => fitText(each, size, W - 16, 600))
+}
+
+export interface ChartPicture {
+  def: DrawnSettings
+  data: ChartData
+  /** In turn, and in shades of them where there are more series or slices. */
+  colors: readonly string[]
+  style: ChartStyle
+}
+
+/** In the font and the inks of the drawing theme. */
+export function chartBody({ def, data: read, colors, style }: ChartPicture, W: number, H: number): string {
+  const { size, line } = style.title
+  const lines = titleLines(def.title, style, W, H)
+  const title = lines.map((each, i) => text(each, W / 2, 16 + line * i, 'middle', size, ON_PAGE.ink, 600))
   const { drawn, needs, isMap } = chartKind(def.type)
   const { draw, legend } = drawn
   const data = needs.series === 'first' ? fromFirstNumbers(read) : read
   if (!isMap && !(data.series.length && data.categories.length))
-    return text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
+    return title.join('') + text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
   const places = legend === 'series' ? filledSeries(data) : [...data.series.keys()]
   const series = places.slice(0, MOST_SERIES).map(place => data.series[place])
   const bySlice = legend === 'categories'
@@ -60,25 +77,25 @@ function chartBody(
   const legendColor = (i: number) => color(i + unnamed)
   const { body, free } = drawLegend(
     { place: names.length ? place : 'none', names, color: legendColor },
+    style,
     W,
     H,
-    top,
+    lines.length ? 16 + line * lines.length : 8,
   )
-  return (
-    body +
-    draw(
-      { ...data, series },
-      {
-        ...free,
-        def: { ...def, columns },
-        color,
-        labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,
-      },
-    )
-  )
+  const context = {
+    ...free,
+    leastLeft: style.leastLeft,
+    def: { ...def, columns },
+    style,
+    color,
+    labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,
+  }
+  return title.join('') + body + draw({ ...data, series }, context)
 }
 
-/** `accents` are the colours of its theme. A map is blank until `loadWorld` has finished. */
+const ON_PAPER = { accent: '', font: '', effect: 'none', isDefault: true }
+
+/** Of a workbook. `accents` are the colours of its theme. A map is blank until `loadWorld` has finished. */
 export function chartSvg(
   def: ChartSettings,
   data: ChartData | null,
@@ -86,7 +103,8 @@ export function chartSvg(
   H: number,
   accents: readonly string[],
 ): string {
-  const title = def.title && text(fitText(def.title, 15, W - 16, 600), W / 2, 16, 'middle', 15, INK, 600)
-  const body = chartBody(def, data ?? NOTHING, chartColors(def, accents), W, H, title ? 30 : 8)
-  return toSvg(W, H, rect(0, 0, W, H, WHITE) + title + body)
+  const colors = chartColors(def, accents)
+  const chart = { def, data: data ?? NOTHING, colors, style: SHEET_STYLE }
+  const body = withDrawingTheme(ON_PAPER, () => chartBody(chart, W, H))
+  return toSvg(W, H, rect(0, 0, W, H, WHITE) + body)
 }

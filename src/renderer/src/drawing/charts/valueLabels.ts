@@ -1,4 +1,8 @@
-// Values as a file's number format shows them: enough for the labels of a chart, such as "£"0.0,"k" or 0%.
+// Values beside their marks: short, or as a file's number format shows them, such as "£"0.0,"k" or 0%.
+
+import type { ChartContext } from './context'
+import { type Anchor, ON_PAGE, text } from './marks'
+import { compact } from './scale'
 
 const LITERALS = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*]./g
 
@@ -25,3 +29,16 @@ export function valueLabel(value: number, format = 'General'): string {
   const [before, after] = [code.slice(0, digits.index), code.slice(digits.index + digits[0].length)]
   return (sign + inText(before) + text + inText(after)).trim()
 }
+
+export const labelOf = ({ def }: Pick<ChartContext, 'def'>, value: number): string =>
+  def.format === undefined ? compact(value) : valueLabel(value, def.format)
+
+export const labelAt = (
+  context: Pick<ChartContext, 'def' | 'style'>,
+  value: number,
+  x: number,
+  y: number,
+  anchor: Anchor = 'middle',
+  ink = ON_PAGE.ink,
+  weight?: number,
+): string => text(labelOf(context, value), x, y, anchor, context.style.labels.size, ink, weight)

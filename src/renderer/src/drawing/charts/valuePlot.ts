@@ -1,7 +1,7 @@
 // The plain plot of the statistical kinds, bubbles and stocks: a value axis without bounds or titles of its own.
 
 import type { ChartContext } from './context'
-import { type Box, GRID, line, text, widthOf } from './marks'
+import { type Box, line, ON_PAGE, text, widthOf } from './marks'
 import { nameStrip } from './names'
 import { mapping, type Scale, ticks, tickText } from './scale'
 
@@ -23,20 +23,20 @@ interface PlotParts {
 }
 
 export function valuePlot(
-  free: Box & Pick<ChartContext, 'leastLeft'>,
+  free: Box & Pick<ChartContext, 'leastLeft' | 'style'>,
   scale: Scale,
   { names = [], below = 0, above = 0 }: PlotParts = {},
 ): ValuePlot {
   const room = Math.max(0, ...ticks(scale).map(v => widthOf(tickText(v, scale)))) + 10
   const left = Math.max(free.leastLeft ?? 0, free.left + room)
   const right = Math.max(left + 10, free.right)
-  const strip = nameStrip(names, right - left, free.bottom - free.top)
+  const strip = nameStrip(names, right - left, free.bottom - free.top, free.style.names)
   const [top, bottom] = [free.top, Math.max(free.top + 10, free.bottom - strip.height)]
   const y = mapping(scale, bottom - below, top + above)
   const band = (right - left) / (names.length || 1)
   const middle = (i: number) => left + (i + 0.5) * band
   const lines = ticks(scale).map(
-    v => line([left, y(v)], [right, y(v)], GRID) + text(tickText(v, scale), left - 6, y(v), 'end'),
+    v => line([left, y(v)], [right, y(v)], ON_PAGE.grid) + text(tickText(v, scale), left - 6, y(v), 'end'),
   )
   return { left, top, right, bottom, y, band, middle, axis: lines.join('') + strip.draw(middle, bottom) }
 }

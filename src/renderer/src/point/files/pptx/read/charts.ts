@@ -1,7 +1,7 @@
 // Charts: their values are the deck's own, and the part that came stays beside them until somebody changes these.
 
 import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
-import { chartKind, isRound, plainOf } from '../../../../drawing/charts'
+import { chartKind, isRound, onPageAs } from '../../../../drawing/charts'
 import {
   type ChartSource,
   type FileChart,
@@ -134,7 +134,7 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
 
 /** Points over dates are shown as lines, whose names say them. */
 function kindFor(plots: FileChart['plots']) {
-  const found = plainOf(plots)
+  const found = onPageAs(plots)
   const isDated = plots.some(({ series }) =>
     series.some(({ categories }) => categories && areDates(categories)),
   )

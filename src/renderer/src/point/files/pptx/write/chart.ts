@@ -1,7 +1,7 @@
 // Charts as parts of their own, which other programs draw and edit.
 
 import { seriesColors } from '../../../../drawing'
-import { isRound, plainKind } from '../../../../drawing/charts'
+import { isRound, pageKind } from '../../../../drawing/charts'
 import type { ChartSpec } from '../../../../drawing/spec'
 import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingThemeOf } from '../../../insert/drawings'
@@ -51,7 +51,7 @@ function reference(kind: 'str' | 'num', cells: string, values: (string | number 
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
 
-const plotsOf = (type: string) => plainKind(type).file!.plots
+const plotsOf = (type: string) => pageKind(type).file!.plots
 
 /** Of a mixture, the look says which series are lines. */
 function plotAt({ type, look }: ChartSpec, index: number): FilePlot {

@@ -1,6 +1,6 @@
 // The values of a chart, and the small workbook in which other programs edit them.
 
-import { isRound, plainKind, readChartLook } from '../../../../drawing/charts'
+import { isRound, pageKind, readChartLook } from '../../../../drawing/charts'
 import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingOf } from '../../../insert/drawings'
@@ -33,7 +33,7 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
     const values = listOf(one?.values)
     return { name: textOf(one?.name), values: categories.map((_name, i) => numberIn(values[i])) }
   })
-  const { id, needs } = plainKind(textOf(spec.type))
+  const { id, needs } = pageKind(textOf(spec.type))
   // Points are written as lines over their names.
   const type = needs.leading === 'x' ? 'line' : id
   const chart = { kind: 'chart', type, title: textOf(spec.title) } as const

@@ -118,7 +118,10 @@ test('the axes of a received chart have their titles, beside a plot that gives t
   const spec = { kind: 'chart', type: 'line', title: '', categories: ['a', 'b'], series } satisfies ChartSpec
   const look = { colors: ['#111111'], w: 300, h: 300, xTitle: 'Volume (ml)', yTitle: 'Height (cm)' }
   const svg = decodeURIComponent(renderDrawing({ ...spec, look }).src)
-  expect(svg).toMatch(/translate\(16 0\).*Volume \(ml\).*rotate\(-90.*Height \(cm\)/s)
+  expect(svg).toMatch(/Volume \(ml\).*rotate\(-90.*Height \(cm\)/s)
+  const [, x, y] = /<line x1="([^"]*)" y1="([^"]*)"/.exec(svg)!
+  expect(Number(x)).toBeGreaterThan(40)
+  expect(Number(y)).toBeLessThan(270)
 })
 
 test('the sectors of a pie differ, and one of a file keeps its own order and colours', () => {

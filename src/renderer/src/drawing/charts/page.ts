@@ -1,0 +1,153 @@
+// The charts of documents and slides: what their records say, as the engine takes it.
+
+import { tr } from '../../i18n'
+import {
+  type ChartLook,
+  type ChartSpec,
+  listOf,
+  numberOf,
+  type RenderedDrawing,
+  sideOf,
+  textOf,
+} from '../spec'
+import { rendered } from '../svg'
+import { seriesColorsNow, withGround } from '../theme'
+import type { DrawnSettings } from './context'
+import { type ChartData, type ChartSeries, sum } from './data'
+import { isRound, pageKind } from './kindOf'
+import { rect } from './marks'
+import { chartColors, colorAt } from './palettes'
+import { PAGE_STYLE } from './styles'
+import { type ChartPicture, chartBody } from './svg'
+
+const SIZE = { w: 600, h: 340 }
+/** As many as a file's table of them has columns with one letter. */
+const MOST_SERIES = 25
+/** Of a pie that was made here. */
+const MOST_SLICES = 6
+
+const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+
+export function readChartLook(value: unknown): ChartLook | undefined {
+  if (typeof value !== 'object' || value === null) return undefined
+  const given = value as Partial<ChartLook>
+  const { colors, labels, format, xTitle, yTitle, hasLegend, isRing, isSmooth, isJoined, lines, w, h } = given
+  const { legendAt, ground, plotGround, isUpward } = given
+  return {
+    colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
+    labels: labels === 'values' || labels === 'percent' ? labels : undefined,
+    format: textOf(format) || undefined,
+    ...(textOf(xTitle) && { xTitle: textOf(xTitle) }),
+    ...(textOf(yTitle) && { yTitle: textOf(yTitle) }),
+    hasLegend: hasLegend === true,
+    ...((legendAt === 'right' || legendAt === 'top') && { legendAt }),
+    ...(isColor(ground) && { ground }),
+    ...(isColor(plotGround) && { plotGround }),
+    isRing: isRing === true,
+    ...(isUpward === true && { isUpward }),
+    ...(isSmooth === true && { isSmooth }),
+    ...(isJoined === true && { isJoined }),
+    ...(lines && { lines: listOf(lines).map(place => numberOf(place)) }),
+    w: Math.min(2000, sideOf(w, SIZE.w, 160)),
+    h: Math.min(2000, sideOf(h, SIZE.h, 120)),
+  }
+}
+
+export function drawChart(spec: ChartSpec): RenderedDrawing {
+  const look = readChartLook(spec.look)
+  const { w, h } = look ?? SIZE
+  const draw = () => {
+    const chart = look ? receivedChart(spec, look) : ownChart(spec)
+    return chartBody({ ...chart, style: PAGE_STYLE }, w, h)
+  }
+  const ground = look?.ground
+  return rendered(w, h, ground ? rect(0, 0, w, h, ground) + withGround(ground, draw) : draw())
+}
+
+type Chart = Omit<ChartPicture, 'style'>
+
+/** Made here. */
+function ownChart(spec: ChartSpec): Chart {
+  const { id } = pageKind(textOf(spec.type))
+  const data = dataOf(spec)
+  const legend = data.series.length > 1 && !isRound(id) ? 'bottom' : 'none'
+  return {
+    def: { type: id, title: textOf(spec.title), legend, labels: false, columns: data.series.length },
+    data: isRound(id) ? largestFirst(data) : data,
+    colors: seriesColorsNow(),
+  }
+}
+
+/** Come with a file. */
+function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
+  const { id, file } = pageKind(textOf(spec.type))
+  const data = dataOf(spec)
+  const { labels, hasLegend, legendAt, format, xTitle, yTitle, plotGround, isUpward, isJoined } = look
+  const def: DrawnSettings = {
+    type: isRound(id) && look.isRing ? 'doughnut' : id,
+    title: textOf(spec.title),
+    legend: hasLegend ? (legendAt ?? 'bottom') : 'none',
+    labels: !!labels,
+    labelValues: labels === 'values',
+    format: format ?? 'General',
+    smooth: look.isSmooth,
+    ...{ xTitle, yTitle, plotGround, isUpward, isJoined },
+  }
+  const colors = chartColors(look, seriesColorsNow())
+  const isMixture = (file?.plots.length ?? 0) > 1
+  if (!isMixture) return { def, data, colors }
+  // Its lines come after its columns.
+  const [lines, columns] = [true, false].map(isLine =>
+    [...data.series.keys()].filter(place => !!look.lines?.includes(place) === isLine),
+  )
+  const places = [...columns, ...lines]
+  return {
+    def: { ...def, columns: columns.length },
+    data: { ...data, series: places.map(place => data.series[place]) },
+    colors: places.map(place => colorAt(colors, place)),
+  }
+}
+
+function dataOf(spec: ChartSpec): ChartData {
+  const categories = listOf(spec.categories).map(textOf)
+  const numbers = (values: unknown) => {
+    const all = listOf(values)
+    return categories.map((_, i) => readValue(all[i]))
+  }
+  const series = listOf(spec.series)
+    .slice(0, MOST_SERIES)
+    .map((value): ChartSeries => {
+      const { name, values, x } = (value ?? {}) as Partial<ChartSpec['series'][number]>
+      return { name: textOf(name), values: numbers(values), ...(x && { xValues: numbers(x) }) }
+    })
+  return {
+    categories,
+    series,
+    xValues: categories.map(name => (name.trim() ? readValue(Number(name)) : null)),
+  }
+}
+
+// Beyond these bounds sums and steps of the scale overflow or vanish.
+function readValue(value: unknown): number | null {
+  const number = numberOf(value, Number.NaN)
+  if (Math.abs(number) < 1e-100) return 0
+  return Math.abs(number) <= 1e100 ? number : null
+}
+
+/** The small slices of a pie are taken together. */
+function largestFirst(data: ChartData): ChartData {
+  const slices = data.categories
+    .map((name, i) => ({ name, value: data.series[0]?.values[i] ?? 0 }))
+    .filter(({ value }) => value > 0)
+    .sort((a, b) => b.value - a.value)
+  if (!slices.length) return data
+  // One that is left over stands for itself.
+  if (slices.length > MOST_SLICES) {
+    const others = slices.splice(MOST_SLICES - 1)
+    slices.push({ name: tr('أخرى'), value: sum(others.map(({ value }) => value)) })
+  }
+  return {
+    categories: slices.map(({ name }) => name),
+    series: [{ ...data.series[0], values: slices.map(({ value }) => value) }],
+  }
+}
