@@ -1,4 +1,7 @@
-// The steps that cleaners of records from outside share.
+// Cleaning: what comes from storage, a file, the clipboard or another device enters as `unknown` and leaves as whole records.
+//
+// A cleaner answers undefined for what cannot be used. Cleaners of single values are put together into one of a record, which
+// has one for every field: a field that is added to a record cannot be forgotten.
 
 export type Fields = Record<string, unknown>
 
@@ -15,11 +18,124 @@ export function withoutGaps<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
 
-/** A number outside its range is not trusted at all, so it isn't brought to the bound. */
-export function inRange(value: unknown, least: number, most: number, fallback: number): number {
-  return typeof value === 'number' && value >= least && value <= most ? value : fallback
+export type Cleaner<T> = (value: unknown) => T | undefined
+
+/** One for every field. */
+export type Cleaners<T> = { [Field in keyof T]-?: Cleaner<NonNullable<T[Field]>> }
+
+// Single values
+
+/** What a test lets through, as it is. */
+export const that =
+  <T>(test: (value: unknown) => unknown): Cleaner<T> =>
+  value =>
+    test(value) ? (value as T) : undefined
+
+export const text = that<string>(value => typeof value === 'string')
+
+/** A text that is not empty. */
+export const word = that<string>(value => typeof value === 'string' && value)
+
+export const flag = that<boolean>(value => typeof value === 'boolean')
+
+export const yes = that<true>(value => value === true)
+
+export const number = that<number>(Number.isFinite)
+
+/** A whole number from 0 on, below `end`. */
+export const index = (end: number): Cleaner<number> =>
+  that(value => Number.isInteger(value) && (value as number) >= 0 && (value as number) < end)
+
+export const matching = (pattern: RegExp): Cleaner<string> =>
+  that(value => typeof value === 'string' && pattern.test(value))
+
+export const among = <const T>(...choices: readonly T[]): Cleaner<T> =>
+  that(value => choices.includes(value as T))
+
+/** The name of a row of a table. */
+export const keyOf = <Table extends object>(table: Table): Cleaner<keyof Table & string> =>
+  that(value => typeof value === 'string' && Object.hasOwn(table, value))
+
+/** A number outside the limits is brought to the nearer one. */
+export const within =
+  (least: number, most: number): Cleaner<number> =>
+  value =>
+    typeof value === 'number' && Number.isFinite(value) ? Math.min(most, Math.max(least, value)) : undefined
+
+/** The same for a whole number: others are rounded. */
+export const rounded =
+  (least: number, most: number): Cleaner<number> =>
+  value =>
+    typeof value === 'number' && Number.isFinite(value)
+      ? Math.min(most, Math.max(least, Math.round(value)))
+      : undefined
+
+/** A number outside the limits is not trusted at all. */
+export const inRange = (least: number, most: number): Cleaner<number> =>
+  that(value => typeof value === 'number' && value >= least && value <= most)
+
+// Lists and records
+
+/** Without the entries that cannot be used. */
+export const listOf =
+  <T>(clean: Cleaner<T>): Cleaner<T[]> =>
+  value =>
+    Array.isArray(value) ? value.map(item => clean(item)).filter(item => item !== undefined) : undefined
+
+/** Nothing, where one entry cannot be used. */
+export const wholeList =
+  <T>(clean: Cleaner<T>): Cleaner<T[]> =>
+  value => {
+    const list = listOf(clean)(value)
+    return list?.length === (value as unknown[])?.length ? list : undefined
+  }
+
+/** A table of records by their names. */
+export const byName =
+  <T>(clean: (value: unknown, name: string) => T | undefined): Cleaner<Record<string, T>> =>
+  value => {
+    if (!isRecord(value)) return undefined
+    const table: Record<string, T> = {}
+    for (const name of Object.keys(value)) {
+      // Setting it would change the table's own kind.
+      const cleaned = name === '__proto__' ? undefined : clean(value[name], name)
+      if (cleaned !== undefined) table[name] = cleaned
+    }
+    return table
+  }
+
+/** A whole record of anything: what is missing or cannot be used is as the defaults have it. */
+export function filledWith<T>(cleaners: Cleaners<T>, defaults: T): (value: unknown) => T {
+  const clean = recordWith<T>(cleaners, [], defaults as Partial<T>)
+  return value => clean(value) ?? defaults
 }
 
-export function oneOf<Id extends string>(value: unknown, ids: readonly Id[], fallback: Id): Id {
-  return ids.includes(value as Id) ? (value as Id) : fallback
+/** Unknown fields are dropped. Without a `needed` field, or a default for it, there is no record. */
+export function recordWith<T>(
+  cleaners: Cleaners<T>,
+  needed: readonly (keyof T)[] = [],
+  defaults: Partial<T> = {},
+): Cleaner<T> {
+  return value => {
+    if (!isRecord(value)) return undefined
+    const record = { ...defaults }
+    for (const field of Object.keys(value) as (keyof T & string)[]) {
+      if (!Object.hasOwn(cleaners, field)) continue
+      const cleaned = cleaners[field](value[field])
+      if (cleaned !== undefined) record[field] = cleaned
+    }
+    return needed.every(field => record[field] !== undefined) ? (record as T) : undefined
+  }
 }
+
+/** A record of one of several kinds, each with its own cleaner. */
+export const ofKind =
+  <T extends { kind: string }>(
+    kinds: {
+      [Kind in T['kind']]: Cleaner<Extract<T, { kind: Kind }>>
+    },
+  ): Cleaner<T> =>
+  value => {
+    const kind = keyOf(kinds)(recordOf(value)?.kind)
+    return kind && (kinds[kind as T['kind']](value) as T | undefined)
+  }

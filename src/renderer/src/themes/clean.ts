@@ -1,6 +1,6 @@
 // Schemes from files, storage and other devices: tested before anything draws with them.
-import { type Fields, recordOf } from '../../../common/cleaning'
-import { isHex } from './colors'
+import { type Cleaner, matching, number, recordWith, text, wholeList } from '../../../common/cleaning'
+import { HEX } from './colors'
 import type { ColorScheme, EffectId, FontScheme } from './types'
 
 /** The effects that a design puts on drawings. */
@@ -13,48 +13,39 @@ export const EFFECTS: { id: EffectId; name: string }[] = [
   { id: 'soft', name: 'حواف ناعمة' },
 ]
 
+const hex = matching(HEX)
 export const SAFE_ID = /^[a-z0-9_-]{1,40}$/i
-export const SAFE_FONT = /^[\p{L}\p{N} _-]{1,60}$/u
 
-export function safeFont(value: unknown, fallback: string): string {
-  return typeof value === 'string' && SAFE_FONT.test(value) ? value : fallback
-}
+export const schemeId = matching(SAFE_ID)
+export const fontName = matching(/^[\p{L}\p{N} _-]{1,60}$/u)
+export const safeFont = (value: unknown, fallback: string): string => fontName(value) ?? fallback
 
-export const isId = (value: unknown): value is string => typeof value === 'string' && SAFE_ID.test(value)
+/** No half of a character stays where a long name is cut. */
+export const schemeName: Cleaner<string> = value =>
+  (text(value) ?? String(number(value) ?? '')).slice(0, 60).replace(/[\ud800-\udbff]$/, '') || undefined
 
-export function nameOf(value: unknown, fallback: string): string {
-  const name = typeof value === 'string' || typeof value === 'number' ? String(value).slice(0, 60) : ''
-  return name.replace(/[\ud800-\udbff]$/, '') || fallback
-}
+export const IDENTITY = { id: 'custom', name: 'مخصص' }
 
-export const identity = ({ id, name }: Fields) => ({
-  id: isId(id) ? id : 'custom',
-  name: nameOf(name, 'مخصص'),
-})
+export const cleanColorScheme = recordWith<ColorScheme>(
+  {
+    id: schemeId,
+    name: schemeName,
+    dk2: hex,
+    lt2: hex,
+    accents: value => {
+      const six = Array.isArray(value) && wholeList(hex)(value.slice(0, 6))
+      return six && six.length === 6 ? six : undefined
+    },
+    hlink: hex,
+    folHlink: hex,
+    soft: hex,
+  },
+  ['dk2', 'lt2', 'accents'],
+  { ...IDENTITY, hlink: '#0563C1', folHlink: '#954F72' },
+)
 
-export function cleanColorScheme(value: unknown): ColorScheme | null {
-  const record = recordOf(value)
-  if (!record) return null
-  const { dk2, lt2, hlink, folHlink, soft } = record
-  const accents = Array.isArray(record.accents) ? record.accents.slice(0, 6) : []
-  if (!isHex(dk2) || !isHex(lt2) || accents.length < 6 || !accents.every(isHex)) return null
-  return {
-    ...identity(record),
-    dk2,
-    lt2,
-    accents,
-    hlink: isHex(hlink) ? hlink : '#0563C1',
-    folHlink: isHex(folHlink) ? folHlink : '#954F72',
-    ...(isHex(soft) ? { soft } : {}),
-  }
-}
-
-export function cleanFontScheme(value: unknown): FontScheme | null {
-  const record = recordOf(value)
-  if (!record) return null
-  return {
-    ...identity(record),
-    heading: safeFont(record.heading, 'Calibri'),
-    body: safeFont(record.body, 'Calibri'),
-  }
-}
+export const cleanFontScheme = recordWith<FontScheme>(
+  { id: schemeId, name: schemeName, heading: fontName, body: fontName },
+  [],
+  { ...IDENTITY, heading: 'Calibri', body: 'Calibri' },
+)

@@ -1,15 +1,27 @@
 // Design records from files, storage and other devices: tested before anything draws with them.
-import { type Fields, inRange, oneOf, recordOf } from '../../../../common/cleaning'
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  filledWith,
+  flag,
+  inRange,
+  matching,
+  ofKind,
+  recordOf,
+  recordWith,
+  text,
+} from '../../../../common/cleaning'
 import {
   cleanColorScheme,
   cleanFontScheme,
   EFFECTS,
-  identity,
-  isHex,
-  isId,
-  nameOf,
+  HEX,
+  IDENTITY,
   safeFont,
   safeTokenColor,
+  schemeId,
+  schemeName,
 } from '../../themes'
 import type {
   DesignSettings,
@@ -17,7 +29,10 @@ import type {
   PageBorder,
   PageFill,
   ParagraphSpacing,
+  PictureWatermark,
+  Spacing,
   StyleSet,
+  TextWatermark,
   Watermark,
 } from './types'
 
@@ -44,102 +59,126 @@ export const BORDER_ARTS = [
 export const SAFE_IMAGE = /^data:image\/(png|jpeg|gif|bmp|webp);base64,[A-Za-z0-9+/=]+$/
 export const MAX_IMAGE = 4 * 1024 * 1024 // characters
 
-const isImage = (value: unknown): value is string =>
-  typeof value === 'string' && value.length <= MAX_IMAGE && SAFE_IMAGE.test(value)
+const image: Cleaner<string> = value =>
+  typeof value === 'string' && value.length <= MAX_IMAGE && SAFE_IMAGE.test(value) ? value : undefined
+
+const hex = matching(HEX)
+/** Also a colour's name in the scheme. What is none of both is the usual one. */
+const color = (usual: string) => (value: unknown) => (value ? safeTokenColor(value, usual) : undefined)
+const font = (value: unknown) => (value ? safeFont(value, 'Calibri') : undefined)
 
 const idsOf = <Id extends string>(rows: { id: Id }[]): Id[] => rows.map(row => row.id)
 
-const spacing = ({ before, after, line }: Fields) => ({
-  before: inRange(before, 0, 200, 0),
-  after: inRange(after, 0, 200, 8),
-  line: inRange(line, 0.5, 5, 1.15),
+const SPACING: Cleaners<Spacing> = {
+  before: inRange(0, 200),
+  after: inRange(0, 200),
+  line: inRange(0.5, 5),
+}
+const USUAL_SPACING: Spacing = { before: 0, after: 8, line: 1.15 }
+
+const cleanSpacing = recordWith<ParagraphSpacing>({ id: schemeId, name: schemeName, ...SPACING }, [], {
+  ...IDENTITY,
+  ...USUAL_SPACING,
 })
 
-export function cleanSpacing(value: unknown): ParagraphSpacing | null {
-  const record = recordOf(value)
-  return record && { ...identity(record), ...spacing(record) }
-}
+const cleanHeading = filledWith<HeadingLook>(
+  {
+    size: inRange(4, 96),
+    color: color('dk2'),
+    bold: Boolean,
+    italic: Boolean,
+    caps: Boolean,
+    underline: () => undefined, // only from a changed style, as are other alignments
+    align: among('center'),
+    line: among('top', 'bottom', 'both'),
+    lineColor: color('dk2'),
+    shade: color('lt2'),
+    before: inRange(0, 200),
+    after: inRange(0, 200),
+    font,
+  },
+  { size: 12, color: 'dk2', bold: false, italic: false, caps: false, before: 0, after: 0 },
+)
 
-export function cleanStyleSet(value: unknown): StyleSet | null {
-  const record = recordOf(value)
-  const headings = record?.headings
-  if (!record || !Array.isArray(headings) || headings.length !== 6) return null
-  return {
-    id: 'custom',
-    name: nameOf(record.name, 'من الملف'),
-    body: spacing(recordOf(record.body) ?? {}),
-    headings: headings.map(cleanHeading),
-  }
-}
+export const cleanStyleSet = recordWith<StyleSet>(
+  {
+    id: among('custom'),
+    name: schemeName,
+    body: filledWith(SPACING, USUAL_SPACING),
+    headings: value => (Array.isArray(value) && value.length === 6 ? value.map(cleanHeading) : undefined),
+  },
+  ['headings'],
+  { id: 'custom', name: 'من الملف', body: USUAL_SPACING },
+)
 
-function cleanHeading(value: unknown): HeadingLook {
-  const heading = recordOf(value) ?? {}
-  const { line, lineColor, shade, font } = heading
-  return {
-    size: inRange(heading.size, 4, 96, 12),
-    color: safeTokenColor(heading.color, 'dk2'),
-    bold: !!heading.bold,
-    italic: !!heading.italic,
-    caps: !!heading.caps,
-    ...(heading.align === 'center' ? { align: 'center' } : {}),
-    ...(line === 'top' || line === 'bottom' || line === 'both' ? { line } : {}),
-    ...(lineColor ? { lineColor: safeTokenColor(lineColor, 'dk2') } : {}),
-    ...(shade ? { shade: safeTokenColor(shade, 'lt2') } : {}),
-    before: inRange(heading.before, 0, 200, 0),
-    after: inRange(heading.after, 0, 200, 0),
-    ...(font ? { font: safeFont(font, 'Calibri') } : {}),
-  }
-}
+const words: Cleaner<string> = value =>
+  text(value)?.trim()
+    ? text(value)!
+        .slice(0, 120)
+        .replace(/[\ud800-\udbff]$/, '')
+    : undefined
 
-export function cleanWatermark(value: unknown): Watermark | null {
-  const record = recordOf(value)
-  if (record?.kind === 'picture') {
-    const { src, scale, washout } = record
-    if (!isImage(src)) return null
-    return { kind: 'picture', src, scale: inRange(scale, 0, 500, 0), washout: washout !== false }
-  }
-  if (record?.kind !== 'text') return null
-  const { text, font, size, color, semitransparent, layout } = record
-  if (typeof text !== 'string' || !text.trim()) return null
-  return {
-    kind: 'text',
-    text: text.slice(0, 120).replace(/[\ud800-\udbff]$/, ''),
-    font: safeFont(font, 'Calibri'),
-    size: inRange(size, 0, 300, 0),
-    color: isHex(color) ? color : '#C0C0C0',
-    semitransparent: semitransparent !== false,
-    layout: layout === 'horizontal' ? 'horizontal' : 'diagonal',
-  }
-}
+export const cleanWatermark = ofKind<Watermark>({
+  picture: recordWith<PictureWatermark>(
+    { kind: among('picture'), src: image, scale: inRange(0, 500), washout: flag },
+    ['src'],
+    { scale: 0, washout: true },
+  ),
+  text: recordWith<TextWatermark>(
+    {
+      kind: among('text'),
+      text: words,
+      font,
+      size: inRange(0, 300),
+      color: hex,
+      semitransparent: flag,
+      layout: among('diagonal', 'horizontal'),
+    },
+    ['text'],
+    { font: 'Calibri', size: 0, color: '#C0C0C0', semitransparent: true, layout: 'diagonal' },
+  ),
+})
 
-export function cleanPageFill(value: unknown): PageFill | null {
-  const record = recordOf(value)
-  if (record?.kind === 'gradient') {
-    const { from, to, angle } = record
-    return isHex(from) && isHex(to)
-      ? { kind: 'gradient', from, to, angle: inRange(angle, 0, 360, 180) }
-      : null
-  }
-  return record?.kind === 'picture' && isImage(record.src) ? { kind: 'picture', src: record.src } : null
-}
+export const cleanPageFill = ofKind<PageFill>({
+  gradient: recordWith<Extract<PageFill, { kind: 'gradient' }>>(
+    { kind: among('gradient'), from: hex, to: hex, angle: inRange(0, 360) },
+    ['from', 'to'],
+    { angle: 180 },
+  ),
+  picture: recordWith({ kind: among('picture'), src: image }, ['src']),
+})
 
-export function cleanPageBorder(value: unknown): PageBorder | null {
-  const record = recordOf(value)
-  if (!record) return null
-  const { top, right, bottom, left } = (record.sides ?? { top: 1, right: 1, bottom: 1, left: 1 }) as Fields
-  const sides = { top: !!top, right: !!right, bottom: !!bottom, left: !!left }
-  if (!Object.values(sides).includes(true)) return null
-  return {
-    setting: oneOf(record.setting, ['shadow', '3d', 'custom'], 'box' as PageBorder['setting']),
-    style: oneOf(record.style, idsOf(BORDER_STYLES), 'single'),
-    art: oneOf(record.art, idsOf(BORDER_ARTS), ''),
-    color: isHex(record.color) ? record.color : '#000000',
-    width: inRange(record.width, 0.25, 31, 1),
-    sides,
-    applyTo: oneOf(record.applyTo, ['first', 'exceptFirst'], 'all' as PageBorder['applyTo']),
-    offsetFrom: record.offsetFrom === 'text' ? 'text' : 'page',
-    offset: inRange(record.offset, 0, 31, 24),
-  }
+const NO_SIDES = { top: false, right: false, bottom: false, left: false }
+
+const borderOf = recordWith<PageBorder>(
+  {
+    setting: among('box', 'shadow', '3d', 'custom'),
+    style: among(...idsOf(BORDER_STYLES)),
+    art: among('', ...idsOf(BORDER_ARTS)),
+    color: hex,
+    width: inRange(0.25, 31),
+    sides: filledWith({ top: Boolean, right: Boolean, bottom: Boolean, left: Boolean }, NO_SIDES),
+    applyTo: among('all', 'first', 'exceptFirst'),
+    offsetFrom: among('page', 'text'),
+    offset: inRange(0, 31),
+  },
+  [],
+  {
+    setting: 'box',
+    style: 'single',
+    art: '',
+    color: '#000000',
+    width: 1,
+    sides: { top: true, right: true, bottom: true, left: true },
+    applyTo: 'all',
+    offsetFrom: 'page',
+    offset: 24,
+  },
+)
+
+export const cleanPageBorder: Cleaner<PageBorder> = value => {
+  const border = borderOf(value)
+  return border && Object.values(border.sides).includes(true) ? border : undefined
 }
 
 const RECORDS = {
@@ -150,7 +189,14 @@ const RECORDS = {
   watermark: cleanWatermark,
   pageFill: cleanPageFill,
   pageBorder: cleanPageBorder,
-}
+} satisfies Partial<Cleaners<DesignSettings>>
+
+const cleanOthers = recordWith<Partial<Omit<DesignSettings, keyof typeof RECORDS>>>({
+  themeId: schemeId,
+  styleSet: schemeId,
+  effect: among(...idsOf(EFFECTS)),
+  bodySize: value => (typeof value === 'number' ? (inRange(4, 96)(value) ?? 11) : undefined),
+})
 
 /**
  * The design fields among a document's settings. A bad record comes out as null, so that it also takes away
@@ -158,14 +204,8 @@ const RECORDS = {
  */
 export function cleanDesign(value: unknown): Partial<DesignSettings> {
   const input = recordOf(value) ?? {}
-  const design: Fields = {}
-  for (const key of ['themeId', 'styleSet']) {
-    if (isId(input[key])) design[key] = input[key]
-  }
-  if (EFFECTS.some(effect => effect.id === input.effect)) design.effect = input.effect
-  if (typeof input.bodySize === 'number') design.bodySize = inRange(input.bodySize, 4, 96, 11)
-  for (const [key, clean] of Object.entries(RECORDS)) {
-    if (input[key] !== undefined) design[key] = clean(input[key])
-  }
-  return design as Partial<DesignSettings>
+  const records = Object.entries(RECORDS).flatMap(([name, clean]) =>
+    input[name] === undefined ? [] : [[name, clean(input[name]) ?? null]],
+  )
+  return { ...cleanOthers(input), ...Object.fromEntries(records) }
 }

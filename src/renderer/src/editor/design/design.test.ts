@@ -109,23 +109,23 @@ describe('records from elsewhere', () => {
   })
 
   test('watermarks', () => {
-    expect(cleanWatermark({ kind: 'text', text: '  ' })).toBe(null)
+    expect(cleanWatermark({ kind: 'text', text: '  ' })).toBeUndefined()
     expect(cleanWatermark({ kind: 'text', text: 'س'.repeat(200) })).toMatchObject({
       text: 'س'.repeat(120),
       semitransparent: true,
       layout: 'diagonal',
     })
     expect(cleanWatermark({ kind: 'picture', src: pictureOf(4194304) })).toMatchObject({ washout: true })
-    expect(cleanWatermark({ kind: 'picture', src: pictureOf(4194305) })).toBe(null)
-    expect(cleanWatermark({ kind: 'picture', src: 'data:image/svg+xml;base64,AAAA' })).toBe(null)
+    expect(cleanWatermark({ kind: 'picture', src: pictureOf(4194305) })).toBeUndefined()
+    expect(cleanWatermark({ kind: 'picture', src: 'data:image/svg+xml;base64,AAAA' })).toBeUndefined()
   })
 
   test('page fills and borders', () => {
     expect(cleanPageFill({ kind: 'gradient', from: '#ffffff', to: '#000000', angle: 400 })).toMatchObject({
       angle: 180,
     })
-    expect(cleanPageFill({ kind: 'gradient', from: '#ffffff', to: 'red' })).toBe(null)
-    expect(cleanPageBorder({ sides: {} })).toBe(null)
+    expect(cleanPageFill({ kind: 'gradient', from: '#ffffff', to: 'red' })).toBeUndefined()
+    expect(cleanPageBorder({ sides: {} })).toBeUndefined()
     expect(cleanPageBorder({ width: 0.1, offset: 40 })).toEqual({
       setting: 'box',
       style: 'single',

@@ -1,4 +1,5 @@
 // Saved design choices: a person's own schemes, style sets, watermarks and default design, kept on this device.
+import type { Cleaner } from '../../../../common/cleaning'
 import { scalePicture } from '../../pictures'
 import type { ColorScheme, FontScheme } from '../../themes'
 import { cleanColorScheme, cleanFontScheme } from '../../themes'
@@ -21,7 +22,7 @@ export function writeSaved(kind: SavedKind, userId: string, items: readonly unkn
   localStorage.setItem(keyOf(kind, userId), JSON.stringify(items))
 }
 
-const cleaned = <Item>(kind: SavedKind, userId: string, clean: (value: unknown) => Item | null): Item[] =>
+const cleaned = <Item>(kind: SavedKind, userId: string, clean: Cleaner<Item>): Item[] =>
   readSaved(kind, userId).flatMap(item => clean(item) ?? [])
 
 export const savedColorSchemes = (userId: string): ColorScheme[] =>

@@ -10,6 +10,7 @@ import {
   RemoveNodeMarkStep,
   type Step,
 } from '@tiptap/pm/transform'
+import { among, filledWith, text } from '../../../../common/cleaning'
 import { isFromSync } from '../positions'
 import { TRACK_SKIP } from './skip'
 
@@ -36,16 +37,17 @@ export function isProtected(settings: ProtectionSettings | null | undefined): bo
 /** Whether a mode admits no edits outside its exceptions; page setup, bands and design are then closed too. */
 export const forbidsEdits = (mode: ProtectionMode): boolean => mode !== '' && mode !== 'tracked'
 
-export function cleanProtection(raw: unknown): ProtectionSettings {
-  const { mode, formatting, hash, salt, legacy } = Object(raw)
-  return {
-    mode: PROTECTION_MODES.includes(mode) ? mode : '',
-    formatting: Boolean(formatting),
-    hash: typeof hash === 'string' ? hash : '',
-    salt: typeof salt === 'string' ? salt : '',
-    ...(legacy ? { legacy: true as const } : {}),
-  }
-}
+/** What says anything but no protects. */
+export const cleanProtection = filledWith<ProtectionSettings>(
+  {
+    mode: among('', ...PROTECTION_MODES),
+    formatting: Boolean,
+    hash: text,
+    salt: text,
+    legacy: value => (value ? true : undefined),
+  },
+  NO_PROTECTION,
+)
 
 /**
  * Whether a typed password lifts the protection, from the host's two digests of it with the document's `salt`: documents

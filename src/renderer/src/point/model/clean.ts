@@ -1,23 +1,20 @@
 // The cleaners of a deck's records: for files, and for what is read from the shared document.
 
-import { cleanSensitivity } from '../../lib/sensitivity'
-import { bulletOf } from './bullets'
-import { cleanText } from './cleanText'
-import { wordsDirection } from './direction'
 import {
   among,
   type Cleaner,
   type Cleaners,
-  color,
-  embedded,
   flag,
-  fontList,
   listOf,
   matching,
   recordWith,
   text,
   within,
-} from './fieldCleaners'
+} from '../../../../common/cleaning'
+import { cleanSensitivity } from '../../lib/sensitivity'
+import { bulletOf } from './bullets'
+import { cleanText } from './cleanText'
+import { wordsDirection } from './direction'
 import { roomOf } from './paragraphRoom'
 import {
   CELL_MARGINS,
@@ -50,6 +47,7 @@ import {
   type SlideTransition,
   type StageGuides,
 } from './records'
+import { color, embedded, fontList } from './safeValues'
 import { themeOf } from './themes'
 
 const FAR = 100_000 // px

@@ -1,11 +1,19 @@
 // The cleaner of slide text: whatever comes in, what goes out is a document that the box editor can hold.
 
-import { isRecord } from '../../../../common/cleaning'
+import {
+  among,
+  type Cleaner,
+  flag,
+  isRecord,
+  matching,
+  recordWith,
+  within,
+} from '../../../../common/cleaning'
 import { bulletOf, bulletText } from './bullets'
-import { among, type Cleaner, color, flag, fontList, matching, recordWith, within } from './fieldCleaners'
 import { roomOf, roomText } from './paragraphRoom'
 import type { RichText, TextMark } from './records'
 import { isSlideTextLink } from './richText'
+import { color, fontList } from './safeValues'
 
 type Attrs = Record<string, unknown>
 

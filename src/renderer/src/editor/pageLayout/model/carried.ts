@@ -1,6 +1,7 @@
 // What a Word file says of its pages beyond the document's one header, footer and page setup: it goes back into such a
 // file as it came, section by section, and its headers and footers are seen on the pages.
 
+import { isRecord } from '../../../../../common/cleaning'
 import type { Carried, XmlElement } from '../../../office'
 import type { NodeJson } from '../../schema/json'
 import type { BandKind } from './bands'
@@ -72,9 +73,6 @@ export const settingsNow = (layout: DocLayout): Record<string, string> =>
 /** Nobody has set anything else there: what the file had holds. `name` is a band, or an element of the properties. */
 export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: string): boolean =>
   was[name] === settingsFor(layout, name)
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const PLAIN_NAME = /^[\w:.-]+$/
 

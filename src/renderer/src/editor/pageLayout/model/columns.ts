@@ -1,6 +1,14 @@
 // Text columns: their settings, the choices of the menus, and where each column lies across the text.
 
-import { inRange } from '../../../../../common/cleaning'
+import {
+  among,
+  type Cleaner,
+  filledWith,
+  flag,
+  inRange,
+  listOf,
+  rounded,
+} from '../../../../../common/cleaning'
 
 export type ColumnPreset = 'one' | 'two' | 'three' | 'left' | 'right' | 'custom'
 
@@ -25,27 +33,29 @@ export const ONE_COLUMN: ColumnSettings = {
   preset: 'one',
 }
 
-const PRESETS: readonly unknown[] = ['one', 'two', 'three', 'left', 'right', 'custom']
 const MOST_COLUMNS = 13
 const NARROW_SHARE = 0.32
 
+const lengths: Cleaner<number[]> = value =>
+  listOf(length => inRange(0, 5000)(length) ?? 0)(value)?.slice(0, MOST_COLUMNS)
+
+const columnsOf = filledWith<Omit<ColumnSettings, 'preset'> & { preset: ColumnPreset | '' }>(
+  {
+    count: value => rounded(1, MOST_COLUMNS)(inRange(1, MOST_COLUMNS)(value)),
+    equal: flag,
+    spacing: inRange(0, 500),
+    widths: lengths,
+    spacings: lengths,
+    line: flag,
+    preset: among('one', 'two', 'three', 'left', 'right', 'custom'),
+  },
+  { ...ONE_COLUMN, preset: '' },
+)
+
 /** Takes the record or, as a section break holds it, its JSON text. */
 export function cleanColumns(raw: unknown): ColumnSettings {
-  const given = typeof raw === 'string' ? parsed(raw) : raw
-  if (typeof given !== 'object' || !given || Array.isArray(given)) return ONE_COLUMN
-  const { count, equal, spacing, widths, spacings, line, preset } = given as Record<string, unknown>
-  const columns = Math.round(inRange(count, 1, MOST_COLUMNS, 1))
-  const lengths = (list: unknown) =>
-    Array.isArray(list) ? list.slice(0, MOST_COLUMNS).map(length => inRange(length, 0, 5000, 0)) : []
-  return {
-    count: columns,
-    equal: equal !== false,
-    spacing: inRange(spacing, 0, 500, ONE_COLUMN.spacing),
-    widths: lengths(widths),
-    spacings: lengths(spacings),
-    line: Boolean(line),
-    preset: PRESETS.includes(preset) ? (preset as ColumnPreset) : columns === 1 ? 'one' : 'custom',
-  }
+  const columns = columnsOf(typeof raw === 'string' ? parsed(raw) : raw)
+  return { ...columns, preset: columns.preset || (columns.count === 1 ? 'one' : 'custom') }
 }
 
 function parsed(text: string): unknown {

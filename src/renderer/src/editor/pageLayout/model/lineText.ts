@@ -1,5 +1,7 @@
 // Settings of line numbers and of hyphenation.
 
+import { among, filledWith, flag, rounded, within } from '../../../../../common/cleaning'
+
 export type LineNumberMode = 'none' | 'continuous' | 'page' | 'section'
 
 export interface LineNumberSettings {
@@ -22,28 +24,17 @@ export interface HyphenationSettings {
 
 export const NO_HYPHENATION: HyphenationSettings = { mode: 'none', zone: 18, limit: 0, caps: true }
 
-const LINE_MODES: readonly unknown[] = ['continuous', 'page', 'section']
-const HYPHEN_MODES: readonly unknown[] = ['auto', 'manual']
+export const cleanLineNumbers = filledWith<LineNumberSettings>(
+  {
+    mode: among('none', 'continuous', 'page', 'section'),
+    start: rounded(1, 32767),
+    countBy: rounded(1, 100),
+    distance: within(0, 200),
+  },
+  NO_LINE_NUMBERS,
+)
 
-const limited = (value: unknown, low: number, high: number, standard: number): number =>
-  typeof value === 'number' && Number.isFinite(value) ? Math.min(high, Math.max(low, value)) : standard
-
-export function cleanLineNumbers(raw: unknown): LineNumberSettings {
-  const { mode, start, countBy, distance } = Object(raw) as Record<string, unknown>
-  return {
-    mode: LINE_MODES.includes(mode) ? (mode as LineNumberMode) : 'none',
-    start: Math.round(limited(start, 1, 32767, NO_LINE_NUMBERS.start)),
-    countBy: Math.round(limited(countBy, 1, 100, NO_LINE_NUMBERS.countBy)),
-    distance: limited(distance, 0, 200, NO_LINE_NUMBERS.distance),
-  }
-}
-
-export function cleanHyphenation(raw: unknown): HyphenationSettings {
-  const { mode, zone, limit, caps } = Object(raw) as Record<string, unknown>
-  return {
-    mode: HYPHEN_MODES.includes(mode) ? (mode as HyphenationMode) : 'none',
-    zone: limited(zone, 0, 200, NO_HYPHENATION.zone),
-    limit: Math.round(limited(limit, 0, 32767, NO_HYPHENATION.limit)),
-    caps: caps !== false,
-  }
-}
+export const cleanHyphenation = filledWith<HyphenationSettings>(
+  { mode: among('none', 'auto', 'manual'), zone: within(0, 200), limit: rounded(0, 32767), caps: flag },
+  NO_HYPHENATION,
+)

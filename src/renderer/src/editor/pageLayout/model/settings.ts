@@ -1,5 +1,18 @@
 // Page and layout settings of a document: one record, kept field by field in its shared map.
 import type * as Y from 'yjs'
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  flag,
+  isRecord,
+  keyOf,
+  listOf,
+  matching,
+  recordWith,
+  rounded,
+  text,
+} from '../../../../../common/cleaning'
 import { cleanSensitivity, type SensitivityValue } from '../../../lib/sensitivity'
 import { cleanDesign } from '../../design/clean'
 import { DEFAULT_DESIGN } from '../../design/design'
@@ -144,56 +157,43 @@ export function writeLayout(ydoc: Y.Doc, patch: Partial<DocLayout>, origin?: unk
   }, origin)
 }
 
-/** Gives the cleaned value, or nothing for one that is dropped. */
-type Rule<Value> = (value: unknown) => Value | undefined
-
-const oneOf =
-  <Value extends string>(...known: Value[]): Rule<Value> =>
-  value =>
-    known.includes(value as Value) ? (value as Value) : undefined
-
-const whole =
-  (low: number, high: number): Rule<number> =>
-  value =>
-    typeof value === 'number' && Number.isFinite(value)
-      ? Math.min(high, Math.max(low, Math.round(value)))
-      : undefined
-
 const start =
-  (length: number): Rule<string> =>
+  (length: number): Cleaner<string> =>
   value =>
-    typeof value === 'string' ? value.slice(0, length) : undefined
+    text(value)?.slice(0, length)
 
-const flag: Rule<boolean> = value => (typeof value === 'boolean' ? value : undefined)
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
-
-const side = whole(CUSTOM_SIDE.least, CUSTOM_SIDE.most)
-const margin = whole(0, 400)
-const distance = whole(0, 800)
+const side = rounded(CUSTOM_SIDE.least, CUSTOM_SIDE.most)
+const margin = rounded(0, 400)
+const distance = rounded(0, 800)
 const slot = start(500)
 
 type OwnFields = Omit<DocLayout, keyof DesignSettings>
 
-const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
-  size: value =>
-    value === 'Custom' || (typeof value === 'string' && Object.hasOwn(PAGE_SIZES, value))
-      ? (value as DocLayout['size'])
-      : undefined,
+const DOC_PROPERTIES: Cleaners<DocProperties> = {
+  subject: slot,
+  author: slot,
+  keywords: slot,
+  category: slot,
+  status: slot,
+  comments: slot,
+}
+
+const CLEANERS: Cleaners<OwnFields> = {
+  size: value => among('Custom')(value) ?? keyOf(PAGE_SIZES)(value),
   customW: side,
   customH: side,
-  orientation: oneOf('portrait', 'landscape'),
+  orientation: among('portrait', 'landscape'),
   marginTop: margin,
   marginBottom: margin,
   marginLeft: margin,
   marginRight: margin,
   gutter: distance,
-  gutterPos: oneOf('left', 'top'),
+  gutterPos: among('left', 'top'),
   mirrorMargins: flag,
   headerDistance: distance,
   footerDistance: distance,
-  vAlign: oneOf('top', 'center', 'bottom'),
-  pageColor: value => (typeof value === 'string' && /^(#[0-9a-f]{6})?$/i.test(value) ? value : undefined),
+  vAlign: among('top', 'center', 'bottom'),
+  pageColor: matching(/^(#[0-9a-f]{6})?$/i),
   columns: cleanColumns,
   notes: cleanNotes,
   lineNumbers: cleanLineNumbers,
@@ -208,16 +208,16 @@ const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
   footerLine: flag,
   firstPageDifferent: flag,
   pageNumbers: flag,
-  pageNumberPos: oneOf('top', 'bottom'),
-  pageNumberAlign: oneOf('left', 'center', 'right'),
-  pageNumberFormat: oneOf('decimal', 'arabic', 'roman', 'pageOfPages'),
-  pageNumberWords: oneOf('ar', 'en'),
+  pageNumberPos: among('top', 'bottom'),
+  pageNumberAlign: among('left', 'center', 'right'),
+  pageNumberFormat: among('decimal', 'arabic', 'roman', 'pageOfPages'),
+  pageNumberWords: among('ar', 'en'),
   pageNumberStart: value =>
     typeof value === 'number' && value >= 0 && value < 1_000_000 ? Math.round(value) : undefined,
-  mergeType: oneOf('', ...MERGE_TYPES),
+  mergeType: among('', ...MERGE_TYPES),
   trackChanges: flag,
   protection: value => (isRecord(value) ? cleanProtection(value) : undefined),
-  properties: value => (isRecord(value) ? cleanProperties(value) : undefined),
+  properties: recordWith(DOC_PROPERTIES, [], EMPTY_PROPERTIES),
   citationStyle: start(20),
   fontLines: flag,
   fullPages: flag,
@@ -225,25 +225,14 @@ const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
   sensitivity: cleanSensitivity,
   importedSources: value =>
     Array.isArray(value)
-      ? value
-          .slice(0, MOST_SOURCES)
-          .map(cleanSource)
-          .filter(source => source !== null)
+      ? listOf(source => cleanSource(source) ?? undefined)(value.slice(0, MOST_SOURCES))
       : undefined,
 }
 
-function cleanProperties(value: Record<string, unknown>): DocProperties {
-  const fields = Object.keys(EMPTY_PROPERTIES).map(field => [field, slot(value[field]) ?? ''])
-  return Object.fromEntries(fields) as DocProperties
-}
+const cleanOwn = recordWith<Partial<OwnFields>>(CLEANERS)
 
 /** The settings of a file: only the fields that it has and that hold what they may, in clean form. */
 export function sanitizeLayout(raw: unknown): Partial<DocLayout> {
-  if (!isRecord(raw)) return {}
-  const clean: Record<string, unknown> = {}
-  for (const [field, rule] of Object.entries(RULES)) {
-    const value = Object.hasOwn(raw, field) ? rule(raw[field]) : undefined
-    if (value !== undefined) clean[field] = value
-  }
-  return { ...clean, ...cleanDesign(raw) }
+  const own = cleanOwn(raw)
+  return own ? { ...own, ...cleanDesign(raw) } : {}
 }

@@ -1,5 +1,6 @@
 // Notes: how footnotes and endnotes are numbered, and the notes of a document in reading order.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { among, type Cleaner, filledWith } from '../../../../../common/cleaning'
 import { placesOf } from '../../positions/objectPositions'
 
 interface NumberFormat {
@@ -70,23 +71,21 @@ export interface NoteEntry {
   label: string
 }
 
-export function cleanNotes(value: unknown): NoteSettings {
-  const given = (typeof value === 'object' && value ? value : {}) as Record<string, unknown>
-  const format = (id: unknown, standard: NumberFormatId) =>
-    NUMBER_FORMATS.find(known => known.id === id)?.id ?? standard
-  return {
-    footFormat: format(given.footFormat, DEFAULT_NOTES.footFormat),
-    footStart: cleanStart(given.footStart),
-    footRestart: given.footRestart === 'page' ? 'page' : 'continuous',
-    footPosition: given.footPosition === 'text' ? 'text' : 'page',
-    endFormat: format(given.endFormat, DEFAULT_NOTES.endFormat),
-    endStart: cleanStart(given.endStart),
-  }
-}
+const format = among(...NUMBER_FORMATS.map(({ id }) => id))
+const start: Cleaner<number> = value =>
+  typeof value === 'number' && value >= 1 && value < 100_000 ? Math.min(Math.round(value), 99_999) : undefined
 
-function cleanStart(value: unknown): number {
-  return typeof value === 'number' && value >= 1 && value < 100_000 ? Math.min(Math.round(value), 99_999) : 1
-}
+export const cleanNotes = filledWith<NoteSettings>(
+  {
+    footFormat: format,
+    footStart: start,
+    footRestart: among('continuous', 'page'),
+    footPosition: among('page', 'text'),
+    endFormat: format,
+    endStart: start,
+  },
+  DEFAULT_NOTES,
+)
 
 /** Writes a number that counts from 1. */
 export function formatNumber(n: number, format: string): string {

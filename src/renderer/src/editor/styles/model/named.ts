@@ -1,4 +1,5 @@
 // Named styles: paragraph styles that people make and name, kept with the document.
+import { among, flag, matching, recordWith, within } from '../../../../../common/cleaning'
 import { arabicLineBase, latinLineBase } from '../../../fonts/lineHeights'
 
 export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
@@ -39,18 +40,22 @@ export const BUILT_IN = [
 export const MAX_STYLES = 200
 const MAX_NAME = 60
 const ID = /^[a-z0-9]{1,16}$/i
-const FONT = /^[\p{L}\p{N} _-]{1,60}$/u
 export const COLOR = /^#[0-9a-f]{6}$/i
 
-const RANGES = {
-  size: [1, 400],
-  before: [0, 1000],
-  after: [0, 1000],
-  line: [0.5, 10],
-  indent: [-500, 800],
-} as const
-const FLAGS = ['bold', 'italic', 'underline'] as const
-const COLORS = ['color', 'shading'] as const
+const cleanLook = recordWith<StyleLook>({
+  font: matching(/^[\p{L}\p{N} _-]{1,60}$/u),
+  size: within(1, 400),
+  bold: flag,
+  italic: flag,
+  underline: flag,
+  color: matching(COLOR),
+  shading: matching(COLOR),
+  align: among(...STYLE_ALIGNMENTS),
+  before: within(0, 1000),
+  after: within(0, 1000),
+  line: within(0.5, 10),
+  indent: within(-500, 800),
+})
 
 /** The list as it may be stored and drawn, whatever a file or another device handed over. */
 export function cleanNamedStyles(value: unknown): NamedStyle[] {
@@ -62,27 +67,6 @@ export function cleanNamedStyles(value: unknown): NamedStyle[] {
     styles.set(entry.id, { id: entry.id, name: entry.name.trim().slice(0, MAX_NAME), ...cleanLook(entry) })
   }
   return [...styles.values()]
-}
-
-function cleanLook(entry: Record<string, unknown>): StyleLook {
-  const look: StyleLook = {}
-  if (typeof entry.font === 'string' && FONT.test(entry.font)) look.font = entry.font
-  for (const [field, [least, most]] of Object.entries(RANGES) as [keyof typeof RANGES, [number, number]][]) {
-    const number = entry[field]
-    if (typeof number === 'number' && Number.isFinite(number))
-      look[field] = Math.min(Math.max(number, least), most)
-  }
-  for (const field of FLAGS) {
-    const flag = entry[field]
-    if (typeof flag === 'boolean') look[field] = flag
-  }
-  for (const field of COLORS) {
-    const color = entry[field]
-    if (typeof color === 'string' && COLOR.test(color)) look[field] = color
-  }
-  const align = STYLE_ALIGNMENTS.find(side => side === entry.align)
-  if (align) look.align = align
-  return look
 }
 
 export function isBuiltIn(id: string): boolean {

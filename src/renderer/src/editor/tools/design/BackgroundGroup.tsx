@@ -156,7 +156,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       />
       {dialog === 'watermark' && (
         <WatermarkDialog
-          initial={cleanWatermark(watermark)}
+          initial={cleanWatermark(watermark) ?? null}
           notify={notify}
           onClose={onClose}
           onDone={watermark => done({ watermark })}
@@ -164,7 +164,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       )}
       {dialog === 'fill' && (
         <FillDialog
-          initial={cleanPageFill(pageFill)}
+          initial={cleanPageFill(pageFill) ?? null}
           colors={design.colors}
           notify={notify}
           onClose={onClose}
@@ -175,7 +175,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       )}
       {dialog === 'border' && (
         <BorderDialog
-          initial={cleanPageBorder(pageBorder)}
+          initial={cleanPageBorder(pageBorder) ?? null}
           onClose={onClose}
           onDone={pageBorder => done({ pageBorder })}
         />

@@ -1,16 +1,15 @@
 // What a presentation file holds and a deck does not: it stays with the deck, and goes into the next such file again.
 
-import { isRecord } from '../../../../../common/cleaning'
-import type { Carried } from '../../../office'
 import {
   among,
-  type Cleaner,
+  byName,
   type Cleaners,
   listOf,
   recordWith,
   text,
   within,
-} from '../../model/fieldCleaners'
+} from '../../../../../common/cleaning'
+import type { Carried } from '../../../office'
 import type { SlideSize } from './slideSize'
 
 export interface CarriedObject {
@@ -50,18 +49,6 @@ export interface CarriedDeck {
   /** What the file's theme calls its colours. */
   colors: Record<string, string>
 }
-
-const byName =
-  <T>(clean: Cleaner<T>): Cleaner<Record<string, T>> =>
-  value =>
-    isRecord(value)
-      ? Object.fromEntries(
-          Object.entries(value).flatMap(([name, item]) => {
-            const cleaned = clean(item)
-            return cleaned === undefined ? [] : [[name, cleaned]]
-          }),
-        )
-      : undefined
 
 const object: Cleaners<CarriedObject> = {
   kind: among('chart', 'embedded', 'clip', 'picture'),

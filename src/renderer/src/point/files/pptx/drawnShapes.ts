@@ -1,8 +1,9 @@
 // Shapes of a file that a deck shows as pictures. Each picture holds the shape's geometry, so that it goes back as a shape.
 
+import { type Cleaners, flag, recordWith, text, within } from '../../../../../common/cleaning'
 import { elementXml, escapeXml, parseXml, readDataUrl, tag, textIn, type XmlElement } from '../../../office'
 import type { SlideElement } from '../../model'
-import { type Cleaners, color, flag, recordWith, text, within } from '../../model/fieldCleaners'
+import { color } from '../../model/safeValues'
 
 export interface DrawnShape {
   geometry: string // markup of the file

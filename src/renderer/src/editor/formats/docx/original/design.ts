@@ -6,6 +6,7 @@ import {
   childrenNamed,
   elementsIn,
   elementXml,
+  isSameRecord,
   parseXml,
   type XmlElement,
 } from '../../../../office'
@@ -36,8 +37,8 @@ const STYLE_ORDER =
 export function withDesign(file: FileWithSources, layout: DocLayout): Archive | null {
   const [was, now] = [file.layout, layout].map(one => designOf({ ...DEFAULT_LAYOUT, ...one }))
   const [looksBefore, looks] = [was, now].map(designLooks)
-  const hasColors = JSON.stringify(was.colors) !== JSON.stringify(now.colors)
-  const hasFonts = JSON.stringify(was.fonts) !== JSON.stringify(now.fonts)
+  const hasColors = !isSameRecord(was.colors, now.colors)
+  const hasFonts = !isSameRecord(was.fonts, now.fonts)
   const isHyphenated =
     cleanHyphenation(layout.hyphenation).mode === 'auto' && isUnhyphenated(file.reading.styles)
   const isSame = !hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)
