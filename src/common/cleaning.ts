@@ -21,7 +21,7 @@ export function withoutGaps<T extends object>(record: T): T {
 export type Cleaner<T> = (value: unknown) => T | undefined
 
 /** One for every field. */
-export type Cleaners<T> = { [Field in keyof T]-?: Cleaner<NonNullable<T[Field]>> }
+export type Cleaners<T> = { [Field in keyof T]-?: Cleaner<Exclude<T[Field], undefined>> }
 
 // Single values
 
@@ -90,6 +90,15 @@ export const wholeList =
     return list?.length === (value as unknown[])?.length ? list : undefined
   }
 
+/** Nothing, where nothing is left of a list or a record. */
+export const notEmpty =
+  <T extends object>(clean: Cleaner<T>): Cleaner<T> =>
+  value => {
+    const left = clean(value)
+    for (const _ in left) return left
+    return undefined
+  }
+
 /** A table of records by their names. */
 export const byName =
   <T>(clean: (value: unknown, name: string) => T | undefined): Cleaner<Record<string, T>> =>
@@ -119,8 +128,10 @@ export function recordWith<T>(
   return value => {
     if (!isRecord(value)) return undefined
     const record = { ...defaults }
-    for (const field of Object.keys(value) as (keyof T & string)[]) {
-      if (!Object.hasOwn(cleaners, field)) continue
+    // A workbook has millions of such records: this is the fastest way through their fields.
+    for (const name in value) {
+      if (!Object.hasOwn(cleaners, name)) continue
+      const field = name as keyof T & string
       const cleaned = cleaners[field](value[field])
       if (cleaned !== undefined) record[field] = cleaned
     }

@@ -1,38 +1,57 @@
 // Clean books: a workbook's plain record from a file or another device, with only what a workbook can hold.
 
-import { isRecord } from '../../../../common/cleaning'
-import { cleanSensitivity } from '../../lib/sensitivity'
 import {
-  cleanFields,
-  hasRange,
-  isBoolean,
-  isCellLink,
-  isColor,
-  isNumber,
-  isRange,
-  isText,
-  isWithin,
+  among,
+  byName,
+  type Cleaner,
+  type Cleaners,
+  flag,
+  index,
+  inRange,
+  isRecord,
   listOf,
-  oneOf,
-  type Plain,
-  STYLE,
-  type Test,
-} from '../model/checks'
+  matching,
+  notEmpty,
+  number,
+  recordOf,
+  recordWith,
+  text,
+  that,
+  wholeList,
+  yes,
+} from '../../../../common/cleaning'
+import { cleanSensitivity } from '../../lib/sensitivity'
+import { cellStyle, color, isCellLink, picture, range, row } from '../model/checks'
 import { cleanAdvancedFilter, cleanCustomViews, cleanSheetViews } from '../model/cleanViews'
 import { cleanMacros } from '../model/macros'
 import { cleanEditRange, cleanProtection, cleanSecret } from '../model/protection'
 import {
-  BOOK_PROPS,
   type BookData,
   type BookProps,
   type BookSheetData,
+  type BookTheme,
   type CellRecord,
+  type ColProps,
+  type CondLimit,
   type CondRule,
-  EXTRA,
+  type CustomCellStyle,
+  type DataTableDef,
+  type FileLines,
+  type FileShape,
+  type FileSheet,
+  type LinkedRecord,
   MAX_COLS,
   MAX_ROWS,
-  SHEET_FIELDS,
+  type MergeSpan,
+  type NameDef,
+  type RowProps,
+  type SheetFields,
+  type SheetFilter,
+  type SparklineDef,
+  type TableDef,
+  type TextFileManner,
   type ValidationRule,
+  type WorkbookDocProps,
 } from '../model/records'
 import { cleanThread } from '../model/threads'
 import { cleanObject } from '../objects'
@@ -41,285 +60,226 @@ import { cleanQueries } from '../queries'
 import { cleanScripts } from '../scripts/store'
 import { cleanScenarios } from '../whatIf'
 
+/** What its readers clean themselves. */
+const asItIs = <T>(...needed: Cleaner<unknown>[]) =>
+  that<T>(value => isRecord(value) && needed.every(clean => clean(value) !== undefined))
+
+const withText =
+  (name: string): Cleaner<unknown> =>
+  value =>
+    text(recordOf(value)?.[name])
+const withRange: Cleaner<unknown> = value => range(recordOf(value)?.range)
+
 // Cells
 
-const isValue: Test = value => isText(value) || isNumber(value) || isBoolean(value)
-
-const CELL: Readonly<Record<keyof CellRecord, Test>> = {
-  v: isValue,
-  f: value => typeof value === 'string' && value.length > 1 && value.startsWith('='),
-  s: isRecord,
-  link: value => typeof value === 'string' && isCellLink(value),
-  note: isText,
-  pic: value => typeof value === 'string' && /^data:image\//i.test(value),
-  dt: value => isRecord(value) && isText(value.type) && isText(value.name) && isRecord(value.fields),
-}
-
-/** Null when nothing is left. */
-function cleanCell(value: unknown): CellRecord | null {
-  if (!isRecord(value)) return null
-  const cell = cleanFields(value, CELL) as CellRecord
-  if (cell.s) {
-    cell.s = cleanFields(cell.s as Plain, STYLE)
-    if (!Object.keys(cell.s).length) delete cell.s
-  }
-  return Object.keys(cell).length ? cell : null
-}
+const cell = notEmpty(
+  recordWith<CellRecord>({
+    v: value => text(value) ?? number(value) ?? flag(value),
+    f: matching(/^=./s),
+    s: notEmpty(cellStyle),
+    link: that(value => typeof value === 'string' && isCellLink(value)),
+    note: text,
+    pic: picture,
+    dt: asItIs<LinkedRecord>(
+      withText('type'),
+      withText('name'),
+      value => isRecord(recordOf(value)?.fields) || undefined,
+    ),
+  }),
+)
 
 // Sheets
 
-/** The entries of a map whose keys and values are sound. */
-function cleanMap<T>(
-  value: unknown,
-  isKey: (key: string) => boolean,
-  clean: (value: unknown, key: string) => T | null,
-) {
-  const kept: Record<string, T> = {}
-  if (!isRecord(value)) return kept
-  for (const key of Object.keys(value)) {
-    if (key === '__proto__' || !isKey(key)) continue
-    const entry = clean(value[key], key)
-    if (entry !== null) kept[key] = entry
-  }
-  return kept
-}
+/** An empty table where there is none. */
+const table =
+  <T>(isName: (name: string) => boolean, clean: (value: unknown, name: string) => T | undefined) =>
+  (value: unknown): Record<string, T> =>
+    byName((entry, name) => (isName(name) ? clean(entry, name) : undefined))(value) ?? {}
 
-const isIndex = (end: number) => (key: string) => /^(?:0|[1-9]\d*)$/.test(key) && Number(key) < end
+const isIndex = (end: number) => (name: string) => /^(?:0|[1-9]\d*)$/.test(name) && Number(name) < end
 
-function isCellKey(key: string): boolean {
-  const place = /^(0|[1-9]\d{0,6}),(0|[1-9]\d{0,4})$/.exec(key)
+function isCellKey(name: string): boolean {
+  const place = /^(0|[1-9]\d{0,6}),(0|[1-9]\d{0,4})$/.exec(name)
   return !!place && Number(place[1]) < MAX_ROWS && Number(place[2]) < MAX_COLS
 }
 
-const LINE = {
-  h: isNumber,
-  w: isNumber,
-  hidden: (value: unknown) => value === true,
-  lvl: (value: unknown) => isWithin(value, 9),
-  auto: (value: unknown) => value === true,
-  s: isRecord,
-}
-const cleanLine = (value: unknown) => (isRecord(value) ? cleanFields(value, LINE) : null)
+const level = index(9)
 
-function cleanMerge(value: unknown, key: string) {
-  if (!isRecord(value)) return null
-  const [top, left] = key.split(',').map(Number)
-  const { bottom, right } = value
-  return isRange({ top, left, bottom, right }) ? { bottom: Number(bottom), right: Number(right) } : null
+function cleanMerge(value: unknown, name: string): MergeSpan | undefined {
+  const [top, left] = name.split(',').map(Number)
+  const { bottom, right } = recordOf(value) ?? {}
+  const merged = range({ top, left, bottom, right })
+  return merged && { bottom: merged.bottom, right: merged.right }
 }
 
-/** Only what every reader relies on: the rest of the record is cleaned by whoever reads it. */
-const wholeIf = (test: Test) => (value: unknown) => (test(value) ? value : null)
+const no = that<false>(value => value === false)
+const count = that<number>(value => Number.isInteger(value) && (value as number) > 0)
+const size = inRange(1, 2000)
 
-const EXTRA_CLEANERS: Readonly<Record<(typeof EXTRA)[number], (value: unknown) => unknown>> = {
-  objects: cleanObject,
-  tables: wholeIf(value => hasRange(value) && isText((value as Plain).name)),
-  sparks: wholeIf(value => isRecord(value) && isText(value.range)),
-  comments: cleanThread,
-  pivots: cleanPivot,
+const lines = wholeList(that<readonly [number, number]>(value => wholeList(row)(value)?.length === 2))
+const fileLines = recordWith<FileLines>({ gone: lines, added: lines }, ['gone', 'added'])
+const fileSheet = recordWith<FileSheet>({ sheet: row, rows: fileLines, cols: fileLines }, ['sheet'])
+/** All or nothing: where rows went is needed to write into the file again. */
+const fromFile: Cleaner<FileSheet> = value => {
+  const { rows, cols } = recordOf(value) ?? {}
+  const sheet = fileSheet(value)
+  return !!rows === !!sheet?.rows && !!cols === !!sheet?.cols ? sheet : undefined
 }
-
-const isTrue: Test = value => value === true
-const isFalse: Test = value => value === false
-const isCount: Test = value => Number.isInteger(value) && (value as number) > 0
-const isDataTable: Test = value =>
-  hasRange(value) && ['rowInput', 'colInput'].every(input => isText((value as Plain)[input] ?? ''))
-
-const isFileShape: Test = value =>
-  hasRange(value) &&
-  isText((value as Plain).part) &&
-  ['index', 'above'].every(name => isWithin((value as Plain)[name], MAX_ROWS))
-
-const isSize: Test = value => isNumber(value) && (value as number) >= 1 && (value as number) <= 2000
-
-const isSpan: Test = value =>
-  Array.isArray(value) && value.length === 2 && value.every(line => isWithin(line, MAX_ROWS))
-const isFileSheet: Test = value =>
-  isRecord(value) &&
-  isWithin(value.sheet, MAX_ROWS) &&
-  [value.rows, value.cols].every(
-    lines => lines === undefined || (isRecord(lines) && [lines.gone, lines.added].every(listOf(isSpan))),
-  )
 
 /** Macros find sheets and the workbook by such names; others would cost them all. */
 export const CODE_NAME = /^\p{L}[\p{L}\p{M}\d_]{0,30}$/u
 
-const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
-  name: isText,
-  color: isColor,
-  hidden: isTrue,
-  rtl: isTrue,
-  freezeRows: isCount,
-  freezeCols: isCount,
-  gridlines: isFalse,
-  headings: isFalse,
-  zoom: value => isNumber(value) && (value as number) >= 0.1 && (value as number) <= 4,
-  filter: value => hasRange(value) && isRecord((value as Plain).criteria),
-  page: isRecord,
-  background: value => typeof value === 'string' && /^data:image\//i.test(value),
-  validations: listOf(hasRange),
-  cond: listOf(value => hasRange(value) && isText((value as Plain).id) && isText((value as Plain).kind)),
-  advFilter: hasRange,
-  dataTables: listOf(isDataTable),
-  scenarios: Array.isArray,
-  protect: isRecord,
-  editRanges: listOf(hasRange),
-  inkHidden: isTrue,
-  sheetViews: Array.isArray,
-  typeIcons: isFalse,
-  style: isRecord,
-  codeName: value => typeof value === 'string' && CODE_NAME.test(value),
-  fileShapes: listOf(isFileShape),
-  fromFile: isFileSheet,
-  colW: isSize,
-  rowH: isSize,
-}
-
-const isWords: Test = value =>
-  isRecord(value) && [value.title, value.text].every(words => words === undefined || isText(words))
-const isAlertStyle = oneOf('stop warning info')
-
-const VALIDATION: Readonly<Record<keyof ValidationRule, Test>> = {
-  range: isRange,
-  type: oneOf('any whole decimal list date time length custom'),
-  op: oneOf('between notBetween eq ne gt lt ge le'),
-  a: isText,
-  b: isText,
-  blank: isBoolean,
-  dropdown: isBoolean,
-  input: isWords,
-  error: isWords,
-}
+const words = recordWith<{ title?: string; text?: string }>({ title: text, text })
+const alert = recordWith<NonNullable<ValidationRule['error']>>({
+  style: value => (value === 'information' ? 'info' : among('stop', 'warning', 'info')(value)),
+  title: text,
+  text,
+  off: yes,
+})
 
 /** A rule of no known type keeps only its input message. */
-function cleanValidation(value: Plain): Plain {
-  const { error, ...rule } = cleanFields(value, VALIDATION)
-  if (!isRecord(error)) return { type: 'any', ...rule }
-  const alert = { ...error, style: error.style === 'information' ? 'info' : error.style }
-  return {
-    type: 'any',
-    ...rule,
-    error: cleanFields(alert, { style: isAlertStyle, title: isText, text: isText, off: isTrue }),
-  }
+const validation = recordWith<ValidationRule>(
+  {
+    range,
+    type: among('any', 'whole', 'decimal', 'list', 'date', 'time', 'length', 'custom'),
+    op: among('between', 'notBetween', 'eq', 'ne', 'gt', 'lt', 'ge', 'le'),
+    a: text,
+    b: text,
+    blank: flag,
+    dropdown: flag,
+    input: notEmpty(words),
+    error: alert,
+  },
+  ['range'],
+  { type: 'any' },
+)
+
+const condRule = recordWith<CondRule>(
+  {
+    id: text,
+    range,
+    kind: value => text(value) as CondRule['kind'] | undefined,
+    op: text,
+    a: text,
+    b: text,
+    style: cellStyle,
+    stop: flag,
+    n: number,
+    percent: flag,
+    bottom: flag,
+    colors: wholeList(color),
+    icons: text,
+    reverse: flag,
+    limits: wholeList(
+      recordWith<CondLimit>(
+        { type: among('min', 'max', 'num', 'percent', 'percentile', 'formula'), value: text, above: yes },
+        ['type'],
+      ),
+    ),
+    bare: yes,
+  },
+  ['id', 'range', 'kind'],
+)
+
+const dataTableOf = recordWith<DataTableDef>({ range, rowInput: text, colInput: text }, ['range'])
+const dataTable: Cleaner<DataTableDef> = value => {
+  const table = dataTableOf(value)
+  return table && (table.rowInput ?? table.colInput) !== undefined ? table : undefined
 }
 
-const isLimitType = oneOf('min max num percent percentile formula')
-const isLimit: Test = value =>
-  isRecord(value) && isLimitType(value.type) && (value.value === undefined || isText(value.value))
-
-const COND_RULE: Readonly<Record<keyof CondRule, Test>> = {
-  id: isText,
-  range: isRange,
-  kind: isText,
-  op: isText,
-  a: isText,
-  b: isText,
-  style: isRecord,
-  stop: isBoolean,
-  n: isNumber,
-  percent: isBoolean,
-  bottom: isBoolean,
-  colors: listOf(isColor),
-  icons: isText,
-  reverse: isBoolean,
-  limits: listOf(isLimit),
-  bare: isTrue,
+const FIELDS: Cleaners<SheetFields> = {
+  name: text,
+  color,
+  hidden: yes,
+  rtl: yes,
+  freezeRows: count,
+  freezeCols: count,
+  gridlines: no,
+  headings: no,
+  zoom: inRange(0.1, 4),
+  filter: asItIs<SheetFilter>(withRange, value => isRecord(recordOf(value)?.criteria) || undefined),
+  page: asItIs(),
+  background: picture,
+  validations: notEmpty(listOf(validation)),
+  cond: notEmpty(listOf(condRule)),
+  advFilter: cleanAdvancedFilter,
+  dataTables: notEmpty(listOf(dataTable)),
+  scenarios: value => (Array.isArray(value) ? cleanScenarios(value) : undefined),
+  protect: value => (isRecord(value) ? cleanProtection(value) : undefined),
+  editRanges: notEmpty(listOf(cleanEditRange)),
+  inkHidden: yes,
+  sheetViews: value => (Array.isArray(value) ? cleanSheetViews(value) : undefined),
+  typeIcons: no,
+  style: cellStyle,
+  codeName: matching(CODE_NAME),
+  fileShapes: notEmpty(
+    listOf(
+      recordWith<FileShape>({ range, part: text, index: row, above: row }, [
+        'range',
+        'part',
+        'index',
+        'above',
+      ]),
+    ),
+  ),
+  colW: size,
+  rowH: size,
+  fromFile,
 }
 
-function cleanCondRule(value: Plain): Plain {
-  const rule = cleanFields(value, COND_RULE)
-  return isRecord(rule.style) ? { ...rule, style: cleanFields(rule.style, STYLE) } : rule
-}
+const always = () => true
 
-/** Takes fields that have passed `FIELDS`, and gives those that hold rules anew. */
-function cleanRules({ validations, cond, advFilter }: Plain): Plain {
-  return {
-    ...(Array.isArray(validations) && { validations: validations.map(cleanValidation) }),
-    ...(Array.isArray(cond) && { cond: cond.map(cleanCondRule) }),
-    ...(isRecord(advFilter) && { advFilter: cleanAdvancedFilter(advFilter) }),
-  }
-}
+const sheetOf = recordWith<BookSheetData>(
+  {
+    ...FIELDS,
+    cells: table(isCellKey, cell),
+    rows: table(
+      isIndex(MAX_ROWS),
+      recordWith<RowProps>({ h: number, hidden: yes, lvl: level, s: cellStyle }),
+    ),
+    cols: table(
+      isIndex(MAX_COLS),
+      recordWith<ColProps>({ w: number, auto: yes, hidden: yes, lvl: level, s: cellStyle }),
+    ),
+    merges: table(isCellKey, cleanMerge),
+    objects: notEmpty(table(always, cleanObject)),
+    tables: notEmpty(table(always, asItIs<TableDef>(withRange, withText('name')))),
+    sparks: notEmpty(table(always, asItIs<SparklineDef>(withText('range')))),
+    comments: notEmpty(table(isCellKey, cleanThread)),
+    pivots: notEmpty(table(always, cleanPivot)),
+  },
+  [],
+  { name: '' },
+)
 
-function cleanSheet(value: unknown): BookSheetData {
-  const sheet = isRecord(value) ? value : {}
-  const fields: Plain = {}
-  for (const name of SHEET_FIELDS) {
-    const field = sheet[name]
-    if (FIELDS[name](field)) fields[name] = field
-    // Of a list only the entries that are no records of their kind are lost.
-    else if (Array.isArray(field)) {
-      const kept = field.filter(entry => FIELDS[name]([entry]))
-      if (kept.length) fields[name] = kept
-    }
-  }
-  if (fields.scenarios) fields.scenarios = cleanScenarios(fields.scenarios)
-  if (fields.protect) fields.protect = cleanProtection(fields.protect)
-  if (Array.isArray(fields.editRanges)) fields.editRanges = fields.editRanges.map(cleanEditRange)
-  if (fields.sheetViews) fields.sheetViews = cleanSheetViews(fields.sheetViews)
-  const extra: Plain = {}
-  for (const name of EXTRA) {
-    const entries = cleanMap(sheet[name], name === 'comments' ? isCellKey : () => true, EXTRA_CLEANERS[name])
-    if (Object.keys(entries).length) extra[name] = entries
-  }
-  const { name = '', ...rest } = fields
-  return {
-    name: name as string,
-    cells: cleanMap(sheet.cells, isCellKey, cleanCell),
-    rows: cleanMap(sheet.rows, isIndex(MAX_ROWS), cleanLine),
-    cols: cleanMap(sheet.cols, isIndex(MAX_COLS), cleanLine),
-    merges: cleanMap(sheet.merges, isCellKey, cleanMerge),
-    ...extra,
-    ...rest,
-    ...cleanRules(fields),
-  }
-}
+const cleanSheet = (value: unknown): BookSheetData =>
+  sheetOf({ cells: {}, rows: {}, cols: {}, merges: {}, ...recordOf(value) })!
 
 // The workbook
 
-const isList: Test = value => Array.isArray(value)
+const propsOf = recordWith<BookProps>({
+  cellStyles: listOf(recordWith<CustomCellStyle>({ name: text, style: cellStyle }, ['name', 'style'])),
+  names: byName(recordWith<NameDef>({ ref: text, scope: text, comment: text }, ['ref'])),
+  theme: recordWith<Partial<BookTheme>>({ colors: text, fonts: text, effect: text }),
+  calc: among('manual'),
+  dateOrder: among('en-US', 'en-GB'),
+  textFile: recordWith<TextFileManner>({ separator: among(',', ';', '\t'), decimal: among('.', ',') }, [
+    'separator',
+    'decimal',
+  ]),
+  queries: value => (isRecord(value) ? cleanQueries(value) : undefined),
+  protectBook: value => (isRecord(value) ? cleanSecret(value) : undefined),
+  customViews: value => (Array.isArray(value) ? cleanCustomViews(value) : undefined),
+  macros: value => (isRecord(value) ? cleanMacros(value) : undefined),
+  scripts: value => (isRecord(value) ? cleanScripts(value) : undefined),
+  docProps: asItIs<WorkbookDocProps>(),
+  links: listOf(cleanSheet),
+  sensitivity: cleanSensitivity,
+})
 
-const PROPS: Readonly<Record<(typeof BOOK_PROPS)[number], Test>> = {
-  cellStyles: listOf(value => isRecord(value) && isText(value.name) && isRecord(value.style)),
-  names: isRecord,
-  theme: isRecord,
-  calc: value => value === 'manual',
-  dateOrder: oneOf('en-US en-GB'),
-  textFile: value =>
-    isRecord(value) && [',', ';', '\t'].includes(value.separator as string) && oneOf('. ,')(value.decimal),
-  queries: isRecord,
-  protectBook: isRecord,
-  customViews: isList,
-  macros: isRecord,
-  scripts: isRecord,
-  docProps: isRecord,
-  links: isList,
-  sensitivity: value => cleanSensitivity(value) !== undefined,
-}
-
-const isName: Test = value => isRecord(value) && isText(value.ref)
-
-function cleanProps(value: unknown): BookProps | undefined {
-  if (!isRecord(value)) return undefined
-  const props: Plain = {}
-  for (const name of BOOK_PROPS) if (PROPS[name](value[name])) props[name] = value[name]
-  if (props.protectBook) props.protectBook = cleanSecret(props.protectBook)
-  if (props.queries) props.queries = cleanQueries(props.queries)
-  if (props.customViews) props.customViews = cleanCustomViews(props.customViews)
-  if (props.macros) props.macros = cleanMacros(props.macros)
-  if (props.scripts) props.scripts = cleanScripts(props.scripts)
-  if (props.links) props.links = (props.links as unknown[]).map(cleanSheet)
-  if (props.names)
-    props.names = cleanMap(
-      props.names,
-      () => true,
-      name => (isName(name) ? name : null),
-    )
-  return props
-}
-
-/** Null for a value that is no workbook at all. Records that other parts of the program own stay whole. */
-export function cleanBook(value: unknown): BookData | null {
-  if (!isRecord(value) || !Array.isArray(value.sheets)) return null
-  const props = cleanProps(value.props)
-  return { sheets: value.sheets.map(cleanSheet), ...(props && { props }) }
+/** Nothing for a value that is no workbook at all. */
+export const cleanBook = (value: unknown): BookData | null => {
+  const { sheets, props } = recordOf(value) ?? {}
+  const sound = propsOf(props)
+  return Array.isArray(sheets) ? { sheets: sheets.map(cleanSheet), ...(sound && { props: sound }) } : null
 }

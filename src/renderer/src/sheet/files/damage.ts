@@ -1,10 +1,9 @@
 // Damage: what of a native file's macros, scripts, views and threads could not be read whole.
 
-import { isRecord } from '../../../../common/cleaning'
-import type { Plain } from '../model/checks'
+import { type Fields, isRecord } from '../../../../common/cleaning'
 import type { BookData } from '../model/records'
 
-const isObject = (value: unknown): value is Plain => typeof value === 'object' && value !== null
+const isObject = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
 /** Whether all that was stored is still there. Cleaning may add to a record, and leave out what says nothing. */
 function isKept(stored: unknown, clean: unknown): boolean {

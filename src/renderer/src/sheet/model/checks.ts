@@ -1,78 +1,72 @@
-// Checks: the small tests from which the cleaners of a workbook's records are made.
+// Checks: the cleaners that many records of a workbook share, and the tests of its links and names.
 
-import { isRecord } from '../../../../common/cleaning'
-import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  flag,
+  index,
+  isRecord,
+  matching,
+  number,
+  recordWith,
+  text,
+  that,
+} from '../../../../common/cleaning'
+import { type BorderLine, type CellRange, type CellStyle, type Color, MAX_COLS, MAX_ROWS } from './records'
 
-export type Plain = Record<string, unknown>
-export type Test = (value: unknown) => boolean
-
-export const isText: Test = value => typeof value === 'string'
-export const isNumber: Test = value => Number.isFinite(value)
-export const isBoolean: Test = value => typeof value === 'boolean'
-export const isColor: Test = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
-export const isWithin = (value: unknown, end: number): value is number =>
-  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
-export const oneOf = (words: string): Test => {
-  const known = new Set(words.split(' '))
-  return value => known.has(value as string)
-}
-export const listOf =
-  (test: Test): Test =>
-  value =>
-    Array.isArray(value) && value.every(test)
+export const color: Cleaner<Color> = matching(/^#[\da-f]{6}$/i)
+export const row = index(MAX_ROWS)
+export const col = index(MAX_COLS)
+export const picture = matching(/^data:image\//i)
 
 export function isRange(value: unknown): value is CellRange {
   if (!isRecord(value)) return false
-  const { top, left, bottom, right } = value as Plain & CellRange
-  const fits = isWithin(top, MAX_ROWS) && isWithin(bottom, MAX_ROWS) && isWithin(left, MAX_COLS)
-  return fits && isWithin(right, MAX_COLS) && top <= bottom && left <= right
+  const { top, left, bottom, right } = value
+  const isWhole = [row(top), row(bottom), col(left), col(right)].every(line => line !== undefined)
+  return isWhole && Number(top) <= Number(bottom) && Number(left) <= Number(right)
 }
-export const hasRange: Test = value => isRecord(value) && isRange(value.range)
+export const range = that<CellRange>(isRange)
 
-/** Keeps the fields of a record that pass their test. */
-export function cleanFields(value: Plain, tests: Readonly<Record<string, Test>>): Plain {
-  const kept: Plain = {}
-  for (const name in value) {
-    if (Object.hasOwn(tests, name) && tests[name](value[name])) kept[name] = value[name]
-  }
-  return kept
+const border = recordWith<BorderLine>({ style: text, color }, ['style'])
+
+export const STYLE: Cleaners<CellStyle> = {
+  fmt: text,
+  font: text,
+  size: that(value => Number(number(value)) > 0),
+  b: flag,
+  i: flag,
+  u: flag,
+  ul: among('double', 'singleAccounting', 'doubleAccounting'),
+  strike: flag,
+  script: among('super', 'sub'),
+  color,
+  fill: color,
+  pat: recordWith<NonNullable<CellStyle['pat']>>({ type: text, color }, ['type']),
+  grad: recordWith<NonNullable<CellStyle['grad']>>({ from: color, to: color, angle: number }, [
+    'from',
+    'to',
+    'angle',
+  ]),
+  ha: among('left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed'),
+  va: among('top', 'middle', 'bottom', 'justify', 'distributed'),
+  indent: number,
+  jd: flag,
+  wrap: flag,
+  shrink: flag,
+  dir: among('ltr', 'rtl'),
+  rot: number,
+  unlocked: flag,
+  hiddenF: flag,
+  check: flag,
+  bt: border,
+  bb: border,
+  bl: border,
+  br: border,
+  bd: border,
+  bu: border,
 }
-
-const isBorder: Test = value =>
-  isRecord(value) && isText(value.style) && (value.color === undefined || isColor(value.color))
-
-export const STYLE: Readonly<Record<keyof CellStyle, Test>> = {
-  fmt: isText,
-  font: isText,
-  size: value => isNumber(value) && (value as number) > 0,
-  b: isBoolean,
-  i: isBoolean,
-  u: isBoolean,
-  ul: oneOf('double singleAccounting doubleAccounting'),
-  strike: isBoolean,
-  script: oneOf('super sub'),
-  color: isColor,
-  fill: isColor,
-  pat: value => isRecord(value) && isText(value.type) && (value.color === undefined || isColor(value.color)),
-  grad: value => isRecord(value) && isColor(value.from) && isColor(value.to) && isNumber(value.angle),
-  ha: oneOf('left center right fill justify centerContinuous distributed'),
-  va: oneOf('top middle bottom justify distributed'),
-  indent: isNumber,
-  jd: isBoolean,
-  wrap: isBoolean,
-  shrink: isBoolean,
-  dir: oneOf('ltr rtl'),
-  rot: isNumber,
-  unlocked: isBoolean,
-  hiddenF: isBoolean,
-  check: isBoolean,
-  bt: isBorder,
-  bb: isBorder,
-  bl: isBorder,
-  br: isBorder,
-  bd: isBorder,
-  bu: isBorder,
-}
+export const cellStyle = recordWith(STYLE)
 
 /** The schemes that a click on a link may open. */
 export const SAFE_LINK = /^(?:https?|mailto):/i

@@ -1,74 +1,115 @@
 // Clean views: custom views and sheet views from outside, with only what can be put on a sheet.
 
-import { isRecord } from '../../../../common/cleaning'
 import {
-  cleanFields,
-  hasRange,
-  isBoolean,
-  isColor,
-  isNumber,
-  isRange,
-  isText,
-  isWithin,
+  byName,
+  type Cleaner,
+  type Cleaners,
+  type Fields,
+  flag,
+  isRecord,
+  keyOf,
   listOf,
-  type Plain,
-  type Test,
-} from './checks'
-import { type CustomView, MAX_COLS, MAX_ROWS, type SheetViewDef } from './records'
+  number,
+  recordWith,
+  text,
+  that,
+  wholeList,
+} from '../../../../common/cleaning'
+import { col, color, range, row } from './checks'
+import type {
+  AdvancedFilter,
+  CellPosition,
+  CustomView,
+  FilterRule,
+  SheetFilter,
+  SheetPageSetup,
+  SheetViewDef,
+  ViewLook,
+} from './records'
 
-const isRow: Test = value => isWithin(value, MAX_ROWS)
-const isCol: Test = value => isWithin(value, MAX_COLS)
-const isCondition: Test = value => isRecord(value) && isText(value.op) && isText(value.v)
+const condition = recordWith({ op: text, v: text }, ['op', 'v'])
 
-const RULES: Readonly<Record<string, (rule: Plain) => boolean>> = {
-  custom: ({ a, b }) => isCondition(a) && (b === undefined || isCondition(b)),
-  color: ({ color }) => color === null || isColor(color),
+/** A rule hides what it says, or nothing. */
+const RULES: Readonly<Record<FilterRule['kind'], (rule: Fields) => unknown>> = {
+  custom: ({ a, b }) => condition(a) && (b === undefined || condition(b)),
+  color: rule => rule.color === null || color(rule.color),
   average: () => true,
-  top: ({ n }) => isNumber(n),
+  top: ({ n }) => number(n) !== undefined,
 }
-const isRule: Test = value =>
-  isRecord(value) && Object.hasOwn(RULES, String(value.kind)) && RULES[String(value.kind)](value)
-
-function byColumn(value: unknown, test: Test): Plain {
-  const entries = Object.entries(isRecord(value) ? value : {})
-  return Object.fromEntries(entries.filter(([col, entry]) => isCol(Number(col)) && test(entry)))
-}
-
-function cleanFilter({ range, criteria, rules }: Plain): Plain {
-  const filter = { range, criteria: byColumn(criteria, listOf(isText)) }
-  return rules ? { ...filter, rules: byColumn(rules, isRule) } : filter
-}
-
-export const cleanAdvancedFilter = (filter: Plain): Plain => ({
-  criteria: '',
-  ...cleanFields(filter, { range: isRange, criteria: isText, unique: isBoolean }),
+const rule = that<FilterRule>(value => {
+  const kind = isRecord(value) && keyOf(RULES)(value.kind)
+  return kind && RULES[kind](value as Fields)
 })
 
+const byColumn = <T>(clean: Cleaner<T>) =>
+  byName((value, name) => (col(Number(name)) === undefined ? undefined : clean(value)))
+
+const filter = recordWith<SheetFilter>(
+  { range, criteria: byColumn(wholeList(text)), rules: byColumn(rule) },
+  ['range'],
+  { criteria: {} },
+)
+
+export const cleanAdvancedFilter = recordWith<AdvancedFilter>(
+  { range, criteria: text, unique: flag },
+  ['range'],
+  { criteria: '' },
+)
+
+/** Null takes the sheet's own filter off, so a damaged one is left out. */
+const orNull =
+  <T>(clean: Cleaner<T>): Cleaner<T | null> =>
+  value =>
+    value === null ? null : clean(value)
+
+const HIDDEN: Cleaners<Pick<ViewLook, 'hiddenRows' | 'hiddenCols' | 'filter' | 'advFilter'>> = {
+  hiddenRows: listOf(row),
+  hiddenCols: listOf(col),
+  filter: orNull(filter),
+  advFilter: orNull(cleanAdvancedFilter),
+}
+
+const pairOf =
+  (line: Cleaner<number>): Cleaner<number[]> =>
+  value => {
+    const pair = wholeList(line)(value)
+    return pair?.length === 2 ? pair : undefined
+  }
+
 /** The fields of a page setup that move with rows and columns; its readers look into the others. */
-const PLACES: Readonly<Record<string, Test>> = {
-  area: isRange,
-  titleRows: value => listOf(isRow)(value) && (value as number[]).length === 2,
-  titleCols: value => listOf(isCol)(value) && (value as number[]).length === 2,
-  rowBreaks: listOf(isRow),
-  colBreaks: listOf(isCol),
+const PLACES = {
+  area: range,
+  titleRows: pairOf(row),
+  titleCols: pairOf(col),
+  rowBreaks: wholeList(row),
+  colBreaks: wholeList(col),
 }
 
-const cleanPage = (page: Plain): Plain =>
-  Object.fromEntries(
-    Object.entries(page).filter(([name, value]) => !Object.hasOwn(PLACES, name) || PLACES[name](value)),
-  )
-
-/** A damaged filter is left out, not made null: null would take the sheet's own filter off. */
-function cleanHidden({ hiddenRows, hiddenCols, filter, advFilter }: Plain): Plain {
-  const look: Plain = {}
-  if (Array.isArray(hiddenRows)) look.hiddenRows = hiddenRows.filter(isRow)
-  if (Array.isArray(hiddenCols)) look.hiddenCols = hiddenCols.filter(isCol)
-  if (filter === null) look.filter = null
-  else if (hasRange(filter)) look.filter = cleanFilter(filter as Plain)
-  if (advFilter === null) look.advFilter = null
-  else if (hasRange(advFilter)) look.advFilter = cleanAdvancedFilter(advFilter as Plain)
-  return look
+const page: Cleaner<SheetPageSetup> = value => {
+  if (!isRecord(value)) return undefined
+  const isSound = ([name, held]: [string, unknown]) => {
+    const place = keyOf(PLACES)(name)
+    return !place || PLACES[place](held) !== undefined
+  }
+  return Object.fromEntries(Object.entries(value).filter(isSound))
 }
+
+const sheetView = recordWith<SheetViewDef>({ name: text, ...HIDDEN }, ['name'])
+
+const customView = recordWith<CustomView>(
+  {
+    name: text,
+    sheetId: text,
+    active: recordWith<CellPosition>({ r: row, c: col }, [], { r: 0, c: 0 }),
+    zoom: that(value => Number(number(value)) > 0),
+    freezeRows: row,
+    freezeCols: col,
+    page,
+    ...HIDDEN,
+  },
+  ['name'],
+  { sheetId: '', active: { r: 0, c: 0 } },
+)
 
 /** "Name (2)", or the first such name that no view has. */
 export function copyName(name: string, views: readonly { name: string }[]): string {
@@ -79,8 +120,8 @@ export function copyName(name: string, views: readonly { name: string }[]): stri
 }
 
 /** Views are found by name, so a second one of a name gets another. */
-function named(value: unknown): (Plain & { name: string })[] {
-  const views = (Array.isArray(value) ? value : []).filter(view => isText(view?.name) && view.name.trim())
+function named(value: unknown): (Fields & { name: string })[] {
+  const views = (Array.isArray(value) ? value : []).filter(view => text(view?.name)?.trim())
   const seen = new Set<string>()
   views.forEach((view, i) => {
     if (seen.has(view.name)) views[i] = { ...view, name: copyName(view.name, views) }
@@ -89,26 +130,6 @@ function named(value: unknown): (Plain & { name: string })[] {
   return views
 }
 
-export function cleanSheetViews(value: unknown): SheetViewDef[] {
-  return named(value).map(view => ({ name: view.name, ...cleanHidden(view) }))
-}
+export const cleanSheetViews = (value: unknown): SheetViewDef[] => listOf(sheetView)(named(value)) ?? []
 
-const FRAME = {
-  zoom: (value: unknown) => isNumber(value) && (value as number) > 0,
-  freezeRows: isRow,
-  freezeCols: isCol,
-}
-
-export function cleanCustomViews(value: unknown): CustomView[] {
-  return named(value).map(view => {
-    const { name, sheetId, active, page } = view
-    return {
-      name,
-      sheetId: typeof sheetId === 'string' ? sheetId : '',
-      active: { r: 0, c: 0, ...(isRecord(active) && cleanFields(active, { r: isRow, c: isCol })) },
-      ...cleanFields(view, FRAME),
-      ...cleanHidden(view),
-      ...(isRecord(page) && { page: cleanPage(page) }),
-    }
-  })
-}
+export const cleanCustomViews = (value: unknown): CustomView[] => listOf(customView)(named(value)) ?? []

@@ -1,60 +1,79 @@
 // Macros: the recorded steps that a workbook keeps, and their words in the list of steps.
 
-import { isRecord } from '../../../../common/cleaning'
+import {
+  among,
+  byName,
+  type Fields,
+  isRecord,
+  keyOf,
+  listOf,
+  matching,
+  recordWith,
+  text,
+  that,
+  word,
+  yes,
+} from '../../../../common/cleaning'
 import { tr, trAs, trWith } from '../../i18n/words'
 import { cellName } from './address'
-import { isRange, isStorableName, isText, oneOf, type Plain, STYLE, type Test } from './checks'
-import type { SheetMacro, SheetMacroStep } from './records'
+import { isRange, isStorableName, STYLE } from './checks'
+import type { CellRange, SheetMacro, SheetMacroStep } from './records'
 import type { Workbook } from './workbook'
 
-const isOffsets = ({ top, left, bottom, right }: Plain): boolean =>
-  [top, left, bottom, right].every(Number.isSafeInteger) &&
-  Number(top) <= Number(bottom) &&
-  Number(left) <= Number(right)
+const whole = that<number>(Number.isSafeInteger)
+const offsets = recordWith({ top: whole, left: whole, bottom: whole, right: whole }, [
+  'top',
+  'left',
+  'bottom',
+  'right',
+])
+
+const isInOrder = ({ top, left, bottom, right }: CellRange) => top <= bottom && left <= right
 
 /** An empty value takes its field off the cells. */
-const isStyleChange: Test = change =>
+const isStyleChange = (change: unknown): boolean =>
   isRecord(change) &&
-  Object.entries(change).every(
-    ([field, value]) => Object.hasOwn(STYLE, field) && (!value || STYLE[field as keyof typeof STYLE](value)),
-  )
+  Object.entries(change).every(([name, value]) => {
+    const field = keyOf(STYLE)(name)
+    return field !== undefined && (!value || STYLE[field](value) !== undefined)
+  })
 
-const STEPS: Readonly<Record<SheetMacroStep['kind'], (step: Plain, relative: boolean) => boolean>> = {
-  select: (step, relative) => (relative ? isOffsets(step) : isRange(step)),
-  enter: ({ text }) => isText(text),
+/** A step is played whole or not at all. */
+const STEPS: Readonly<Record<SheetMacroStep['kind'], (step: Fields, relative: boolean) => unknown>> = {
+  select(step, relative) {
+    const moved = offsets(step)
+    return relative ? moved && isInOrder(moved) : isRange(step)
+  },
+  enter: step => text(step.text) !== undefined,
   style: ({ change }) => isStyleChange(change),
-  clear: ({ what }) => oneOf('all contents formats')(what),
-  insert: ({ what }) => oneOf('rows cols cellsDown cellsRight')(what),
-  remove: ({ what }) => oneOf('rows cols cellsUp cellsLeft')(what),
+  clear: ({ what }) => among('all', 'contents', 'formats')(what),
+  insert: ({ what }) => among('rows', 'cols', 'cellsDown', 'cellsRight')(what),
+  remove: ({ what }) => among('rows', 'cols', 'cellsUp', 'cellsLeft')(what),
 }
 
-function cleanMacro(name: string, macro: Plain): SheetMacro {
-  const { key, description } = macro
-  const relative = macro.relative === true
-  const isStep = (step: unknown): step is SheetMacroStep =>
-    isRecord(step) &&
-    typeof step.kind === 'string' &&
-    Object.hasOwn(STEPS, step.kind) &&
-    STEPS[step.kind as keyof typeof STEPS](step, relative)
-  const isWhole = Array.isArray(macro.steps) && macro.steps.every(isStep) && !macro.damaged
-  return {
-    name,
-    steps: Array.isArray(macro.steps) ? macro.steps.filter(isStep) : [],
-    relative,
-    ...(typeof key === 'string' && /^[A-Z]$/.test(key) && { key }),
-    ...(typeof description === 'string' && description && { description }),
-    ...(!isWhole && { damaged: true }),
-  }
+const stepOf = (relative: boolean) =>
+  that<SheetMacroStep>(step => {
+    const kind = isRecord(step) && keyOf(STEPS)(step.kind)
+    return kind && STEPS[kind](step as Fields, relative)
+  })
+
+const macroOf = recordWith<Omit<SheetMacro, 'name' | 'steps' | 'damaged'>>(
+  { relative: yes, key: matching(/^[A-Z]$/), description: word },
+  [],
+  { relative: false },
+)
+
+function cleanMacro(value: unknown, name: string): SheetMacro | undefined {
+  const macro = isStorableName(name) ? macroOf(value) : undefined
+  if (!macro) return undefined
+  const { steps, damaged } = value as Fields
+  const sound = listOf(stepOf(macro.relative))(steps) ?? []
+  const isWhole = Array.isArray(steps) && steps.length === sound.length && !damaged
+  return { name, steps: sound, ...macro, ...(!isWhole && { damaged: true }) }
 }
 
 /** A macro keeps the steps that can be read, and is marked when there were others. */
-export function cleanMacros(value: unknown): Record<string, SheetMacro> {
-  const macros: Record<string, SheetMacro> = {}
-  for (const [name, macro] of Object.entries(isRecord(value) ? value : {})) {
-    if (isStorableName(name) && isRecord(macro)) macros[name] = cleanMacro(name, macro)
-  }
-  return macros
-}
+export const cleanMacros = (value: unknown): Record<string, SheetMacro> => byName(cleanMacro)(value) ?? {}
 
 const cache = new WeakMap<object, Record<string, SheetMacro>>()
 

@@ -1,6 +1,8 @@
 // Protection: what a protected sheet lets through.
 
+import { type Cleaner, filledWith, listOf, recordOf, text, word } from '../../../../common/cleaning'
 import { inRange, rangeName } from './address'
+import { range } from './checks'
 import { sameValue } from './plain'
 import type { CellRecord, CellStyle, EditRange, SheetProtection, WorkbookProtection } from './records'
 import type { Sheet } from './workbook'
@@ -81,24 +83,16 @@ export function oldHash(password: string): string {
 
 // Records from outside. What cannot be read of one is left out; the protection itself stays on.
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+export const cleanSecret = filledWith<WorkbookProtection>({ hash: text, salt: text }, { hash: '', salt: '' })
 
-export const cleanSecret = (value: any): WorkbookProtection => ({
-  hash: textOf(value?.hash),
-  salt: textOf(value?.salt),
+export const cleanProtection = (value: unknown): SheetProtection => ({
+  ...cleanSecret(value),
+  allow: listOf(text)(recordOf(value)?.allow) ?? [],
 })
 
-export function cleanProtection(value: any): SheetProtection {
-  const allow: unknown[] = Array.isArray(value?.allow) ? value.allow : []
-  return { ...cleanSecret(value), allow: allow.filter(action => typeof action === 'string') }
-}
-
-/** Takes entries whose `range` is sound. */
-export function cleanEditRange(value: any): EditRange {
+export const cleanEditRange: Cleaner<EditRange> = value => {
+  const { title, range: place } = recordOf(value) ?? {}
+  const open = range(place)
   const secret = cleanSecret(value)
-  return {
-    title: textOf(value.title) || rangeName(value.range),
-    range: value.range,
-    ...(secret.hash && secret),
-  }
+  return open && { title: word(title) ?? rangeName(open), range: open, ...(secret.hash && secret) }
 }

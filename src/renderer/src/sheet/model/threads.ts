@@ -1,5 +1,15 @@
 // Comment threads: conversations on cells, each stored whole under its cell's key.
 
+import {
+  type Cleaner,
+  inRange,
+  isRecord,
+  listOf,
+  recordWith,
+  text,
+  that,
+  word,
+} from '../../../../common/cleaning'
 import { byPlace } from './address'
 import { newId } from './ids'
 import type { CellKey, SheetComment, SheetCommentThread } from './records'
@@ -8,20 +18,24 @@ import type { Sheet } from './workbook'
 /** The last moment that a `Date` can hold. */
 const LAST_TIME = 8.64e15
 
-function cleanMessage(value: any): SheetComment[] {
-  if (typeof value?.text !== 'string' || !value.text.trim()) return []
-  const { author, text, at } = value
-  const isTime = typeof at === 'number' && at >= 0 && at <= LAST_TIME
-  return [{ author: typeof author === 'string' ? author : '', text, at: isTime ? at : 0 }]
-}
+const message = recordWith<SheetComment>(
+  { author: text, text: that(value => text(value)?.trim()), at: inRange(0, LAST_TIME) },
+  ['text'],
+  { author: '', at: 0 },
+)
 
-/** Keeps every message that has words, with 0 for a time that is unknown. Null for an empty thread. */
-export function cleanThread(value: any): SheetCommentThread | null {
-  const items = Array.isArray(value?.items) ? value.items.flatMap(cleanMessage) : []
-  const damaged = value?.damaged === true || items.length !== value?.items?.length
-  if (!value || !(items.length || damaged)) return null
-  const id = typeof value.id === 'string' && value.id ? value.id : newId()
-  return { id, items, resolved: value.resolved === true, ...(damaged && { damaged }) }
+/** Keeps every message that has words, with 0 for a time that is unknown. Nothing of an empty thread. */
+export const cleanThread: Cleaner<SheetCommentThread> = value => {
+  if (!isRecord(value)) return undefined
+  const items = listOf(message)(value.items) ?? []
+  const isWhole = Array.isArray(value.items) && items.length === value.items.length && value.damaged !== true
+  if (!items.length && isWhole) return undefined
+  return {
+    id: word(value.id) ?? newId(),
+    items,
+    resolved: value.resolved === true,
+    ...(!isWhole && { damaged: true }),
+  }
 }
 
 const cleaned = new WeakMap<object, SheetCommentThread | null>()
@@ -30,7 +44,7 @@ const cleaned = new WeakMap<object, SheetCommentThread | null>()
 export function threadAt(sheet: Sheet, cell: CellKey): SheetCommentThread | null {
   const stored: unknown = sheet.peek('comments')?.get(cell)
   if (typeof stored !== 'object' || !stored) return null
-  if (!cleaned.has(stored)) cleaned.set(stored, cleanThread(stored))
+  if (!cleaned.has(stored)) cleaned.set(stored, cleanThread(stored) ?? null)
   return cleaned.get(stored)!
 }
 

@@ -1,86 +1,94 @@
 // Clean objects: a floating object's record from a file or another device, with only what can be drawn.
 
-import { isRecord } from '../../../../common/cleaning'
+import {
+  type Cleaner,
+  type Cleaners,
+  filledWith,
+  isRecord,
+  keyOf,
+  number,
+  recordOf,
+  recordWith,
+  text,
+  that,
+  within,
+  word,
+  yes,
+} from '../../../../common/cleaning'
 import { cleanInk } from '../../ink'
 import { cleanChart } from '../charts'
+import { picture } from '../model/checks'
 import { MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../model/records'
 
-type Plain = Record<string, unknown>
 type Content = Pick<SheetObject, 'src' | 'spec' | 'chart' | 'filter'>
+type Frame = Omit<SheetObject, 'kind' | keyof Content>
 
 /** Pixels, of a side or an offset. */
 const LONGEST = 100_000
 /** How long a stroke took that does not say. */
 const STROKE_MS = 600
 
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
-const within = (value: unknown, least: number, most: number, otherwise = least) =>
-  isNumber(value) ? Math.max(least, Math.min(most, value)) : otherwise
-
-function chartContent(stored: Plain): Content | null {
-  const chart = cleanChart(stored.chart)
-  return chart && { chart }
-}
-
-function controlContent({ filter }: Plain): Content | null {
-  if (!isRecord(filter) || !isText(filter.table) || !isNumber(filter.col)) return null
-  const { table, col, title } = filter
-  return {
-    filter: {
-      table,
-      col: Math.trunc(within(col, 0, MAX_COLS - 1)),
-      ...(typeof title === 'string' && { title }),
-    },
+const lineBelow =
+  (end: number): Cleaner<number> =>
+  value => {
+    const line = within(0, end - 1)(value)
+    return line === undefined ? undefined : Math.trunc(line)
   }
-}
 
-const CONTENTS: Record<SheetObject['kind'], (stored: Plain) => Content | null> = {
-  picture: ({ src }) => (isText(src) && /^data:image\//i.test(src) ? { src } : null),
-  // `renderDrawing` checks every field that it reads.
-  drawing: ({ spec }) => (isRecord(spec) ? { spec } : null),
-  ink(stored) {
-    const spec = cleanInk(stored.spec, STROKE_MS)
-    return spec && { spec }
+export const cleanAnchor = filledWith<ObjectAnchor>(
+  {
+    r: lineBelow(MAX_ROWS),
+    c: lineBelow(MAX_COLS),
+    dx: within(-LONGEST, LONGEST),
+    dy: within(-LONGEST, LONGEST),
   },
-  chart: chartContent,
-  map: chartContent,
-  slicer: controlContent,
-  timeline: controlContent,
-}
-
-export const cleanAnchor = ({ r, c, dx, dy }: Plain): ObjectAnchor => ({
-  r: Math.trunc(within(r, 0, MAX_ROWS - 1)),
-  c: Math.trunc(within(c, 0, MAX_COLS - 1)),
-  dx: within(dx, -LONGEST, LONGEST, 0),
-  dy: within(dy, -LONGEST, LONGEST, 0),
-})
+  { r: 0, c: 0, dx: 0, dy: 0 },
+)
 
 /** The nearest of 0, 90, 180 and 270. */
 export const quarterTurn = (degrees: number): number => (((Math.round(degrees / 90) % 4) + 4) % 4) * 90
 
-/** Null for an unknown kind, and for an object that has nothing to show. A place or a size that is none is mended. */
-export function cleanObject(value: unknown): SheetObject | null {
-  if (!isRecord(value) || !isText(value.kind) || !Object.hasOwn(CONTENTS, value.kind)) return null
-  const kind = value.kind as SheetObject['kind']
-  const content = CONTENTS[kind](value)
-  if (!content) return null
-  const { anchor, w, h, z, group, name, alt, hidden, flipH, flipV } = value
-  const rot = isNumber(value.rot) ? quarterTurn(value.rot) : 0
-  return {
-    kind,
-    anchor: cleanAnchor(isRecord(anchor) ? anchor : {}),
-    w: within(w, 1, LONGEST, 200),
-    h: within(h, 1, LONGEST, 150),
-    ...(isNumber(z) && { z }),
-    ...(isText(group) && { group }),
-    ...(isText(name) && { name }),
-    ...(isText(alt) && { alt }),
-    ...(hidden === true && { hidden }),
-    ...(rot > 0 && { rot }),
-    ...(flipH === true && { flipH }),
-    ...(flipV === true && { flipV }),
-    ...content,
-  }
+const FRAME: Cleaners<Frame> = {
+  anchor: cleanAnchor,
+  w: within(1, LONGEST),
+  h: within(1, LONGEST),
+  z: number,
+  group: word,
+  name: word,
+  alt: word,
+  hidden: yes,
+  rot: value => quarterTurn(number(value) ?? 0) || undefined,
+  flipH: yes,
+  flipV: yes,
+}
+/** A place or a size that is none is mended. */
+const frame = recordWith<Frame>(FRAME, [], { anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 200, h: 150 })
+
+const chart = recordWith<Pick<SheetObject, 'chart'>>({ chart: cleanChart }, ['chart'])
+const control = recordWith<Pick<SheetObject, 'filter'>>(
+  {
+    filter: recordWith<NonNullable<SheetObject['filter']>>(
+      { table: word, col: lineBelow(MAX_COLS), title: text },
+      ['table', 'col'],
+    ),
+  },
+  ['filter'],
+)
+const drawn = (spec: Cleaner<object>) => recordWith<Pick<SheetObject, 'spec'>>({ spec }, ['spec'])
+
+const CONTENTS: Readonly<Record<SheetObject['kind'], Cleaner<Content>>> = {
+  picture: recordWith<Pick<SheetObject, 'src'>>({ src: picture }, ['src']),
+  drawing: drawn(that(isRecord)), // `renderDrawing` checks every field that it reads
+  ink: drawn(value => cleanInk(value, STROKE_MS) ?? undefined),
+  chart,
+  map: chart,
+  slicer: control,
+  timeline: control,
+}
+
+/** Nothing of an unknown kind, or of an object that has nothing to show. */
+export const cleanObject: Cleaner<SheetObject> = value => {
+  const kind = keyOf(CONTENTS)(recordOf(value)?.kind)
+  const content = kind && CONTENTS[kind](value)
+  return content && { kind, ...frame(value)!, ...content }
 }

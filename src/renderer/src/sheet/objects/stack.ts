@@ -13,7 +13,7 @@ const cleaned = new WeakMap<SheetObject, SheetObject | null>()
 export function objectOf(sheet: Sheet, id: string): SheetObject | null {
   const stored = sheet.peek('objects')?.get(id)
   if (!stored || typeof stored !== 'object') return null
-  if (!cleaned.has(stored)) cleaned.set(stored, cleanObject(stored))
+  if (!cleaned.has(stored)) cleaned.set(stored, cleanObject(stored) ?? null)
   return cleaned.get(stored)!
 }
 

@@ -232,7 +232,7 @@ test('cleaning keeps a whole definition, and of a damaged one what is sound', ()
     out: parseRange('K1:L4')!,
   })
   expect(cleanPivot(whole)).toEqual(whole)
-  expect(cleanPivot({ ...whole, at: { r: -1, c: 0 } })).toBeNull()
+  expect(cleanPivot({ ...whole, at: { r: -1, c: 0 } })).toBeUndefined()
   const damaged = {
     source: 'A1:E20',
     at: { r: 0, c: 0 },

@@ -16,7 +16,7 @@ const cleaned = new WeakMap<PivotDef, PivotDef | null>()
 export function pivotOf(sheet: Sheet, id: string): PivotDef | null {
   const stored = sheet.peek('pivots')?.get(id)
   if (!stored || typeof stored !== 'object') return null
-  if (!cleaned.has(stored)) cleaned.set(stored, cleanPivot(stored))
+  if (!cleaned.has(stored)) cleaned.set(stored, cleanPivot(stored) ?? null)
   return cleaned.get(stored)!
 }
 

@@ -1,21 +1,26 @@
 // The scripts that a workbook keeps. Keeping one never runs it.
 
-import { isRecord } from '../../../../common/cleaning'
+import { byName, number, recordWith, text, that } from '../../../../common/cleaning'
 import { trWith } from '../../i18n/words'
 import { isStorableName } from '../model/checks'
 import type { SavedScript } from '../model/records'
 import type { Workbook } from '../model/workbook'
 
+const script = recordWith<Omit<SavedScript, 'name'>>(
+  {
+    code: text,
+    at: that(value => number(value) !== undefined && !Number.isNaN(Number(new Date(value as number)))),
+  },
+  ['code'],
+  { at: 0 },
+)
+
 /** Drops what holds no code; fills in the rest. */
-export function cleanScripts(value: unknown): Record<string, SavedScript> {
-  const scripts: Record<string, SavedScript> = {}
-  for (const [name, script] of Object.entries(isRecord(value) ? value : {})) {
-    if (!isStorableName(name) || !isRecord(script) || typeof script.code !== 'string') continue
-    const isTime = typeof script.at === 'number' && !Number.isNaN(new Date(script.at).getTime())
-    scripts[name] = { name, code: script.code, at: isTime ? Number(script.at) : 0 }
-  }
-  return scripts
-}
+export const cleanScripts = (value: unknown): Record<string, SavedScript> =>
+  byName((stored, name) => {
+    const sound = isStorableName(name) ? script(stored) : undefined
+    return sound && { name, ...sound }
+  })(value) ?? {}
 
 export const scriptsOf = (book: Workbook): Record<string, SavedScript> => cleanScripts(book.prop('scripts'))
 

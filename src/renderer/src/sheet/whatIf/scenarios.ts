@@ -1,5 +1,6 @@
 // Scenarios: named sets of entries for a few cells of a sheet, shown in those cells or compared on a new sheet.
 
+import { type Cleaner, listOf, number, recordOf, recordWith, text } from '../../../../common/cleaning'
 import { tr } from '../../i18n'
 import { type Calc, isError, overrideKey } from '../calc'
 import { cellName, key } from '../model/address'
@@ -13,19 +14,17 @@ import type { Sheet, Workbook } from '../model/workbook'
 const HEADING: CellStyle = { b: true, fill: '#d9e1f2' }
 const NOTE = 'عمود القيم الحالية يمثل قيم الخلايا المتغيرة وقت إنشاء هذا التقرير.'
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : ''
+const entry: Cleaner<string> = value => text(value) ?? String(number(value) ?? '')
+
+const scenario = recordWith<SheetScenario>(
+  { name: entry, cells: text, values: listOf(entry), comment: text },
+  ['cells'],
+  { name: '' },
+)
 
 /** Drops what names no changing cells; fills in the rest. */
-export function cleanScenarios(value: unknown): SheetScenario[] {
-  if (!Array.isArray(value)) return []
-  return value.flatMap(item => {
-    if (typeof item?.cells !== 'string') return []
-    const values = Array.isArray(item.values) ? Array.from(item.values, textOf) : []
-    const comment = typeof item.comment === 'string' && { comment: item.comment }
-    return { name: textOf(item.name), cells: item.cells, values, ...comment }
-  })
-}
+export const cleanScenarios = (value: unknown): SheetScenario[] =>
+  listOf(stored => scenario({ values: [], ...recordOf(stored) }))(value) ?? []
 
 /** What its cells would hold once it is shown. Of a cell that is named twice, the later entry counts. */
 function entriesOf(sheet: Sheet, { cells, values }: SheetScenario) {

@@ -139,9 +139,10 @@ export class DrawingReader {
 
   private readObject(placed: Placed): SheetObject | null {
     const { element } = placed
-    if (element.local === 'pic') return cleanObject({ ...aboutOf(element), ...this.readPicture(placed) })
+    if (element.local === 'pic')
+      return cleanObject({ ...aboutOf(element), ...this.readPicture(placed) }) ?? null
     if (element.local === 'graphicFrame')
-      return cleanObject({ ...aboutOf(element), ...this.readFrame(placed) })
+      return cleanObject({ ...aboutOf(element), ...this.readFrame(placed) }) ?? null
     return null
   }
 

@@ -1,7 +1,7 @@
 // Copies of floating objects: a chart, a picture or a drawing is taken along while it is selected, and not the cells
 // behind it.
 
-import { isRecord } from '../../../../../common/cleaning'
+import { isRecord, wholeList } from '../../../../../common/cleaning'
 import { kindLabel } from '../../../drawing/charts'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import { escapeXml } from '../../../office'
@@ -56,12 +56,12 @@ function clipIn(html: string): ObjectClip | null {
   try {
     const clip: unknown = JSON.parse(mark?.getAttribute(MARK) ?? '')
     if (!isRecord(clip) || !Array.isArray(clip.objects) || !Array.isArray(clip.pictures)) return null
-    const objects = clip.objects.map(cleanObject)
-    if (!objects.length || objects.includes(null)) return null
+    const objects = wholeList(cleanObject)(clip.objects)
+    if (!objects?.length) return null
     return {
       doc: String(clip.doc),
       sheet: String(clip.sheet),
-      objects: objects as SheetObject[],
+      objects,
       pictures: clip.pictures,
     }
   } catch {
@@ -78,7 +78,7 @@ function settled(ctl: SheetController, clip: ObjectClip, i: number): SheetObject
   if (!object.chart || from === sheet) return object
   if (from) return { ...object, ...chartFields(onOtherSheet(object.chart, from)) }
   const { chart: _, ...rest } = object
-  return cleanObject({ ...rest, kind: 'picture', src: clip.pictures[i] })
+  return cleanObject({ ...rest, kind: 'picture', src: clip.pictures[i] }) ?? null
 }
 
 /** Puts copied objects at the active cell, or beside those that are still selected. False when none were copied. */

@@ -2,7 +2,7 @@
 
 import { readPreference, writePreference } from '../../../lib/preferences'
 import { commandGroup, type GridAddition, type SheetController, toolState } from '../../commands'
-import { isColor } from '../../model/checks'
+import { color } from '../../model/checks'
 
 interface FocusCommands {
   readonly focusColor: string | null
@@ -17,7 +17,7 @@ export const FOCUS_COLORS = ['#2e7d32', '#1565c0', '#f9a825', '#c62828', '#6a1b9
 
 const KEY = 'gridmont.focusCell'
 
-const colorOf = (text?: string | null) => (text && isColor(text) ? text : null)
+const colorOf = (text?: string | null) => color(text) ?? null
 
 const focus = toolState(() => ({ focusColor: colorOf(readPreference(KEY)) }))
 
