@@ -95,6 +95,11 @@ export class RecordInWork {
     if (move.kind === 'shift' && move.axis === 'rows') at.end = Math.min(MAX_ROWS, placeAfter(at.end, move))
   }
 
+  /** The record has been found again in this row. */
+  stay(sheet: Sheet, r: number): void {
+    if (this.#at?.sheet === sheet) this.#at.r = r
+  }
+
   /** Others have written in these rows. */
   share(sheet: Sheet, rows: Iterable<number>): void {
     const at = this.#at

@@ -1,7 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
+import { cellCount, cellRef, inRange, key, overlaps, quoted, sameRange, unkey } from './address'
 import { validationOn } from './anchoredRules'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
@@ -19,13 +19,13 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { followMove, moveFormula, shiftFormula } from './references'
-import { type Shift, shiftRange } from './shift'
+import { followMove, moveFormula } from './references'
 import { finish, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
 import { MAY_BE_MORE, typedSteps, typeFields } from './text/typedFields'
+import { carried, forward, type Move } from './together/moves'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -37,6 +37,8 @@ export interface Clip {
   range: CellRange
   /** The sheet's rows that it holds: a copy leaves out those that a filter hides. */
   rows: number[]
+  /** Those were sorted or moved apart since, and `range` tells only its columns. */
+  isApart?: boolean
   /** Row by row; nothing for a cell that is not stored. */
   cells: MaybeCell[][]
   /** Merged areas that lie in it whole, counted from its first cell. */
@@ -268,6 +270,7 @@ export function pasteClip(
   const { range } = clip
   const move = isMove &&
     source.sheet &&
+    !clip.isApart &&
     isStillThere(clip, source.sheet) && {
       from: source.sheet.name,
       to: sheet.name,
@@ -320,7 +323,7 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
   if (!clip.merges.length || !actionAllowed(sheet, 'formatCells')) return
   const areas: CellRange[] = []
   for (const { top, left, bottom, right } of clip.merges) {
-    if (clip.cut) source.sheet?.merges.delete(key(clip.range.top + top, clip.range.left + left))
+    if (clip.cut) source.sheet?.merges.delete(key(clip.rows[top], clip.range.left + left))
     const [down, across] = source.turned(top, left)
     const [toRow, toCol] = source.turned(bottom, right)
     for (let r = target.top; r + toRow <= target.bottom; r += source.height) {
@@ -336,31 +339,46 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
 const isStillThere = ({ range, cells }: Clip, sheet: Sheet): boolean =>
   cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(range.top + i, range.left + j), cell)))
 
-/** The clip after rows or columns of a sheet came or went. One that they cut apart stays as it was copied. */
-export function shiftClip(clip: Clip, sheet: Sheet, shift: Shift): Clip {
-  const isOwn = clip.sheetId === sheet.id
-  const range = isOwn ? shiftRange(clip.range, shift) : clip.range
-  if (!range || cellCount(range) !== cellCount(clip.range)) return clip
-  const cells = clip.cells.map(row =>
-    row.map(cell => {
-      const f = cell?.f && shiftFormula(cell.f, sheet.name, isOwn, shift)
-      return f === cell?.f ? cell : { ...cell, f }
-    }),
+/**
+ * The clip after cells of a sheet have moved: each of its rows stays with its record. One that lost a row, or whose columns
+ * were cut apart, stays as it was copied.
+ */
+export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Clip {
+  const { range, rows } = clip
+  const cells = clip.cells.map((row, i) =>
+    row.map((cell, j) => cell && carried(cell, [move], sheet, on, key(rows[i], range.left + j))!),
   )
-  return { ...clip, range, rows: clip.rows.map(r => r + range.top - clip.range.top), cells }
+  if (on !== sheet || !rows.length) return { ...clip, cells }
+  const places: number[] = []
+  let { left } = range
+  for (const r of rows) {
+    const [first, last] = [range.left, range.right].map(c => forward(move, key(r, c)))
+    if (first === null || last === null) return clip
+    const [[row, from], [lastRow, to]] = [unkey(first), unkey(last)]
+    if (row !== lastRow || to - from !== range.right - range.left) return clip
+    places.push(row)
+    left = from
+  }
+  const moved = places[0] - rows[0]
+  const isApart = clip.isApart || places.some((r, i) => r - rows[i] !== moved)
+  const block = {
+    top: range.top + moved,
+    left,
+    bottom: range.bottom + moved,
+    right: left + range.right - range.left,
+  }
+  return { ...clip, range: block, rows: places, cells, ...(isApart && { isApart }) }
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */
-function emptied(from: Sheet, { range, cells }: Clip, to: Sheet, target: CellRange): CellWrites {
-  const overlap = from === to && overlaps(range, target)
+function emptied(from: Sheet, { range, rows, cells }: Clip, to: Sheet, target: CellRange): CellWrites {
   const writes: CellWrites = { sheet: from, keys: [], records: [] }
-  for (let r = range.top; r <= range.bottom; r++) {
+  for (const [i, r] of rows.entries()) {
     for (let c = range.left; c <= range.right; c++) {
-      const written =
-        overlap && r >= target.top && r <= target.bottom && c >= target.left && c <= target.right
       const k = key(r, c)
-      const cut = cells[r - range.top][c - range.left]
-      if (written || !cut || !sameValue(from.cells.get(k), cut)) continue
+      const cut = cells[i][c - range.left]
+      const isWritten = from === to && inRange(target, r, c)
+      if (isWritten || !cut || !sameValue(from.cells.get(k), cut)) continue
       writes.keys.push(k)
       writes.records.push(null)
     }

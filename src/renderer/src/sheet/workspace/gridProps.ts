@@ -28,7 +28,7 @@ export function gridContent(ctl: SheetController): Content {
     sel,
     zoom: state.zoom,
     showFormulas: state.showFormulas,
-    copyRange: state.clip?.sheetId === sheet.id ? state.clip.range : null,
+    copyRange: state.clip?.sheetId === sheet.id && !state.clip.isApart ? state.clip.range : null,
     pointing: ctl.editing.pointing,
     typeIcons: sheet.field('typeIcons') !== false,
     ...Object.fromEntries(additions(ctl).filter(([, value]) => typeof value !== 'function')),

@@ -1,5 +1,6 @@
 // Begun records: two devices that did not hear of each other began a record in the same free row. Cell by cell, one would
-// stand over the other, so whoever reached the server second gives its own record a row of its own, above the other's.
+// stand over the other, so whoever's entry gave way gives its own record a row of its own, above the other's: it has both, and
+// what it types until the other hears of it goes there already. Who joins with unsent records does it in any case.
 // Each goes on typing in its record: for the other device it is a row inserted above.
 
 import type * as Y from 'yjs'
@@ -27,13 +28,12 @@ export function begunRecords(
   arrival: Arrival,
   contested: ReadonlyMap<CellKey, Contested>,
 ): Map<number, Begun> {
-  const { ydoc } = book
   const rows = new Map<number, Begun>()
   /** A device's writes reach the server in their order. */
   const first = new Map<number, number>()
   for (const [k, each] of contested) {
     // Where something stood before, both changed that.
-    if (!each.isSecond || !isBegunTwice(each)) continue
+    if (!each.isToSettle || !isBegunTwice(each)) continue
     rows.set(unkey(k)[0], { mine: new Map(), theirs: new Map() })
     const { client, clock } = each.own
     first.set(client, Math.min(clock, first.get(client) ?? clock))
@@ -43,7 +43,7 @@ export function begunRecords(
   const isUnsent = delivery?.stateVector
     ? unsentTest(delivery)
     : ({ client, clock }: Y.ID) => clock >= (first.get(client) ?? Number.POSITIVE_INFINITY)
-  const births = new Births(ydoc, sheet.id)
+  const births = new Births(book.ydoc, sheet.id)
   for (const [k, item] of sheet.cells._map) {
     const [r] = unkey(k)
     const row = rows.get(r)
@@ -52,7 +52,8 @@ export function begunRecords(
     if (!record) continue
     if (isUnsent(here.lastId)) {
       const { client, clock } = births.find(here.lastId)
-      row.mine.set(k, { record, birth: { client, clock } })
+      // What did not give way is born anew: who writes over it meanwhile means the other's record.
+      row.mine.set(k, { record, birth: contested.has(k) ? { client, clock } : null })
       row.theirs.set(k, arrival.content(arrival.newest(item)))
     } else if (isFilled(record)) rows.delete(r)
   }

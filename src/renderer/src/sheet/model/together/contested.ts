@@ -6,7 +6,6 @@
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { unkey } from '../address'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { rewriteRefs } from '../references'
@@ -37,10 +36,6 @@ export interface Contested {
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
-  /** The other one reached the server first. */
-  isSecond: boolean
-  /** Both began a record in this free row: the second gives it a row of its own, and nothing is lost. */
-  isParted: boolean
   /** It is for this device to put both together. */
   isToSettle: boolean
 }
@@ -92,21 +87,9 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       theirs: isLate && isDropped(other) ? null : arrival.content(newest),
       own,
       born: bornAt(other),
-      // Had the server known both, it would have dropped one of them.
-      isSecond: isLate || (!isDropped(own) && !isDropped(other)),
-      isParted: false,
       isToSettle: isLate || item !== last || isVacated,
     })
   }
-  const begun = new Set([...contested].flatMap(([k, each]) => (isBegunTwice(each) ? [unkey(k)[0]] : [])))
-  if (!begun.size) return contested
-  for (const [k, item] of sheet.cells._map) {
-    const here = begun.has(unkey(k)[0]) ? arrival.before(item) : null
-    // What the other one knew was there before both.
-    if (here && isFilled(arrival.content(here) ?? undefined) && !unconfirmed.has(here.lastId))
-      begun.delete(unkey(k)[0])
-  }
-  for (const [k, each] of contested) each.isParted = !each.isSecond && begun.has(unkey(k)[0])
   return contested
 }
 
@@ -127,13 +110,13 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isToSettle, isParted }] of contested) {
+  for (const [k, { before, mine, theirs, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isParted) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth: null })
   }
@@ -157,9 +140,11 @@ function reachOf(formula: string) {
   return { shape, ends }
 }
 
-/** Whether a formula was not typed, but reaches further since records were added to its list. */
-const hasGrown = (before: CellRecord | null, { f }: CellRecord): boolean =>
-  !!f && !!before?.f && reachOf(f).shape === reachOf(before.f).shape
+/** Whether both formulas read the same, and only reach further since records were added to their list. */
+const haveGrown = (before: CellRecord | null, mine: CellRecord, theirs: CellRecord): boolean => {
+  const [first, ...others] = [mine.f, theirs.f, before ? before.f : mine.f].map(f => f && reachOf(f).shape)
+  return !!first && others.every(shape => shape === first)
+}
 
 /** As far as both of them reach. */
 function grown(mine: string, theirs: string): string {
@@ -176,7 +161,7 @@ function grown(mine: string, theirs: string): string {
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
 export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
   const both = together(before ?? {}, mine, theirs)
-  if (hasGrown(before, mine) && hasGrown(before, theirs)) {
+  if (haveGrown(before, mine, theirs)) {
     both.f = grown(mine.f!, theirs.f!)
     return { both, isLost: false }
   }

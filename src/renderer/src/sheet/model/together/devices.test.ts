@@ -329,7 +329,9 @@ describe('two devices', () => {
       Array.from({ length: 7 }, (_, r) =>
         [0, 1, 2].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v).join(' '),
       )
-    const BOTH = ['a 1 =B1*2', 'b 2 =B2*2', 'mine 5 =B3*2', 'my 6 =B4*2', 'one 3 =B5*2', 'two 4 =B6*2', '  ']
+    // Whoever's entry gave way puts his records above the others.
+    const NEW = client > 5 ? ['mine 5', 'my 6', 'one 3', 'two 4'] : ['one 3', 'two 4', 'mine 5', 'my 6']
+    const BOTH = [...['a 1', 'b 2', ...NEW].map((record, i) => `${record} =B${i + 1}*2`), '  ']
 
     test.each([
       ['while apart', 'inTurn'],
@@ -348,7 +350,7 @@ describe('two devices', () => {
       other.book.undo.undo()
       meeting[exchange]()
       for (const device of [one, other])
-        expect(rowsOf(device)).toEqual([...BOTH.slice(0, 3), '  ', ...BOTH.slice(4)])
+        expect(rowsOf(device)).toEqual(BOTH.with(2 + NEW.indexOf('my 6'), '  '))
     })
   })
 })

@@ -116,9 +116,18 @@ class Plan {
     const { isOwnStanding, earlier, emptied, made } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const to = before ?? (made.path ? this.#follow(made.path, k) : this.#besideRecord(k))
+    const to = before ?? this.#goes(k)
     const record = carried(cell.record, made.path ?? [], this.sheet, this.sheet, k)!
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
+  }
+
+  /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */
+  #goes(k: CellKey): CellKey | null {
+    const { path } = this.news.made
+    if (!path) return this.#besideRecord(k)
+    const to = this.#follow(path, k)
+    const isWhole = path.every(move => move.kind === 'shift' && move.axis === 'rows')
+    return to !== null && isWhole ? (this.#besideRecord(k) ?? to) : to
   }
 
   /**

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { parseRange, rangeName } from '../../model/address'
+import { copyRange, pasteClip } from '../../model/clipboard'
 import { shiftCells } from '../../model/positions'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, TYPED_VALUES } from '../../testing/books'
@@ -87,3 +89,38 @@ test.each(PAIRS)(
       }
   },
 )
+
+const FRUIT = [
+  ['kiwi', 4],
+  ['fig', 2],
+  ['plum', 5],
+  ['date', 1],
+  ['lime', 3],
+]
+
+test.each([
+  ['a record', 'A1:B1', 'A3:B3'],
+  ['records that stay together', 'A1:B2', 'A2:B3'],
+  ['records that are sorted apart', 'A2:B3', 'A2:B3'],
+  ['all of them', 'A1:B5', 'A1:B5'],
+])('%s, marked or cut while another device sorts the list', (_what, marked, after) => {
+  const { here, there } = twoWindows(FRUIT)
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select(marked)
+  const { top, bottom } = ctl.sel.range
+  const clip = copyRange(here.sheet, ctl.calc, ctl.sel.range, true)
+  ctl.set({ clip })
+  sorted(0, false)(there.book, there.sheet)
+  expect(rangeName(ctl.sel.range)).toBe(after)
+  pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('E1')!)
+  const cut = FRUIT.slice(top, bottom + 1)
+  const left = FRUIT.toSorted().map(([name, n]) => (cut.some(([other]) => other === name) ? [] : [name, n]))
+  for (const { sheet } of [here, there])
+    for (const [r, cells] of left.entries())
+      expect([0, 1, 4, 5].map(c => sheet.cell(r, c)?.v)).toEqual([
+        cells[0],
+        cells[1],
+        cut[r]?.[0],
+        cut[r]?.[1],
+      ])
+})

@@ -1,6 +1,7 @@
 // What the user is working on stays with its cell when rows and columns come, go or are sorted under it.
 
 import type * as Y from 'yjs'
+import { BEFORE_DELIVERY } from '../../../../../common/sync/delivery'
 import { offerOrphan } from '../../../lib/orphans'
 import {
   type CellEdit,
@@ -11,15 +12,17 @@ import {
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
-import { shiftClip } from '../../model/clipboard'
-import { type CellKey, type CellPosition, type CellRange, MAX_COLS } from '../../model/records'
+import { followClip } from '../../model/clipboard'
+import type { CellPosition, CellRange } from '../../model/records'
 import { shiftFormula } from '../../model/references'
-import { filledIn, isFilled } from '../../model/regions'
+import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
+import type { Birth } from '../../model/together/births'
 import { forward, isMovedHere, type Move, moveLog, onMove, touches } from '../../model/together/moves'
+import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
-import { changedIn, movesOn, valueBefore } from '../../model/undo/edits'
+import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerLine, ROW_GONE } from './orphanedLine'
 
@@ -43,14 +46,19 @@ function orderedRange({ range: block, order }: OrderMove, range: CellRange): Cel
   return top === range.top && bottom === range.bottom ? { ...range, top: first, bottom: last } : null
 }
 
-/** Null when the active cell is gone. */
-function followSelection(sheet: Sheet, move: Move, sel: SheetSelection): SheetSelection | null {
+/** Null when the active cell is gone. `isInWork` says that he writes in it: then it counts more than what is marked with it. */
+function followSelection(
+  sheet: Sheet,
+  move: Move,
+  sel: SheetSelection,
+  isInWork = false,
+): SheetSelection | null {
   const active = follow(move, sel.active)
   if (!active) return null
   if (move.kind === 'order' && !touches(move, key(sel.active.r, sel.active.c))) return sel
   const range = move.kind === 'shift' ? shiftRange(sel.range, move) : orderedRange(move, sel.range)
   if (range) return { active, anchor: follow(move, sel.anchor) ?? active, range }
-  return cellSelection(sheet, active.r, active.c)
+  return isInWork || isOneCell(sheet, sel.range) ? cellSelection(sheet, active.r, active.c) : sel
 }
 
 /** What the running change has moved so far, and the line that it took from the user. */
@@ -77,7 +85,7 @@ function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPositi
 function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move, course: Course): void {
   const here = edit.sheetId === sheet.id
   if (here) {
-    const sel = followSelection(sheet, move, edit.sel)
+    const sel = followSelection(sheet, move, edit.sel, true)
     if (!sel) {
       loseLine(ctl, sheet, move, edit.sel.active, course)
       return
@@ -92,23 +100,21 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
 }
 
 /** Where the user was to begin a record, another device's has come in: he begins the next one. */
-function leaveRow(ctl: SheetController, change: Y.Transaction): void {
+function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[]): void {
   const { book, editing, record } = ctl
   const { edit } = editing
   const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
-  if (!sheet || change.local || change.changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)) return
-  const arrived = new Set(changedIn(change, sheet.cells))
-  if (!arrived.size) return
+  const [{ local, beforeState }] = changes
+  if (!sheet || local) return
   record.share(
     sheet,
-    [...arrived].map(k => unkey(k)[0]),
+    changes.flatMap(change => changedIn(change, sheet.cells)).map(k => unkey(k)[0]),
   )
   const { active, range } = (edit ?? ctl).sel
   const { r, c } = active
-  const row = () => filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
-  const isNew = (k: CellKey) => arrived.has(k) && !valueBefore(sheet.cells, k, change)
-  if (!isFilled(sheet.cell(r, c)) || !row().every(([, at]) => isNew(key(r, at)))) return
-  if (!edit && !isOneCell(sheet, range)) return
+  if (!isFilled(sheet.cell(r, c)) || (!edit && !isOneCell(sheet, range))) return
+  const isNew = ({ client, clock }: Birth) => clock >= (beforeState.get(client) ?? 0)
+  if (!markRecord(book, sheet, r).every(cell => isNew(cell) || !isFilled(cell.record))) return
   const next = record.leave(sheet, active)
   if (!next) return
   const sel = cellSelection(sheet, next.r, c)
@@ -116,11 +122,47 @@ function leaveRow(ctl: SheetController, change: Y.Transaction): void {
   if (ctl.sheet === sheet) ctl.set({ sel })
 }
 
+/**
+ * Where several began records at once, the moves that put them in order may lead the user into another's: he goes where his
+ * own stands.
+ */
+function findOwnRecord(ctl: SheetController, sheet: Sheet, marked: readonly MarkedCell[]): void {
+  const { book, editing } = ctl
+  const { edit } = editing
+  const { r, c } = (edit ?? ctl).sel.active
+  const isOwn = (cell: Birth) =>
+    marked.some(({ client, clock }) => client === cell.client && clock === cell.clock)
+  if (markRecord(book, sheet, r).some(isOwn)) return
+  const at = findRecord(book, sheet, marked, c)
+  if (!at) return
+  const sel = cellSelection(sheet, at.r, at.c)
+  if (edit) editing.change({ sel })
+  ctl.set({ sel })
+  ctl.record.stay(sheet, at.r)
+}
+
 export const followRecords: OpenListener = ctl => {
-  const { ydoc } = ctl.book
-  const look = (change: Y.Transaction) => leaveRow(ctl, change)
-  ydoc.on('afterTransaction', look)
-  return () => ydoc.off('afterTransaction', look)
+  const { book } = ctl
+  const { ydoc } = book
+  let begun: { sheet: Sheet; cells: readonly MarkedCell[] } | null = null
+  const mark = () => {
+    const { sheet, sel, record } = ctl
+    const isBegun = record.isTyped(sheet, sel.active.r)
+    begun = isBegun ? { sheet, cells: markRecord(book, sheet, sel.active.r) } : null
+  }
+  // Also what the change led to has moved cells and the selection by then.
+  const look = (_ydoc: Y.Doc, changes: Y.Transaction[]) => {
+    const isMoved = changes.some(({ changed }) => changed.has(moveLog(ydoc) as Y.AbstractType<any>))
+    if (begun && isMoved && ctl.sheet === begun.sheet) findOwnRecord(ctl, begun.sheet, begun.cells)
+    begun = null
+    leaveRow(ctl, changes)
+  }
+  ydoc.on(BEFORE_DELIVERY, mark)
+  ydoc.on('afterAllTransactions', look)
+  return () => {
+    ydoc.off(BEFORE_DELIVERY, mark)
+    ydoc.off('afterAllTransactions', look)
+  }
 }
 
 export const followMoves: OpenListener = ctl => {
@@ -133,15 +175,16 @@ export const followMoves: OpenListener = ctl => {
     course.lost?.follow(sheetId, move)
     const { clip } = ctl.state
     const isOthers = !isMovedHere(change)
-    // Cells are often cut before a row is inserted for them.
-    if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
+    // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
+    const source = clip && book.sheet(clip.sheetId)
+    if (source) ctl.set({ clip: followClip(clip, source, sheet, move) })
     if (editing.edit) followEdit(ctl, editing.edit, sheet, move, course)
     // Between two entries too: the next one is meant for the row that the user went to.
     else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       const { active } = ctl.sel
-      const isLost = sheet === ctl.sheet && record.isTyped(sheet, active.r) && !follow(move, active)
-      if (isLost) loseLine(ctl, sheet, move, active, course)
-      else ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
+      const isInWork = sheet === ctl.sheet && record.isTyped(sheet, active.r)
+      if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, course)
+      else ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel, isInWork) ?? sel)
     }
     record.follow(sheet, move, isOthers)
     course.moves.push({ sheetId, move })
