@@ -1,5 +1,7 @@
 // Sessions: a signed-in account as the server, the host and the pages know it.
 
+import { recordWith, text, word } from './cleaning'
+
 export interface AccountUser {
   id: string
   email: string
@@ -28,12 +30,7 @@ export interface KnownAccount {
   isEnded?: true
 }
 
-export function cleanUser(value: unknown): AccountUser | null {
-  const user = value as Partial<AccountUser> | null
-  if (typeof user !== 'object' || user === null || typeof user.id !== 'string' || !user.id) return null
-  return {
-    id: user.id,
-    email: typeof user.email === 'string' ? user.email : '',
-    name: typeof user.name === 'string' ? user.name : '',
-  }
-}
+export const cleanUser = recordWith<AccountUser>({ id: word, email: text, name: text }, ['id'], {
+  email: '',
+  name: '',
+})

@@ -1,5 +1,7 @@
 // Records: what the server tells of documents, versions and feedback.
 
+import { listOf, number, recordWith, text, word } from '../cleaning'
+
 export interface DocEntry {
   id: string
   title: string
@@ -36,21 +38,11 @@ export interface FeedbackItem {
   screenshot: boolean
 }
 
-const isTime = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+const entry = recordWith<DocEntry>({ id: word, title: text, createdAt: number, updatedAt: number }, ['id'], {
+  title: '',
+  createdAt: 0,
+})
 
 /** Drops entries without an id; fills in the rest. */
-export function cleanDocs(value: unknown): DocEntry[] {
-  if (!Array.isArray(value)) return []
-  const docs: DocEntry[] = []
-  for (const item of value) {
-    if (typeof item?.id !== 'string' || !item.id) continue
-    const createdAt = isTime(item.createdAt) ? item.createdAt : 0
-    docs.push({
-      id: item.id,
-      title: typeof item.title === 'string' ? item.title : '',
-      createdAt,
-      updatedAt: isTime(item.updatedAt) ? item.updatedAt : createdAt,
-    })
-  }
-  return docs
-}
+export const cleanDocs = (value: unknown): DocEntry[] =>
+  (listOf(entry)(value) ?? []).map(doc => ({ ...doc, updatedAt: doc.updatedAt ?? doc.createdAt }))

@@ -77,7 +77,7 @@ test.each([
   ['size', { w0: null }],
   ['points', { points: [0, '"/><script>'] }],
 ])('a stored stroke whose %s is no number cannot be read', (_name, damage) => {
-  expect(cleanInk({ ...STROKE, ...damage })).toBeNull()
+  expect(cleanInk({ ...STROKE, ...damage })).toBeUndefined()
 })
 
 test('a colour cannot leave its attribute', () => {

@@ -1,5 +1,6 @@
 // The user's pens, which all apps share.
 
+import { keyOf, number, recordWith, text, wholeList } from '../../../common/cleaning'
 import { readPreference, writePreference } from '../lib/preferences'
 import type { PenKind, PenSpec } from './records'
 
@@ -24,22 +25,19 @@ export const DEFAULT_PENS: readonly PenSpec[] = [
   { kind: 'shape', color: '#0b5a2f', width: 2 },
 ]
 
-/** Null without a colour or a width. A kind that is not known here draws like a pen. */
-export function cleanPen(value: unknown): PenSpec | null {
-  const { kind, color, width } = Object(value)
-  if (typeof color !== 'string' || !Number.isFinite(width)) return null
-  return {
-    kind: typeof kind === 'string' && Object.hasOwn(PEN_LABELS, kind) ? (kind as PenKind) : 'pen',
-    color,
-    width,
-  }
-}
+/** A kind that is not known here draws like a pen. */
+export const cleanPen = recordWith<PenSpec>(
+  { kind: keyOf(PEN_LABELS), color: text, width: number },
+  ['color', 'width'],
+  {
+    kind: 'pen',
+  },
+)
 
 export function loadPens(): PenSpec[] {
   try {
     const saved: unknown = JSON.parse(readPreference(PENS_KEY) ?? 'null')
-    const pens = Array.isArray(saved) ? saved.map(cleanPen) : null
-    return pens?.every(pen => pen !== null) ? pens : [...DEFAULT_PENS]
+    return wholeList(cleanPen)(saved) ?? [...DEFAULT_PENS]
   } catch {
     return [...DEFAULT_PENS]
   }

@@ -1,5 +1,6 @@
 // Where strokes come from: the points that a pen went through, or a stored record.
 
+import { among, number, recordWith, wholeList } from '../../../common/cleaning'
 import { boundsOf } from './geometry'
 import { cleanPen } from './pens'
 import { recognize } from './recognize'
@@ -26,18 +27,20 @@ export function inkOf({ pen, points, ms, pad, toShape }: Drawn): { spec: InkSpec
   return { spec: { ...spec, ...(toShape && recognize(relative)) }, x, y }
 }
 
-/** Null unless width, size and points are finite numbers: they are written into markup. */
-export function cleanInk(value: unknown, usualMs = USUAL_MS): InkSpec | null {
-  const stored = Object(value)
-  const { points, w0, h0, ms, shape } = stored
-  const pen = cleanPen(stored.pen)
-  if (!pen || !Array.isArray(points) || ![w0, h0, ...points].every(Number.isFinite)) return null
-  return {
-    pen,
-    points,
-    w0,
-    h0,
-    ms: Number.isFinite(ms) ? ms : usualMs,
-    ...(INK_SHAPES.includes(shape) && { shape }),
-  }
+/** Width, size and points have to be finite numbers: they are written into markup. */
+const stroke = recordWith<InkSpec>(
+  {
+    pen: cleanPen,
+    points: wholeList(number),
+    w0: number,
+    h0: number,
+    ms: number,
+    shape: among(...INK_SHAPES),
+  },
+  ['pen', 'points', 'w0', 'h0'],
+)
+
+export function cleanInk(value: unknown, usualMs = USUAL_MS): InkSpec | undefined {
+  const ink = stroke(value)
+  return ink && { ...ink, ms: ink.ms ?? usualMs }
 }

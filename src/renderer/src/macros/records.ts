@@ -1,5 +1,17 @@
 // Recorded macros: lists of what the user typed and pressed. Nothing in them is ever evaluated.
 
+import {
+  among,
+  flag,
+  listOf,
+  ofKind,
+  recordOf,
+  recordWith,
+  text,
+  that,
+  word,
+  yes,
+} from '../../../common/cleaning'
 import { tr, trWith } from '../i18n'
 
 export type TextStep = { kind: 'text'; text: string }
@@ -25,35 +37,34 @@ export type MacroDraft = Omit<RecordedMacro, 'steps'>
 
 export const validMacroName = (name: string): boolean => /^\p{L}[\p{L}\p{N}_]{0,79}$/u.test(name)
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const nth = that<number>(value => Number.isInteger(value) && (value as number) > 0)
 
-function cleanStep(value: unknown): MacroStep[] {
-  const { kind, text, key, ctrl, shift, alt, tab, label, menu, nth, value: entry } = Object(value)
-  if (kind === 'text' && textOf(text)) return [{ kind, text }]
-  if (kind === 'key' && textOf(key))
-    return [{ kind, key, ctrl: ctrl === true, shift: shift === true, alt: alt === true }]
-  if (!textOf(label)) return []
-  const isLater = Number.isInteger(nth) && nth > 0
-  if (kind === 'field' && typeof entry === 'string')
-    return [{ kind, tab: textOf(tab), label, value: entry, ...(isLater && { nth }) }]
-  if (kind !== 'click') return []
-  return [{ kind, tab: textOf(tab), label, ...(menu === true && { menu }), ...(isLater && { nth }) }]
-}
+const step = ofKind<MacroStep>({
+  text: recordWith<TextStep>({ kind: among('text'), text: word }, ['text']),
+  key: recordWith<KeyStep>({ kind: among('key'), key: word, ctrl: flag, shift: flag, alt: flag }, ['key'], {
+    ctrl: false,
+    shift: false,
+    alt: false,
+  }),
+  click: recordWith<ClickStep>({ kind: among('click'), tab: text, label: word, menu: yes, nth }, ['label'], {
+    tab: '',
+  }),
+  field: recordWith<FieldStep>(
+    { kind: among('field'), tab: text, label: word, value: text, nth },
+    ['label', 'value'],
+    { tab: '' },
+  ),
+})
+
+const macro = recordWith<Omit<RecordedMacro, 'scope'>>(
+  { id: word, name: word, description: text, shortcut: text, steps: listOf(step) },
+  ['id', 'name'],
+  { description: '', shortcut: '' },
+)
 
 /** Drops macros without an id or a name, and steps that cannot be played. */
-export function cleanMacros(value: unknown, scope: RecordedMacro['scope']): RecordedMacro[] {
-  if (!Array.isArray(value)) return []
-  return value
-    .filter(item => textOf(item?.id) && textOf(item.name))
-    .map(({ id, name, description, shortcut, steps }) => ({
-      id,
-      name,
-      description: textOf(description),
-      scope,
-      shortcut: textOf(shortcut),
-      steps: Array.isArray(steps) ? steps.flatMap(cleanStep) : [],
-    }))
-}
+export const cleanMacros = (value: unknown, scope: RecordedMacro['scope']): RecordedMacro[] =>
+  (listOf(item => macro({ steps: [], ...recordOf(item) }))(value) ?? []).map(sound => ({ ...sound, scope }))
 
 /** One line, in the interface's language. */
 export function describeStep(step: MacroStep): string {

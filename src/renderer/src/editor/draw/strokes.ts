@@ -13,7 +13,7 @@ export const strokesOf = (doc: PmNode): Place[] => placesOf(doc, 'image').filter
 /** Null when it is missing or cannot be read: a stranger's file can hold anything there. */
 export function storedSpec({ attrs }: PmNode): InkSpec | null {
   try {
-    return cleanInk(JSON.parse(attrs.inkSpec))
+    return cleanInk(JSON.parse(attrs.inkSpec)) ?? null
   } catch {
     return null
   }

@@ -79,7 +79,7 @@ const drawn = (spec: Cleaner<object>) => recordWith<Pick<SheetObject, 'spec'>>({
 const CONTENTS: Readonly<Record<SheetObject['kind'], Cleaner<Content>>> = {
   picture: recordWith<Pick<SheetObject, 'src'>>({ src: picture }, ['src']),
   drawing: drawn(that(isRecord)), // `renderDrawing` checks every field that it reads
-  ink: drawn(value => cleanInk(value, STROKE_MS) ?? undefined),
+  ink: drawn(value => cleanInk(value, STROKE_MS)),
   chart,
   map: chart,
   slicer: control,

@@ -26,7 +26,7 @@ const PICTURES: Partial<Record<SheetObject['kind'], Draw>> = {
   map: drawChart,
   ink({ spec, w, h }) {
     const ink = cleanInk(spec)
-    return ink && svgDataUrl(inkSvg(ink, w, h))
+    return ink ? svgDataUrl(inkSvg(ink, w, h)) : null
   },
 }
 

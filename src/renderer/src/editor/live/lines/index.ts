@@ -1,5 +1,13 @@
 // Lines that several people write in at once. The binding copies letters when it splits, joins or remakes a line; here
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
+//
+// An edit of this user is written so that others can follow it: letter by letter (`typed.ts`), moved blocks as a whole
+// (`moved.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`) and of what he had
+// seen (`seen.ts`).
+//
+// A delivery of others is put right by the device whose user wrote what it tears: `letters.ts` reads the lines before and
+// after it, `plan.ts` finds where each letter belongs (`rebase.ts`) and which lines are gone (`orphaned.ts`), and `carry.ts`
+// does it. Of a deleted line the smallest whole comes back, such as a row or a table (`wholes.ts`, `putBack.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
