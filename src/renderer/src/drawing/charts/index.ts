@@ -1,6 +1,6 @@
 // Charts: their kinds (`kinds.ts`), their pictures as SVG text, and what these are drawn from. One engine draws them all:
 // `svg.ts` puts title and legend around what the kind draws, in one of the two `styles.ts`. Workbooks ask it themselves,
-// documents and slides through `page.ts`.
+// documents and slides through `page.ts`. A missing value is left out, and never counts as 0.
 
 export type { ChartSettings } from './context'
 export { sampled } from './crowding'

@@ -72,6 +72,16 @@ export class Call {
     this.place = place
   }
 
+  /** The value or values; references are read. */
+  contents(value: Value): CellValue | Rows {
+    return dereference(this.engine, value)
+  }
+
+  /** An expression that the arguments do not hold, such as one made of a text. */
+  evaluate(expr: Expr): Value {
+    return evaluate(this.engine, expr, { ...this.place, scope: null })
+  }
+
   run(definition: Plain | Special): Value {
     try {
       const options = 'call' in definition ? definition.options : definition[2]
@@ -123,7 +133,7 @@ export class Call {
 
   private oneValue(value: Value): CellValue {
     if (value instanceof Ref && cellCount(value.range) > 1) return ERR.value
-    return only(dereference(this.engine, value))
+    return only(this.contents(value))
   }
 
   /** The place in an array whose turn it is; single rows and columns repeat. */
@@ -231,7 +241,7 @@ export class Call {
 
   /** What a function gives, as one value. */
   invokeSingle(fn: Lambda, ...args: Value[]): CellValue {
-    return only(dereference(this.engine, this.invoke(fn, ...args)))
+    return only(this.contents(this.invoke(fn, ...args)))
   }
 
   /** Every value of the arguments from `first` on, row by row, blanks included. */
@@ -240,7 +250,7 @@ export class Call {
     for (let i = first; i < this.args.length; i++) {
       const value = this.evaluated(i)
       for (const part of value instanceof Ref ? [value, ...value.more] : [value]) {
-        const read = dereference(this.engine, part instanceof Ref ? new Ref(part.sheet, part.range) : part)
+        const read = this.contents(part instanceof Ref ? new Ref(part.sheet, part.range) : part)
         if (!Array.isArray(read)) values.push(read)
         else for (const row of read) for (const element of row) values.push(element)
       }
@@ -259,7 +269,7 @@ export class Call {
     else if (Array.isArray(value)) {
       this.engine.countValues(value)
       for (const row of value) row.forEach(take)
-    } else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
+    } else into.push(sound(toNumber(this.contents(value) as CellValue)))
     return into
   }
 
@@ -272,7 +282,7 @@ export class Call {
     }
     if (value instanceof Ref) this.engine.forValues(value, take)
     else if (Array.isArray(value)) for (const row of value) row.forEach(take)
-    else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
+    else into.push(sound(toNumber(this.contents(value) as CellValue)))
   }
 
   list(i: number): List {
@@ -287,7 +297,7 @@ export class Call {
   private listOf(value: Value): List {
     return this.once(value, () => {
       if (value instanceof Ref) return value.more.length ? fail() : this.engine.kept.list(value)
-      return new List(gridOf(sound(dereference(this.engine, value))))
+      return new List(gridOf(sound(this.contents(value))))
     })
   }
 

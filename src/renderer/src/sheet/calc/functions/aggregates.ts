@@ -5,7 +5,6 @@ import type { Call } from '../call'
 import { FormulaCell, type SheetCells } from '../cells'
 import { type FunctionTable, fail } from '../define'
 import type { Skips } from '../engine'
-import { dereference } from '../interpreter'
 import { mayGiveReferences, referencesIn } from '../references'
 import { ERR, FormulaError, finite, Ref, toNumber } from '../values'
 import { sum } from './numbers'
@@ -86,7 +85,7 @@ function collect(call: Call, from: number, to: number, skipsHidden: boolean, ski
     const value = call.area(i)
     if (value instanceof Ref) call.engine.forValues(value, take, skips)
     else {
-      const read = dereference(call.engine, value)
+      const read = call.contents(value)
       if (Array.isArray(read)) for (const row of read) row.forEach(take)
       else if (typeof read === 'number') counted.numbers.push(read)
       else if (read instanceof FormulaError) take(read)

@@ -5,7 +5,6 @@ import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { FormulaCell } from '../cells'
 import { type FunctionTable, fail, manyAt, sound } from '../define'
-import { dereference } from '../interpreter'
 import { mayGiveReferences } from '../references'
 import { ERR, FormulaError, Ref, scalar, toNumber, toText } from '../values'
 
@@ -34,7 +33,7 @@ const errorNumber = (value: CellValue) =>
 const TYPES: Readonly<Record<string, number>> = { number: 1, string: 2, boolean: 4 }
 
 function typeOf(call: Call): number {
-  const value = dereference(call.engine, call.evaluated(0))
+  const value = call.contents(call.evaluated(0))
   if (Array.isArray(value) && (value.length > 1 || value[0].length > 1)) return 64
   const single = scalar(value)
   return single === null ? 1 : (TYPES[typeof single] ?? 16)

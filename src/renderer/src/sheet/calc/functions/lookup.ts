@@ -6,7 +6,6 @@ import type { Call } from '../call'
 import { FormulaCell, isLarge } from '../cells'
 import { ANY_MANY, type FunctionTable, fail, makeRows, manyAt, only, sound } from '../define'
 import { type Expr, fixedExpression } from '../formula'
-import { dereference, evaluate } from '../interpreter'
 import { linkedField } from '../linkedData'
 import { List } from '../lists'
 import {
@@ -123,7 +122,7 @@ function xlookup(call: Call): Value {
   // A column of values, each with a row of results.
   const otherwise = () => (call.has(3) ? call.value(3) : ERR.na)
   const rows = wanted.map(([value]) =>
-    gridOf(value instanceof FormulaError ? value : dereference(call.engine, found(value) ?? otherwise())),
+    gridOf(value instanceof FormulaError ? value : call.contents(found(value) ?? otherwise())),
   )
   return makeRows(rows.length, results.width, (r, c) =>
     rows[r].length > 1 ? only(rows[r]) : elementAt(rows[r], 0, c),
@@ -212,7 +211,7 @@ function indirect(call: Call): Value {
   const reference = isA1 ? text : fromR1C1(text, call)
   const expr = fixedExpression(`=${reference}`)
   if (!['cell', 'range', 'name'].includes(expr.type)) return ERR.ref
-  const value = evaluate(call.engine, expr, { ...call.place, scope: null })
+  const value = call.evaluate(expr)
   return value instanceof Ref ? value : ERR.ref
 }
 
