@@ -5,6 +5,8 @@ test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
   ['TACTGM+NimbusRomNo9L-Medi', 'Times New Roman', true],
   ['NimbusRomNo9L-Regu', 'Times New Roman', false],
+  ['DAAAAA+LiberationSerif-Bold', 'Times New Roman', true],
+  ['Liberation Sans Narrow', 'Liberation Sans Narrow', false],
   ['CMR10', 'Times New Roman', false],
   ['CMBX12', 'Times New Roman', true],
   ['CMTT9', 'Courier New', false],

@@ -126,9 +126,9 @@ const ARABIC = '[\\u0621-\\u0652]'
 const GARBLED = new RegExp(`${ARABIC}${FOREIGN}|${FOREIGN}${ARABIC}`, 'u')
 
 const FONT_FAMILIES: readonly [RegExp, string][] = [
-  [/times/i, 'Times New Roman'],
-  [/helvetica|arial/i, 'Arial'],
-  [/courier/i, 'Courier New'],
+  [/times|liberation\s*serif/i, 'Times New Roman'],
+  [/helvetica|arial|liberation\s*sans(?!\s*narrow)/i, 'Arial'],
+  [/courier|liberation\s*mono/i, 'Courier New'],
   [/calibri|carlito/i, 'Calibri'],
   [/cambria|caladea/i, 'Cambria'],
   [/segoe/i, 'Segoe UI'],

@@ -88,8 +88,21 @@ function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
   return letters
 }
 
+const LIGATURE = /^(?:[a-z]{2,3}|[\u0621-\u0652]{2})$/i
+
+/** Ghostscript 10.00 turns the bytes of a ligature's letters around, and for the last two of three writes their sum. */
+function named(text: string): string {
+  if (text.length !== 2) return text
+  const [first, last] = [text.charCodeAt(0), text.charCodeAt(1)].map(
+    code => ((code & 0xff) << 8) | (code >> 8),
+  )
+  const isSum = last! > 0x7f && last! < 0x100 // ffi, ffl, tti: the second letter is the first one once more
+  const letters = String.fromCharCode(first!, ...(isSum ? [first!, last! - first!] : [last!]))
+  return LIGATURE.test(letters) ? letters : text
+}
+
 function byFont(glyph: Glyph): Cluster {
-  const text = plain(glyph.text)
+  const text = plain(named(glyph.text))
     .replace('\u00ad', '-') // a soft hyphen that is drawn
     .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // named from the left
   const isTold = glyph.text !== '' && !NO_LETTER.test(text)

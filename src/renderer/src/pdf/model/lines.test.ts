@@ -49,6 +49,8 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a number beside a Latin word', [...'ب |GB| |16| و'], ['و 16 GB ب']],
   ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
   ['a square stays one', [...'5 m²'], ['5 m²']],
+  ['ligatures with turned bytes', ['o', '\u6600\ucf00', 'c', 'e', '\u7400\u6900'], ['officeti']],
+  ['an Arabic ligature with turned bytes', ['م', '\u4406\u2706', 'س'], ['سلام']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
   ['a stroke that was typed', ['م', ['ـ', 4], 'ه'], ['هـم']],

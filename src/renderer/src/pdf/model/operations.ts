@@ -12,6 +12,7 @@ export const OPERATIONS = {
   restore: 11,
   transform: 12,
   beginText: 31,
+  endText: 32,
   setCharSpacing: 33,
   setWordSpacing: 34,
   setHScale: 35,
@@ -64,6 +65,7 @@ export interface Glyph {
   color?: string // '#' and six hexadecimal digits; missing where it is no plain one
   object: number // counts the text objects of the page
   span?: number // the innermost marked content with properties around it
+  isUnseen?: boolean // under a scan, as what was read there
 }
 
 /** An upright stroke of a table's border, or of anything else. */
@@ -122,6 +124,8 @@ export interface Layers {
   isVisible: (group: unknown) => boolean
 }
 
+/** Text rendering modes that paint nothing. */
+export const UNSEEN_MODES = [3, 7]
 const WITH_ANNOTATIONS = 1
 const MAX_SLANT = 0.01
 const GLYPH_UNIT = 0.001
@@ -194,7 +198,8 @@ function strokesOf(
   return { rules, levels, fills }
 }
 
-class Walk {
+/** Goes along with the drawing of a page, operation by operation. */
+export class Walk {
   readonly drawing: PageDrawing = {
     glyphs: [],
     pictures: [],
@@ -334,7 +339,14 @@ class Walk {
     const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
     const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
     const color = alpha === 1 && mode === 0 && !font.isType3Font ? this.state.color : undefined
-    const shared = { baseline: top + d * rise, size: -d * em, font, color, object: this.object }
+    const shared = {
+      baseline: top + d * rise,
+      size: -d * em,
+      font,
+      color,
+      object: this.object,
+      ...(UNSEEN_MODES.includes(mode) && { isUnseen: true }),
+    }
     for (const item of items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch
       if (!item || typeof item !== 'object') continue

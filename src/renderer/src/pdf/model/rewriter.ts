@@ -28,6 +28,7 @@ import {
   resolved,
   toLatin1,
 } from './objects'
+import { UNSEEN_MODES } from './operations'
 import { Scanner, type Value } from './scanner'
 import { type FontWidths, NO_FONT, readFont } from './widths'
 import { copyOf, emptyDict, fmt, hexOf, matrixText, pdfNameText, Resources } from './writing'
@@ -123,7 +124,6 @@ const MAX_FORM_DEPTH = 8
 const SAME_IMAGE_OVERLAP = 0.8
 const HELD_TEXT = /\/(?:ActualText|Alt|E)\b/
 const HELD_TEXT_KEYS = ['ActualText', 'Alt', 'E']
-const UNSEEN_MODES = [3, 7]
 
 const isRecord = (value: Value | undefined): value is Exclude<Value, number | boolean | null | Value[]> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

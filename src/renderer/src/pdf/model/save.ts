@@ -10,6 +10,7 @@ import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
 import { lowerGrounds } from './fieldGrounds'
 import { correctField, type PrintedText } from './fieldValues'
 import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
+import { ERASE_PADDING } from './leavingOut'
 import { key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { textOfPages } from './pages'
@@ -44,7 +45,6 @@ interface EditedPage {
   report: ContentReport
 }
 
-const ERASE_PADDING = 0.5
 const SAME_LINE = 0.35 // of the font size, as is the next one
 
 const isMoved = ({ x, y, w, h, origin }: ImageEdit) =>

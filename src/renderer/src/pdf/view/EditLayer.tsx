@@ -36,12 +36,13 @@ interface EditLayerProps extends PdfPageProps {
   page: PDFPageProxy | null
   content: PageContent | null
   holder: DrawingHolder
+  gone: ReadonlySet<string> // the edits whose old lines the drawing leaves out
 }
 
 const NO_BLOCKS: Blocks = { texts: [], images: [], fields: [] }
 
 export function EditLayer(props: EditLayerProps) {
-  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder } = props
+  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder, gone } = props
   const root = useRef<HTMLDivElement>(null)
   const [chosen, choose] = useState<string | null>(null)
   const { dragged, move, resize, nudge, settle } = useDragged(zoom)
@@ -128,7 +129,7 @@ export function EditLayer(props: EditLayerProps) {
   }
 
   const covers = edits.flatMap(edit => {
-    const cover = coverOf(edit)
+    const cover = gone.has(edit.key) ? null : coverOf(edit)
     return cover ? [{ key: edit.key, ...cover }] : []
   })
   const areas = useThings({ props, box, blocks, drawnPage, text, interactive, chosen, choose })
@@ -207,6 +208,7 @@ export function EditLayer(props: EditLayerProps) {
         <TextEditor
           key={editing.key}
           edit={editing}
+          isOldGone={gone.has(editing.key)}
           label={field?.name}
           place={field ? undefined : placeWords(editing, linesBeside(editing.key))}
           hasLines={field?.hasLines}

@@ -1,11 +1,12 @@
 // One page in the workspace: its drawing, its text to select, and what can be edited on it.
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist'
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
+import { LeavingOut, oldLinesOf } from '../model/leavingOut'
 import { actualTextsOf } from '../work/actualTexts'
 import { shownBox } from './draw'
 import { EditLayer } from './EditLayer'
@@ -44,6 +45,8 @@ export const PAGE_KEYS = 'pdf-page-keys'
 const RENDER_MARGIN = 600
 const KEEP_MARGIN = 4000
 
+const NONE: ReadonlySet<string> = new Set()
+
 export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const { pdf, data, index, width, height, zoom, mode, onContent } = props
   const root = useRef<HTMLDivElement>(null)
@@ -52,6 +55,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const [page, setPage] = useState<PDFPageProxy | null>(null)
   const [content, setContent] = useState<PageContent | null>(null)
   const [isDrawn, setDrawn] = useState(false)
+  const [gone, setGone] = useState(NONE)
   const [failed, setFailed] = useState(false)
 
   useEffect(() => {
@@ -71,17 +75,24 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 
   const box = useMemo(() => page && shownBox(page), [page])
   const known = useRef(false)
+  const old = useRef<ReturnType<typeof oldLinesOf>>([])
+  old.current = oldLinesOf(props.edits)
+  const oldKeys = old.current.map(line => line.key).join()
   useEffect(() => {
     if (!page || !isNear) return
     let isWanted = true
+    const lines = oldKeys ? old.current : []
     const ratio = (window.devicePixelRatio || 1) * zoom
     const viewport = page.getViewport({ scale: ratio })
     const canvas = document.createElement('canvas')
     canvas.width = Math.ceil(viewport.width)
     canvas.height = Math.ceil(viewport.height)
-    const task = page.render({ canvas, viewport })
+    let [task, leaving]: [RenderTask?, LeavingOut?] = []
     const draw = async () => {
       try {
+        if (lines.length) leaving = new LeavingOut(page, await pdf.getOptionalContentConfig(), lines)
+        if (!isWanted) return
+        task = page.render({ canvas, viewport, operationsFilter: leaving?.draws })
         await task.promise
       } catch (error) {
         if (!isWanted) return // cancelled
@@ -92,6 +103,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       canvas.setAttribute('role', 'img')
       canvas.setAttribute('aria-label', tr(`الصفحة ${index + 1}`))
       holder.current?.replaceChildren(canvas) // the old drawing stood in until now
+      setGone(leaving?.gone() ?? NONE)
       setDrawn(true)
       setFailed(lostPicture(page))
       if (known.current) return
@@ -104,9 +116,9 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     draw().catch(error => console.warn('[pdf] page', index + 1, error))
     return () => {
       isWanted = false
-      task.cancel()
+      task?.cancel()
     }
-  }, [pdf, page, data, isNear, zoom, index, onContent])
+  }, [pdf, page, data, isNear, zoom, index, onContent, oldKeys])
 
   useEffect(() => {
     if (isNear) return
@@ -140,7 +152,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       {mode === 'read' && page && box && content && isNear && (
         <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
       )}
-      <EditLayer {...props} page={page} content={content} holder={holder} />
+      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
           <Icon name="warning" size={16} />

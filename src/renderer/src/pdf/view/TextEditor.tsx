@@ -17,6 +17,7 @@ export type AfterText = 'line' | 'next' | 'last'
 
 interface TextEditorProps {
   edit: TextEdit
+  isOldGone: boolean // the drawing leaves out what it replaces
   label?: string // of the form's field that it is written in
   place?: string // where it stands, for those who do not see it
   hasLines?: boolean // the field: Enter begins another one
@@ -52,7 +53,18 @@ function fieldSpan(edit: TextEdit, pageWidth: number) {
 }
 
 export function TextEditor(props: TextEditorProps) {
-  const { edit, label, place: placeWords, hasLines, pageWidth, onTyping, onDone, onCancel, onMove } = props
+  const {
+    edit,
+    isOldGone,
+    label,
+    place: placeWords,
+    hasLines,
+    pageWidth,
+    onTyping,
+    onDone,
+    onCancel,
+    onMove,
+  } = props
   const [typed, setTyped] = useState(edit)
   const { text } = typed
   const finished = useRef(false)
@@ -98,7 +110,7 @@ export function TextEditor(props: TextEditorProps) {
   // A new text goes on in another line where the saved page has one.
   const Field = edit.cover ? 'input' : 'textarea'
   const now = withText(text)
-  const old = edit.cover && coverOf(edit)
+  const old = edit.cover && !isOldGone && coverOf(edit)
   const set = edit.cover || !text ? now : framed(now, pageWidth)
   const place = set.rows
     ? { x: set.x - EDGE, y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }

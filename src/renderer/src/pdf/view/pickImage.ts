@@ -1,16 +1,16 @@
 // Choosing a picture from this computer.
 
 import { bridge } from '../../../../bridge'
+import { embeddable } from '../work/pictures'
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp']
 
-/** The picture as a data address; null when the user cancelled. */
+/** The picture upright, as a data address; null when the user cancelled. Fails with "bad_image" for what is no picture. */
 export async function pickImage(): Promise<string | null> {
   const file = await bridge?.openFile([{ name: 'صورة', extensions: PICTURES }])
   if (!file) return null
-  const kind = file.name.split('.').at(-1)!.toLowerCase()
-  const type = `image/${kind === 'jpg' ? 'jpeg' : kind}`
-  return readAddress(new Blob([file.data as BlobPart], { type }))
+  const { bytes, png } = await embeddable({ name: file.name, data: new Blob([file.data as BlobPart]) })
+  return readAddress(new Blob([bytes as BlobPart], { type: png ? 'image/png' : 'image/jpeg' }))
 }
 
 const readAddress = (blob: Blob) =>

@@ -47,7 +47,9 @@ const notErasedText = (count: number) =>
   `تنبيه: ${count} من التعديلات في آخر حفظ لم نتمكن من مسح أصلها من داخل الملف فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`
 
 export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placing }: NoticesProps) {
+  const hasFixedText = contents.some(({ hasText }) => hasText)
   const isFixed = contents.length > 0 && contents.every(({ texts }) => !texts.length)
+  const isEmpty = !hasFixedText && contents.every(({ images }) => !images.length)
   const tips: Record<PdfMode, string | null> = {
     edit: canEdit ? EDITING[isFixed ? 'pictures' : 'all'] : null,
     read: null,
@@ -65,10 +67,10 @@ export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placi
           <span>{tr(READ_ONLY[isEncrypted ? 'encrypted' : 'other'])}</span>
         </p>
       )}
-      {!isReadOnly && isFixed && (
+      {!isReadOnly && isFixed && !isEmpty && (
         <p className="pdf-notice">
           <Icon name="info" size={16} />
-          <span>{tr(NO_TEXT[contents.some(({ hasText }) => hasText) ? 'fixed' : 'scanned'])}</span>
+          <span>{tr(NO_TEXT[hasFixedText ? 'fixed' : 'scanned'])}</span>
         </p>
       )}
       {isForm && (

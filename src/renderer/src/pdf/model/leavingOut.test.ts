@@ -1,0 +1,59 @@
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { expect, test } from 'vitest'
+import { LeavingOut } from './leavingOut'
+import { OPERATIONS } from './operations'
+
+const PAGE = {
+  getViewport: () => ({ transform: [1, 0, 0, -1, 0, 200] }),
+  commonObjs: { has: () => false },
+} as unknown as PDFPageProxy
+const LAYERS = { isVisible: () => true }
+/** Two lines of ten points, from (20, 91) on and twelve points below it. */
+const [FIRST, SECOND] = [91.2, 103.2].map((y, i) => ({
+  key: `line ${i + 1}`,
+  cover: { x: 20, y, w: 40, h: 11.8 },
+}))
+
+type Step = readonly [keyof typeof OPERATIONS, ...unknown[]]
+const at = (x: number, y: number): Step => ['setTextMatrix', [1, 0, 0, 1, x, y]]
+const show = (text: string): Step => ['showText', [...text].map(unicode => ({ unicode, width: 500 }))]
+
+function draw(steps: readonly Step[], lines = [FIRST!]) {
+  const all: Step[] = [['beginText'], ['setFont', 'F1', 10], ...steps, ['endText']]
+  const list = {
+    fnArray: all.map(([name]) => OPERATIONS[name]),
+    argsArray: all.map(([, ...operands]) => operands),
+  }
+  const leaving = new LeavingOut(PAGE, LAYERS, lines)
+  const drawn = all.filter((_step, i) => leaving.draws(i, list))
+  const texts = drawn.flatMap(([name, glyphs]) =>
+    name === 'showText' ? (glyphs as { unicode: string }[]).map(glyph => glyph.unicode).join('') : [],
+  )
+  return { texts, gone: [...leaving.gone()] }
+}
+
+test.each<[string, Step[], string[], string[]]>([
+  [
+    'a line goes, and the next one stays',
+    [at(20, 100), show('old'), at(20, 88), show('next')],
+    ['next'],
+    ['line 1'],
+  ],
+  ['a line in pieces', [at(20, 100), show('o'), show('ld'), at(40, 100), show('er')], [], ['line 1']],
+  [
+    'what is drawn on from it keeps its place',
+    [at(20, 100), show('old line and more')],
+    ['old line and more'],
+    [],
+  ],
+  ['what was read in a scan', [['setTextRenderingMode', 3], at(20, 100), show('old')], ['old'], []],
+  ['a line that is drawn otherwise', [at(20, 88), show('next')], ['next'], []],
+])('%s', (_name, steps, texts, gone) => {
+  expect(draw(steps)).toEqual({ texts, gone })
+})
+
+test('a mark that stands in the box of another line goes with its own', () => {
+  const mark = { ...SECOND!, outliers: [[47.5, 97]] as const }
+  const steps = [at(45, 100), show('ّ'), at(20, 100), show('old'), at(20, 88), show('next')]
+  expect(draw(steps, [mark])).toEqual({ texts: ['old'], gone: ['line 2'] })
+})

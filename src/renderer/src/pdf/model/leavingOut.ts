@@ -1,0 +1,116 @@
+// Drawing a page without its old lines, as it will be in the saved file: a cover over them would also hide the marks of
+// the lines beside them, or leave some of their own.
+
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { CENTRE_HEIGHT } from './analysis'
+import type { PdfEdit } from './edits'
+import { type Box, grown, holds, type PdfRect, type Point } from './geometry'
+import { type Glyph, type Layers, OPERATIONS, Walk } from './operations'
+
+export interface OldLine {
+  key: string // of its edit
+  cover: Box
+  outliers?: readonly Point[]
+}
+
+/** The lines that saving takes out of the page itself. */
+export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
+  edits.flatMap(edit => {
+    if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect || edit.field !== undefined) return []
+    return { key: edit.key, cover: edit.cover, outliers: edit.outliers }
+  })
+
+/** Around what is to leave the page. */
+export const ERASE_PADDING = 0.5
+/** What follows these does not stand where the last text ended. */
+const PLACING: readonly number[] = [
+  OPERATIONS.endText,
+  OPERATIONS.setTextMatrix,
+  OPERATIONS.moveText,
+  OPERATIONS.setLeadingMoveText,
+  OPERATIONS.nextLine,
+]
+
+interface Operations {
+  fnArray: readonly number[]
+  argsArray: readonly any[]
+}
+
+/** Text that is drawn on from where the last one ended: it goes as a whole, or stays. */
+interface Stretch {
+  operations: number[]
+  glyphs: Glyph[]
+  isWhole: boolean // all of it is known
+}
+
+export class LeavingOut {
+  private readonly walk: Walk
+  private readonly dropped = new Set<number>()
+  private readonly found = new Set<string>()
+  private readonly left = new Set<string>()
+  private known = 0
+  private isInAnnotation = false
+
+  constructor(
+    page: PDFPageProxy,
+    layers: Layers,
+    private readonly lines: readonly OldLine[],
+  ) {
+    this.walk = new Walk(page, layers)
+  }
+
+  /** Whether an operation is drawn; the renderer asks in order, and gives the list as far as it has it. */
+  readonly draws = (index: number, list: Operations): boolean => {
+    if (index >= this.known) this.read(list)
+    return !this.dropped.has(index)
+  }
+
+  /** The keys of the lines of which nothing was drawn. */
+  gone(): ReadonlySet<string> {
+    return new Set([...this.found].filter(key => !this.left.has(key)))
+  }
+
+  private read({ fnArray, argsArray }: Operations): void {
+    const { glyphs } = this.walk.drawing
+    let stretch: Stretch = { operations: [], glyphs: [], isWhole: true }
+    const close = () => {
+      this.judge(stretch)
+      stretch = { operations: [], glyphs: [], isWhole: true }
+    }
+    for (; this.known < fnArray.length; this.known++) {
+      const code = fnArray[this.known]!
+      if (code === OPERATIONS.beginAnnotation) this.isInAnnotation = true
+      if (code === OPERATIONS.endAnnotation) this.isInAnnotation = false
+      if (this.isInAnnotation) continue
+      if (PLACING.includes(code)) close()
+      const before = glyphs.length
+      const operands = argsArray[this.known] ?? []
+      this.walk.step(code, operands)
+      if (code !== OPERATIONS.showText) continue
+      const shown = (operands[0] ?? []).filter((item: unknown) => item && typeof item === 'object')
+      stretch.operations.push(this.known)
+      stretch.glyphs.push(...glyphs.slice(before))
+      stretch.isWhole &&= shown.length === glyphs.length - before
+    }
+    stretch.isWhole = false // it goes on in what the renderer has not got yet
+    close()
+  }
+
+  private judge({ operations, glyphs, isWhole }: Stretch): void {
+    const owners = glyphs.filter(glyph => glyph.text.trim()).map(glyph => this.ownerOf(glyph))
+    const isOwn =
+      isWhole && owners.length > 0 && owners.every(Boolean) && !glyphs.some(glyph => glyph.isUnseen)
+    for (const owner of owners) if (owner) (isOwn ? this.found : this.left).add(owner.key)
+    if (isOwn) for (const index of operations) this.dropped.add(index)
+  }
+
+  private ownerOf({ x, w, baseline, size }: Glyph): OldLine | undefined {
+    const middle: Point = [x + w / 2, baseline - CENTRE_HEIGHT * size]
+    const isAt = (rect: PdfRect) => holds(grown(rect, ERASE_PADDING), ...middle)
+    return this.lines.find(
+      ({ cover, outliers = [] }) =>
+        isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
+        outliers.some(([x, y]) => isAt([x, y, x, y])),
+    )
+  }
+}
