@@ -96,7 +96,7 @@ test.each(['word', 'sheet', 'point'] as const)(
   '%s: a file from outside is edited, saved on leaving, and leads back to its document',
   async app => {
     const page = await openApp(app)
-    const made = join(program.folder, `أصل.${KINDS[app]}`)
+    const made = join(program.folder, `أصل (2025).${KINDS[app]}`)
     await button(page, APPS[app].blank).click()
     await type(page, app, 'من قبل')
     // A print bears its name alone.
@@ -110,7 +110,10 @@ test.each(['word', 'sheet', 'point'] as const)(
     await page.keyboard.press('Control+s')
     await until(() => existsSync(made), 'the file')
     // The document takes the name of its file, and nothing is left to ask about.
-    await until(async () => (await page.title()).startsWith('أصل'), 'the name')
+    await until(async () => (await page.title()).startsWith('أصل (2025)'), 'the name')
+    program.answer({ kind: 'save', answer: made.replace('2025', '2026') })
+    await page.keyboard.press('F12')
+    await until(async () => (await page.title()).startsWith('أصل (2026)'), 'the next name')
     await button(page, APPS[app].back).click()
     await page.locator('.start').waitFor()
 

@@ -91,7 +91,9 @@ export function refuseKind(dialogs: Dialogs, path: string): Promise<unknown> {
 }
 
 const withoutExtension = (path: string) => path.replace(/\.[^./\\]*$/, '')
-const withoutNumber = (title: string) => title.replace(/ \(\d+\)$/, '')
+/** Several documents of one file bear numbers; a year at the end of its own name is none. */
+const isCalledAs = (title: string, path: string) =>
+  [title, title.replace(/ \(\d+\)$/, '')].includes(titleOfFile(path))
 
 /** A print takes the window's title. */
 async function underTitle<T>(title: string, print: () => Promise<T>): Promise<T> {
@@ -245,7 +247,7 @@ export class DocumentFile {
     const { store, docId } = this.owner
     const title = this.owner.title()
     const own = store.fileOf(docId)?.path
-    const follows = own && keepsDocument(path, fileKind(docId)) && withoutNumber(title) === titleOfFile(own)
+    const follows = own && keepsDocument(path, fileKind(docId)) && isCalledAs(title, own)
     return isUntitled(title) || follows ? titleOfFile(path) : title
   }
 

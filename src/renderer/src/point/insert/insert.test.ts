@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { NewElement } from '../model'
+import { type CellLook, type NewElement, textOf } from '../model'
 import { el, slideOf } from '../testing/decks'
 import {
   albumSlides,
@@ -43,6 +43,20 @@ test.each<[TableChange, Cell, object[]]>([
   }
   const looks = changeTable({ ...TABLE, table: joined }, change, cell)!.table!.looks!
   expect(looks.map(line => line[0])).toEqual(first)
+})
+
+test.each<[TableChange, Cell, object]>([
+  ['rowBelow', { row: 1, col: 0 }, { align: 'right' }],
+  ['rowBelow', { row: 0, col: 0 }, { align: 'right' }], // under the header
+  ['rowAbove', { row: 0, col: 0 }, { align: 'center' }],
+])('a new row looks like its neighbours: %s at %o', (change, cell, look) => {
+  const looks: CellLook[][] = [[{ align: 'center' }], [{ align: 'right', text: textOf(['b']) }]]
+  const { rows, looks: now } = changeTable(
+    { ...TABLE, table: { rows: [['a'], ['b']], looks } },
+    change,
+    cell,
+  )!.table!
+  expect(now![rows.findIndex(([text]) => !text)]).toEqual([look])
 })
 
 test('the last row and the last column stay', () => {

@@ -27,22 +27,25 @@ export interface Cell {
 export type TableChange = keyof typeof GRID_CHANGES | 'header' | 'banded'
 
 const blanks = (length: number) => Array.from({ length }, () => '')
-const withRow = <T>(rows: T[][], at: number, blank: T) =>
-  rows.toSpliced(
-    at,
-    0,
-    rows[0].map(() => blank),
-  )
-const withColumn = <T>(rows: T[][], at: number, blank: T) => rows.map(row => row.toSpliced(at, 0, blank))
+
+/** What a new row or column has in the place beside each of those that it takes after. */
+type Beside<T> = (neighbour: T) => T
+const withRow = <T>(rows: T[][], at: number, like: number, beside: Beside<T>) =>
+  rows.toSpliced(at, 0, rows[like].map(beside))
+const withColumn = <T>(rows: T[][], at: number, like: number, beside: Beside<T>) =>
+  rows.map(row => row.toSpliced(at, 0, beside(row[like])))
 
 const GRID_CHANGES = {
-  rowAbove: (rows, { row }, blank) => withRow(rows, row, blank),
-  rowBelow: (rows, { row }, blank) => withRow(rows, row + 1, blank),
-  colBefore: (rows, { col }, blank) => withColumn(rows, col, blank),
-  colAfter: (rows, { col }, blank) => withColumn(rows, col + 1, blank),
+  rowAbove: (rows, { row }, beside) => withRow(rows, row, row, beside),
+  rowBelow: (rows, { row }, beside, like = row) => withRow(rows, row + 1, like, beside),
+  colBefore: (rows, { col }, beside) => withColumn(rows, col, col, beside),
+  colAfter: (rows, { col }, beside) => withColumn(rows, col + 1, col, beside),
   delRow: (rows, { row }) => rows.toSpliced(row, 1),
   delCol: (rows, { col }) => rows.map(row => row.toSpliced(col, 1)),
-} satisfies Record<string, <T>(rows: T[][], cell: Cell, blank: T) => T[][]>
+} satisfies Record<string, <T>(rows: T[][], cell: Cell, beside: Beside<T>, like?: number) => T[][]>
+
+/** Its words are its own, and it is one cell. */
+const lookBeside = ({ text: _text, cols: _cols, rows: _rows, ...look }: CellLook): CellLook => look
 
 /** Behind the rows under a header, in a table of that colour. */
 export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
@@ -115,12 +118,14 @@ export function changeTable(
   const columns = columnCount(table.rows)
   const padded = table.rows.map(row => [...row, ...blanks(columns - row.length)])
   const at = cellWithin(padded, cell)
-  const rows = GRID_CHANGES[change](padded, at, '')
+  // Under a header it looks like the rows there.
+  const like = at.row === 0 && table.header !== false && padded.length > 1 ? 1 : undefined
+  const rows = GRID_CHANGES[change](padded, at, () => '', like)
   if (!rows[0]?.length) return undefined
   const { widths, heights, looks, ...others } = table
   const measures = {
     ...(widths?.length === columns && { widths: changedMeasures(widths, 'col', change, at) }),
-    ...(heights?.length === padded.length && { heights: changedMeasures(heights, 'row', change, at) }),
+    ...(heights?.length === padded.length && { heights: changedMeasures(heights, 'row', change, at, like) }),
   }
   const growth = measures.heights ? sumOf(measures.heights) / sumOf(heights!) : rows.length / padded.length
   const grown =
@@ -128,7 +133,7 @@ export function changeTable(
     padded.map((line, row) =>
       line.map((_text, col) => grownLook(looks[row]?.[col] ?? {}, { row, col }, change, at)),
     )
-  const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, {}) }
+  const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, lookBeside, like) }
   return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth) }
 }
 
@@ -140,10 +145,11 @@ function changedMeasures(
   place: keyof Cell,
   change: keyof typeof GRID_CHANGES,
   at: Cell,
+  like?: number,
 ): number[] {
   if (isOfRows(change) !== (place === 'row')) return measures
   const grid = place === 'row' ? measures.map(measure => [measure]) : [measures]
-  return GRID_CHANGES[change](grid, at, measures[at[place]]).flat()
+  return GRID_CHANGES[change](grid, at, measure => measure, like).flat()
 }
 
 /** The words of a cell with the looks of single ones; none where all look alike. What was typed looks like its neighbours. */

@@ -1,8 +1,9 @@
-// The cells of a table in which words were changed.
-import { type Edit, isSameRecord, type XmlElement } from '../../../../office'
+// The cells of a table in which words were changed, and rows that came or went. A new one is a copy of its neighbour.
+import { matches } from '../../../../../../common/matches'
+import { type Edit, edited, isSameRecord, keyOf, type XmlElement } from '../../../../office'
 import { cellText } from '../../../insert/tables'
-import { type SlideTable, textOf } from '../../../model'
-import { child, children, first } from '../read/nodes'
+import { type CellLook, type SlideTable, textOf } from '../../../model'
+import { child, children, first, flag, num } from '../read/nodes'
 import { plainTextOf } from '../read/paragraphs'
 import { type WordsPart, wordsEdits } from './words'
 
@@ -15,32 +16,100 @@ function linesAs(paragraphs: readonly string[], text: string): string[] | undefi
   return counts.map(count => lines.splice(0, count).join('\n'))
 }
 
-/** Undefined where anything else of the table was changed. */
+interface Row {
+  cells: readonly string[]
+  looks: readonly CellLook[]
+}
+
+const rowsOf = ({ rows, looks = [] }: SlideTable): Row[] =>
+  rows.map((cells, r) => ({ cells, looks: cells.map((_text, c) => looks[r]?.[c] ?? {}) }))
+
+/** But for its words. */
+const frameOf = ({ looks }: Row) => keyOf(looks.map(({ text: _text, ...look }) => look))
+
+const isJoined = (cell: XmlElement) =>
+  ['vMerge', 'hMerge'].some(name => flag(cell, name)) ||
+  ['rowSpan', 'gridSpan'].some(name => (num(cell, name) ?? 1) > 1)
+const isFree = (row: XmlElement) => !children(row, 'tc').some(isJoined)
+
+/** For each row now, the one of the file that it was or takes after; undefined where one is like none beside it. */
+function originsOf(before: readonly Row[], now: readonly Row[], file: readonly XmlElement[]) {
+  const pairs = [...matches(before.map(keyOf), now.map(keyOf)), [before.length, now.length] as const]
+  const origins: { row: number; isNew: boolean }[] = []
+  let [a, b] = [0, 0]
+  for (const [endA, endB] of pairs) {
+    for (; b < endB; b++) {
+      const isSame = a < endA && frameOf(before[a]) === frameOf(now[b])
+      const beside = [a - 1, a].filter(i => file[i] && isFree(file[i]))
+      const row = isSame ? a++ : beside.findLast(i => frameOf(before[i]) === frameOf(now[b]))
+      if (row === undefined) return undefined
+      origins.push({ row, isNew: !isSame })
+    }
+    if (endB < now.length) origins.push({ row: endA, isNew: false })
+    ;[a, b] = [endA + 1, endB + 1]
+  }
+  return origins
+}
+
+export interface CellEdits {
+  edits: Edit[]
+  /** How much higher the table is for its rows. */
+  growth: number
+}
+
+/** Undefined where anything but words and rows was changed. */
 export function cellEdits(
   object: XmlElement,
-  { rows: before, looks: looksBefore = [], ...others }: SlideTable,
-  { rows, looks = [], ...rest }: SlideTable,
+  was: SlideTable,
+  is: SlideTable,
   part: WordsPart,
-): Edit[] | undefined {
-  const cells = children(first(object, 'tbl'), 'tr').map(row => children(row, 'tc'))
-  const isShaped = before.length === rows.length && rows.every((row, r) => row.length === before[r].length)
-  if (!isShaped || !isSameRecord(others, rest)) return undefined
-  const edits: Edit[] = []
-  for (const [r, row] of rows.entries()) {
-    for (const [c, text] of row.entries()) {
-      const { text: wordsBefore, ...lookBefore } = looksBefore[r]?.[c] ?? {}
-      const { text: words, ...look } = looks[r]?.[c] ?? {}
-      if (!isSameRecord(lookBefore, look)) return undefined
-      if (text === before[r][c] && isSameRecord(wordsBefore, words)) continue
-      const body = child(cells[r]?.[c], 'txBody')
-      if (!body) return undefined
-      const paragraphs = children(body, 'p').map(each => plainTextOf({ ...body, children: [each] }))
-      const lines = linesAs(paragraphs, text)
-      if (!lines) return undefined
-      const was = wordsBefore ?? textOf(paragraphs)
-      const is = cellText({ text: words }, text) ?? textOf(lines)
-      edits.push(...wordsEdits(body, { text: was }, { text: is }, part))
+): CellEdits | undefined {
+  const { source, spans } = part
+  const file = children(first(object, 'tbl'), 'tr')
+  const [before, now] = [was, is].map(rowsOf)
+  const origins = file.length === before.length && originsOf(before, now, file)
+  if (!origins || !now.length) return undefined
+  const restOf = ({ rows: _rows, looks: _looks, heights: _heights, ...rest }: SlideTable) => rest
+  const heights = was.heights && origins.map(({ row }) => was.heights![row])
+  if (!isSameRecord(restOf(was), restOf(is)) || !isSameRecord(heights, is.heights)) return undefined
+  const kept = new Set(origins.flatMap(({ row, isNew }) => (isNew ? [] : row)))
+  const gone = file.filter((_row, r) => !kept.has(r))
+  if (!gone.every(isFree)) return undefined
+
+  const edits: Edit[] = gone.map(row => ({ ...spans.get(row)!, xml: '' }))
+  let at = spans.get(file[0])!.start
+  for (const [r, { row, isNew }] of origins.entries()) {
+    const words = rowEdits(file[row], before[row], now[r], part)
+    if (!words) return undefined
+    const { start, end } = spans.get(file[row])!
+    if (isNew) {
+      const own = children(file[row], 'extLst').map(each => ({ ...spans.get(each)!, xml: '' })) // its id
+      const xml = edited(source.slice(0, end), [...words, ...own]).slice(start)
+      edits.push({ start: at, end: at, xml })
+    } else {
+      edits.push(...words)
+      at = end
     }
+  }
+  const heightOf = (rows: readonly XmlElement[]) => rows.reduce((sum, row) => sum + (num(row, 'h') || 1), 0)
+  return { edits, growth: heightOf(origins.map(({ row }) => file[row])) / heightOf(file) }
+}
+
+function rowEdits(row: XmlElement, before: Row, now: Row, part: WordsPart): Edit[] | undefined {
+  if (before.cells.length !== now.cells.length) return undefined
+  const cells = children(row, 'tc')
+  const edits: Edit[] = []
+  for (const [c, text] of now.cells.entries()) {
+    const [{ text: wordsBefore }, { text: words }] = [before.looks[c], now.looks[c]]
+    if (text === before.cells[c] && isSameRecord(wordsBefore, words)) continue
+    const body = child(cells[c], 'txBody')
+    if (!body) return undefined
+    const paragraphs = children(body, 'p').map(each => plainTextOf({ ...body, children: [each] }))
+    const lines = linesAs(paragraphs, text)
+    if (!lines) return undefined
+    const was = wordsBefore ?? textOf(paragraphs)
+    const is = cellText({ text: words }, text) ?? textOf(lines)
+    edits.push(...wordsEdits(body, { text: was }, { text: is }, part))
   }
   return edits
 }

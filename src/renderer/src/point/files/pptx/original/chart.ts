@@ -1,4 +1,5 @@
-// Numbers and categories of a chart that were changed: in what it draws, and in the workbook from which others edit it.
+// Numbers and categories of a chart that were changed, came or went: in what it draws, and in the workbook from which
+// others edit it.
 import type { ChartSpec } from '../../../../drawing'
 import {
   type Archive,
@@ -14,20 +15,24 @@ import {
   writeArchive,
   type XmlElement,
 } from '../../../../office'
-import { all, attr, child, first, type Node, num, prefixed } from '../read/nodes'
+import { all, attr, child, children, first, type Node, num, prefixed } from '../read/nodes'
 import type { PartsOfSlide } from './diagram'
 import { Unpatchable } from './unpatchable'
 
 const MOST_UNPACKED = 2 ** 27 // of a chart's workbook
 
+type Value = string | number | null
+
 interface CellChange {
   sheet: string
   cell: string
-  value: string | number
+  value: Value
+  /** It was none of the chart's: it must be free. */
+  isNew: boolean
 }
 
 /** The place of one of the values that a reference names. */
-function cellAt(reference: string, index: number): Omit<CellChange, 'value'> | undefined {
+function cellAt(reference: string, index: number): Pick<CellChange, 'sheet' | 'cell'> | undefined {
   const parts = /^'?(.+?)'?!\$([A-Z]{1,3})\$(\d+)(?::\$([A-Z]{1,3})\$(\d+))?$/.exec(reference.trim())
   if (!parts) return undefined
   const [, sheet, column, row, lastColumn = column] = parts
@@ -39,10 +44,41 @@ function cellAt(reference: string, index: number): Omit<CellChange, 'value'> | u
   return { sheet, cell: letters + row }
 }
 
-function cellXml({ attributes }: XmlElement, value: string | number): string {
-  const head = `<c r="${attributes.r}"${attributes.s ? ` s="${attributes.s}"` : ''}`
+/** Of as many values as there are now. */
+function resized(reference: string, count: number): string {
+  const [, column, row] = /^([A-Z]+)(\d+)$/.exec(cellAt(reference, count - 1)!.cell)!
+  return reference.trim().replace(/(\$[A-Z]+\$\d+)(:.*)?$/, `$1:$$${column}$$${row}`)
+}
+
+function cellXml(cell: string, style: string | undefined, value: Value): string {
+  const head = `<c r="${cell}"${style ? ` s="${style}"` : ''}`
+  if (value === null) return `${head}/>`
   if (typeof value === 'number') return `${head}><v>${value}</v></c>`
   return `${head} t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`
+}
+
+const columnOf = (cell = '') => /^[A-Z]*/.exec(cell)![0].padStart(3)
+const rowOf = (cell: string) => Number(/\d+$/.exec(cell)![0])
+
+/** The cell with its value, in its row, which may be new as well. */
+function cellEdit(xml: string, { cell, value, isNew }: CellChange): Edit {
+  const root = parseXml(xml)
+  const spans = spansOf(xml, root)
+  const named = (name: string) => all(root, 'c').find(one => attr(one, 'r') === name)
+  const node = named(cell)
+  if (isNew && (child(node, 'v') ?? child(node, 'is'))) throw new Unpatchable('other cells in the way')
+  if (node) return { ...spans.get(node)!, xml: cellXml(cell, attr(node, 's'), value) }
+  if (!isNew) throw new Unpatchable('cells of a chart')
+  const number = rowOf(cell)
+  const added = cellXml(cell, attr(named(cell.replace(/\d+$/, String(number - 1))), 's'), value)
+  const rows = all(root, 'row')
+  const row = rows.find(one => num(one, 'r') === number)
+  const before = row
+    ? children(row, 'c').findLast(one => columnOf(attr(one, 'r')) < columnOf(cell))
+    : rows.findLast(one => (num(one, 'r') ?? 0) < number)
+  const place = before ? spans.get(before)!.end : row && spans.get(row)!.from
+  if (place === undefined) throw new Unpatchable('no row above')
+  return { start: place, end: place, xml: row ? added : `<row r="${number}">${added}</row>` }
 }
 
 function withCells(bytes: Uint8Array, changes: readonly CellChange[]): Uint8Array {
@@ -51,25 +87,23 @@ function withCells(bytes: Uint8Array, changes: readonly CellChange[]): Uint8Arra
   const related = readRelationships(book, main)
   const sheets = all(parseXml(book.text(main) ?? '<none/>'), 'sheet')
   const parts = new Map<string, string>()
-  for (const { sheet, cell, value } of changes) {
-    const entry = sheets.find(one => attr(one, 'name') === sheet)
+  for (const change of changes) {
+    const entry = sheets.find(one => attr(one, 'name') === change.sheet)
     const part = related.get(prefixed(entry, 'id') ?? '')?.target ?? ''
     const xml = parts.get(part) ?? book.text(part)
-    const root = xml ? parseXml(xml) : undefined
-    const node = all(root, 'c').find(one => attr(one, 'r') === cell)
-    if (!xml || !root || !node) throw new Unpatchable('cells of a chart')
-    const { start, end } = spansOf(xml, root).get(node)!
-    parts.set(part, xml.slice(0, start) + cellXml(node, value) + xml.slice(end))
+    if (!xml) throw new Unpatchable('no sheet of a chart')
+    parts.set(part, edited(xml, [cellEdit(xml, change)]))
   }
   return writeArchive(book.names.map(name => ({ name, content: parts.get(name) ?? book.bytes(name)! })))
 }
 
+const CACHES = ['numCache', 'strCache', 'numLit', 'strLit']
+
 export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
-  const shape = ({ series, categories, ...rest }: ChartSpec) => [
+  const shape = ({ series, categories: _categories, ...rest }: ChartSpec) => [
     rest,
-    categories.length,
-    series.map(({ name, values }) => [name, values.length]),
+    series.map(({ values: _values, ...others }) => others),
   ]
   if (!isSameRecord(shape(was), shape(is))) throw new Unpatchable('another chart')
   const link = child(object, 'graphic', 'graphicData', 'chart')
@@ -84,33 +118,51 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   const bytes = workbook && parts.bytesOf(workbook.target)
   const edits: Edit[] = []
   const cells = new Map<string, CellChange>()
-  const change = (source: Node, index: number, value: string | number) => {
-    const point = all(source, 'pt').find(one => num(one, 'idx') === index)
-    const shown = child(point, 'v')
-    if (!shown || first(source, 'lvl')) throw new Unpatchable('points of a chart')
-    const { from, to } = spans.get(shown)!
-    edits.push({ start: from, end: to, xml: escapeXml(String(value)) })
+  const change = (source: Node, was: readonly Value[], is: readonly Value[]) => {
+    if (isSameRecord(was, is)) return
+    const cache = CACHES.map(name => first(source, name)).find(Boolean)
+    if (!cache || first(source, 'lvl')) throw new Unpatchable('points of a chart')
     // Without a workbook it names no cells, whatever stands there.
     const reference = bytes && first(source, 'f')
-    const place = reference && cellAt(textIn(reference), index)
-    if (reference && !place) throw new Unpatchable('a reference of a chart')
-    if (place) cells.set(`${place.sheet}!${place.cell}`, { ...place, value })
+    const points = children(cache, 'pt')
+    const count = child(cache, 'ptCount')
+    const prefix = cache.name.slice(0, -cache.local.length)
+    for (let i = 0; i < Math.max(was.length, is.length); i++) {
+      const value = is[i] ?? null
+      if (value === (was[i] ?? null)) continue
+      const point = points.find(one => num(one, 'idx') === i)
+      const shown = child(point, 'v')
+      const text = escapeXml(String(value))
+      if (shown && value !== null) {
+        const { from, to } = spans.get(shown)!
+        edits.push({ start: from, end: to, xml: text })
+      } else if (point) edits.push({ ...spans.get(point)!, xml: '' })
+      if (!shown && value !== null) {
+        const before = points.findLast(one => (num(one, 'idx') ?? 0) < i) ?? count
+        const place = before ? spans.get(before)!.end : spans.get(cache)!.from
+        const xml = `<${prefix}pt idx="${i}"><${prefix}v>${text}</${prefix}v></${prefix}pt>`
+        edits.push({ start: place, end: place, xml })
+      }
+      const place = reference && cellAt(textIn(reference), i)
+      if (reference && !place) throw new Unpatchable('a reference of a chart')
+      if (place) cells.set(`${place.sheet}!${place.cell}`, { ...place, value, isNew: i >= was.length })
+    }
+    if (was.length === is.length) return
+    if (count) edits.push({ ...spans.get(count)!, xml: `<${count.name} val="${is.length}"/>` })
+    if (!reference) return
+    const { from, to } = spans.get(reference)!
+    edits.push({ start: from, end: to, xml: escapeXml(resized(textIn(reference), is.length)) })
   }
   const series = all(root, 'ser')
+  if (!is.categories.length) throw new Unpatchable('nothing left')
   for (const [s, { values }] of is.series.entries())
-    for (const [i, value] of values.entries())
-      if (value !== was.series[s].values[i]) {
-        if (value === null) throw new Unpatchable('a value of a chart that is gone')
-        change(child(series[s], 'val') ?? child(series[s], 'yVal'), i, value)
-      }
-  for (const [i, name] of is.categories.entries()) {
-    if (name === was.categories[i]) continue
+    change(child(series[s], 'val') ?? child(series[s], 'yVal'), was.series[s].values, values)
+  if (!isSameRecord(was.categories, is.categories))
     for (const one of series) {
       const categories = child(one, 'cat')
       if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
-      change(categories, i, name)
+      change(categories, was.categories, is.categories)
     }
-  }
   if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...cells.values()]))
   parts.change(part, edited(xml, edits))
 }

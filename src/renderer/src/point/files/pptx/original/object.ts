@@ -9,7 +9,7 @@ import { fitted } from '../write/fitted'
 import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
 import { paragraphsXml } from '../write/text'
-import { cellEdits } from './cells'
+import { type CellEdits, cellEdits } from './cells'
 import { type Letters, restyled, type ShapeLook, withLook, withShapeLook } from './changedLooks'
 import { changeChart } from './chart'
 import { changeDiagram, type PartsOfSlide, paintDiagram } from './diagram'
@@ -53,8 +53,13 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
   const left = new Set(fields)
   const take = (names: readonly string[]) => names.filter(name => left.delete(name)).length > 0
   const edits: (Edit[] | undefined)[] = []
+  let growth = 1
   try {
-    if (object.local === 'graphicFrame' && take(['table'])) edits.push(tableEdits(scene, object, changed))
+    if (object.local === 'graphicFrame' && take(['table'])) {
+      const cells = tableEdits(scene, object, changed)
+      growth = cells?.growth ?? 1
+      edits.push(cells?.edits)
+    }
     if (object.local === 'graphicFrame' && left.has('drawing')) {
       const { was, is } = changed
       changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}')
@@ -79,7 +84,7 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
       edits.push([])
     }
     if (object.local === 'sp' && take(WORDS)) edits.push(textEdits(scene, object, changed))
-    const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is) : []
+    const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is, growth) : []
     const turned = take(['rot']) ? turnEdits(scene, path, changed) : []
     edits.push(frame, turned)
     if (take(PAINT) && frame && turned) edits.push(paintEdits(scene, object, changed, [...frame, ...turned]))
@@ -98,7 +103,7 @@ const wordsPart = ({ context, source, spans }: Scene, el: SlideElement) => ({
     fitted(paragraphsXml(context, el, { type: 'doc', content: [one] }), context.file.fit),
 })
 
-function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): Edit[] | undefined {
+function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): CellEdits | undefined {
   return was.table && is.table && cellEdits(object, was.table, is.table, wordsPart(scene, el))
 }
 
@@ -148,12 +153,16 @@ function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   return [boxOf(was), boxOf(is)]
 }
 
-/** By how far it was moved: the reader may have given a box more room than the file has. */
+/**
+ * By how far it was moved: the reader may have given a box more room than the file has. `growth` is that of a table for
+ * its rows.
+ */
 function frameEdits(
   { context: { file }, source, spans, frames }: Scene,
   path: readonly XmlElement[],
   before: SlideElement,
   el: SlideElement,
+  growth = 1,
 ): Edit[] | undefined {
   const object = path.at(-1)!
   const properties = child(object, 'spPr')
@@ -168,7 +177,9 @@ function frameEdits(
   }
   if (before.shape === 'line' && (before.w !== el.w || before.h !== el.h)) return undefined
   const own = frames[before.id] ?? before
-  const [across, down] = [el.w / (before.w || 1), el.h / (before.h || 1)]
+  const isGrown = growth !== 1 && Math.abs(el.h - before.h * growth) < 1 // in whole pixels
+  if (growth !== 1 && !isGrown) return undefined
+  const [across, down] = [el.w / (before.w || 1), isGrown ? 1 : el.h / (before.h || 1)]
   const now = {
     ...{ x: el.x + own.x - before.x, y: el.y + own.y - before.y },
     ...{ w: Math.max(0, el.w + own.w - before.w), h: Math.max(0, el.h + own.h - before.h) },
@@ -201,7 +212,7 @@ function frameEdits(
     ...(isTable ? scaled('gridCol', 'w', across) : []),
     ...(isTable ? scaled('tr', 'h', down) : []),
     placed(off, 'x', 'y', [x + (now.x - own.x) / sx, y + (now.y - own.y) / sy]),
-    placed(ext, 'cx', 'cy', [(cx * now.w) / (own.w || 1), (cy * now.h) / (own.h || 1)]),
+    placed(ext, 'cx', 'cy', [(cx * now.w) / (own.w || 1), cy * (isGrown ? growth : now.h / (own.h || 1))]),
   ]
 }
 

@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { type ChartSpec, chartFromTable } from '../../../../drawing'
 import { tableFromSpec } from '../../../../insertDialogs/chartGrid'
 import { type Archive, openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
+import { changeTable } from '../../../insert'
 import {
   Deck,
   type DeckData,
@@ -63,15 +64,13 @@ const DASHED = named(
   ),
 )
 const LOWEST = named(6, shape(xfrm(0, 500, 100, 100) + preset('cube') + solid('00AA00')))
-const TABLE = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="T"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><a:tbl><a:tblGrid/><a:tr h="1">${[
-  'One',
-  'Two',
-]
+const ROW = `<a:tr h="${200 * 9525}">${['One', 'Two']
   .map(
     text =>
       `<a:tc><a:txBody><a:p>${run(text, '<a:rPr kern="9"/>')}</a:p></a:txBody><a:tcPr marT="7"/></a:tc>`,
   )
-  .join('')}</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  .join('')}</a:tr>`
+const TABLE = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="T"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><a:tbl><a:tblGrid/>${ROW}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
 const slideXml = (objects: string, motion = '') =>
   `<p:sld ${NAMES}><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1"/></p:nvGrpSpPr><p:grpSpPr/>${objects}</p:spTree></p:cSld>${motion}</p:sld>`
 const relation = (id: string, kind: string, target: string) =>
@@ -176,6 +175,33 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     },
     FIRST,
     SECOND.replace('Two', 'Three'),
+  ],
+  [
+    'a row',
+    (deck, _first, second) => {
+      const el = second.els.find(({ table }) => table)!
+      const { table, h } = changeTable(el, 'rowBelow', { row: 0, col: 0 })!
+      deck.updateEl(second.id, el.id, {
+        table: {
+          ...table!,
+          rows: [
+            ['One', 'Six'],
+            ['', 'Two'],
+          ],
+        },
+        h,
+      })
+    },
+    FIRST,
+    SECOND.replace(
+      TABLE,
+      TABLE.replace('Two', 'Six')
+        .replace(
+          '</a:tbl>',
+          `${ROW.replace('<a:r><a:rPr kern="9"/><a:t>One</a:t></a:r>', '<a:endParaRPr kern="9"/>')}</a:tbl>`,
+        )
+        .replace(/(cy=")(\d+)/, (_all, head, cy) => head + 2 * cy),
+    ),
   ],
   [
     'an empty box',
@@ -464,6 +490,36 @@ test.skipIf(!existsSync(SHARED))(
     expect(sheet).toMatch(/r="A2"[^>]*>[^/]*Spring.*r="B3"[^>]*><v>7.5</)
   },
 )
+
+test.skipIf(!existsSync(SHARED)).each([
+  [
+    'more',
+    (names: string[]) => [...names, 'Kuwait'],
+    '$A$2:$A$6',
+    /r="A6"[^>]*>[^/]*Kuwait.*r="B6"[^>]*><v>7</,
+  ],
+  ['less', (names: string[]) => names.slice(0, 3), '$A$2:$A$4', /r="A5"[^>]*\/>.*r="B5"[^>]*\/>/],
+])('a chart with %s categories keeps all else that the file says', async (_name, change, place, cells) => {
+  const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/bar-chart.pptx')))
+  const old = openArchive(file)
+  const { archive, bytes } = await changed(file, deck => {
+    const [slide] = deck.all()
+    const el = slide.els.find(({ drawing }) => drawing)!
+    const spec: ChartSpec = JSON.parse(el.drawing!)
+    const categories = change(spec.categories)
+    const series = spec.series.map(one => ({ ...one, values: categories.map((_, i) => one.values[i] ?? 7) }))
+    deck.updateEl(slide.id, el.id, { drawing: JSON.stringify({ ...spec, categories, series }) })
+  })
+  const [chart, workbook] = ['ppt/charts/chart1.xml', 'ppt/embeddings/Microsoft_Excel_Worksheet1.xlsx']
+  const looks = (xml = '') => xml.replace(/<c:(cat|val)>.*?<\/c:\1>/gs, '')
+  expect(looks(archive.text(chart))).toBe(looks(old.text(chart)))
+  expect(archive.text(chart)).toContain(place)
+  expect(openArchive(archive.bytes(workbook)!).text('xl/worksheets/sheet1.xml')).toMatch(cells)
+  const { deck } = await unpackPptx(bytes, async src => src)
+  const again: ChartSpec = JSON.parse(deck.slides[0].els.find(({ drawing }) => drawing)!.drawing!)
+  expect(again.categories).toHaveLength(change(['', '', '', '']).length)
+  expect(again.series[0].values).toHaveLength(again.categories.length)
+})
 
 test.skipIf(!existsSync(SHARED))(
   'of a chart whose series has no name, the number that was corrected in the table changes alone',

@@ -171,9 +171,12 @@ function changedParagraph(
   const after = lettersIn(is, box.letters, scale)
   const last = child(element, 'endParaRPr')
   const blank = runs.length ? undefined : { element: last, letters: boxBefore.letters ?? {} }
-  const words = joined(before, after)
-    .map(piece => runXml(piece, part, blank))
-    .join('')
+  const isEmptied = !after.length && !last
+  const words = isEmptied
+    ? lookOfNone(runs[0], part)
+    : joined(before, after)
+        .map(piece => runXml(piece, part, blank))
+        .join('')
   const alike = paragraphSettings(element, was, is, boxBefore, box, part)
   const settings = atLevel(alike, lists.length - listsBefore.length)
   const own = child(element, 'pPr')
@@ -188,6 +191,13 @@ function changedParagraph(
     words +
     source.slice(end, paragraph.end)
   )
+}
+
+/** What is typed there later looks like what stood there. */
+function lookOfNone(run: XmlElement | undefined, { source, spans }: WordsPart): string {
+  const own = child(run, 'rPr')
+  const xml = own ? source.slice(spans.get(own)!.start, spans.get(own)!.end) : ''
+  return /hlink/.test(xml) ? '' : xml.replaceAll(/(<\/?\w*:?)rPr\b/g, '$1endParaRPr')
 }
 
 const BULLET = ['buClrTx', 'buClr', 'buSzTx', 'buSzPct', 'buSzPts', 'buFontTx', 'buFont', 'buChar', 'buBlip']

@@ -278,6 +278,7 @@ test.each([
   ['a path goes by its end', effect('presetClass="path"', '<p:animMotion path="M 0 0 L -0.3 1.1E-6 E"/>'), [{ effect: 'lines', opt: 'left', dur: 2 }]],
   ['playing a clip is no entrance', effect('presetClass="mediacall"') + effect('presetClass="verb"') + effect('presetClass="emph" nodeType="withEffect"'), [{ type: 'emph', start: 'click' }]],
   ['paragraphs bring their box in once', effect('presetClass="entr" presetID="1"', '', PARAGRAPH).repeat(3) + effect('presetClass="exit"', '', PARAGRAPH), [{ effect: 'appear' }, { type: 'exit' }]],
+  ['series bring their chart in once', effect('presetClass="entr" presetID="1"', '', '<p:graphicEl/>').repeat(3), [{ effect: 'appear' }]],
 ])('animations: %s', async (_what, effects, expected) => {
   const { anims } = await slideOf({ objects: shape(RECT, WORDS), motion: `<p:timing>${effects}</p:timing>` })
   expect(anims).toMatchObject(expected)

@@ -102,8 +102,9 @@ export function readEffects(timing: Node, elsByShape: ReadonlyMap<string, string
     const beneath = words ? [] : others
     const range = child(words, 'pRg')
     const points = range && [num(range, 'st') ?? 0, num(range, 'end') ?? 0]
-    // Of single letters a box moves as a whole: the next ones would bring all of it in again.
-    const isRepeated = el && words && !points && lastType.get(el) === type
+    // For single letters or series all of it moves: the next ones would bring it in again.
+    const isPiece = !points && !!(words ?? child(target, 'graphicEl'))
+    const isRepeated = el && isPiece && lastType.get(el) === type
     if (!el || isRepeated || COMMANDS.includes(presetClass)) {
       isClickOwed ||= start === 'click'
       return { node, trigger, shape, start, anims: [] }
