@@ -480,7 +480,76 @@ test('a comment that one writes on a slide while the other deletes it goes on in
   expect(await field.inputValue()).toBe('Are these figures final?')
 })
 
-test('a comment that one writes on a record while the other deletes its row is not given to the next record', async () => {
+test.each([
+  ['at once', false],
+  ['without a connection', true],
+])(
+  'words in a row of a slide that the other deletes come back from a card, and one’s own move is undone: %s',
+  async (_how, isAway) => {
+    const [here, there] = await openTalk()
+    for (const page of [here, there]) await page.locator('.slide-list').getByRole('option').first().click()
+    const rows = async (page: Page) => {
+      const [{ els }] = (await deckOf(page)).slides
+      return els.find(({ id }) => id === 'table')!.table!.rows.map(cells => cells.join())
+    }
+    const before = await rows(here)
+    const last = before.length - 1
+    const words = ` ${isAway ? 'far' : 'near'} the gate`
+    const write = async () => {
+      await there.mouse.dblclick(...(await onStage(there, 700, 375)))
+      await there.keyboard.press('End')
+      await there.keyboard.type(words)
+      if (isAway) for (let i = 0; i < 2; i++) await there.keyboard.press('Escape')
+    }
+    const remove = async () => {
+      await here.mouse.click(...(await onStage(here, 300, 375)), { clickCount: 2 })
+      await command(here, 'table', 'delRow')
+      await expect.poll(async () => (await rows(here)).length).toBe(last)
+    }
+    if (isAway)
+      await away(there, async () => {
+        await write()
+        await remove()
+      })
+    else {
+      await write()
+      await remove()
+    }
+    await card(there).waitFor()
+    expect(await card(there).getByRole('textbox').inputValue()).toContain(words)
+    for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(before.slice(0, last))
+    await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+    for (const page of [here, there])
+      await expect.poll(() => rows(page)).toEqual([...before.slice(0, last), before[last] + words])
+    for (const page of [here, there]) for (let i = 0; i < 3; i++) await page.keyboard.press('Escape')
+
+    // One moves a box, the other moves it too and undoes that.
+    const left = async (page: Page) =>
+      (await deckOf(page)).slides[0].els.find(({ id }) => id === 'one-text')!.x
+    const start = await left(here)
+    const move = async (page: Page) => {
+      await page.mouse.click(...(await onStage(page, 200, 130)))
+      const from = await left(page)
+      await page.keyboard.press('ArrowRight')
+      await expect.poll(() => left(page)).not.toBe(from)
+      return left(page)
+    }
+    const own = await move(here)
+    await expect.poll(() => left(there)).toBe(own)
+    const others = async () => {
+      await move(there)
+      if (!isAway) await expect.poll(() => left(here)).not.toBe(own)
+      await there.keyboard.press('Control+z')
+      await expect.poll(() => left(there)).toBe(own)
+    }
+    await (isAway ? away(there, others) : others())
+    await expect.poll(() => left(here)).toBe(own)
+    await here.keyboard.press('Control+z')
+    for (const page of [here, there]) await expect.poll(() => left(page)).toBe(start)
+  },
+)
+
+const openListOnBoth = async (): Promise<[Page, Page]> => {
   for (const program of programs)
     await (await program.window('word')).evaluate(() => globalThis.quorvel!.openApp('sheet'))
   const [here, there] = await enter('sheet')
@@ -489,6 +558,14 @@ test('a comment that one writes on a record while the other deletes its row is n
   for (const [i, name] of ['tea', 'soap', 'salt'].entries()) await ask(here, 'set', `A${i + 1}`, name)
   await there.getByRole('listitem').first().getByRole('button').first().click()
   await expect.poll(() => there.evaluate(() => globalThis.__gridmont?.shown('A3'))).toBe('salt')
+  return [here, there]
+}
+let list: Promise<[Page, Page]> | undefined
+/** The workbook of both tests of comments. */
+const openList = () => (list ??= openListOnBoth())
+
+test('a comment that one writes on a record while the other deletes its row is not given to the next record', async () => {
+  const [here, there] = await openList()
   await ask(there, 'select', 'A2')
   await there.getByRole('tab', { name: 'مراجعة' }).click()
   await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
@@ -502,3 +579,75 @@ test('a comment that one writes on a record while the other deletes its row is n
   expect(await card(there).getByRole('textbox').inputValue()).toBe('Ask the supplier')
   expect(await field.inputValue()).toBe('')
 })
+
+test.each([
+  ['at once', false],
+  ['without a connection', true],
+])(
+  'what one has marked, cut or is saying stays his while the other sorts or deletes the sheet: %s',
+  async (_how, isAway) => {
+    const [here, there] = await openList()
+    for (let i = await card(there).count(); i > 0; i--)
+      await there.getByRole('button', { name: 'إغلاق' }).last().click()
+    const meanwhile = (own: () => Promise<void>, other: () => Promise<void>) => {
+      const both = async () => {
+        await own()
+        await other()
+      }
+      return isAway ? away(there, both) : both()
+    }
+    const names = ['fig', 'kiwi', 'plum', 'date', 'lime']
+    const id = await ask(here, 'cmd', 'addSheet')
+    void id
+    for (const [i, name] of names.entries()) await ask(here, 'set', `A${i + 1}`, name)
+    const name = await ask(here, 'sheetName')
+    await there.getByRole('tab', { name }).click()
+    const column = (page: Page, letter: string) =>
+      page.evaluate(
+        letter => [1, 2, 3, 4, 5].map(row => globalThis.__gridmont!.shown(letter + row)).join(),
+        letter,
+      )
+    await expect.poll(() => column(there, 'A')).toBe(names.join())
+    const sort = async () => {
+      await ask(here, 'select', 'A1')
+      await ask(here, 'cmd', 'sort', true)
+      await expect.poll(() => column(here, 'A')).not.toBe(names.join())
+    }
+    await ask(there, 'select', 'A3')
+    await meanwhile(async () => {
+      await there.keyboard.press('Control+x')
+      await ask(there, 'select', 'A2:A3')
+    }, sort)
+    await expect.poll(() => column(there, 'A')).toBe('fig,plum,lime,kiwi,date')
+    expect(await ask(there, 'selection')).toEqual(['A2:A3'])
+    await ask(there, 'select', 'C1')
+    await there.keyboard.press('Control+v')
+    for (const page of [here, there]) {
+      await expect.poll(() => column(page, 'C')).toBe('plum,,,,')
+      await expect.poll(() => column(page, 'A')).toBe('fig,,lime,kiwi,date')
+    }
+
+    await ask(there, 'select', 'B2')
+    await there.getByRole('tab', { name: 'مراجعة' }).click()
+    await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
+    const field = there.locator('.new-thread textarea')
+    await field.click()
+    await meanwhile(
+      () => there.keyboard.type('Ask the sup'),
+      async () => {
+        await here.getByRole('tab', { name }).click({ button: 'right' })
+        await here.getByRole('menuitem', { name: 'حذف', exact: true }).click()
+        await here.getByRole('dialog').getByRole('button', { name: 'حذف' }).click()
+        await here.getByRole('tab', { name }).waitFor({ state: 'detached' })
+      },
+    )
+    await card(there).waitFor()
+    await there.keyboard.type('plier')
+    expect(await card(there).getByRole('textbox').inputValue()).toBe('Ask the supplier')
+    await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
+    await expect.poll(() => field.inputValue()).toBe('Ask the supplier')
+    expect(await ask(there, 'sheetName')).toBe(name)
+    await here.getByRole('tab', { name }).waitFor()
+    await field.fill('')
+  },
+)

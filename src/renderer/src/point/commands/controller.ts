@@ -12,7 +12,6 @@ import {
   asideOf,
   Deck,
   type DeckTheme,
-  lostWork,
   type NewElement,
   type SlideData,
   type SlideElement,
@@ -343,7 +342,7 @@ export class Controller {
     if (this.#before?.change !== change) return
     const { standing } = this.#before
     this.#before = null
-    if (standing) offerDeleted(this, standing, lostWork(change, this.deck.slides))
+    if (standing) offerDeleted(this, standing, change)
   }
 
   #markRemoteChanges = (transaction: Y.Transaction): void => {

@@ -1,21 +1,24 @@
 // What another device deletes while this user is in it, or had written in it: a slide, a box, a table or a row or column of
 // one. It can be put back, with what he was typing in it.
 
+import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
 import { type Cell, changeTable } from '../insert'
 import {
   type CellLine,
+  deletedCells,
+  dropRemains,
   type LostWork,
   lineTaken,
+  lostWork,
   MASTER_ID,
   plainText,
   retyped,
   type SlideData,
   type SlideElement,
   TYPING,
-  watchCell,
 } from '../model'
 import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
@@ -32,8 +35,38 @@ interface TypingPlace {
   /** For words that are not the slide's own yet: a comment that was not sent. */
   draft?: { onType: (text: string) => void; resume: () => void }
   /** In a table: with what its cell was deleted, and how that comes back. */
-  deletedLine?: () => CellLine | null
+  deletedLine?: (change: Y.Transaction) => CellLine | null
   putLineBack?: (line: CellLine) => void
+}
+
+/** A cell, as the table was before others changed it. */
+function cellPlace(
+  controller: Controller,
+  slideId: string,
+  before: SlideElement,
+  { row, col }: Cell,
+): TypingPlace {
+  const { deck } = controller
+  const table = before.table!
+  const text = table.rows[row]?.[col] ?? ''
+  const write = (slideId: string, text: string) => {
+    // Others may have put the table back before, with words of their own.
+    const now = deck.element(slideId, before.id)?.table ?? table
+    const at = Math.min(row, now.rows.length)
+    const whole = now.rows[at] ? now.rows : [...now.rows, []]
+    const rows = whole.map((cells, r) =>
+      r === at
+        ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
+            c === col ? text : (cells[c] ?? ''),
+          )
+        : cells,
+    )
+    deck.updateEl(slideId, before.id, { table: { ...now, rows } }, TYPING)
+  }
+  const putBack = (line: CellLine) => {
+    ;({ row, col } = putLineBack(controller, slideId, before, line, { row, col }))
+  }
+  return { elementId: before.id, text, caret: text.length, write, putLineBack: putBack }
 }
 
 function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
@@ -61,34 +94,16 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   }
   const { tableCell } = state
   if (edited?.table && tableCell?.el === edited.id && activeElement instanceof HTMLElement) {
-    let { row, col } = tableCell
-    const { table } = edited
-    const write = (slideId: string, text: string) => {
-      // Others may have put the table back before, with words of their own.
-      const now = deck.element(slideId, edited.id)?.table ?? table
-      const at = Math.min(row, now.rows.length)
-      const whole = now.rows[at] ? now.rows : [...now.rows, []]
-      const rows = whole.map((cells, r) =>
-        r === at
-          ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
-              c === col ? text : (cells[c] ?? ''),
-            )
-          : cells,
-      )
-      deck.updateEl(slideId, edited.id, { table: { ...now, rows } }, TYPING)
-    }
+    const { row, col } = tableCell
+    const { rows } = edited.table
     const letters = deck.letters(slide.id, edited.id)
     return {
-      elementId: edited.id,
-      text: table.rows[row]?.[col] ?? '',
+      ...cellPlace(controller, slide.id, edited, tableCell),
       caret: caretIn(activeElement),
-      write,
-      deletedLine: letters
-        ? watchCell(letters, table.rows, row, col)
-        : () => lineTaken(table.rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
-      putLineBack: line => {
-        ;({ row, col } = putLineBack(controller, slide.id, edited, line, { row, col }))
-      },
+      deletedLine: change =>
+        letters
+          ? (deletedCells(letters, change).find(cell => cell.row === row && cell.col === col)?.line ?? null)
+          : lineTaken(rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
     }
   }
   const shared = sharedPlaceOf(activeElement)
@@ -146,18 +161,43 @@ export function standingOf(controller: Controller): Standing | null {
   return slide && { slide, slides, editingId: state.editingId, place: placeIn(controller, slide) }
 }
 
-/** After the change. `lost` is what he had written in before, on whatever slide he is now. */
-export function offerDeleted(controller: Controller, before: Standing, lost: readonly LostWork[]): void {
+/** After the change, in `afterTransaction`: also what he had written in before, on whatever slide he is now. */
+export function offerDeleted(controller: Controller, before: Standing, change: Y.Transaction): void {
   const { deck } = controller
+  const lost = lostWork(change, deck.slides)
   const { slide, place } = before
   const elementId = deck.slide(slide.id) ? place?.elementId : undefined
   const isGone = elementId ? !deck.element(slide.id, elementId) : !deck.slide(slide.id)
-  const line = isGone ? null : place?.deletedLine?.()
+  const line = isGone ? null : place?.deletedLine?.(change)
   if (line) controller.edit(null)
   if (isGone || line) offer(controller, before, { slideId: slide.id, elementId }, true, line)
   for (const each of lost) {
-    const isOffered = isGone && each.slideId === slide.id && each.elementId === elementId
-    if (!isOffered) offer(controller, before, each, false)
+    const isHere = each.slideId === slide.id && each.elementId === elementId
+    if (each.cells) offerCells(controller, before, each, isHere ? line : null)
+    else if (!(isGone && isHere)) offer(controller, before, each, false)
+  }
+}
+
+/** One offer for each row or column that was deleted with his words. He is told of the one that he is in already. */
+function offerCells(
+  controller: Controller,
+  before: Standing,
+  lost: LostWork,
+  told: CellLine | null | undefined,
+): void {
+  const { slideId, elementId, cells = [] } = lost
+  const letters = controller.deck.letters(slideId, elementId!)
+  if (letters) dropRemains(letters, cells)
+  const el = before.slides.find(({ id }) => id === slideId)?.els.find(({ id }) => id === elementId)
+  if (!el?.table) return
+  const known = new Set<string>()
+  const { tableCell } = controller.state
+  if (told && tableCell) known.add(`${told} ${tableCell[told]}`)
+  for (const cell of cells) {
+    const name = `${cell.line} ${cell[cell.line]}`
+    if (known.has(name)) continue
+    known.add(name)
+    offer(controller, before, lost, false, cell.line, cellPlace(controller, slideId, el, cell))
   }
 }
 
@@ -193,13 +233,13 @@ function offer(
   { slideId, elementId }: LostWork,
   isHere: boolean,
   line?: CellLine | null,
+  typed = isHere ? place : null,
 ): void {
   const { deck } = controller
   const index = slides.findIndex(({ id }) => id === slideId)
   const slide = slideId === current.id ? current : slides[index]
   const el = slide?.els.find(({ id }) => id === elementId)
   if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
-  const typed = isHere ? place : null
   const putBack = (text: string) => {
     const id = deck.transact(() => {
       // He who deleted it may have undone that.
@@ -212,7 +252,7 @@ function offer(
     if (id === MASTER_ID) controller.cmd.setView('master')
     else controller.reveal(id, el?.id)
     if (typed?.draft) typed.draft.resume()
-    else if (typed && editingId) controller.edit(editingId)
+    else if (isHere && typed && editingId) controller.edit(editingId)
   }
   const message = messageFor(slide, el, isHere, line)
   const caret = isHere ? (typed?.caret ?? 0) : undefined

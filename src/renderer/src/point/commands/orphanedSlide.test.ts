@@ -204,6 +204,34 @@ test.each([
   },
 )
 
+test.each(['row', 'column'])(
+  'words in a table go to the user wherever he is when another, who had not seen them, deletes their %s',
+  line => {
+    const { here, there, meet, orphans } = openTwo()
+    const rows = [
+      ['Hall', 'Use', 'Seats'],
+      ['North', 'Meet', '20'],
+      ['South', 'Talks', '90'],
+    ]
+    here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+    meet()
+    const typed = rows.with(1, ['North', 'Meetings', '20'])
+    here.deck.updateEl('two', 'table', { table: { rows: typed } }, TYPING, lettersBeforeCell(typed, 1, 1) + 8)
+    const left = line === 'row' ? rows.toSpliced(1, 1) : rows.map(cells => cells.toSpliced(1, 1))
+    there.updateEl('two', 'table', { table: { rows: left } })
+    const tables = () => [here.deck, there].map(deck => deck.element('two', 'table')!.table!.rows)
+    meet()
+    meet()
+    expect(tables()).toEqual([left, left])
+    expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['Meetings', undefined]])
+    orphans.get()[0].putBack!('Meetings, too')
+    meet()
+    const whole = rows.with(1, ['North', 'Meetings, too', '20'])
+    expect(tables()).toEqual([whole, whole])
+    expect(here.state.editingId).toBe(null)
+  },
+)
+
 test('a row is offered also where nobody had typed in the table, and another row is no news', () => {
   for (const row of [1, 2]) {
     const { here, there, meet, orphans } = openTwo()

@@ -145,6 +145,42 @@ test.each(['new', 'restored'])('undo leaves a %s slide on which another device h
   expect(one.theme).toBe('plain')
 })
 
+test.each([
+  ['one by one', true],
+  ['at once', false],
+])(
+  'undo takes back a move although another has moved the box since, and undone that, heard %s',
+  (_how, isHeard) => {
+    const one = four()
+    one.updateEl('a', 'q', { x: 5 })
+    one.undo.stopCapturing()
+    one.updateEl('a', 'p', { x: 10 })
+    const other = secondDevice(one)
+    other.updateEl('a', 'p', { x: 20 })
+    if (isHeard) exchange(one, other)
+    other.undo.undo()
+    exchange(one, other)
+    const places = () =>
+      [one, other].map(deck =>
+        deck
+          .slide('a')!
+          .els.map(({ x }) => x)
+          .join(),
+      )
+    expect(places()).toEqual(['10,5,0', '10,5,0'])
+    for (const [how, expected] of [
+      ['undo', '0,5,0'],
+      ['redo', '10,5,0'],
+      ['undo', '0,5,0'],
+      ['undo', '0,0,0'],
+    ] as const) {
+      one.undo[how]()
+      exchange(one, other)
+      expect(places()).toEqual([expected, expected])
+    }
+  },
+)
+
 test('a step that has nothing left to take away is none', () => {
   const one = four()
   one.put(slideOf('new', [el('text')]))

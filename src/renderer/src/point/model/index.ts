@@ -1,7 +1,7 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
 export { animsOf } from './animations'
 export { bulletOf, bulletText, levelSize } from './bullets'
-export { type CellLine, lineTaken, watchCell } from './cellPlace'
+export { type CellLine, type DeletedCell, deletedCells, dropRemains, lineTaken } from './cellPlace'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
 export { BLACK, hexOf, isDark, mix, WHITE } from './colors'

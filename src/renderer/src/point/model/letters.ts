@@ -28,7 +28,7 @@ const FORM = 1
 const FORM_WITH_BULLETS = 2
 const FORM_WITH_ROOM = 3
 const BREAK = '\u2028'
-const CELL_END = '\u001f'
+export const CELL_END = '\u001f'
 
 // Between a text and its letters
 
@@ -80,6 +80,8 @@ export function runsOf(text: RichText): Run[] {
   return runs
 }
 
+export const withBreaks = (letters: string) => letters.replaceAll(BREAK, '\n')
+
 type Rows = readonly (readonly string[])[]
 
 const cellLetters = (cell: string) => cell.replaceAll(CELL_END, ' ').replaceAll('\n', BREAK) + CELL_END
@@ -89,7 +91,7 @@ function rowsFrom(letters: string): string[][] {
   const rows = letters.split('\n')
   if (!rows.at(-1)) rows.pop()
   return rows.map(row => {
-    const cells = row.replaceAll(BREAK, '\n').split(CELL_END)
+    const cells = withBreaks(row).split(CELL_END)
     return cells.at(-1) ? cells : cells.slice(0, -1)
   })
 }

@@ -47,28 +47,39 @@ function unwritten(record: unknown): string {
 const recordIn = ({ content }: Y.Item): unknown => content.getContent().at(-1)
 
 /**
- * Whoever types in a box writes its record anew, with what others did to it. A step that moved or coloured the box takes
- * such a record for its own, or Ctrl+Z would pass over it and undo an earlier one. Answers the function that stops it.
+ * Whoever types in a box writes its record anew, with what others did to it; so does who takes back what he did to it. A step
+ * that moved or coloured the box takes such a record for its own, or Ctrl+Z would pass over it and undo an earlier one.
+ * Answers the function that stops it.
  */
 export function keepStepsOfTyped(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknown>>): () => void {
+  /** What steps had made of elements: Yjs forgets that once others have written over it. */
+  const made = new WeakMap<Step, Map<string, string>>()
+  const madeBy = (step: Step, element: string, item: Y.Item): string => {
+    const known = made.get(step) ?? new Map<string, string>()
+    made.set(step, known)
+    const now = unwritten(recordIn(item))
+    if (now) known.set(element, now)
+    return known.get(element) ?? ''
+  }
   const follow = (events: Y.YEvent<any>[], { local, beforeState }: Y.Transaction) => {
     if (local) return
     const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
     for (const event of events) {
       if (!(event instanceof Y.YMapEvent) || event.path.length !== 2 || event.path[1] !== 'els') continue
       for (const id of event.keysChanged) {
+        const steps = [...undo.undoStack, ...undo.redoStack]
+        const stepOf = ({ lastId }: Y.Item) => steps.find(each => Y.isDeleted(each.insertions, lastId))
+        const last: Y.Item | undefined = event.target._map.get(id)
+        if (!last || last.deleted || !isNew(last)) continue
         const written: Y.Item[] = []
-        let item: Y.Item | null = event.target._map.get(id) ?? null
-        for (; item && isNew(item); item = item.left) written.push(item)
-        if (!item || !written.length || written[0].deleted) continue
-        const step = [...undo.undoStack, ...undo.redoStack].find(each =>
-          Y.isDeleted(each.insertions, item.lastId),
-        )
-        let before: Y.Item | null = item
+        let item: Y.Item | null = last
+        for (; item && (isNew(item) || !stepOf(item)); item = item.left) written.push(item)
+        const step = item && stepOf(item)
+        let before = item
         while (step && before && Y.isDeleted(step.insertions, before.lastId)) before = before.left
-        if (!step || !before) continue // to undo the adding would take away what was typed
-        const own = unwritten(recordIn(item))
-        if (own !== unwritten(recordIn(written[0])) || own === unwritten(recordIn(before))) continue
+        if (!item || !step || !before) continue // to undo the adding would take away what was typed
+        const own = madeBy(step, `${event.path[0]} ${id}`, item)
+        if (!own || own !== unwritten(recordIn(last)) || own === unwritten(recordIn(before))) continue
         claim(step, written)
       }
     }

@@ -2,7 +2,10 @@
 // he is by now. Whoever deletes says how much of each person's writing he knew.
 
 import * as Y from 'yjs'
+import { isRecord } from '../../../../common/cleaning'
 import { deliveryOf, unsentTest } from '../../../../common/sync'
+import { type DeletedCell, deletedCells } from './cellPlace'
+import { lettersOf } from './letters'
 import { elementMap, type SlideMap } from './slideReader'
 
 const RECORDS = 'seen'
@@ -15,7 +18,11 @@ export interface LostWork {
   slideId: string
   /** Missing when all of the slide was deleted. */
   elementId?: string
+  /** Of a table that still stands: what was written in a row or column of it. */
+  cells?: readonly DeletedCell[]
 }
+
+const isTable = (stored: unknown) => isRecord(stored) && stored.kind === 'table'
 
 const nameOf = ({ slideId, elementId }: LostWork) => (elementId ? `${slideId}/${elementId}` : slideId)
 
@@ -77,6 +84,17 @@ export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWo
     for (const elementId of (els && changed.get(els as Y.AbstractType<any>)) ?? []) {
       if (elementId === null || els!.has(elementId)) continue
       if (isLost(map, { slideId, elementId })) found.push({ slideId, elementId })
+    }
+  }
+  for (const type of changed.keys()) {
+    const letters = (type as unknown) instanceof Y.Text ? (type as unknown as Y.Text) : null
+    const map = letters?._item?.parent as SlideMap | undefined
+    const slideId = map?._item?.parentSub
+    for (const [elementId, stored] of (slideId && elementMap(map!)) || []) {
+      if (!isTable(stored) || lettersOf(map!, elementId, stored) !== letters) continue
+      const isOwn = (id: Y.ID) => id.client === doc.clientID || !!isUnsent?.(id)
+      const cells = deletedCells(letters!, change, isOwn).filter(({ remains }) => remains.length)
+      if (cells.length) found.push({ slideId: slideId!, elementId, cells })
     }
   }
   return found

@@ -38,6 +38,10 @@ export const cleanThread: Cleaner<SheetCommentThread> = value => {
   }
 }
 
+/** The boxes of comments that are typed and not sent. */
+export const draftsOfSheet = (sheetId: string) => `comment:${sheetId}:`
+export const draftBox = (sheetId: string, cell: CellKey) => draftsOfSheet(sheetId) + cell
+
 const cleaned = new WeakMap<object, SheetCommentThread | null>()
 
 /** The same record for as long as the thread stays as it is. */

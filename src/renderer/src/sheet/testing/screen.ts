@@ -25,6 +25,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const services = {
     toast: text => void (text && told.push(text)),
     session: { user: { name: 'Huda' } } as ScreenServices['session'],
+    drafts: { filled: () => [] } as unknown as ScreenServices['drafts'],
     dialogs: {
       info: async title => void told.push(title),
       confirm: async () => true,
@@ -32,7 +33,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
       choose: async () => null,
       decide: async (_title, _message, [first]) => first.value,
     },
-  } as Pick<ScreenServices, 'toast' | 'session' | 'dialogs'>
+  } as Pick<ScreenServices, 'toast' | 'session' | 'drafts' | 'dialogs'>
   const ctl = new SheetController(book, services as ScreenServices, {
     ...LISTS,
     onOpen: [followMoves],

@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr, uiLocale } from '../../../i18n'
-import { useDraft } from '../../../lib/drafts'
+import { useDraftField } from '../../../lib/drafts'
 import { useOrphaned } from '../../../lib/orphans'
 import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
@@ -94,12 +94,13 @@ function Card({ isActive, ...props }: ThreadProps & { isActive: boolean }) {
 
 function ReplyBox({ cell, thread: { id, resolved } }: ThreadProps) {
   const ctl = useController()
-  const [text, setText] = useDraft(`reply:${id}`)
   const field = useRef<HTMLInputElement>(null)
+  const [text, setText] = useDraftField(field, `reply:${id}`)
   const { book, sheet } = ctl
   useOrphaned(field, book.ydoc, () => {
+    // With the sheet gone, its own notice has the words.
     const isThere =
-      book.sheet(sheet.id) === sheet && threadCells(sheet).some(at => threadAt(sheet, at)?.id === id)
+      book.sheet(sheet.id) !== sheet || threadCells(sheet).some(at => threadAt(sheet, at)?.id === id)
     return isThere ? null : { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setText }
   })
   const onKeyDown = (event: KeyboardEvent) => {

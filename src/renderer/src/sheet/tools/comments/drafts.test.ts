@@ -3,10 +3,11 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { AccountDb } from '../../../lib/accountDb'
 import { Drafts } from '../../../lib/drafts'
 import { orphansOf } from '../../../lib/orphans'
+import { draftBox } from '../../model/threads'
 import { screenOf } from '../../testing/screen'
 import { twoWindows } from '../../testing/twoWindows'
 import { followMoves } from '../entry'
-import { draftBox, followDrafts } from './drafts'
+import { followDrafts } from './drafts'
 
 test('comments that were not sent stay with their records; that of a deleted one is offered', () => {
   const { here, there } = twoWindows([['tea'], ['soap'], ['salt'], ['rice']])

@@ -4,15 +4,13 @@ import { draftIn } from '../../../lib/drafts'
 import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener } from '../../commands'
 import type { CellKey } from '../../model/records'
+import { draftBox, draftsOfSheet } from '../../model/threads'
 import { forward, onMove } from '../../model/together/moves'
-
-const ofSheet = (sheetId: string) => `comment:${sheetId}:`
-export const draftBox = (sheetId: string, cell: CellKey) => ofSheet(sheetId) + cell
 
 /** With its cell gone, the words go on in a card. */
 export const followDrafts: OpenListener = ({ book, screen: { drafts } }) =>
   onMove(book.ydoc, (sheetId, move) => {
-    const start = ofSheet(sheetId)
+    const start = draftsOfSheet(sheetId)
     const moved = drafts.filled(start).flatMap(([box, text]) => {
       const from = box.slice(start.length) as CellKey
       const to = forward(move, from)

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'

@@ -3,8 +3,10 @@
 
 import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
+import { draftIn } from '../../../lib/drafts'
 import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener, SheetController } from '../../commands'
+import { draftsOfSheet } from '../../model/threads'
 import { deletedUnseen } from '../../model/together/deletedSheets'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
@@ -14,8 +16,37 @@ type SheetMap = Y.Map<unknown>
 /** Of a deleted sheet, as long as its deletion is being told. */
 const nameOf = (map: SheetMap): string => String(map._map.get('name')?.content.getContent().at(-1))
 
+/** Of a sheet that is about to go: what he is typing there, or has typed and not sent. */
+interface Words {
+  text: string
+  /** Missing when his keys go elsewhere. */
+  caret?: number
+  onType?: (text: string) => void
+  /** Where he types on when the sheet is back. */
+  resume?: (text: string) => void
+}
+
+function wordsOn({ editing, screen, state, cmd }: SheetController, id: string): Words | null {
+  const { edit } = editing
+  if (edit?.sheetId === id)
+    return { text: edit.text, caret: edit.caret, resume: text => editing.start(text, 'edit') }
+  const waiting = screen.drafts.filled(draftsOfSheet(id))
+  const { activeElement } = document
+  const draft = id === state.sheetId ? draftIn(activeElement) : undefined
+  if (draft) {
+    const { value, selectionEnd } = activeElement as HTMLTextAreaElement
+    const resume = (text: string) => {
+      draft.write(text)
+      cmd.review.newComment()
+    }
+    return { text: value, caret: selectionEnd ?? value.length, onType: draft.write, resume }
+  }
+  return waiting.length ? { text: waiting.map(([, text]) => text).join('\n') } : null
+}
+
 function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.Transaction): void {
   const { book, editing } = ctl
+  const words = wordsOn(ctl, id)
   const edit = editing.edit?.sheetId === id ? editing.edit : null
   const isShown = id === ctl.state.sheetId
   const sel = edit?.sel ?? (isShown ? ctl.sel : null)
@@ -29,26 +60,23 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
     if (!book.sheet(id)) return
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)
-    if (edit) editing.start(text, 'edit')
+    if (words?.resume) words.resume(text)
     else ctl.focusGrid()
   }
   if (edit) editing.cancel()
   const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
-  offerOrphan(book.ydoc, {
-    message,
-    text: edit?.text,
-    caret: edit?.caret ?? (isShown ? 0 : undefined),
-    putBack,
-  })
+  const caret = words?.caret ?? (isShown ? 0 : undefined)
+  offerOrphan(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack })
 }
 
 export const followSheets: OpenListener = ctl => {
   const { book, editing } = ctl
   const onSheets = ({ changes }: Y.YMapEvent<SheetMap>, change: Y.Transaction) => {
     const id = editing.edit?.sheetId ?? ctl.state.sheetId
-    for (const each of new Set([id, ...deletedUnseen(book, change)])) {
-      const deleted = changes.keys.get(each)
-      if (deleted?.action !== 'delete') continue
+    const unseen = deletedUnseen(book, change)
+    for (const [each, deleted] of changes.keys) {
+      if (deleted.action !== 'delete') continue
+      if (each !== id && !unseen.includes(each) && !wordsOn(ctl, each)) continue
       const map: SheetMap = deleted.oldValue
       // After going back to a version, another one has taken its place.
       if (!change.local && !book.sheetByName(nameOf(map))) offerSheet(ctl, each, map, change)
