@@ -1,5 +1,5 @@
-// Numbers and categories of a chart that were changed, came or went: in what it draws, and in the workbook from which
-// others edit it.
+// Numbers, categories and names of a chart that were changed, came or went: in what it draws, and in the workbook from
+// which others edit it.
 import type { ChartSpec } from '../../../../drawing'
 import {
   type Archive,
@@ -29,6 +29,8 @@ interface CellChange {
   value: Value
   /** It was none of the chart's: it must be free. */
   isNew: boolean
+  /** Of a heading: what it was. */
+  was?: Value
 }
 
 /** The place of one of the values that a reference names. */
@@ -81,6 +83,19 @@ function cellEdit(xml: string, { cell, value, isNew }: CellChange): Edit {
   return { start: place, end: place, xml: row ? added : `<row r="${number}">${added}</row>` }
 }
 
+/** A table of a workbook repeats the words of its headings, and has each of them once. */
+function withHeading(xml: string, was: string, is: string): string {
+  const root = parseXml(xml)
+  const columns = all(root, 'tableColumn')
+  const named = columns.find(one => attr(one, 'name') === was)
+  if (!named) return xml
+  if (!is || columns.some(one => attr(one, 'name')?.toLowerCase() === is.toLowerCase() && one !== named))
+    throw new Unpatchable('headings of a table')
+  const { start, from } = spansOf(xml, root).get(named)!
+  const head = xml.slice(start, from).replace(/(\sname=)"[^"]*"/, (_all, name) => `${name}"${escapeXml(is)}"`)
+  return edited(xml, [{ start, end: from, xml: head }])
+}
+
 function withCells(bytes: Uint8Array, changes: readonly CellChange[]): Uint8Array {
   const book: Archive = openArchive(bytes, MOST_UNPACKED)
   const main = 'xl/workbook.xml'
@@ -93,6 +108,11 @@ function withCells(bytes: Uint8Array, changes: readonly CellChange[]): Uint8Arra
     const xml = parts.get(part) ?? book.text(part)
     if (!xml) throw new Unpatchable('no sheet of a chart')
     parts.set(part, edited(xml, [cellEdit(xml, change)]))
+    if (change.was === undefined) continue
+    for (const { kind, target } of readRelationships(book, part).values()) {
+      const table = kind === 'table' && (parts.get(target) ?? book.text(target))
+      if (table) parts.set(target, withHeading(table, String(change.was), String(change.value)))
+    }
   }
   return writeArchive(book.names.map(name => ({ name, content: parts.get(name) ?? book.bytes(name)! })))
 }
@@ -101,9 +121,9 @@ const CACHES = ['numCache', 'strCache', 'numLit', 'strLit']
 
 export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
-  const shape = ({ series, categories: _categories, ...rest }: ChartSpec) => [
+  const shape = ({ series, categories: _categories, title: _title, ...rest }: ChartSpec) => [
     rest,
-    series.map(({ values: _values, ...others }) => others),
+    series.map(({ values: _values, name: _name, ...others }) => others),
   ]
   if (!isSameRecord(shape(was), shape(is))) throw new Unpatchable('another chart')
   const link = child(object, 'graphic', 'graphicData', 'chart')
@@ -118,7 +138,7 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   const bytes = workbook && parts.bytesOf(workbook.target)
   const edits: Edit[] = []
   const cells = new Map<string, CellChange>()
-  const change = (source: Node, was: readonly Value[], is: readonly Value[]) => {
+  const change = (source: Node, was: readonly Value[], is: readonly Value[], isHeading = false) => {
     if (isSameRecord(was, is)) return
     const cache = CACHES.map(name => first(source, name)).find(Boolean)
     if (!cache || first(source, 'lvl')) throw new Unpatchable('points of a chart')
@@ -132,6 +152,8 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
       if (value === (was[i] ?? null)) continue
       const point = points.find(one => num(one, 'idx') === i)
       const shown = child(point, 'v')
+      if (was.length === is.length && i >= (num(count, 'val') ?? Number.POSITIVE_INFINITY))
+        throw new Unpatchable('a shorter series')
       const text = escapeXml(String(value))
       if (shown && value !== null) {
         const { from, to } = spans.get(shown)!
@@ -145,7 +167,9 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
       }
       const place = reference && cellAt(textIn(reference), i)
       if (reference && !place) throw new Unpatchable('a reference of a chart')
-      if (place) cells.set(`${place.sheet}!${place.cell}`, { ...place, value, isNew: i >= was.length })
+      const heading = isHeading && { was: was[i] }
+      if (place)
+        cells.set(`${place.sheet}!${place.cell}`, { ...place, value, isNew: i >= was.length, ...heading })
     }
     if (was.length === is.length) return
     if (count) edits.push({ ...spans.get(count)!, xml: `<${count.name} val="${is.length}"/>` })
@@ -155,14 +179,24 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   }
   const series = all(root, 'ser')
   if (!is.categories.length) throw new Unpatchable('nothing left')
-  for (const [s, { values }] of is.series.entries())
+  for (const [s, { name, values }] of is.series.entries()) {
+    change(child(series[s], 'tx'), [was.series[s].name], [name], true)
     change(child(series[s], 'val') ?? child(series[s], 'yVal'), was.series[s].values, values)
+  }
   if (!isSameRecord(was.categories, is.categories))
     for (const one of series) {
       const categories = child(one, 'cat')
       if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
       change(categories, was.categories, is.categories)
     }
+  if (was.title !== is.title) {
+    const words = all(child(root, 'chart', 'title'), 't')
+    if (!words.length || !is.title) throw new Unpatchable('the title of a chart')
+    for (const [i, one] of words.entries()) {
+      const { from, to } = spans.get(one)!
+      edits.push({ start: from, end: to, xml: i ? '' : escapeXml(is.title) })
+    }
+  }
   if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...cells.values()]))
   parts.change(part, edited(xml, edits))
 }

@@ -481,13 +481,22 @@ test.skipIf(!existsSync(SHARED))(
       const chart = JSON.parse(el.drawing!)
       chart.series[0].values[1] = 7.5
       chart.categories[0] = 'Spring'
+      chart.series[0].name = 'Exports'
       deck.updateEl(slide.id, el.id, { drawing: JSON.stringify(chart) })
     })
     const [chart, workbook] = ['ppt/charts/chart1.xml', 'ppt/embeddings/Microsoft_Excel_Worksheet1.xlsx']
     expect(archive.text('ppt/slides/slide1.xml')).toBe(old.text('ppt/slides/slide1.xml'))
-    expect(archive.text(chart)!.replace('Spring', '1st Qtr').replace('>7.5<', '>3.2<')).toBe(old.text(chart))
-    const sheet = openArchive(archive.bytes(workbook)!).text('xl/worksheets/sheet1.xml')
-    expect(sheet).toMatch(/r="A2"[^>]*>[^/]*Spring.*r="B3"[^>]*><v>7.5</)
+    const changes = { Spring: '1st Qtr', Exports: 'Sales', '>7.5<': '>3.2<' }
+    const back = Object.entries(changes).reduce(
+      (xml, [is, was]) => xml.replace(is, was),
+      archive.text(chart)!,
+    )
+    expect(back).toBe(old.text(chart))
+    const book = openArchive(archive.bytes(workbook)!)
+    expect(book.text('xl/worksheets/sheet1.xml')).toMatch(
+      /r="B1"[^>]*>[^/]*Exports.*r="A2"[^>]*>[^/]*Spring.*r="B3"[^>]*><v>7.5</,
+    )
+    expect(book.text('xl/tables/table1.xml')).toContain('name="Exports"')
   },
 )
 
