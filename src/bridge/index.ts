@@ -4,7 +4,7 @@ import type { Bridge } from './bridge'
 export type { Abilities, Bridge, Wire } from './bridge'
 export { makeBridge } from './bridge'
 export type * from './channels'
-export { type Packed, pack, Stored, seal, unpack, unseal } from './pack'
+export { pack, Stored, seal, unpack, unseal } from './pack'
 export type * from './records'
 
 declare global {

@@ -1,5 +1,5 @@
 // Drawings: shapes, WordArt, diagrams, charts, signatures and groups as records, rendered to SVG for every app.
-export { CHART_TYPES, chartFromTable, readChartLook } from './charts'
+export { CHART_TYPES, chartFromTable } from './charts'
 export { renderDrawing } from './render'
 export { type DrawingShape, defaultShape, SHAPES } from './shapes'
 export { ESIGN_LABELS } from './signatures'

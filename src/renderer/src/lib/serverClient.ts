@@ -5,11 +5,7 @@ import type { FeedbackItem, FeedbackRequest, VersionEntry } from '../../../commo
 import { readPreference, writePreference } from './preferences'
 
 export type { Session } from '../../../common/session'
-export type {
-  FeedbackItem,
-  FeedbackRequest,
-  VersionEntry,
-} from '../../../common/sync'
+export type { FeedbackItem, VersionEntry } from '../../../common/sync'
 
 /** A failed call. Status 0 with the code "offline": the server could not be reached. */
 export class ApiError extends Error {

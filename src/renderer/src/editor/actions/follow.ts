@@ -3,39 +3,39 @@
 import type { Editor } from '@tiptap/core'
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 
-interface Course {
+interface Following {
   version: number // rises with every change of the document, the selection or what the editor stores
   listeners: Set<() => void>
   waiting: boolean
 }
 
-const courses = new WeakMap<Editor, Course>()
+const followed = new WeakMap<Editor, Following>()
 
-function courseOf(editor: Editor): Course {
-  let course = courses.get(editor)
-  if (!course) {
-    course = { version: 0, listeners: new Set(), waiting: false }
-    courses.set(editor, course)
+function followingOf(editor: Editor): Following {
+  let following = followed.get(editor)
+  if (!following) {
+    following = { version: 0, listeners: new Set(), waiting: false }
+    followed.set(editor, following)
     editor.on('transaction', () => changed(editor))
   }
-  return course
+  return following
 }
 
 /** For what changes without a transaction, such as the number of pages. */
 export function changed(editor: Editor): void {
-  const course = courseOf(editor)
-  course.version++
-  if (course.waiting || !course.listeners.size) return
-  course.waiting = true
+  const following = followingOf(editor)
+  following.version++
+  if (following.waiting || !following.listeners.size) return
+  following.waiting = true
   afterPaint(() => {
-    course.waiting = false
-    for (const listener of [...course.listeners]) listener()
+    following.waiting = false
+    for (const listener of [...following.listeners]) listener()
   })
 }
 
 /** Calls after the editor's changes are painted. Gives the function that ends it. */
 export function follow(editor: Editor, listener: () => void): () => void {
-  const { listeners } = courseOf(editor)
+  const { listeners } = followingOf(editor)
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
@@ -65,7 +65,7 @@ export function useFollow<T>(
   const kept = useRef<{ editor: Editor; version: number; inputs: readonly unknown[]; value: T } | null>(null)
   const subscribe = useCallback((listener: () => void) => follow(editor, listener), [editor])
   return useSyncExternalStore(subscribe, () => {
-    const { version } = courseOf(editor)
+    const { version } = followingOf(editor)
     const last = kept.current
     if (last?.editor === editor && last.version === version && sameMembers(last.inputs, inputs))
       return last.value

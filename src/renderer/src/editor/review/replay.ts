@@ -7,7 +7,7 @@ import { cellCommand, cellPairs, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
-import { Course, type Inserted, insertedAlike } from './trackedMapping'
+import { type Inserted, insertedAlike, TrackedMapping } from './trackedMapping'
 
 export interface TrackingOptions {
   author: string
@@ -48,7 +48,7 @@ export function trackedTransaction(
   if (command === 'merge') return null
   const { tr } = state
   const stamp: Stamp = { author, date: revisionDate() }
-  const course = new Course(source, tr)
+  const toTracked = new TrackedMapping(source, tr)
   const carets: Caret[] = []
 
   const note = (pos: number, tracked: number, index: number) => {
@@ -56,8 +56,8 @@ export function trackedTransaction(
   }
 
   const replace = ({ from, to, slice }: Replacement, index: number): Inserted[] => {
-    const start = course.map(from, -1, index)
-    const stop = course.map(to, 1, index)
+    const start = toTracked.map(from, -1, index)
+    const stop = toTracked.map(to, 1, index)
     const first = tr.steps.length
     if (stop > start) markDeleted(tr, start, stop, stamp)
     const deleted = tr.mapping.slice(first)
@@ -92,7 +92,7 @@ export function trackedTransaction(
     const inPlace = step instanceof ReplaceStep && !isPasted(source) && isSameAtom(step, doc)
     const replacement = inPlace ? null : asReplacement(step, doc)
     if (replacement) return replace(replacement, index)
-    const map = course.mappable(index)
+    const map = toTracked.mappable(index)
     const mapped = step.map(map)
     const block = markupChange(step, doc)
     const place = block === null ? null : map.map(block, 1)
@@ -105,7 +105,7 @@ export function trackedTransaction(
     if (revision) tr.setNodeAttribute(place!, 'trackBlock', revision)
     if (trackFormatting && FORMAT_MARKS.includes(mark)) {
       const { from, to } = step as AddMarkStep
-      noteFormat(tr, doc, from, to, course.mappable(index), stamp)
+      noteFormat(tr, doc, from, to, toTracked.mappable(index), stamp)
     }
     return inserted
   }
@@ -113,11 +113,11 @@ export function trackedTransaction(
   source.steps.forEach((step, index) => {
     const first = tr.steps.length
     const inserted = replay(step, source.docs[index], index)
-    course.passed(index, first, inserted)
+    toTracked.passed(index, first, inserted)
   })
 
   copyMeta(source, tr)
-  placeCaret(source, tr, carets, course)
+  placeCaret(source, tr, carets, toTracked)
   if (source.storedMarksSet) tr.setStoredMarks(source.storedMarks)
   return source.scrolledIntoView ? tr.scrollIntoView() : tr
 }
@@ -131,7 +131,12 @@ function copyMeta(source: Transaction, tr: Transaction): void {
 }
 
 /** Where an edit leaves the caret beside what it deleted, the deletion knows on which side. */
-function placeCaret(source: Transaction, tr: Transaction, carets: readonly Caret[], course: Course): void {
+function placeCaret(
+  source: Transaction,
+  tr: Transaction,
+  carets: readonly Caret[],
+  toTracked: TrackedMapping,
+): void {
   const { selection } = source
   const caret = carets.findLast(
     ({ pos, index }) => selection.empty && source.mapping.slice(index + 1).map(pos, 1) === selection.head,
@@ -141,7 +146,7 @@ function placeCaret(source: Transaction, tr: Transaction, carets: readonly Caret
     tr.setSelection(Selection.near(tr.doc.resolve(place), -1))
   } else if (source.selectionSet || carets.length) {
     try {
-      tr.setSelection(selection.map(tr.doc, course.mappable(source.steps.length)))
+      tr.setSelection(selection.map(tr.doc, toTracked.mappable(source.steps.length)))
     } catch {
       // What was selected has no place here; the selection that moved along stays.
     }

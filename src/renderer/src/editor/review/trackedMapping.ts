@@ -11,7 +11,7 @@ export interface Inserted {
   steps: number
 }
 
-export class Course {
+export class TrackedMapping {
   private readonly inserted: (readonly Inserted[])[] = []
   /** Before `head`, and closer to the end than `tail`, nothing was touched so far: there both documents agree. */
   private head = Number.POSITIVE_INFINITY

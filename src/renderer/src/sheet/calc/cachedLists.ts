@@ -22,7 +22,7 @@ function stampsOf(cells: SheetCells, { left, right }: CellRange) {
   return { cells, stamp: cells.stamp(left, right), stamps: cells.stamps.slice(left, right + 1) }
 }
 
-export class KeptLists {
+export class CachedLists {
   private readonly engine: Engine
   private readonly lists = new Map<string, KeptList>()
   private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()

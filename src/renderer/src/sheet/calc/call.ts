@@ -296,7 +296,7 @@ export class Call {
 
   private listOf(value: Value): List {
     return this.once(value, () => {
-      if (value instanceof Ref) return value.more.length ? fail() : this.engine.kept.list(value)
+      if (value instanceof Ref) return value.more.length ? fail() : this.engine.cache.list(value)
       return new List(gridOf(sound(this.contents(value))))
     })
   }

@@ -86,7 +86,7 @@ function followFields(engine: Engine, keys: Keys, lost: Lost): boolean {
     engine.names.clear()
     engine.forgetTopic('names', lost)
   }
-  engine.kept.forgetFilters()
+  engine.cache.forgetFilters()
   engine.forgetTopic('looks', lost)
   return true
 }
@@ -107,7 +107,7 @@ function followPart(engine: Engine, cells: SheetCells, part: string, keys: Keys,
       break
     case 'rows':
     case 'cols':
-      engine.kept.forgetFilters()
+      engine.cache.forgetFilters()
       engine.forgetTopic('looks', lost)
       break
   }

@@ -8,7 +8,7 @@ import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../model/rec
 import { storedOrder } from '../model/text/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Assumptions, type Overrides } from './assumptions'
-import { KeptLists } from './cachedLists'
+import { CachedLists } from './cachedLists'
 import { type Entry, FormulaCell, isLarge, type Read, SheetCells, TOPICS, type Topic } from './cells'
 import { followChanges } from './changes'
 import { isSpent, spend, turnTo } from './effort'
@@ -58,7 +58,7 @@ export class Engine {
   evaluator: Evaluator | null = null
   /** Called for every formula and every call of a LAMBDA. Once it throws it has to go on throwing: that ends the answer. */
   interrupt: (() => void) | null = null
-  readonly kept = new KeptLists(this)
+  readonly cache = new CachedLists(this)
   readonly assumptions = new Assumptions(this)
   readonly sheets = new Map<string, SheetCells>()
   private readonly byTopic = new Map<number, Set<FormulaCell>>()
@@ -94,7 +94,7 @@ export class Engine {
     this.sheets.clear()
     this.byTopic.clear()
     this.unsettled.clear()
-    this.kept.clear()
+    this.cache.clear()
     this.names.clear()
   }
 

@@ -64,7 +64,7 @@ const wordsOf = (device: Device) =>
 const cellsOf = ({ book }: Device) =>
   JSON.stringify([...book.sheets()[0].cells.entries()].sort(([a], [b]) => (a < b ? -1 : 1)))
 
-export interface Course {
+export interface Conditions {
   devices?: number
   steps?: number
   /** Undo steps are dropped now and then. */
@@ -76,7 +76,7 @@ export interface Course {
 export function play(
   seed: number,
   acts: Acts,
-  { devices: count = 3, steps = 30, forgets, restarts }: Course,
+  { devices: count = 3, steps = 30, forgets, restarts }: Conditions,
 ) {
   const random = randomFrom(seed)
   const chance = randomFrom(seed + 1_000_000)

@@ -6,8 +6,9 @@
 // seen (`seen.ts`).
 //
 // A delivery of others is put right by the device whose user wrote what it tears: `letters.ts` reads the lines before and
-// after it, `plan.ts` finds where each letter belongs (`rebase.ts`) and which lines are gone (`orphaned.ts`), and `carry.ts`
-// does it. Of a deleted line the smallest whole comes back, such as a row or a table (`wholes.ts`, `putBack.ts`).
+// after it, `plan.ts` finds where letters and lines belong (`rebase.ts`, `lineMoves.ts`) and which are gone (`orphaned.ts`),
+// and `carry.ts` does it. Of a deleted line the smallest whole comes back, such as a row or a table (`wholes.ts`,
+// `putBack.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'

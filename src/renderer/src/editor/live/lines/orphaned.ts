@@ -1,7 +1,7 @@
 // Lines that someone else deleted while this user was in them: the keyboard was there, or letters that he had not seen.
 // Those are neither moved to another line, where they would tear a sentence, nor lost.
 import { type Letter, LINE } from './letters'
-import type { Course } from './rebase'
+import type { Successors } from './rebase'
 import type { Whole } from './wholes'
 
 /** What was deleted of one line, or all of it. */
@@ -36,13 +36,13 @@ function linesOf(letters: readonly Letter[]): Line[] {
  */
 export function orphanedLines(
   letters: readonly Letter[],
-  course: Course,
+  successors: Successors,
   caret: number | null,
   isOwn: (letter: Letter) => boolean,
   by?: number,
 ): OrphanedLine[] {
-  const isGone = (letter: Letter) => !letter.isUnseen && !course.get(letter)
-  const isKept = (letter: Letter) => !letter.isUnseen && !!course.get(letter)
+  const isGone = (letter: Letter) => !letter.isUnseen && !successors.get(letter)
+  const isKept = (letter: Letter) => !letter.isUnseen && !!successors.get(letter)
   const lines = linesOf(letters)
   return lines.flatMap(({ start, letters }, n) => {
     const next = lines[n + 1]?.start

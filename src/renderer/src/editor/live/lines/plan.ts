@@ -8,8 +8,9 @@ import { mappingBetween } from '../../positions'
 import { type GivingWay, keyOf, type Lineage } from '../../undo/copies'
 import type { LateWords } from './late'
 import { blockOf, fits, type Letter, LINE, readLetters } from './letters'
+import { findLineMoves, type LineMove, linesInCells } from './lineMoves'
 import { type OrphanedLine, orphanedLines } from './orphaned'
-import { type Course, type Place, placeOf } from './rebase'
+import { type Place, placeOf, type Successors } from './rebase'
 import type { Unseen } from './seen'
 import { findWholes } from './wholes'
 
@@ -17,18 +18,6 @@ import { findWholes } from './wholes'
 export interface Move {
   at: number
   letters: Letter[]
-}
-
-/** A line that this user had begun in a list, a table or a quote which someone else remade meanwhile. */
-export interface LineMove {
-  /** In the line that it belongs behind, or before. */
-  at: number
-  isBehind: boolean
-  line: PmNode
-  isItem: boolean
-  letters: Letter[]
-  /** Where it still stands. */
-  start?: Letter
 }
 
 export interface Plan {
@@ -128,84 +117,79 @@ function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter
 }
 
 /** What each letter that was known has become. */
-function courseOf(
+function successorsOf(
   letters: readonly Letter[],
   { lineage }: Arrival,
   returned: ReadonlyMap<Letter, Letter>,
-): Course {
-  const course: Course = new Map()
+): Successors {
+  const successors: Successors = new Map()
   const byId = new Map(letters.map(letter => [keyOf(letter.id), letter]))
   for (const letter of letters) {
     if (letter.before < 0 || letter.isUnseen) continue
     const line = returned.get(letter)
     if (line) {
-      course.set(letter, line)
+      successors.set(letter, line)
       continue
     }
     const isThere = letter.after >= 0 && !letter.givesWay
     const heir = isThere ? letter.id : lineage.heirOf(letter.id)
     const copy = heir && byId.get(keyOf(heir))
-    course.set(letter, copy && copy.after >= 0 ? copy : undefined)
+    successors.set(letter, copy && copy.after >= 0 ? copy : undefined)
   }
-  return course
+  return successors
 }
 
-function findLineMoves(
+/** Letters that stand in the wrong line go beside those that they stood beside. `moveOf` has those that have to go. */
+function letterMoves(
   letters: readonly Letter[],
-  course: Course,
-  doc: PmNode,
-  isOwn: (id: Y.ID) => boolean,
-): LineMove[] {
-  const heirOf = (letter: Letter | undefined) => (letter && letter.after < 0 ? course.get(letter) : undefined)
-  const isKnown = ({ before, isUnseen }: Letter) => before >= 0 && !isUnseen
-  return letters.flatMap((start, i) => {
-    if (start.char !== LINE || !start.isUnseen || start.after >= 0 || !isOwn(start.id)) return []
-    const end = letters.findIndex(({ char, before }, at) => at > i && char === LINE && before >= 0)
-    const own = letters.slice(i + 1, end < 0 ? undefined : end).filter(({ before }) => before >= 0)
-    const left = heirOf(letters.slice(0, i).findLast(isKnown))
-    const beside = left ?? heirOf(letters.slice(i).find(isKnown))
-    // Of its letters, some may stand elsewhere: the others go there.
-    if (!beside || !own.length || !own.every(({ isUnseen }) => isUnseen)) return []
-    const at = beside.after + Number(beside.char === LINE)
-    const $line = doc.resolve(start.before)
-    const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
-    return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own }
+  successors: Successors,
+  isStray: (letter: Letter) => boolean,
+  isInLine: boolean,
+): { moves: Move[]; moveOf: ReadonlyMap<Letter, Move> } {
+  // How many known letters stand before each letter now: the same number is the same place.
+  const ranks = new Map<Letter, number>()
+  let rank = 0
+  for (const letter of letters) {
+    ranks.set(letter, rank)
+    if (letter.after >= 0 && !letter.isUnseen && !letter.givesWay) rank++
+  }
+  const moves = new Map<number, Move & { isRight: boolean }>()
+  const moveOf = new Map<Letter, Move>()
+  letters.forEach((letter, i) => {
+    const place = isStray(letter) && placeOf(i, letters, successors, isInLine)
+    if (!place) return
+    const at = positionOf(place)
+    const isRight =
+      letter.after >= 0 && ranks.get(letter) === ranks.get(place.beside)! + Number(place.isBehind)
+    const move = moves.get(at) ?? { at, letters: [], isRight: true }
+    move.letters.push(letter)
+    move.isRight &&= isRight
+    moves.set(at, move)
+    moveOf.set(letter, move)
   })
+  for (const [letter, move] of moveOf) if (moves.get(move.at)!.isRight) moveOf.delete(letter)
+  return { moves: [...moves.values()].filter(({ isRight }) => !isRight), moveOf }
 }
 
-/**
- * Lines that others began in a cell of a table, beside one that stands elsewhere now, as `standing` tells: they go there, and
- * leave no rows behind.
- */
-function linesInCells(
-  letters: readonly Letter[],
-  standing: (line: Letter) => Letter | undefined,
-  isBegun: (line: Letter) => boolean,
-  { doc, change }: Arrival,
-): LineMove[] {
-  const cellOf = ({ id }: Letter) => {
-    const { parent } = Y.getItem(change.doc.store, id) as Y.Item
-    return parent instanceof Y.XmlElement && /^table(Cell|Header)$/.test(parent.nodeName) ? parent : null
+/** Gives the place of a caret that stood at a position before the delivery. */
+const caretFinder =
+  (letters: readonly Letter[], successors: Successors, moveOf: ReadonlyMap<Letter, Move>) =>
+  (pos: number): Caret | null => {
+    const besideLetter = (letter: Letter, isBehind: boolean): Caret | null => {
+      const move = moveOf.get(letter)
+      if (move) return { at: move.at, move, offset: move.letters.indexOf(letter) + Number(isBehind) }
+      return letter.after < 0 ? null : { at: letter.after + Number(isBehind), offset: 0 }
+    }
+    const next = letters.findIndex(letter => letter.before >= pos)
+    const at = next < 0 ? letters.length : next
+    const left = letters.slice(0, at).findLast(letter => letter.before >= 0)
+    if (!left || (next < 0 && pos > left.before + 1)) return null
+    if (left.isUnseen && left.char !== LINE) return besideLetter(left, true)
+    const right = letters[at]
+    if (left.char === LINE && right?.isUnseen && right.char !== LINE) return besideLetter(right, false)
+    const place = placeOf(at, letters, successors)
+    return place && { at: positionOf(place), offset: 0 }
   }
-  const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
-  const moves: LineMove[] = []
-  lines.forEach((start, n) => {
-    const cell = isBegun(start) ? cellOf(start) : null
-    if (!cell) return
-    const isBeside = (line: Letter) => !isBegun(line) && cellOf(line) === cell
-    const above = lines.slice(0, n).findLast(isBeside)
-    const old = above ?? lines.slice(n + 1).find(isBeside)
-    const beside = old && standing(old)
-    const line = beside && doc.nodeAt(start.after)
-    const i = letters.indexOf(start) + 1
-    const end = letters.findIndex(({ char }, at) => at >= i && char === LINE)
-    const own = letters.slice(i, end < 0 ? undefined : end).filter(({ after }) => after >= 0)
-    // The last one first: of those that go to one place, each comes before the others.
-    if (line && own.length)
-      moves.unshift({ at: beside.after + 1, isBehind: !!above, line, isItem: false, letters: own, start })
-  })
-  return moves
-}
 
 export function planFor(arrival: Arrival): Plan | null {
   const { change, binding, before, doc, givingWay, late, left } = arrival
@@ -243,7 +227,7 @@ export function planFor(arrival: Arrival): Plan | null {
   }
   markGivingWay(letters, arrival, unseen.isNew)
   const returned = left ? returnedLines(letters, arrival.lineage) : new Map<Letter, Letter>()
-  const course = courseOf(letters, arrival, returned)
+  const successors = successorsOf(letters, arrival, returned)
   const { selection } = before
   const hasCaret = !left && selection instanceof TextSelection
   const keyboard = arrival.hasKeyboard && hasCaret ? selection.head : null
@@ -262,72 +246,37 @@ export function planFor(arrival: Arrival): Plan | null {
         arrival,
       )
     : [
-        ...findLineMoves(letters, course, before.doc, isFor),
+        ...findLineMoves(letters, successors, before.doc, isFor),
         ...(givingWay.length ? linesInCells(letters, standing, isBegun, arrival) : []),
       ]
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => (start ? [start, ...letters] : letters)))
   const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
-  const lines = left ? [] : orphanedLines(letters, course, keyboard, isLost, unseen.by)
-  findWholes(lines, letters, course, before.doc, store)
+  const lines = left ? [] : orphanedLines(letters, successors, keyboard, isLost, unseen.by)
+  findWholes(lines, letters, successors, before.doc, store)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
-  // How many known letters stand before each letter now: the same number is the same place.
-  const ranks = new Map<Letter, number>()
-  let rank = 0
-  for (const letter of letters) {
-    ranks.set(letter, rank)
-    if (letter.after >= 0 && !letter.isUnseen && !letter.givesWay) rank++
-  }
-  const moves = new Map<number, Move & { isRight: boolean }>()
-  const moveOf = new Map<Letter, Move>()
-  letters.forEach((letter, i) => {
-    if (!letter.isUnseen || letter.char === LINE || !isLost(letter) || orphaned.has(letter)) return
-    const place = placeOf(i, letters, course, !!left)
-    if (!place) return
-    const at = positionOf(place)
-    const isRight =
-      letter.after >= 0 && ranks.get(letter) === ranks.get(place.beside)! + Number(place.isBehind)
-    const move = moves.get(at) ?? { at, letters: [], isRight: true }
-    move.letters.push(letter)
-    move.isRight &&= isRight
-    moves.set(at, move)
-    moveOf.set(letter, move)
-  })
-  for (const [letter, move] of moveOf) if (moves.get(move.at)!.isRight) moveOf.delete(letter)
+  const isStray = (letter: Letter) =>
+    letter.isUnseen && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
+  const { moves, moveOf } = letterMoves(letters, successors, isStray, !!left)
 
   const moveOfLate = ({ text, ids, beside, isBehind }: LateWords): Move[] => {
     const place = letters.find(({ id, after }) => after >= 0 && Y.compareIDs(id, beside))
     const made = ids.map((id, i) => ({ char: text[i], id, before: -1, after: -1, isUnseen: true }))
     return place ? [{ at: place.after + Number(isBehind), letters: made }] : []
   }
-  const besideLetter = (letter: Letter, isBehind: boolean): Caret | null => {
-    const move = moveOf.get(letter)
-    if (move) return { at: move.at, move, offset: move.letters.indexOf(letter) + Number(isBehind) }
-    return letter.after < 0 ? null : { at: letter.after + Number(isBehind), offset: 0 }
-  }
-  const caretFor = (pos: number): Caret | null => {
-    const next = letters.findIndex(letter => letter.before >= pos)
-    const at = next < 0 ? letters.length : next
-    const left = letters.slice(0, at).findLast(letter => letter.before >= 0)
-    if (!left || (next < 0 && pos > left.before + 1)) return null
-    if (left.isUnseen && left.char !== LINE) return besideLetter(left, true)
-    const right = letters[at]
-    if (left.char === LINE && right?.isUnseen && right.char !== LINE) return besideLetter(right, false)
-    const place = placeOf(at, letters, course)
-    return place && { at: positionOf(place), offset: 0 }
-  }
+  const caretFor = caretFinder(letters, successors, moveOf)
   /** Lines that others began in what an undo takes away go with it when their words do. */
   const isLeftEmpty = (i: number) => {
     const next = letters.slice(i + 1).find(({ after }) => after >= 0)
     return letters[i].isUnseen && !!next && moveOf.has(next)
   }
   const copies: [Y.ID, Y.ID][] = []
-  for (const [letter, copy] of course) if (copy && copy !== letter) copies.push([letter.id, copy.id])
+  for (const [letter, copy] of successors) if (copy && copy !== letter) copies.push([letter.id, copy.id])
   return {
     doc,
     letters,
     before,
-    moves: [...[...moves.values()].filter(({ isRight }) => !isRight), ...late.flatMap(moveOfLate)],
+    moves: [...moves, ...late.flatMap(moveOfLate)],
     lineMoves,
     anchor: hasCaret ? caretFor(selection.anchor) : null,
     head: hasCaret ? caretFor(selection.head) : null,
@@ -344,7 +293,7 @@ export function planFor(arrival: Arrival): Plan | null {
           letter.char === LINE && (letter.givesWay || carried.has(letter) || (!!left && isLeftEmpty(i))),
       )
       .map(({ id }) => id),
-    orphans: orphansAt(lines, letters, course, keyboard, doc, ({ id }) => unseen.isOwn(id)),
+    orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
   }
 }
 
@@ -367,7 +316,7 @@ export function followChanges(plan: Plan, doc: PmNode): void {
 function orphansAt(
   lines: OrphanedLine[],
   letters: readonly Letter[],
-  course: Course,
+  successors: Successors,
   keyboard: number | null,
   doc: PmNode,
   isOwn: (letter: Letter) => boolean,
@@ -375,13 +324,13 @@ function orphansAt(
   if (!lines.length) return null
   const first = letters.findIndex(({ before }) => before >= lines[0].from)
   const at = first < 0 ? letters.length : first
-  const known = (letter: Letter) => !letter.isUnseen && course.get(letter)
+  const known = (letter: Letter) => !letter.isUnseen && successors.get(letter)
   const above = letters.slice(0, at).findLast(known)
   const beside = above ?? letters.slice(at).find(known)
   // Where all that changed is gone, the same position is in the block that follows.
   const start = letters.find(({ before }) => before >= 0)!.before
   const $next = doc.resolve(Math.min(start, doc.content.size))
-  const place = beside ? course.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
+  const place = beside ? successors.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
   const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
   const isAtStart =
     above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)

@@ -3,7 +3,7 @@
 import { type Letter, LINE } from './letters'
 
 /** A letter that the sender knew, as he found it, and what it has become: itself, its copy, or nothing. */
-export type Course = Map<Letter, Letter | undefined>
+export type Successors = Map<Letter, Letter | undefined>
 
 export interface Place {
   beside: Letter
@@ -17,7 +17,7 @@ export interface Place {
 export function placeOf(
   at: number,
   letters: readonly Letter[],
-  course: Course,
+  successors: Successors,
   isInLine = false,
 ): Place | null {
   const known = (i: number) => letters[i].before >= 0 && !letters[i].isUnseen
@@ -25,13 +25,13 @@ export function placeOf(
     for (let next = at; next < letters.length; next++) {
       if (!known(next)) continue
       if (isSameLine && letters[next].char === LINE) return undefined
-      const beside = course.get(letters[next])
+      const beside = successors.get(letters[next])
       if (beside) return beside
     }
   }
   for (let i = at - 1; i >= 0; i--) {
     if (letters[i].before < 0) continue
-    const beside = known(i) ? course.get(letters[i]) : undefined
+    const beside = known(i) ? successors.get(letters[i]) : undefined
     if (letters[i].char !== LINE) {
       if (beside) return { beside, isBehind: true }
       continue

@@ -13,7 +13,7 @@ import { cellLike, cellsAcross } from '../../table/commands/rows'
 import { logReturned } from '../../undo/copies'
 import { type Letter, LINE, lettersIn } from './letters'
 import type { OrphanedLine } from './orphaned'
-import type { Course } from './rebase'
+import type { Successors } from './rebase'
 
 /** Where something stood, among what its holder still has. */
 interface Gap {
@@ -78,7 +78,7 @@ function gapOf(item: Y.Item): Gap {
 export function findWholes(
   lines: readonly OrphanedLine[],
   letters: readonly Letter[],
-  course: Course,
+  successors: Successors,
   doc: PmNode,
   store: Y.Doc['store'],
 ): void {
@@ -100,7 +100,7 @@ export function findWholes(
         const first = next
         while (own[next]?.before < pos + node.nodeSize) next++
         const letters = own.slice(first, next)
-        const isMoved = letters.some(each => each.char === LINE && !each.isUnseen && course.get(each))
+        const isMoved = letters.some(each => each.char === LINE && !each.isUnseen && successors.get(each))
         const { top, left } = grid.map.findCell(pos - grid.tableStart)
         cells.push({ node, pos, row: top, col: left, letters, isMoved })
       })

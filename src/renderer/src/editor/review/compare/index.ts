@@ -4,7 +4,7 @@ import { revisionDate } from '../record'
 import { acceptedDoc } from '../resolve'
 import { withStandingComments } from './anchors'
 import { compareBlocks } from './blocks'
-import { notePlaces } from './places'
+import { noteTargets } from './referenceTargets'
 
 /** An object's second copy of its marks would bring the old ones back. */
 function withoutCopies(node: NodeJson): NodeJson {
@@ -26,7 +26,7 @@ const accepted = (doc: DocumentJson): DocumentJson => acceptedDoc(withStandingCo
 export function combineDocuments(first: DocumentJson, second: DocumentJson, author: string): DocumentJson {
   const who = { author, date: revisionDate() }
   const [old, next] = [blocksOf(first), blocksOf(accepted(second))]
-  notePlaces([old, next])
+  noteTargets([old, next])
   return { type: 'doc', content: compareBlocks(old, next, who) }
 }
 

@@ -5,7 +5,7 @@ import { pictureSize, readDataUrl } from '../../../office'
 import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
 import { shownSize } from '../../schema/shownSize'
 import type { Stamp } from '../record'
-import { placeOf } from './places'
+import { targetOf } from './referenceTargets'
 
 interface Token {
   sig: string // what it is compared by
@@ -43,7 +43,7 @@ export function objectSignature(node: NodeJson): string {
   const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
   if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
   if (type === 'image') Object.assign(own, sizeOf(own))
-  if (type === 'crossRef') own.target = placeOf(node)
+  if (type === 'crossRef') own.target = targetOf(node)
   if (type === 'noteRef') Object.assign(own, { id: null, content: wordsOfNote(own.content) })
   return JSON.stringify({ t: type, a: own })
 }

@@ -54,7 +54,7 @@ const NESTED = /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i
 
 /** Filtered rows never count, rows hidden by hand only where they are not asked to stay away. */
 function rowTest(call: Call, cells: SheetCells, skipsHidden: boolean): (r: number) => boolean {
-  const filtered = call.engine.kept.filteredRows(cells.sheet)
+  const filtered = call.engine.cache.filteredRows(cells.sheet)
   if (!skipsHidden) return filtered.size ? r => filtered.has(r) : () => false
   const hidden = new Set(filtered)
   cells.sheet.rows.forEach((row, r) => {

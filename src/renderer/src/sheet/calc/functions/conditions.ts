@@ -175,7 +175,7 @@ function valuesLike(call: Call, i: number, { height, width }: List): List {
   const { top, left } = value.range
   const range = { top, left, bottom: top + height - 1, right: left + width - 1 }
   const key = `${value.sheet.id}!${top},${left},${height},${width}`
-  return call.once(key, () => call.engine.kept.list(new Ref(value.sheet, range)))
+  return call.once(key, () => call.engine.cache.list(new Ref(value.sheet, range)))
 }
 
 type Summary = (numbers: number[]) => number

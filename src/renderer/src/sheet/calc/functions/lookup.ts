@@ -57,7 +57,7 @@ function firstLine(call: Call, { source }: Table, isColumn: boolean): List {
     if (Array.isArray(source)) return new List(isColumn ? source.map(row => [row[0]]) : [source[0]])
     const { sheet, range } = source
     const line = isColumn ? { ...range, right: range.left } : { ...range, bottom: range.top }
-    return call.engine.kept.list(new Ref(sheet, line))
+    return call.engine.cache.list(new Ref(sheet, line))
   })
 }
 

@@ -160,7 +160,7 @@ function total(call: Call): number {
     const value = arg?.type === 'range' ? call.evaluated(i) : null
     const isColumn = value instanceof Ref && !value.more.length && value.range.left === value.range.right
     if (isColumn && value.range.bottom - value.range.top > LONG)
-      numbers.push(call.engine.kept.columnSum(value))
+      numbers.push(call.engine.cache.columnSum(value))
     else call.numbers(i, numbers)
   })
   return sum(numbers)

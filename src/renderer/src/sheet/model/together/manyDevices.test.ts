@@ -3,12 +3,12 @@
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
-import { type Acts, type Course, MOVING, play, TYPING } from '../../testing/devices'
+import { type Acts, type Conditions, MOVING, play, TYPING } from '../../testing/devices'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
-test.each<[string, Acts, Course]>([
+test.each<[string, Acts, Conditions]>([
   ['write, restyle and undo', TYPING, {}],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
@@ -17,8 +17,8 @@ test.each<[string, Acts, Course]>([
   ['move rows while programs start again', { ...TYPING, ...MOVING }, { forgets: true, restarts: true }],
 ])(
   'devices that %s lose nothing',
-  (_what, acts, course) => {
-    const played = Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts, course))
+  (_what, acts, conditions) => {
+    const played = Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts, conditions))
     expect(played.filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
   },
   3_600_000,

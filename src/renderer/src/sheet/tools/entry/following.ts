@@ -62,32 +62,32 @@ function followSelection(
 }
 
 /** What the running change has moved so far, and the line that it took from the user. */
-interface Course {
+interface MovesSoFar {
   change: Y.Transaction
   moves: { sheetId: string; move: Move }[]
   lost?: DeletedLine
 }
 
 /** The row or column in which the user was at work is gone. */
-function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPosition, course: Course): void {
+function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPosition, soFar: MovesSoFar): void {
   const { book, editing } = ctl
   const { edit } = editing
   if (edit) editing.cancel()
-  if (isMovedHere(course.change)) return
-  const moves = [...movesOn(course.moves, sheet.id), move]
-  const line = deletedLine(book, sheet, course.change, moves, at)
+  if (isMovedHere(soFar.change)) return
+  const moves = [...movesOn(soFar.moves, sheet.id), move]
+  const line = deletedLine(book, sheet, soFar.change, moves, at)
   if (line) {
-    course.lost = line
+    soFar.lost = line
     offerLine(ctl, sheet.id, line, edit ?? undefined)
   } else if (edit) offerOrphan(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
 }
 
-function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move, course: Course): void {
+function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move, soFar: MovesSoFar): void {
   const here = edit.sheetId === sheet.id
   if (here) {
     const sel = followSelection(sheet, move, edit.sel, true)
     if (!sel) {
-      loseLine(ctl, sheet, move, edit.sel.active, course)
+      loseLine(ctl, sheet, move, edit.sel.active, soFar)
       return
     }
     ctl.editing.change({ sel })
@@ -167,27 +167,27 @@ export const followRecords: OpenListener = ctl => {
 
 export const followMoves: OpenListener = ctl => {
   const { book, editing, record } = ctl
-  let course: Course | null = null
+  let soFar: MovesSoFar | null = null
   return onMove(book.ydoc, (sheetId, move, change) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
-    if (course?.change !== change) course = { change, moves: [] }
-    course.lost?.follow(sheetId, move)
+    if (soFar?.change !== change) soFar = { change, moves: [] }
+    soFar.lost?.follow(sheetId, move)
     const { clip } = ctl.state
     const isOthers = !isMovedHere(change)
     // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
     const source = clip && book.sheet(clip.sheetId)
     if (source) ctl.set({ clip: followClip(clip, source, sheet, move) })
-    if (editing.edit) followEdit(ctl, editing.edit, sheet, move, course)
+    if (editing.edit) followEdit(ctl, editing.edit, sheet, move, soFar)
     // Between two entries too: the next one is meant for the row that the user went to.
     else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       const { active } = ctl.sel
       const isInWork = sheet === ctl.sheet && record.isTyped(sheet, active.r)
-      if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, course)
+      if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, soFar)
       else ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel, isInWork) ?? sel)
     }
     record.follow(sheet, move, isOthers)
-    course.moves.push({ sheetId, move })
+    soFar.moves.push({ sheetId, move })
   })
 }
 

@@ -1,14 +1,14 @@
 // What references lead to. Files give one place several names, and nobody sees them.
 import type { NodeJson } from '../../schema'
 
-const places = new WeakMap<NodeJson, string>()
+const targets = new WeakMap<NodeJson, string>()
 
 /** By which a reference is compared: the same for all names of a paragraph. */
-export const placeOf = (reference: NodeJson): string =>
-  places.get(reference) ?? String(reference.attrs?.target ?? '')
+export const targetOf = (reference: NodeJson): string =>
+  targets.get(reference) ?? String(reference.attrs?.target ?? '')
 
 /** Before two texts are compared. */
-export function notePlaces(texts: readonly (readonly NodeJson[])[]): void {
+export function noteTargets(texts: readonly (readonly NodeJson[])[]): void {
   const others = new Map<string, string>()
   const placeOfName = (name: string): string => {
     const other = others.get(name)
@@ -27,5 +27,5 @@ export function notePlaces(texts: readonly (readonly NodeJson[])[]): void {
     }
   }
   for (const content of texts) visit({ type: 'doc', content: [...content] })
-  for (const reference of references) places.set(reference, placeOfName(placeOf(reference)))
+  for (const reference of references) targets.set(reference, placeOfName(targetOf(reference)))
 }
