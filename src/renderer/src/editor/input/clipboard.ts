@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
+import { deleteSelected } from './deletion'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
 export function copy(editor: Editor): boolean {
@@ -21,7 +22,7 @@ export function withoutSelection(state: EditorState): Transaction {
     deleteTable(state, without => {
       tr = without
     })
-  else tr.deleteSelection()
+  else deleteSelected(tr)
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 

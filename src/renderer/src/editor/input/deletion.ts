@@ -1,4 +1,5 @@
 // What Backspace, Delete and their kin take away when the browser does not edit the page itself.
+import { Extension } from '@tiptap/core'
 import { Mark } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -19,12 +20,40 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
   const { state } = view
   const tr = state.selection.empty
     ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
-    : state.tr.deleteSelection()
+    : deleteSelected(state.tr)
   if (!tr) return true
   if (back && state.selection.empty) keepLook(tr, state)
   view.dispatch(tr.scrollIntoView())
   return true
 }
+
+/**
+ * Of whole lines the first one stays, empty, and the caret in it. The framework would take away a list that is selected
+ * whole, and set the caret into what follows: the next cell, or somebody else's paragraph.
+ */
+export function deleteSelected(tr: Transaction): Transaction {
+  const { selection } = tr
+  const { $from, $to } = selection
+  const isOfLines = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
+  if (!(selection instanceof TextSelection) || $from.sameParent($to) || !isOfLines)
+    return tr.deleteSelection()
+  const marks = $from.marksAcross($to)
+  tr.delete($from.pos, $to.pos)
+  return marks ? tr.ensureMarks(marks) : tr
+}
+
+export const Deletion = Extension.create({
+  name: 'deletingKeys',
+  addCommands: () => ({
+    deleteSelection:
+      () =>
+      ({ tr, dispatch }) => {
+        if (tr.selection.empty) return false
+        if (dispatch) deleteSelected(tr).scrollIntoView()
+        return true
+      },
+  }),
+})
 
 /** What is typed next looks like the letter that Backspace took, also where no other letter has that look. */
 function keepLook(tr: Transaction, { selection }: EditorState): void {

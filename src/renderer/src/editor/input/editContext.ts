@@ -5,7 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { bookmarksAt } from '../schema'
-import { deleteAtCaret } from './deletion'
+import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
 
 declare module '@tiptap/core' {
@@ -170,7 +170,7 @@ class Connection {
   private clearBlocks(): void {
     const { state } = this.view
     if (state.selection.empty || isInOneBlock(state)) return
-    this.view.dispatch(emptiedCells(state, true) ?? state.tr.deleteSelection())
+    this.view.dispatch(emptiedCells(state, true) ?? deleteSelected(state.tr))
     this.start = this.view.state.selection.from
   }
 

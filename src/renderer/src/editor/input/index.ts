@@ -1,6 +1,7 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
 import { CaretInView } from './caretInView'
+import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { LineClicks } from './lineClicks'
@@ -21,6 +22,7 @@ export const inputExtensions: Extensions = [
   ParagraphKeys,
   PageKeys,
   CaretInView,
+  Deletion,
   EmptiedCells,
   PlainClipboard,
 ]

@@ -3,13 +3,15 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type DocumentJson, emptyDocument } from '../schema'
 import { openEditor } from '../testing/clients'
+import { placeOf } from '../testing/plainEditor'
+import { Deletion } from './deletion'
 import { EmptiedCells } from './emptiedCells'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 
 let editor: Editor
 const open = () => {
-  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys, EmptiedCells])
+  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys, Deletion, EmptiedCells])
   return editor.view
 }
 afterEach(() => editor.destroy())
@@ -96,4 +98,16 @@ test('words typed over selected cells look like those that stood there', () => {
     ['center', undefined, 0],
     [null, [['c', undefined]], 0],
   ])
+})
+
+test.each(['Backspace', 'Delete'])('%s on a whole list leaves its first line and the caret in it', key => {
+  const view = open()
+  const list = '<ol><li><p>a</p><ol><li><p>b</p></li></ol></li><li><p>c</p></li></ol>'
+  editor.commands.setContent(`<table><tr><td>${list}</td><td><p>next</p></td></tr></table><p>end</p>`)
+  const [from, to] = ['a', 'c'].map(text => placeOf(editor, text))
+  editor.commands.setTextSelection({ from, to: to + 1 })
+  const event = new KeyboardEvent('keydown', { key })
+  view.someProp('handleKeyDown', handle => handle(view, event))
+  editor.commands.insertContent('new')
+  expect(editor.getText({ blockSeparator: '|' }).split(/\|+/)).toEqual(['', 'new', 'next', 'end'])
 })

@@ -65,3 +65,11 @@ test('undo brings the item back with the numbers', () => {
   editor.commands.undo()
   expect(numbersOf(editor)).toBe('1a 2b 3c 4d')
 })
+
+test('what is left of a list whose levels are numbered together still is numbered so', () => {
+  const inner = '<ol><li><p>b</p><ol><li><p>c</p></li></ol></li></ol>'
+  const editor = openEditor(`<ol data-list-style="multilevel"><li><p>a</p>${inner}</li></ol>`, [ListNumbers])
+  at(editor, 'a').liftListItem('listItem').run()
+  const [, left] = editor.state.doc.children
+  expect([left.textContent, left.attrs.listStyle]).toEqual(['bc', 'multilevel'])
+})

@@ -1,5 +1,5 @@
-// Numbered lists go on counting over what stands between their parts, whichever command, key or paste divided or
-// lengthened one.
+// Numbered lists go on counting over what stands between their parts, and keep the form of their numbers, whichever command,
+// key or paste divided or lengthened one.
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
@@ -23,6 +23,7 @@ export const listNumbers = () =>
       const place = (pos: number, side: number) =>
         transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
       for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
+      for (const pos of leftAlone(was, before, doc)) tr.setNodeAttribute(pos, 'listStyle', TOGETHER)
       return tr.docChanged ? tr : null
     },
   })
@@ -91,6 +92,29 @@ function goingOn(
     ends.set(list, { parent, next: start + node.childCount })
   }
   return starts
+}
+
+/** The levels of such a list are numbered together: those within it have no form of their own. */
+const TOGETHER = 'multilevel'
+const isIn = (parent: PmNode | null) => parent?.type.name === 'listItem'
+
+/** Lists that stood in one whose levels are numbered together, and stand by themselves now. */
+function leftAlone(was: readonly NumberedList[], before: PmNode, doc: PmNode): number[] {
+  const inner = new Map(
+    was.filter(({ parent }) => isIn(parent)).flatMap(list => list.node.children.map(item => [item, list])),
+  )
+  if (!inner.size) return []
+  const isTogether = ({ pos }: NumberedList) => {
+    const $pos = before.resolve(pos)
+    return Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1)).some(
+      ({ attrs }) => attrs.listStyle === TOGETHER,
+    )
+  }
+  return numberedLists(doc).flatMap(({ node, pos, parent }) => {
+    if (isIn(parent) || node.attrs.listStyle) return []
+    const list = inner.get(node.firstChild!)
+    return list && isTogether(list) ? [pos] : []
+  })
 }
 
 /** Whether no block came, went or was divided. */

@@ -4,6 +4,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../schema'
+import { applyNamedStyle } from '../styles'
 import { type Client, merge, openClient } from '../testing/clients'
 import { endStep } from '../undo/history'
 
@@ -188,4 +189,23 @@ test('settings and text share one history, which outlives a second editor', () =
     ['xa', undefined],
     ['a', undefined],
   ])
+})
+
+test('signs that lines have in common stay in their lines when a list is taken apart and put back', () => {
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const item = (words: string, ...more: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text(words)), ...more],
+  })
+  const clauses = list(item('Terms:', list(item('Supplier.'), item('Buyer.'))), item('Headings.'))
+  const [{ editor }] = openTwo(list(item('Definitions', clauses)), p())
+  const before = editor.getJSON()
+  editor.commands.setTextSelection(5)
+  for (let again = 0; again < 2; again++) {
+    if (again) editor.commands.redo()
+    else applyNamedStyle(editor, 'h4')
+    expect(editor.state.doc.firstChild!.type.name).toBe('heading')
+    editor.commands.undo()
+    expect(editor.getJSON()).toEqual(before)
+  }
 })

@@ -3,6 +3,7 @@ import { type CommandProps, type Editor, Extension, commands as frameworkCommand
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
+import { deleteSelected } from '../input/deletion'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { NEVER_BARE } from '../schema/numberForm'
@@ -239,7 +240,7 @@ export const ParagraphFormat = Extension.create({
       splitBlock: options => props => {
         const { tr, dispatch } = props
         // The framework's own fails on selections that reach across lists or tables, unless they are gone.
-        if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
+        if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) deleteSelected(tr)
         const { parentOffset, parent } = tr.selection.$from
         const done = frameworkCommands.splitBlock(options)(props)
         if (!done || !dispatch) return done

@@ -2,6 +2,7 @@
 // so a list, a quotation or a table is divided there.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { deleteSelected } from '../input/deletion'
 
 /** A text box stands on one page. */
 export function isInTextBox({ $from }: Selection): boolean {
@@ -15,7 +16,7 @@ export function isInTextBox({ $from }: Selection): boolean {
  */
 export function breakInside(tr: Transaction, breaks: readonly PmNode[], divides: boolean): boolean {
   if (isInTextBox(tr.selection)) return false
-  if (tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
+  if (tr.selection instanceof TextSelection && !tr.selection.empty) deleteSelected(tr)
   const { paragraph } = tr.doc.type.schema.nodes
   const at = divides ? divide(tr, tr.selection.$from) : tr.selection.$from.after(1)
   const isLast = at === tr.doc.content.size

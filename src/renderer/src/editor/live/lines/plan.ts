@@ -73,12 +73,32 @@ export interface Arrival {
 }
 
 /**
+ * Whether a letter has come to what the step had written that an undo takes back. Others may stand beside that as well: the
+ * binding leaves in its place what the old and the new words of a line have in common.
+ */
+function isWrittenSince(letter: Y.ID, { doc, origin }: Y.Transaction): boolean {
+  const own = origin instanceof Y.UndoManager && origin.currStackItem?.insertions.clients
+  if (!own) return true
+  const isOwn = ({ client, clock }: Y.ID, end = clock) =>
+    !!own.get(client)?.some(range => range.clock <= end && range.clock + range.len > clock)
+  for (let id = letter; ; ) {
+    const item = Y.getItem(doc.store, id)
+    if (!(item instanceof Y.Item) || isOwn(item.id, id.clock)) return true
+    if (!item.origin) {
+      const holder = (item.parent as Y.AbstractType<unknown>)._item
+      return !holder || isOwn(holder.id)
+    }
+    id = item.origin
+  }
+}
+
+/**
  * Marks what gives way. What was typed beside it goes along, and so does what others wrote beside letters that an undo puts
  * elsewhere.
  */
 function markGivingWay(
   letters: readonly Letter[],
-  { givingWay, left, lineage, isKeeper }: Arrival,
+  { change, givingWay, left, lineage, isKeeper }: Arrival,
   isNew: Unseen['isNew'],
 ): void {
   const ids = new Set(givingWay.map(({ id }) => keyOf(id)))
@@ -94,7 +114,7 @@ function markGivingWay(
       letter.isUnseen = true
     if (before < 0 || letter.isUnseen) continue
     const isBeside = left
-      ? last && last.after < 0 && lineage.heirOf(last.id)
+      ? last && last.after < 0 && lineage.heirOf(last.id) && isWrittenSince(id, change)
       : last?.givesWay && !lineage.isCopy(id)
     if (isBeside && char !== LINE && after >= 0 && !letter.givesWay) letter.isUnseen = true
     else last = letter

@@ -2,6 +2,8 @@
 import { attribute, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
+import { LIMITS, shapesNamed } from '../read/limits'
+import type { Sources } from '../read/sources'
 import { withBoxes } from './boxes'
 import { elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
@@ -133,10 +135,24 @@ function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
     const numbers = allNamed(element, 'commentReference').map(mark => attribute(mark, 'id'))
     const staying = numbers.filter(number => !goneComments.has(number))
     if (staying.length) throw new CommentsInWay(staying)
+    for (const name of unseenIn(element, tools.sources)) own.gone.add(name)
     const [now] = own.write([after], { ...scope, isInner: block.isInner })
     return [now, ...removed(block, goneComments)] // the file has a paragraph after it where it needs one
   }
 }
+
+/** Arabic names of what a table of the file has beside what is shown here of it. */
+function unseenIn(table: XmlElement, sources: Sources): string[] {
+  const isShown = (shape: XmlElement) => sources.isShown(shape) || allNamed(shape, 'txbxContent').length > 0
+  const shapes = allNamed(table, 'r')
+    .flatMap(elementsIn)
+    .filter(one => SHAPES.includes(one.local) && !isShown(one))
+  return [
+    ...(shapes.length ? [shapesNamed(shapes.length)] : []),
+    ...(allNamed(table, 'ffData').length ? [LIMITS.controls] : []),
+  ]
+}
+const SHAPES = ['drawing', 'pict', 'object', 'AlternateContent']
 
 function control({ unit, lines, now }: ChangedBlock, { comparison, sources, holder }: BlockTools) {
   const [before, after] = [lines, now].map(([line]) => asInFile(line))

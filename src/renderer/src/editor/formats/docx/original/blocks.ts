@@ -26,7 +26,7 @@ import {
 } from './fileBlocks'
 import { TextPatch } from './paragraph'
 import { ParagraphPatch } from './paragraphPatch'
-import { Places } from './replacedElements'
+import { Places, withoutThose } from './replacedElements'
 import { TablePatch } from './tables'
 
 export class BlockPatch {
@@ -48,6 +48,13 @@ export class BlockPatch {
     const tables = new TablePatch(sources, comparison, { holder, like }, reading)
     this.added = new AddedLines(given, paragraphs)
     this.tools = { ...given, text, paragraphs, tables, holder }
+  }
+
+  /** All of the text. */
+  body(body: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
+    const now = this.holder(body, before, after)
+    const { gone } = this.tools.text
+    return gone.size ? withoutThose(now, gone) : now
   }
 
   /** The body, a cell or a box with its new content. */

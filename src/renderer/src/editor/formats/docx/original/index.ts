@@ -135,7 +135,7 @@ async function patchedOnce(
     goneComments: comments.gone,
   }
   const patch = new BlockPatch(change, file.reading)
-  const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
+  const body = patch.body(file.body, file.content.content, textNow(file, input.doc))
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const document = withoutLostReferences(file.document, setup.text(text, input.doc))
   const again = await readAgain(file, document)

@@ -48,6 +48,9 @@ export interface TextSource {
 }
 
 export class TextPatch {
+  /** Elements of the file to be taken out, also where they stand in front of their paragraph. */
+  readonly gone = new Set<XmlElement>()
+
   constructor(
     private readonly sources: Sources,
     private readonly comparison: Comparison,
@@ -64,8 +67,8 @@ export class TextPatch {
       ({ node }, i) => is[i] && this.comparison.keyOf(node) === this.comparison.keyOf(is[i].node),
     )
     if (isKept) is.splice(0, first.length)
-    const gone = isKept ? [] : first.map(({ node }) => this.sources.elementOfFirst(node))
-    const leaves = this.leavesOf(paragraph).filter(({ element }) => !gone.includes(element))
+    if (!isKept) for (const { node } of first) this.gone.add(this.sources.elementOfFirst(node)!)
+    const leaves = this.leavesOf(paragraph).filter(({ element }) => !this.gone.has(element))
     if (leaves.reduce((sum, { length }) => sum + length, 0) !== was.length) return null
     const plan = planOf({
       ...{ leaves, was, is, from: this.origins(was, is, leaves) },
@@ -213,7 +216,7 @@ export class TextPatch {
       out.add(chain, styled(element))
   }
 
-  /** Pictures that only here begin the paragraph apart from the letters as the file has them. */
+  /** What begins the paragraph only here, apart from the letters as the file has them. */
   private inFile(nodes: readonly NodeJson[]): { first: Letter[]; was: Letter[] } {
     const letters = lettersOf(nodes)
     const isFirst = ({ node }: Letter) => this.sources.elementOfFirst(node) !== undefined

@@ -45,6 +45,18 @@ export function rebuilt(holder: XmlElement, places: Replaced): XmlElement {
   return withoutBinding({ ...holder, children })
 }
 
+/** Without some of the elements, wherever they stand. */
+export function withoutThose(element: XmlElement, gone: ReadonlySet<XmlElement>): XmlElement {
+  let isChanged = false
+  const children = element.children.flatMap((one): (XmlElement | string)[] => {
+    if (typeof one === 'string') return [one]
+    const now = gone.has(one) ? [] : [withoutThose(one, gone)]
+    isChanged ||= now[0] !== one
+    return now
+  })
+  return isChanged ? { ...element, children } : element
+}
+
 export const withoutBinding = (holder: XmlElement): XmlElement =>
   holder.local === 'sdt'
     ? {

@@ -15,6 +15,35 @@ test('one amount of a table is changed, and nothing else of it', async () => {
   expect(xml.match(/<w:kern w:val="28"\/>/g)!.length).toBeGreaterThan(1)
 })
 
+test('a field with its bookmark in front of its paragraph is filled in, and nothing else of the table', async () => {
+  const mark = '<w:bookmarkStart w:id="1" w:name="Amount"/>'
+  const table = TABLE.replace('<w:p>', `${mark}$&`).replaceAll('</w:p>', '<w:bookmarkEnd w:id="1"/>$&')
+  const change = (from: string, to: string) =>
+    changed(wordFile(table, p(words('Signed'))), doc => replace(doc, from, to))
+  const { xml } = await change('Deposit', 'Deposit paid')
+  expect(xml).toContain(`${mark}<w:p>`)
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(xml.match(/w:name="Amount"/g)).toHaveLength(1)
+
+  const without = await changed(wordFile(table, p(words('Signed'))), ({ content: [{ content }] }) => {
+    content![0].content![0].content![0].content!.shift()
+  })
+  expect(without.xml).not.toContain('w:name="Amount"')
+  expect(without.xml.match(/<w:tcMar>/g)).toHaveLength(2)
+})
+
+test('a table that is written anew tells what it had beside its words', async () => {
+  const shape = '<w:r><w:pict><v:line xmlns:v="urn:schemas-microsoft-com:vml"/></w:pict></w:r>'
+  const table = TABLE.replace('</w:p>', `${shape}$&`)
+  const change = (tableAlign?: string) =>
+    changed(wordFile(table, p(words('Signed'))), doc => {
+      replace(doc, 'Deposit', 'Paid')
+      doc.content[0].attrs = { ...doc.content[0].attrs, ...(tableAlign && { tableAlign }) }
+    })
+  expect((await change()).gone).toEqual([])
+  expect((await change('center')).gone).toEqual(['أشكال أو مربعات نص (1)'])
+})
+
 test('a shaded cell, a new row and a new column change the table alone', async () => {
   const file = wordFile(CLAUSE, TABLE, p(words('Signed')))
   const cellsOf = (doc: DocumentJson, row = 0) => doc.content[1].content![row].content!

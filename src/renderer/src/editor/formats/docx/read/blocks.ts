@@ -9,7 +9,6 @@ import { TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { readRange } from './inline'
-import { isKeptBookmark } from './links'
 import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
 import { isEmpty, type Paragraph, paragraphNodes, type Role } from './paragraph'
@@ -109,10 +108,8 @@ class BlockReader {
       else reading.skipped.shapes++
     } else if (element.local === 'altChunk') {
       reading.limits.add('otherFiles')
-    } else if (!readRange(element, reading) && element.local === 'bookmarkStart') {
-      const name = attribute(element, 'name')
-      if (isKeptBookmark(name)) reading.bookmarks.push(name)
-    }
+    } else if (!readRange(element, reading) && element.local === 'bookmarkStart')
+      reading.bookmarks.push(element)
   }
 
   private addBlocks(nodes: readonly NodeJson[]): void {

@@ -49,7 +49,7 @@ import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, isOn, pixels } from './elements'
 import { Headings } from './headings'
-import { LIMITS, type Limit } from './limits'
+import { LIMITS, type Limit, shapesNamed } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
 import { PointComments } from './pointComments'
@@ -413,7 +413,7 @@ function warningsOf({ skipped: { shapes, names }, limits }: Reading, hasPages: b
   const named = (kind: string) =>
     [...limits].filter(limit => kindOf(limit) === kind).map(name => LIMITS[name])
   return {
-    warnings: [...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []), ...names, ...named('missing')],
+    warnings: [...(shapes ? [shapesNamed(shapes)] : []), ...names, ...named('missing')],
     differing: named('differing'),
     unseen: named('unseen'),
   }

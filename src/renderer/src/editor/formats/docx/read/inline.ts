@@ -38,11 +38,14 @@ export interface InlineText {
 }
 
 const LONGEST_NAME = 40
+const bookmark = (name: string): NodeJson | null =>
+  isKeptBookmark(name) ? { type: 'bookmark', attrs: { name: name.slice(0, LONGEST_NAME) } } : null
+
 const FIRST_LINES = 500_000 // EMU
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
 export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, para: ParaProps): InlineText {
   const reader = new InlineReader(reading, baseRun, para, p)
-  for (const name of reading.bookmarks.splice(0)) reader.addBookmark(name)
+  for (const element of reading.bookmarks.splice(0)) reader.addBookmarkBefore(element)
   reader.walk(p)
   return { parts: reader.parts, boxes: reader.boxes }
 }
@@ -160,11 +163,19 @@ class InlineReader {
     }
   }
 
-  addBookmark(name: string): void {
-    if (isKeptBookmark(name)) {
-      this.parts.at(-1)!.content.push({ type: 'bookmark', attrs: { name: name.slice(0, LONGEST_NAME) } })
-      this.noteObject(this.parts.at(-1)!.content.at(-1)!)
-    }
+  private addBookmark(name: string): void {
+    const node = bookmark(name)
+    if (!node) return
+    this.parts.at(-1)!.content.push(node)
+    this.noteObject(node)
+  }
+
+  /** One that the file has in front of the paragraph. */
+  addBookmarkBefore(element: XmlElement): void {
+    const node = bookmark(attribute(element, 'name'))
+    if (!node) return
+    this.parts[0].content.push(node)
+    this.reading.place.sources?.addFirst(element, node)
   }
 
   private noteObject(node: NodeJson): void {

@@ -23,3 +23,6 @@ export const LIMITS = {
 }
 
 export type Limit = keyof typeof LIMITS
+
+/** Shapes and boxes that only the file shows. */
+export const shapesNamed = (count: number): string => `أشكال أو مربعات نص (${count})`

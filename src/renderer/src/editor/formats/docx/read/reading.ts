@@ -65,8 +65,8 @@ interface FileReading {
   readonly activeComments: Set<string> // ids of threads
   /** Ranges that stay editable under protection, by their number. */
   readonly exceptions: Set<string>
-  /** Bookmarks that stand between paragraphs, for the next one. */
-  readonly bookmarks: string[]
+  /** Beginnings of bookmarks that stand between paragraphs, for the next one. */
+  readonly bookmarks: XmlElement[]
   /** Names that ASK and SET fields gave so far. */
   readonly mergeValueNames: Set<string>
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]

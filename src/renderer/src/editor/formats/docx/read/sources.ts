@@ -17,7 +17,7 @@ export class Sources {
   readonly holders = new Map<NodeJson, XmlElement>()
   private readonly letters = new Map<XmlElement, number>()
   private readonly objects = new Map<XmlElement, NodeJson[]>()
-  /** Pictures that begin their paragraph here, wherever the file has them in it. */
+  /** What begins a paragraph here alone: pictures that the file has elsewhere in it, and bookmarks in front of it. */
   private readonly first = new Map<NodeJson, XmlElement>()
 
   addUnit(unit: Unit, nodes: readonly NodeJson[]): void {
@@ -59,5 +59,10 @@ export class Sources {
 
   isObject(element: XmlElement): boolean {
     return this.objects.has(element)
+  }
+
+  /** Whether the document shows a drawn element, in the text or before it. */
+  isShown(element: XmlElement): boolean {
+    return this.isObject(element) || [...this.first.values()].includes(element)
   }
 }
