@@ -1,19 +1,19 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
-import { cellCount, inRange, key, unkey } from '../address'
-import { beginningFormula } from '../beginning'
+import { key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
-import type { CellKey, CellRange, CellRecord, CellValue, Color } from '../records'
-import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../references'
+import type { CellRange, CellRecord, CellValue, Color } from '../records'
+import { orderFormula } from '../references'
 import { isFilled } from '../regions'
 import { finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
-import { recordIn } from '../together/renewal'
 import { compare, toText } from '../values'
 import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
+import { type Block, readBlock, TELLING } from './block'
 import { followOrder, type OrderMove } from './recordOrder'
+import { type FirstInTime, isTurnedBy, runningColumn, withBeginnings, withOpening } from './runningColumns'
 
 export interface SortKey {
   /** The sheet's column. */
@@ -25,16 +25,6 @@ export interface SortKey {
   font?: boolean
 }
 
-/** The cells of a block row by row; a hundred thousand rows pass here, so each is read, and its key written, once. */
-interface Block {
-  sheet: Sheet
-  range: CellRange
-  width: number
-  /** Of the filled places. */
-  keys: (CellKey | undefined)[]
-  cells: (CellRecord | undefined)[]
-}
-
 /** What is written where rows of a list change places; null where all is in order. */
 export type SortPlan = {
   move: OrderMove
@@ -42,32 +32,6 @@ export type SortPlan = {
   /** A column goes on from row to row, and so counts anew in this order. */
   countsAnew: boolean
 } | null
-
-function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
-  const width = range.right - range.left + 1
-  const size = Math.max(0, cellCount(range))
-  const keys: Block['keys'] = new Array(size).fill(undefined)
-  const cells: Block['cells'] = new Array(size).fill(undefined)
-  const entries = sheet.cells._map
-  // Whichever is shorter is walked: the block, or the sheet's cells.
-  if (size > entries.size / 4) {
-    let read = 0
-    for (const [k, item] of entries) {
-      if (++read % STEP === 0) yield read / entries.size
-      const [r, c] = unkey(k)
-      if (item.deleted || !inRange(range, r, c)) continue
-      const at = (r - range.top) * width + c - range.left
-      keys[at] = k
-      cells[at] = recordIn(item)
-    }
-  } else {
-    for (let at = 0; at < size; at++) {
-      if (at % STEP === 0) yield at / size
-      cells[at] = sheet.cell(range.top + Math.floor(at / width), range.left + (at % width))
-    }
-  }
-  return { sheet, range, width, keys, cells }
-}
 
 /** Whether every row is merged like the others: only then can rows trade places. */
 export function isMergedAlike(sheet: Sheet, rows: CellRange): boolean {
@@ -105,41 +69,11 @@ export function* planSort(
   return yield* part(writesOf(block, order, firstInTime), 0.7, 1)
 }
 
-/** The record with the opening balance stays where the balance begins, whatever the others are sorted by. */
-function withOpening(block: Block, order: readonly number[], firstInTime: FirstInTime): readonly number[] {
-  const columns = Array.from({ length: block.width }, (_, c) => c)
-  const starts = columns.filter(c => countsRecords(block, c)).map(c => startOf(block, c))
-  const opening = starts.find(start => start !== null)
-  if (opening === undefined || opening === null) return order
-  const others = order.filter(from => from !== opening)
-  const isLast = firstInTime ? firstInTime === 'bottom' : opening > 0
-  return isLast ? [...others, opening] : [opening, ...others]
-}
-
-/** The first balance of a statement, typed in the line of its record, counts like all others. */
-function withBeginnings(block: Block, calc: Evaluator): Block {
-  const { sheet, range, width } = block
-  let { cells } = block
-  for (let c = 0; c < width; c++) {
-    const begun = countsRecords(block, c) ? typedEnd(block, c) : null
-    if (!begun?.isRecord) continue
-    const { at, next } = begun
-    const f = beginningFormula(sheet, calc, range.left + c, range.top + at, range.top + next)
-    if (!f) continue
-    const { v: _, ...cell } = cells[at * width + c]!
-    cells = cells.with(at * width + c, { ...cell, f })
-  }
-  return { ...block, cells }
-}
-
-/** Which record comes first in time. */
-type FirstInTime = 'top' | 'bottom' | undefined
-
 /** Undefined where the records are not sorted by days. */
 function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): FirstInTime {
   if (!key || key.color !== undefined || key.col < range.left || key.col > range.right) return
   const column: CellRecord[] = []
-  for (let i = key.col - range.left; i < cells.length && column.length < SAMPLE; i += width)
+  for (let i = key.col - range.left; i < cells.length && column.length < TELLING; i += width)
     if (isFilled(cells[i])) column.push(cells[i]!)
   const days = column.filter(cell => typeof cell.v !== 'string' && showsDate(formatOf(cell) ?? ''))
   if (2 * days.length > column.length) return key.desc ? 'bottom' : 'top'
@@ -205,26 +139,20 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
 function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstInTime): Steps<SortPlan> {
   const { sheet, range, width, keys, cells } = block
   const columns = Array.from({ length: width }, (_, c) => c)
-  const turned = new Set(firstInTime && columns.filter(c => isTurned(block, c, firstInTime)))
+  const isTurned = columns.map(c => !!firstInTime && isTurnedBy(firstInTime, block, c))
+  const hasTurned = isTurned.includes(true)
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
-  const first = turned.size ? 0 : order.findIndex((from, to) => from !== to)
+  const first = hasTurned ? 0 : order.findIndex((from, to) => from !== to)
   if (first < 0) return null
-  const last = turned.size ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
+  const last = hasTurned ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
   const move: OrderMove = {
     kind: 'order',
     range: { ...range, top: range.top + first, bottom: range.top + last },
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
-  const isCounted = columns.map(c => !countsRecords(block, c) && startOf(block, c) !== null)
-  const isRunning = columns.map(c => isCounted[c] || turned.has(c) || runsOn(block, c, first, last))
-  /** What a running column has in a row, whatever record comes to stand there. */
-  const runningAt = (to: number, c: number): Pick<CellRecord, 'f' | 'v'> => {
-    const { f, v } = cells[(turned.has(c) ? last - to : to) * width + c] ?? {}
-    if (isCounted[c]) return { f, v }
-    return { f: f && turned.has(c) ? mirrorFormula(f, sheet.name, range) : f }
-  }
+  const running = columns.map(c => runningColumn(block, c, isTurned[c], first, last))
   const keyAt = (i: number, c: number) => (keys[i * width + c] ??= key(range.top + i, range.left + c))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
@@ -233,97 +161,16 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
       const cell = cells[from * width + c]
       const there = cells[to * width + c]
       if (!cell && !there) continue
-      const record = isRunning[c]
-        ? clean({ ...(cell ?? there), ...runningAt(to, c) })
+      const content = running[c]?.(to)
+      const record = content
+        ? clean({ ...(cell ?? there), ...content })
         : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keyAt(to, c))
       writes.records.push(record)
       writes.from.push(keyAt(from, c))
     }
   }
-  return { move, writes, countsAnew: isRunning.includes(true) }
-}
-
-/** Formulas that tell what a column reckons. */
-const SAMPLE = 5
-
-/**
- * Whether a column goes on from row to row, as a running balance does. Its formulas belong to the rows and stay: the first
- * one, which has none above it, would else come to stand in the middle.
- */
-function runsOn({ sheet, range, width, cells }: Block, c: number, first: number, last: number): boolean {
-  let formulas = 0
-  let running = 0
-  for (let i = first; i <= last; i++) {
-    const cell = cells[i * width + c]
-    if (!isFilled(cell)) continue
-    if (!cell!.f) return false
-    if (formulas++ < SAMPLE && neighboursRead(cell!.f, sheet.name, range, range.top + i)) running++
-  }
-  return 2 * running > Math.min(formulas, SAMPLE)
-}
-
-/**
- * Whether a running column has to count the other way: a balance begins with the oldest record, which stands at the bottom
- * when the newest come first.
- */
-function isTurned(block: Block, c: number, firstInTime: FirstInTime): boolean {
-  const { sheet, range, width, cells } = block
-  const last = range.bottom - range.top
-  const isWhole = () => runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f)
-  if (!countsRecords(block, c) || (startOf(block, c) === null && !isWhole())) return false
-  const sides = Array.from({ length: Math.min(SAMPLE, last + 1) }, (_, i) => {
-    const { f } = cells[i * width + c]!
-    return f ? neighboursRead(f, sheet.name, range, range.top + i) : null
-  })
-  const wrong = firstInTime === 'bottom' ? 'above' : 'below'
-  return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
-}
-
-/** The columns that a formula reads in its own row. */
-function ownColumns(formula: string, r: number): number[] {
-  const columns: number[] = []
-  rewriteRefs(formula, reference => {
-    const { top, bottom, left } = reference.range
-    if (top === r && bottom === r && typeof left === 'number') columns.push(left)
-    return reference
-  })
-  return columns
-}
-
-/** Whether the second record's formula reads something of its own row. Numbers that only count on, 1, 2, 3, do not. */
-function countsRecords({ range, width, cells }: Block, c: number): boolean {
-  const f = cells[width + c]?.f
-  return !!f && (f.includes(':') || ownColumns(f, range.top + 1).length > 0)
-}
-
-/**
- * The typed number that a column of formulas goes on from, which is its first or its last, and the formula beside it; and
- * whether its row has something of what they add: then it is a record like all others.
- */
-function typedEnd(
-  { sheet, range, width, cells }: Block,
-  c: number,
-): { at: number; next: number; isRecord: boolean } | null {
-  const last = range.bottom - range.top
-  const isStart = (i: number) => typeof cells[i * width + c]?.v === 'number' && !cells[i * width + c]!.f
-  const at = isStart(0) ? 0 : last
-  if (last < 2 || !isStart(at)) return null
-  for (let i = 0; i <= last; i++) if (i !== at && !cells[i * width + c]?.f) return null
-  const next = at ? at - 1 : 1
-  const f = cells[next * width + c]!.f!
-  const isListed = (col: number) => col >= range.left && col <= range.right
-  const isRecord = ownColumns(f, range.top + next).some(
-    col => isListed(col) && isFilled(cells[at * width + col - range.left]),
-  )
-  const side = neighboursRead(f, sheet.name, range, range.top + next)
-  return side === (at ? 'below' : 'above') ? { at, next, isRecord } : null
-}
-
-/** The row of the opening balance that a column of formulas goes on from. */
-function startOf(block: Block, c: number): number | null {
-  const end = typedEnd(block, c)
-  return end && !end.isRecord ? end.at : null
+  return { move, writes, countsAnew: running.some(Boolean) }
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */

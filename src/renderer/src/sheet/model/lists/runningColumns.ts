@@ -1,0 +1,153 @@
+// Running columns: those that go on from row to row, as a balance does. They belong to the rows and not to the records: a sort
+// leaves them where they are, and they count the records in their new order.
+//
+// A balance begins with the oldest record. Where the newest come first, that one stands at the bottom, and the formulas have to
+// count the other way. A typed number at its beginning is the opening balance, whose row stays there; in the line of a record
+// it becomes a formula like all others.
+
+import { beginningFormula } from '../beginning'
+import type { Evaluator } from '../evaluator'
+import type { CellRecord } from '../records'
+import { mirrorFormula, neighboursRead, rewriteRefs } from '../references'
+import { isFilled } from '../regions'
+import { type Block, TELLING } from './block'
+
+/** Which record comes first in time. */
+export type FirstInTime = 'top' | 'bottom' | undefined
+
+/**
+ * What stands in a row of a running column, whatever record comes to stand there; null for a column that goes with its
+ * records. `isTurned` says that it counts the other way from now on.
+ */
+export function runningColumn(
+  block: Block,
+  c: number,
+  isTurned: boolean,
+  first: number,
+  last: number,
+): ((row: number) => Pick<CellRecord, 'f' | 'v'>) | null {
+  const { sheet, range, width, cells } = block
+  const at = (row: number) => cells[row * width + c] ?? {}
+  if (isTurned)
+    return row => {
+      const { f } = at(last - row)
+      return { f: f && mirrorFormula(f, sheet.name, range) }
+    }
+  // 1, 2, 3 begin with a typed number, which is no record's either.
+  if (!countsRecords(block, c) && startOf(block, c) !== null)
+    return row => {
+      const { f, v } = at(row)
+      return { f, v }
+    }
+  return runsOn(block, c, first, last) ? row => ({ f: at(row).f }) : null
+}
+
+/**
+ * Whether a column goes on from row to row, as a running balance does. Its formulas belong to the rows and stay: the first
+ * one, which has none above it, would else come to stand in the middle.
+ */
+function runsOn({ sheet, range, width, cells }: Block, c: number, first: number, last: number): boolean {
+  let formulas = 0
+  let running = 0
+  for (let i = first; i <= last; i++) {
+    const cell = cells[i * width + c]
+    if (!isFilled(cell)) continue
+    if (!cell!.f) return false
+    if (formulas++ < TELLING && neighboursRead(cell!.f, sheet.name, range, range.top + i)) running++
+  }
+  return 2 * running > Math.min(formulas, TELLING)
+}
+
+/**
+ * Whether a running column has to count the other way: a balance begins with the oldest record, which stands at the bottom
+ * when the newest come first.
+ */
+export function isTurnedBy(firstInTime: FirstInTime, block: Block, c: number): boolean {
+  const { sheet, range, width, cells } = block
+  const last = range.bottom - range.top
+  const isWhole = () => runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f)
+  if (!countsRecords(block, c) || (startOf(block, c) === null && !isWhole())) return false
+  const sides = Array.from({ length: Math.min(TELLING, last + 1) }, (_, i) => {
+    const { f } = cells[i * width + c]!
+    return f ? neighboursRead(f, sheet.name, range, range.top + i) : null
+  })
+  const wrong = firstInTime === 'bottom' ? 'above' : 'below'
+  return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
+}
+
+/** The columns that a formula reads in its own row. */
+function ownColumns(formula: string, r: number): number[] {
+  const columns: number[] = []
+  rewriteRefs(formula, reference => {
+    const { top, bottom, left } = reference.range
+    if (top === r && bottom === r && typeof left === 'number') columns.push(left)
+    return reference
+  })
+  return columns
+}
+
+/** Whether the second record's formula reads something of its own row. Numbers that only count on, 1, 2, 3, do not. */
+function countsRecords({ range, width, cells }: Block, c: number): boolean {
+  const f = cells[width + c]?.f
+  return !!f && (f.includes(':') || ownColumns(f, range.top + 1).length > 0)
+}
+
+/**
+ * The typed number that a column of formulas goes on from, which is its first or its last, and the formula beside it; and
+ * whether its row has something of what they add: then it is a record like all others.
+ */
+function typedEnd(
+  { sheet, range, width, cells }: Block,
+  c: number,
+): { at: number; next: number; isRecord: boolean } | null {
+  const last = range.bottom - range.top
+  const isStart = (i: number) => typeof cells[i * width + c]?.v === 'number' && !cells[i * width + c]!.f
+  const at = isStart(0) ? 0 : last
+  if (last < 2 || !isStart(at)) return null
+  for (let i = 0; i <= last; i++) if (i !== at && !cells[i * width + c]?.f) return null
+  const next = at ? at - 1 : 1
+  const f = cells[next * width + c]!.f!
+  const isListed = (col: number) => col >= range.left && col <= range.right
+  const isRecord = ownColumns(f, range.top + next).some(
+    col => isListed(col) && isFilled(cells[at * width + col - range.left]),
+  )
+  const side = neighboursRead(f, sheet.name, range, range.top + next)
+  return side === (at ? 'below' : 'above') ? { at, next, isRecord } : null
+}
+
+/** The row of the opening balance that a column of formulas goes on from. */
+function startOf(block: Block, c: number): number | null {
+  const end = typedEnd(block, c)
+  return end && !end.isRecord ? end.at : null
+}
+
+/** The record with the opening balance stays where the balance begins, whatever the others are sorted by. */
+export function withOpening(
+  block: Block,
+  order: readonly number[],
+  firstInTime: FirstInTime,
+): readonly number[] {
+  const columns = Array.from({ length: block.width }, (_, c) => c)
+  const starts = columns.filter(c => countsRecords(block, c)).map(c => startOf(block, c))
+  const opening = starts.find(start => start !== null)
+  if (opening === undefined || opening === null) return order
+  const others = order.filter(from => from !== opening)
+  const isLast = firstInTime ? firstInTime === 'bottom' : opening > 0
+  return isLast ? [...others, opening] : [opening, ...others]
+}
+
+/** The first balance of a statement, typed in the line of its record, counts like all others. */
+export function withBeginnings(block: Block, calc: Evaluator): Block {
+  const { sheet, range, width } = block
+  let { cells } = block
+  for (let c = 0; c < width; c++) {
+    const begun = countsRecords(block, c) ? typedEnd(block, c) : null
+    if (!begun?.isRecord) continue
+    const { at, next } = begun
+    const f = beginningFormula(sheet, calc, range.left + c, range.top + at, range.top + next)
+    if (!f) continue
+    const { v: _, ...cell } = cells[at * width + c]!
+    cells = cells.with(at * width + c, { ...cell, f })
+  }
+  return { ...block, cells }
+}
