@@ -1,6 +1,7 @@
 // The controller of one workbook on screen: what is shown, and the ways in which tools change it.
 // Everything is read live. Components subscribe to what they show, so that a key draws only what it changed.
 
+import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
@@ -15,6 +16,7 @@ import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
 import type { CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
+import { moveLog } from '../model/together/moves'
 import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/undo/memory'
 import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
 import { followWidths } from './columnWidths'
@@ -66,6 +68,10 @@ export interface ScreenState {
   /** How much is done of one that can be given up, in whole per cent. */
   progress: { percent: number; cancel: () => void } | null
 }
+
+/** How often long reading begins anew because others write meanwhile, before it leaves them no turn for so many ms. */
+const MOST_READINGS = 3
+const LAST_READING = 15_000
 
 /** From this many cells on, a write takes long enough for the waiting sign. */
 const LARGE = 30_000
@@ -325,9 +331,7 @@ export class SheetController {
       widths.grow()
       return result
     } catch (error) {
-      if (!(error instanceof OutOfMemory)) throw error
-      const { rows } = error
-      void this.dialogs.info('Gridmont', rows ? trWith(ROWS_THAT_FIT, rows) : OUT_OF_MEMORY)
+      this.#tellFull(error)
     } finally {
       widths.stop()
       this.#depth--
@@ -336,17 +340,29 @@ export class SheetController {
     }
   }
 
+  #tellFull(error: unknown): void {
+    if (!(error instanceof OutOfMemory)) throw error
+    const { rows } = error
+    void this.dialogs.info('Gridmont', rows ? trWith(ROWS_THAT_FIT, rows) : OUT_OF_MEMORY)
+  }
+
   /**
-   * The way of every step that may write many cells: `steps` works out what goes where, while a bar tells how far that is and
+   * The way of every step that may write many cells: `read` works out what goes where, while a bar tells how far that is and
    * the step can be given up. Then `write` makes one undo step of it.
    */
   applyPlanned<T>(
     need: Need,
-    steps: Steps<T>,
+    read: () => Steps<T>,
     write: (plan: T) => unknown,
     sheet: Sheet = this.sheet,
   ): unknown {
-    return this.afterReading(steps, plan => this.apply(need, () => write(plan), sheet))
+    try {
+      return this.afterReading(read, plan => this.apply(need, () => write(plan), sheet))
+    } catch (error) {
+      // A step around it gives up as a whole.
+      if (this.#depth) throw error
+      this.#tellFull(error)
+    }
   }
 
   /** As `apply`; a change of about `size` cells that will hold the page up is made once the waiting sign is seen. */
@@ -361,38 +377,56 @@ export class SheetController {
 
   /**
    * Hands the result of long reading to `then`: at once when it is short, otherwise after slices between which the page
-   * goes on. When the workbook changes meanwhile, it is dropped and the user is told.
+   * goes on. When cells change meanwhile, it is read again; when rows, columns or sheets come, go or move, the places that
+   * were asked about are others by now, and the user is told that nothing was done.
    */
-  afterReading<T>(steps: Steps<T>, then: (result: T) => unknown): unknown {
+  afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown): unknown {
+    let steps = read()
     const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps)
     if (done) return then(done.value)
-    const dropped = new AbortController()
-    const drop = () => dropped.abort()
+    let reading = new AbortController()
     let isCancelled = false
+    let hasMoved = false
+    const isOver = () => isCancelled || hasMoved
     const cancel = () => {
       isCancelled = true
-      drop()
+      reading.abort()
     }
     const tell = (done: number) => {
       const percent = Math.floor(100 * done)
       if (percent !== this.state.progress?.percent) this.set({ progress: { percent, cancel } })
     }
-    this.book.ydoc.on('update', drop)
-    const read = async () => {
+    const { ydoc } = this.book
+    const onUpdate = (_update: Uint8Array, _origin: unknown, _doc: unknown, { changed }: Y.Transaction) => {
+      const places: unknown[] = [moveLog(ydoc), this.book.sheetsMap]
+      hasMoved ||= places.some(each => changed.has(each as never))
+      reading.abort()
+    }
+    const readOn = async () => {
       try {
         await painted()
-        const result = await inSlices(steps, dropped.signal, tell)
-        // What follows is written in one go, and can no longer be given up.
-        const wasTold = !!this.state.progress
-        this.set({ progress: null })
-        if (result !== null && wasTold) await painted()
-        if (result !== null && !dropped.signal.aborted) return then(result)
+        for (let again = 0; !isOver(); again++) {
+          // Where others write all the time, the last reading leaves them no turn.
+          const isLast = again === MOST_READINGS
+          const result = isLast
+            ? runSlice(steps, undefined, LAST_READING)?.value
+            : await inSlices(steps, reading.signal, tell)
+          if (isLast && result === undefined) break
+          // What follows is written in one go, and can no longer be given up.
+          const wasTold = !!this.state.progress
+          this.set({ progress: null })
+          if (wasTold && !reading.signal.aborted) await painted()
+          if (!reading.signal.aborted) return then(result as T)
+          reading = new AbortController()
+          steps = read()
+        }
         if (!isCancelled) this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
       } finally {
-        this.book.ydoc.off('update', drop)
+        ydoc.off('update', onUpdate)
       }
     }
-    return this.whileBusy(read())
+    ydoc.on('update', onUpdate)
+    return this.whileBusy(readOn().catch(error => this.#tellFull(error)))
   }
 
   async whileBusy<T>(work: Promise<T>): Promise<T> {

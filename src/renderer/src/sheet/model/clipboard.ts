@@ -20,11 +20,11 @@ import {
   MAX_ROWS,
 } from './records'
 import { followMove, moveFormula } from './references'
-import { finish, STEP, type Steps } from './slices'
+import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
-import { MAY_BE_MORE, typedSteps, typeFields } from './text/typedFields'
+import { MAY_BE_MORE, typedSteps } from './text/typedFields'
 import { carried, forward, type Move } from './together/moves'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
@@ -151,13 +151,15 @@ interface Source {
   at(row: number, col: number): { cell: MaybeCell; value: CellValue; r: number; c: number }
 }
 
-function sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Source {
+function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Steps<Source> {
   const sheet = book.sheet(clip.sheetId)
   const { left } = clip.range
   // Values are read now: the paste may write over the cells that they come from.
-  const values = clip.cells.map((row, r) =>
-    row.map((_, c) => (sheet ? calc.value(sheet, clip.rows[r], left + c) : null)),
-  )
+  const values: CellValue[][] = []
+  for (const [r, row] of clip.cells.entries()) {
+    if (r % STEP === STEP - 1) yield r / clip.cells.length
+    values.push(row.map((_, c) => (sheet ? calc.value(sheet, clip.rows[r], left + c) : null)))
+  }
   const height = clip.cells.length
   const width = clip.cells[0]?.length ?? 0
   const turned = (row: number, col: number) => (transpose ? ([col, row] as const) : ([row, col] as const))
@@ -244,17 +246,21 @@ export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
  * Pastes the internal clip into the selection, repeated where it fits a whole number of times.
  * Returns the range written, or null when a cut cannot be pasted whole: then nothing changes.
  */
-export function pasteClip(
+export const pasteClip = (...what: Parameters<typeof pasteSteps>): CellRange | null =>
+  finish(pasteSteps(...what))()
+
+/** The reading half of that; what it hands out writes. */
+export function* pasteSteps(
   book: Workbook,
   calc: Evaluator,
   clip: Clip,
   sheet: Sheet,
   selected: CellRange,
   mode: PasteMode = 'all',
-): CellRange | null {
-  const source = sourceOf(book, calc, clip, mode === 'transpose')
+): Steps<() => CellRange | null> {
+  const source = yield* part(sourceOf(book, calc, clip, mode === 'transpose'), 0, 0.3)
   const { height, width } = source
-  if (!height || !width) return null
+  if (!height || !width) return () => null
   const merged = sheet.mergeAt(selected.top, selected.left)
   const isOneCell = merged && sameRange(merged, selected)
   // A merged area keeps its frame in all its cells: one cell gives its look to each, several begin at the first.
@@ -281,6 +287,7 @@ export function pasteClip(
 
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
+    if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at(i % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, formula => {
@@ -294,22 +301,24 @@ export function pasteClip(
   }
   if (!clip.cut || mode === 'formats') {
     // Formats alone leave the contents where they are, or nothing would be left of them.
-    book.transact(() => {
-      book.setAllowedCells(writes)
-      if (isWhole) pasteMerges(book, source, clip, sheet, target)
-      if (isBlock && (mode === 'all' || mode === 'formats')) pasteColours(book, source, clip, sheet, target)
-    })
-    return target
+    return () =>
+      book.transact(() => {
+        book.setAllowedCells(writes)
+        if (isWhole) pasteMerges(book, source, clip, sheet, target)
+        if (isBlock && (mode === 'all' || mode === 'formats')) pasteColours(book, source, clip, sheet, target)
+        return target
+      })
   }
-  if (!fits) return null
+  if (!fits) return () => null
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
-  return book.transact(() => {
-    if (!book.setCells(...cleared, writes)) return null
-    if (move) followBlock(book, sheet, target, move)
-    if (isWhole) pasteMerges(book, source, clip, sheet, target)
-    if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
-    return target
-  })
+  return () =>
+    book.transact(() => {
+      if (!book.setCells(...cleared, writes)) return null
+      if (move) followBlock(book, sheet, target, move)
+      if (isWhole) pasteMerges(book, source, clip, sheet, target)
+      if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
+      return target
+    })
 }
 
 function pasteColours(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
@@ -427,19 +436,24 @@ const OPERATIONS: Readonly<Record<string, (x: number, y: number) => number>> = {
 const LOOKS = new Set<PasteOptions['what']>(['all', 'noBorders', 'formats'])
 const CALCULATED = new Set<PasteOptions['what']>(['all', 'values', 'formulas', 'valuesNumbers'])
 
-export function pasteSpecial(
+export const pasteSpecial = (...what: Parameters<typeof specialSteps>): CellRange =>
+  finish(specialSteps(...what))()
+
+/** The reading half of that; what it hands out writes. */
+export function* specialSteps(
   book: Workbook,
   calc: Evaluator,
   clip: Clip,
   sheet: Sheet,
   at: CellRange,
   options: PasteOptions,
-): CellRange {
-  const source = sourceOf(book, calc, clip, options.transpose)
+): Steps<() => CellRange> {
+  const source = yield* part(sourceOf(book, calc, clip, options.transpose), 0, 0.3)
   const { height, width } = source
   const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
+    if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at(i % height, (c - target.left) % width)
       if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
@@ -456,16 +470,17 @@ export function pasteSpecial(
       writes.records.push(clean(record))
     }
   }
-  book.transact(() => {
-    book.setAllowedCells(writes)
-    if (source.sheet && options.what === 'widths')
-      pasteWidths(book, source, clip, sheet, target, options.transpose)
-    const isBlock = rows.length === target.bottom - target.top + 1
-    if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
-      pasteColours(book, source, clip, sheet, target)
-    if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
-  })
-  return target
+  return () =>
+    book.transact(() => {
+      book.setAllowedCells(writes)
+      if (source.sheet && options.what === 'widths')
+        pasteWidths(book, source, clip, sheet, target, options.transpose)
+      const isBlock = rows.length === target.bottom - target.top + 1
+      if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
+        pasteColours(book, source, clip, sheet, target)
+      if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
+      return target
+    })
 }
 
 /** The result of the operation, or null when it does not apply and the cell is pasted as it is. */
@@ -539,14 +554,25 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
  * Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. `entryAt` says what a text
  * means in its cell.
  */
-export function pasteText(
-  book: Workbook,
+export function pasteText(book: Workbook, ...what: Texts): CellRange {
+  const { writes, range } = finish(textSteps(book, ...what))
+  book.setAllowedCells(writes)
+  return range
+}
+
+type Texts = [
   sheet: Sheet,
   text: string,
   at: CellPosition,
-  hidden: ReadonlySet<number> = NONE,
-  entryAt: (r: number, c: number, text: string) => string = (_r, _c, text) => text,
-): CellRange {
+  hidden?: ReadonlySet<number>,
+  entryAt?: (r: number, c: number, text: string) => string,
+]
+
+/** The reading half of that. */
+export function* textSteps(
+  book: Workbook,
+  ...[sheet, text, at, hidden = NONE, entryAt = (_r, _c, text) => text]: Texts
+): Steps<{ writes: CellWrites; range: CellRange }> {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   const count = rows.reduce((sum, fields) => sum + fields.length, 0)
   book.needCells(count, rows.length)
@@ -555,14 +581,14 @@ export function pasteText(
     r,
     fields: rows[i].map((field, j) => entryAt(r, at.c + j, field)),
   }))
-  typeFields(book, sheet, typed, at.c)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
-  return {
+  const range = {
     top: at.r,
     left: at.c,
     bottom: typed.at(-1)?.r ?? at.r,
     right: Math.min(at.c + width, MAX_COLS) - 1,
   }
+  return { writes: yield* typedSteps(sheet, typed, at.c), range }
 }
 
 /** Splits the texts of the range's first column into the columns beside it. */

@@ -28,8 +28,12 @@ export function finish<T>(steps: Steps<T>): T {
 }
 
 /** Goes on for one slice; null while the work is not done. */
-export function runSlice<T>(steps: Steps<T>, tell?: (done: number) => void): { value: T } | null {
-  const end = performance.now() + SLICE
+export function runSlice<T>(
+  steps: Steps<T>,
+  tell?: (done: number) => void,
+  length = SLICE,
+): { value: T } | null {
+  const end = performance.now() + length
   do {
     const next = steps.next()
     if (next.done) return next

@@ -395,3 +395,44 @@ test('sheets get free names, and references follow a new one', async () => {
   await settled()
   expect([ctl.sheet, names().length, told.at(-1)]).toEqual([sheet, 2, 'لا يمكن الحذف'])
 })
+
+describe('a long step during which others write', () => {
+  /** Reads the first cell, and takes longer than one slice. */
+  function begin() {
+    const { book, sheet, ctl, cmd, told } = open([['a'], ['b']])
+    function* read() {
+      const { v } = sheet.cell(0, 0)!
+      for (const end = performance.now() + 25; performance.now() < end; ) yield 0.5
+      yield 1 // where the slice ends, however the computer stumbles
+      return v
+    }
+    const written: unknown[] = []
+    const done = ctl.applyPlanned('cells', read, v => written.push(v))
+    return { book, sheet, cmd, told, written, done }
+  }
+
+  test('is read again, and made with what they wrote', async () => {
+    const { book, sheet, told, written, done } = begin()
+    put(book, sheet, [['c']])
+    await done
+    expect([written, told]).toEqual([['c'], []])
+  })
+
+  test('ends, however often they write', async () => {
+    const { book, sheet, told, written, done } = begin()
+    let count = 0
+    const write = () => put(book, sheet, [[++count]])
+    write()
+    const writing = setInterval(write)
+    await done
+    clearInterval(writing)
+    expect([written, told]).toEqual([[expect.any(Number)], []])
+  })
+
+  test('is not made where its rows have moved', async () => {
+    const { cmd, told, written, done } = begin()
+    cmd.insert('rows')
+    await done
+    expect([written, told.length]).toEqual([[], 1])
+  })
+})

@@ -239,7 +239,7 @@ export function* typedSteps(
   })
   const cellOf = fieldReader(manners)
   for (const [i, { r, fields }] of rows.entries()) {
-    if (i % STEP === 0) yield i / rows.length
+    if (i % STEP === STEP - 1) yield i / rows.length
     fields.slice(0, MAX_COLS - left).forEach((field, j) => {
       writes.keys.push(key(r, left + j))
       writes.records.push(clean(cellOf(field, j, sheet.typedCell(r, left + j))))

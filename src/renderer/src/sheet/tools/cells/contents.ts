@@ -10,27 +10,34 @@ import {
   writingRecords,
 } from '../../commands'
 import { sameRange } from '../../model/address'
-import { CLEARED, clearCells } from '../../model/clearing'
+import { CLEARED, clearingSteps } from '../../model/clearing'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { fillSteps } from '../../model/filling'
 import { formatLines } from '../../model/lineFormats'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
 
-export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): void {
+export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): unknown {
   const { book, sheet } = ctl
   const hidden = ctl.filteredOf()
-  const cells = ranges.flatMap(range => storedIn(sheet, range)).filter(([r]) => !hidden.has(r))
-  book.transact(() => {
-    clearCells(book, sheet, cells, CLEARED[kind])
-    if (kind === 'all' || kind === 'formats')
-      for (const range of ranges) formatLines(book, sheet, range, () => undefined)
-  })
+  const read = () => {
+    const cells = ranges.flatMap(range => storedIn(sheet, range)).filter(([r]) => !hidden.has(r))
+    return clearingSteps(book, sheet, cells, CLEARED[kind])
+  }
+  return ctl.applyPlanned('cells', read, writes =>
+    book.transact(() => {
+      book.setAllowedCells(writes)
+      if (kind === 'all' || kind === 'formats')
+        for (const range of ranges) formatLines(book, sheet, range, () => undefined)
+    }),
+  )
 }
 
-export function clear(ctl: SheetController, kind: ClearKind): void {
-  clearRanges(ctl, rangesOf(ctl.sel), kind)
-  if (kind !== 'notes' && kind !== 'links') ctl.recordStep({ kind: 'clear', what: kind })
+export function clear(ctl: SheetController, kind: ClearKind): unknown {
+  const { range } = ctl.sel
+  const done = clearRanges(ctl, rangesOf(ctl.sel), kind)
+  if (kind !== 'notes' && kind !== 'links') ctl.recordStep({ kind: 'clear', what: kind }, range)
+  return done
 }
 
 const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
@@ -79,8 +86,8 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     bottom: to.bottom === from.bottom ? source.bottom : to.bottom,
     right: to.right === from.right ? source.right : to.right,
   }
-  const steps = fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
-  return ctl.applyPlanned('cells', steps, writes =>
+  const read = () => fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
+  return ctl.applyPlanned('cells', read, writes =>
     writingRecords(ctl, sheet, target, () => book.setAllowedCells(writes)),
   )
 }

@@ -102,8 +102,8 @@ function removeLines(
 /** Reads first where the cells of the sheet go: while that lasts, the step can be given up. */
 function afterPlanning(ctl: SheetController, shift: Shift, change: (plan: ShiftPlan) => void): unknown {
   const { book, sheet } = ctl
-  const planned = readied(book, plannedShift(sheet, shift), plan => plan)
-  return ctl.applyPlanned('cells', planned, plan => {
+  const read = () => readied(book, plannedShift(sheet, shift), plan => plan)
+  return ctl.applyPlanned('cells', read, plan => {
     // The user may look at another sheet by now.
     if (ctl.showSheet(sheet.id)) change(plan)
   })

@@ -55,7 +55,7 @@ async function askSize(ctl: SheetController, what: Axis): Promise<void> {
 function resize(ctl: SheetController, what: Axis, indexes: readonly number[], size: number | 'auto') {
   const { book, sheet, calc } = ctl
   if (size !== 'auto') return setSize(ctl, sheet, what, indexes, size)
-  const fitted = (what === 'rows' ? fittedHeights : fittedWidths)(sheet, calc, indexes)
+  const fitted = () => (what === 'rows' ? fittedHeights : fittedWidths)(sheet, calc, indexes)
   return ctl.afterReading(fitted, sizes => {
     const write = () => sizes.forEach((each, i) => void setSize(ctl, sheet, what, [indexes[i]], each))
     ctl.apply(needs(what), () => book.transact(write), sheet)

@@ -17,9 +17,9 @@ import {
   type Clip,
   copyRange,
   type PasteMode,
-  pasteClip,
-  pasteText,
+  pasteSteps,
   rowsReached,
+  textSteps,
 } from '../../model/clipboard'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { listedEntries } from '../../validation'
@@ -53,45 +53,50 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
   return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
 }
 
-function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
+function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
-  const { refusals } = protection
   const { range } = ctl.sel
-  const wasFilled = filledBefore(
-    sheet,
-    { r: range.top, c: range.left },
-    rowsReached(clip, range, ctl.filteredOf()),
-  )
-  const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
-  if (written) {
-    if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
-    if (clip.cut) ctl.set({ clip: null })
-    ctl.selectRange(written)
-  } else if (protection.refusals === refusals) {
-    void ctl.dialogs.info('تعذّر اللصق', 'الخلايا المقصوصة لا تتسع لها الورقة من هذا الموضع. لم يتغير شيء.')
-  }
+  const read = () => pasteSteps(book, calc, clip, sheet, range, mode)
+  return ctl.applyPlanned('cells', read, write => {
+    if (!ctl.showSheet(sheet.id)) return
+    const { refusals } = protection
+    const rows = rowsReached(clip, range, ctl.filteredOf())
+    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rows)
+    const written = write()
+    if (written) {
+      if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
+      if (clip.cut) ctl.set({ clip: null })
+      ctl.selectRange(written)
+    } else if (protection.refusals === refusals) {
+      void ctl.dialogs.info('تعذّر اللصق', 'الخلايا المقصوصة لا تتسع لها الورقة من هذا الموضع. لم يتغير شيء.')
+    }
+  })
 }
 
-function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): void {
+function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): unknown {
   const clip = ownCopy(ctl, text)
   if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
-  if (clip) pasteOwn(ctl, clip, mode)
-  else if (!pasteObjects(ctl, html)) pasteForeign(ctl, text, html)
+  if (clip) return pasteOwn(ctl, clip, mode)
+  if (!pasteObjects(ctl, html)) return pasteForeign(ctl, text, html)
 }
 
-function pasteForeign(ctl: SheetController, text: string, html: string): void {
+function pasteForeign(ctl: SheetController, text: string, html: string): unknown {
   const table = /<table/i.test(html) ? htmlTableToText(html) : null
   const fields = table || text
   if (!fields) return
+  const { book, calc, sheet } = ctl
   const { active, anchor } = ctl.sel
   const hidden = new Set(ctl.filteredOf())
-  const wasFilled = filledBefore(ctl.sheet, active, fields.split('\n').length + hidden.size)
-  const entryAt = listedEntries(ctl.calc, ctl.sheet)
-  const range = pasteText(ctl.book, ctl.sheet, fields, active, hidden, entryAt)
-  const bordered = table && withBorders(html, ctl.sheet, range, hidden)
-  if (bordered) ctl.book.setAllowedCells(bordered)
-  joinLists(ctl.book, ctl.sheet, ctl.calc, range, wasFilled)
-  ctl.select({ active, anchor, range })
+  const read = () => textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet))
+  return ctl.applyPlanned('cells', read, ({ writes, range }) => {
+    if (!ctl.showSheet(sheet.id)) return
+    const wasFilled = filledBefore(sheet, active, fields.split('\n').length + hidden.size)
+    book.setAllowedCells(writes)
+    const bordered = table && withBorders(html, sheet, range, hidden)
+    if (bordered) book.setAllowedCells(bordered)
+    joinLists(book, sheet, calc, range, wasFilled)
+    ctl.select({ active, anchor, range })
+  })
 }
 
 /** Pictures go over the cells, everything else into them. */

@@ -72,8 +72,8 @@ export class Search {
     const { ctl } = this
     const { book } = ctl
     let count: number | undefined
-    const steps = replaceSteps(book, hits, query.text, replacement, query.matchCase)
-    await ctl.applyPlanned('cells', steps, replaced => {
+    const read = () => replaceSteps(book, hits, query.text, replacement, query.matchCase)
+    await ctl.applyPlanned('cells', read, replaced => {
       book.needRoom(replaced.length)
       count = typeReplaced(book, replaced)
     })

@@ -5,8 +5,7 @@ import { isolate, tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
-import { cellCount } from '../../model/address'
-import { type PasteOptions, pasteSpecial, rowsReached } from '../../model/clipboard'
+import { type PasteOptions, rowsReached, specialSteps } from '../../model/clipboard'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { OkDialog } from '../parts'
 
@@ -49,17 +48,17 @@ const NEEDS: Partial<Record<PasteOptions['what'], Need>> = { widths: 'formatColu
 const FILLS_NOTHING: readonly PasteOptions['what'][] = ['formats', 'notes', 'validation', 'widths']
 
 function paste(ctl: SheetController, options: PasteOptions): void {
-  const { book, calc, sheet, sel, protection } = ctl
+  const { book, calc, sheet, protection } = ctl
+  const { range } = ctl.sel
   const { clip } = ctl.state
   if (!clip) return
-  void ctl.applyLarge((!options.link && NEEDS[options.what]) || 'cells', cellCount(clip.range), () => {
+  const read = () => specialSteps(book, calc, clip, sheet, range, options)
+  void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, write => {
+    if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const wasFilled = filledBefore(
-      sheet,
-      { r: sel.range.top, c: sel.range.left },
-      rowsReached(clip, sel.range, ctl.filteredOf()),
-    )
-    const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
+    const rows = rowsReached(clip, range, ctl.filteredOf())
+    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rows)
+    const covered = write()
     if (protection.refusals !== refusals) return
     if (options.link || !FILLS_NOTHING.includes(options.what))
       joinLists(book, sheet, calc, covered, wasFilled)

@@ -42,7 +42,10 @@ export async function runSolver(
   signal: AbortSignal,
   onWritten: () => void,
 ): Promise<void> {
-  await ctl.afterReading(until(signal, solve(ctl.calc, ctl.sheet, job)), result => {
-    if (result) void offer(ctl, result, onWritten)
-  })
+  await ctl.afterReading(
+    () => until(signal, solve(ctl.calc, ctl.sheet, job)),
+    result => {
+      if (result) void offer(ctl, result, onWritten)
+    },
+  )
 }

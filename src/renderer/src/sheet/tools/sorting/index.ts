@@ -101,12 +101,12 @@ function isGapInRecords(sheet: Sheet, { top, left, bottom }: CellRange, c: numbe
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
-  const planned = readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
+  const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
     const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
     if (placeRows(book, plan) && told) ctl.toast(told)
   }
-  return ctl.applyPlanned('sort', planned, write, sheet)
+  return ctl.applyPlanned('sort', read, write, sheet)
 }
 
 const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
@@ -158,8 +158,10 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   if (!answer || ctl.sheet !== sheet) return
   const range = clippedRange(ctl)
   const named = { ...range, right: range.left }
-  await ctl.applyPlanned('never', splitSteps(book, sheet, range, answer.separator), writes =>
-    tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes)),
+  await ctl.applyPlanned(
+    'never',
+    () => splitSteps(book, sheet, range, answer.separator),
+    writes => tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes)),
   )
 }
 
@@ -173,9 +175,10 @@ function dropRepeats(ctl: SheetController): unknown {
     const whole = wholeList(records.whole)
     const header = records.whole.hasHeadings
     if (!canReorder(ctl, whole, header)) return
-    const unique = planUnique(sheet, calc, whole, header, wholeList(records[what]))
-    const found = readied(book, unique, ({ plan }) => plan?.writes)
-    return ctl.afterReading(found, ({ removed, plan }) => {
+    const compared = wholeList(records[what])
+    const find = () =>
+      readied(book, planUnique(sheet, calc, whole, header, compared), ({ plan }) => plan?.writes)
+    return ctl.afterReading(find, ({ removed, plan }) => {
       const told = removed ? toldOfGap(sheet, whole) : null
       if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why
       if (told) ctl.toast(told)

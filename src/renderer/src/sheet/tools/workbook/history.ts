@@ -74,7 +74,12 @@ const underWay = new WeakMap<SheetController, Promise<unknown>>()
 
 /** Takes the last step back, or makes it again, and shows what that changed. */
 export function replay(ctl: SheetController, way: Way): unknown {
-  const begin = () => ctl.applyPlanned('cells', ctl.book.undo.plan(way), plan => takeStep(ctl, way, plan))
+  const begin = () =>
+    ctl.applyPlanned(
+      'cells',
+      () => ctl.book.undo.plan(way),
+      plan => takeStep(ctl, way, plan),
+    )
   const last = underWay.get(ctl)
   const done = last ? last.then(begin) : begin()
   if (!(done instanceof Promise)) return done
