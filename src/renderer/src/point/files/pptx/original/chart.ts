@@ -33,17 +33,23 @@ interface CellChange {
   was?: Value
 }
 
-/** The place of one of the values that a reference names. */
-function cellAt(reference: string, index: number): Pick<CellChange, 'sheet' | 'cell'> | undefined {
-  const parts = /^'?(.+?)'?!\$([A-Z]{1,3})\$(\d+)(?::\$([A-Z]{1,3})\$(\d+))?$/.exec(reference.trim())
-  if (!parts) return undefined
-  const [, sheet, column, row, lastColumn = column] = parts
-  if (lastColumn === column) return { sheet, cell: column + (Number(row) + index) }
-  let number = [...column].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) + index
+const REFERENCE = /^'?(.+?)'?!\$([A-Z]{1,3})\$(\d+)(?::\$([A-Z]{1,3})\$(\d+))?$/
+
+function columnAfter(column: string, by: number): string {
+  let number = [...column].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) + by
   let letters = ''
   for (; number > 0; number = Math.floor((number - 1) / 26))
     letters = String.fromCharCode(65 + ((number - 1) % 26)) + letters
-  return { sheet, cell: letters + row }
+  return letters
+}
+
+/** The place of one of the values that a reference names. */
+function cellAt(reference: string, index: number): Pick<CellChange, 'sheet' | 'cell'> | undefined {
+  const parts = REFERENCE.exec(reference.trim())
+  if (!parts) return undefined
+  const [, sheet, column, row, lastColumn = column] = parts
+  if (lastColumn === column) return { sheet, cell: column + (Number(row) + index) }
+  return { sheet, cell: columnAfter(column, index) + row }
 }
 
 /** Of as many values as there are now. */
@@ -119,17 +125,61 @@ function withCells(bytes: Uint8Array, changes: readonly CellChange[]): Uint8Arra
 
 const CACHES = ['numCache', 'strCache', 'numLit', 'strLit']
 
+/** What single points have, what tells the series from others, and its colours: those of the new one are automatic. */
+const OWN = ['spPr', 'dPt', 'trendline', 'errBars', 'extLst']
+
+/** The chart with one more series, like its last one but without values, which come from the next column. */
+function withSeries(xml: string): string {
+  const root = parseXml(xml)
+  const spans = spansOf(xml, root)
+  const series = all(root, 'ser')
+  const last = series.at(-1)
+  const words = child(last, 'tx')
+  const values = child(last, 'val')
+  const range = REFERENCE.exec(textIn(first(values, 'f') ?? { ...last!, children: [] }).trim())
+  if (!last || !first(words, 'f') || !range || (range[4] && range[4] !== range[2]))
+    throw new Unpatchable('a series')
+  const next = 1 + Math.max(...series.map(one => num(child(one, 'idx'), 'val') ?? 0))
+  const { start, end } = spans.get(last)!
+  const gone = [
+    ...[last, child(last, 'marker')].flatMap(one => children(one).filter(({ local }) => OWN.includes(local))),
+    ...[words, values].flatMap(one => all(one, 'pt')),
+  ]
+  const edits = [
+    ...gone.map(one => ({ ...spans.get(one)!, xml: '' })),
+    ...['idx', 'order'].flatMap(name => {
+      const one = child(last, name)
+      return one ? { ...spans.get(one)!, xml: `<${one.name} val="${next}"/>` } : []
+    }),
+    ...[words, values].flatMap(one => {
+      const reference = first(one, 'f')!
+      const { from, to } = spans.get(reference)!
+      const moved = textIn(reference).replace(
+        /\$([A-Z]+)(?=\$)/g,
+        (_all, column) => `$${columnAfter(column, 1)}`,
+      )
+      return { start: from, end: to, xml: escapeXml(moved) }
+    }),
+  ]
+  const added = edited(xml.slice(0, end), edits).slice(start)
+  return edited(xml, [{ start: end, end, xml: added }])
+}
+
 export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
   const shape = ({ series, categories: _categories, title: _title, ...rest }: ChartSpec) => [
     rest,
-    series.map(({ values: _values, name: _name, ...others }) => others),
+    Array.from({ length: Math.max(was.series.length, is.series.length) }, (_, s) => {
+      const { values: _values, name: _name, ...others } = series[s] ?? {}
+      return others
+    }),
   ]
   if (!isSameRecord(shape(was), shape(is))) throw new Unpatchable('another chart')
   const link = child(object, 'graphic', 'graphicData', 'chart')
   const part = parts.related.get(prefixed(link, 'id') ?? '')?.target ?? ''
-  const xml = parts.textOf(part)
-  if (!xml) throw new Unpatchable('no chart')
+  const source = parts.textOf(part)
+  if (!source) throw new Unpatchable('no chart')
+  const xml = is.series.slice(was.series.length).reduce(withSeries, source)
   const root = parseXml(xml)
   const spans = spansOf(xml, root)
   const workbook = [...parts.relatedTo(part).values()].find(
@@ -178,10 +228,19 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
     edits.push({ start: from, end: to, xml: escapeXml(resized(textIn(reference), is.length)) })
   }
   const series = all(root, 'ser')
-  if (!is.categories.length) throw new Unpatchable('nothing left')
-  for (const [s, { name, values }] of is.series.entries()) {
-    change(child(series[s], 'tx'), [was.series[s].name], [name], true)
-    change(child(series[s], 'val') ?? child(series[s], 'yVal'), was.series[s].values, values)
+  if (!is.categories.length || !is.series.length) throw new Unpatchable('nothing left')
+  for (const [s, one] of series.entries()) {
+    const [before, now] = [was.series[s], is.series[s]]
+    const values = child(one, 'val') ?? child(one, 'yVal')
+    if (now) {
+      change(child(one, 'tx'), before ? [before.name] : [], [now.name], true)
+      change(values, before?.values ?? [], now.values)
+    } else if (before) {
+      // Its heading stays in the workbook, whose tables have no columns without one.
+      const none = before.values.map(() => null)
+      change(values, before.values, none)
+      edits.push({ ...spans.get(one)!, xml: '' })
+    }
   }
   if (!isSameRecord(was.categories, is.categories))
     for (const one of series) {

@@ -531,6 +531,33 @@ test.skipIf(!existsSync(SHARED)).each([
 })
 
 test.skipIf(!existsSync(SHARED))(
+  'a series more, and again one less, leave the others as they came',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/bar-chart.pptx')))
+    const [chart, workbook] = ['ppt/charts/chart1.xml', 'ppt/embeddings/Microsoft_Excel_Worksheet1.xlsx']
+    const withSeries = (bytes: Uint8Array, series: (before: ChartSpec['series']) => ChartSpec['series']) =>
+      changed(bytes, deck => {
+        const [slide] = deck.all()
+        const el = slide.els.find(({ drawing }) => drawing)!
+        const spec: ChartSpec = JSON.parse(el.drawing!)
+        deck.updateEl(slide.id, el.id, { drawing: JSON.stringify({ ...spec, series: series(spec.series) }) })
+      })
+    const more = await withSeries(file, before => [...before, { name: 'Plan', values: [9, 4, 2, 1] }])
+    const [old, own, added] = [
+      openArchive(file).text(chart)!,
+      ...more.archive.text(chart)!.match(/<c:ser>.*?<\/c:ser>/gs)!,
+    ]
+    expect(old).toContain(own)
+    expect(added).toMatch(/idx val="1".*\$C\$1<.*Plan.*\$A\$2:\$A\$5<.*\$C\$2:\$C\$5<.*>9<.*>1</s)
+    expect(more.archive.text(chart)!.replace(added, '')).toBe(old)
+    const sheet = openArchive(more.archive.bytes(workbook)!).text('xl/worksheets/sheet1.xml')
+    expect(sheet).toMatch(/r="B1".*r="C1"[^>]*>[^/]*Plan.*r="C5"[^>]*><v>1</s)
+    const less = await withSeries(more.bytes, before => before.slice(0, 1))
+    expect(less.archive.text(chart)).toBe(old)
+  },
+)
+
+test.skipIf(!existsSync(SHARED))(
   'of a chart whose series has no name, the number that was corrected in the table changes alone',
   async () => {
     const file = new Uint8Array(
