@@ -50,8 +50,9 @@ export function begunRecords(
     const here = row && arrival.before(item)
     const record = here && arrival.content(here)
     if (!record) continue
-    if (isUnsent(here.lastId)) {
-      const { client, clock } = births.find(here.lastId)
+    // What he has only moved was there before.
+    const { client, clock } = births.find(here.lastId)
+    if (isUnsent({ client, clock })) {
       // What did not give way is born anew: who writes over it meanwhile means the other's record.
       row.mine.set(k, { record, birth: contested.has(k) ? { client, clock } : null })
       row.theirs.set(k, arrival.content(arrival.newest(item)))
