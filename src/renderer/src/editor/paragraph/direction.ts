@@ -11,10 +11,13 @@ import { dateSide, HOME_SIDE, isContainer, isParagraph, letteredSide, ownSide, t
 interface Look {
   at: number
   size: number
-  name: 'container' | 'follows' | 'empty'
+  name: 'container' | 'row' | 'follows' | 'empty'
   /** None for what has no letters and runs like the last paragraph before this block. */
   side: Side | null
-  /** Of a container. Asked by the style sheet with `:has()`, every new row would restyle a whole table. */
+  /**
+   * Lines beside Arabic ones stand on the same baseline: in a table that runs from the left only those of the same row. Asked
+   * by the style sheet with `:has()`, every new row would restyle a whole table.
+   */
   holdsArabic?: boolean
 }
 
@@ -51,8 +54,11 @@ function looksOf(block: PmNode): BlockLooks {
         const own = letteredSide(attrs.dir, letters)
         contained ??= own
         inside = own ?? emptySide(near)
-        looks.push({ at, size, name: 'container', side: inside, holdsArabic: ARABIC.test(letters) })
-      }
+        const byRows = type.spec.tableRole === 'table' && inside === 'ltr'
+        const holdsArabic = !byRows && ARABIC.test(letters)
+        looks.push({ at, size, name: 'container', side: inside, holdsArabic })
+      } else if (type.spec.tableRole === 'row' && around === 'ltr' && ARABIC.test(lettersOf(node)))
+        looks.push({ at, size, name: 'row', side: around, holdsArabic: true })
       node.forEach((child, offset) => {
         visit(child, at + 1 + offset, inside)
       })

@@ -486,3 +486,16 @@ test.each<[string, NodeJson, string, string[]]>([
   )
   expect(numbers).toEqual(numbers.length ? [1, 3] : [])
 })
+
+test('in an English table, Arabic raises only the lines of its row', () => {
+  const rows = [
+    ['Name', 'Amina'],
+    ['Mother', 'أمينة'],
+    ['Sex', 'f'],
+  ]
+  const cells = rows.map(row => `<tr>${row.map(text => `<td><p>${text}</p></td>`).join('')}</tr>`)
+  const editor = open()
+  editor.commands.setContent(`<table>${cells.join('')}</table>`)
+  const raised = editor.view.dom.querySelectorAll('[data-holds-arabic]')
+  expect([...raised].map(({ textContent }) => textContent)).toEqual(['Motherأمينة'])
+})

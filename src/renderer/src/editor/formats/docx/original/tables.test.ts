@@ -17,11 +17,17 @@ test('one amount of a table is changed, and nothing else of it', async () => {
 
 test('a field with its bookmark in front of its paragraph is filled in, and nothing else of the table', async () => {
   const mark = '<w:bookmarkStart w:id="1" w:name="Amount"/>'
-  const table = TABLE.replace('<w:p>', `${mark}$&`).replaceAll('</w:p>', '<w:bookmarkEnd w:id="1"/>$&')
+  const edge = (type: string, data = '') =>
+    `<w:r><w:fldChar w:fldCharType="${type}">${data}</w:fldChar></w:r>`
+  const table = TABLE.replace('<w:p>', `${mark}$&`)
+    .replace('Deposit', 'Deposit here')
+    .replace('<w:r>', `${edge('begin', '<w:ffData/>')}${edge('separate')}$&`)
+    .replace('</w:p>', `${edge('end')}<w:bookmarkEnd w:id="1"/>$&`)
   const change = (from: string, to: string) =>
     changed(wordFile(table, p(words('Signed'))), doc => replace(doc, from, to))
   const { xml } = await change('Deposit', 'Deposit paid')
   expect(xml).toContain(`${mark}<w:p>`)
+  expect(xml).toMatch(/"separate".*Deposit.*paid.*here.*"end"/)
   expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
   expect(xml.match(/w:name="Amount"/g)).toHaveLength(1)
 

@@ -1,6 +1,6 @@
 // What becomes of a paragraph's text when it is written again: which elements of the file stay, and where letters that were
 // typed here stand between them.
-import { attribute, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 
 /** The smallest element with text, or with something else at its place. */
@@ -18,6 +18,8 @@ interface Field {
   leaves: Leaf[]
   /** The document has an object in its place. */
   isObject: boolean
+  /** Of a form: its words are typed, and Word leaves them as they are. */
+  isFilledIn?: boolean
 }
 
 /** A letter of the text; an object counts as one. */
@@ -148,14 +150,16 @@ export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange):
 /** Of a field that was changed only the words stay: Word would bring back the old ones. */
 function intactFields(from: readonly number[]): (field: Field) => boolean {
   const known = new Map<Field, boolean>()
-  const isIntact = ({ leaves: [first, ...rest], isObject }: Field) => {
+  const isIntact = ({ leaves: [first, ...rest], isObject, isFilledIn }: Field) => {
     const last = rest.at(-1) ?? first
     const [start, end] = [first.start, last.start + last.length]
     if (start === end) return true
     const at = from.indexOf(start)
     return (
       at >= 0 &&
-      (isObject || Array.from({ length: end - start }, (_, i) => from[at + i] === start + i).every(Boolean))
+      (isObject ||
+        isFilledIn ||
+        Array.from({ length: end - start }, (_, i) => from[at + i] === start + i).every(Boolean))
     )
   }
   return field => {
@@ -176,7 +180,8 @@ export function joinFields(leaves: readonly Leaf[], isObject: (leaf: Leaf) => bo
     const begin = open.pop()
     if (begin === undefined) return
     const inside = leaves.slice(begin, i + 1)
-    const field = { leaves: inside, isObject: inside.some(isObject) }
+    const isFilledIn = elementsIn(inside[0].element).some(({ local }) => local === 'ffData')
+    const field = { leaves: inside, isObject: inside.some(isObject), isFilledIn }
     for (const one of inside) {
       const isCode = ['fldChar', 'instrText', 'delInstrText'].includes(one.element.local)
       if (field.isObject || (isCode && !one.field)) one.field = field
