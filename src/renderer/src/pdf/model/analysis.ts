@@ -19,6 +19,7 @@ import {
 } from './geometry'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, type Line } from './lines'
+import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
 
@@ -164,6 +165,8 @@ export async function analyzePage(
   )
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const clusters = clustersOf(shown, held.length === spans.length ? held : [])
+  const { info } = await pdf.getMetadata()
+  const isMisnamed = misnamedIn(clusters, (info as { Producer?: string }).Producer)
   const lines = groupLines(clusters, [...rules, ...borders])
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const annotations = await page.getAnnotations()
@@ -174,7 +177,7 @@ export async function analyzePage(
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const blocks = [...lines, ...values.keys()].flatMap(line => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
-    const block = blockOf(line, isRtl, isMadeBold)
+    const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, isMadeBold)
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
     if (!block) return []
     const value = values.get(line)

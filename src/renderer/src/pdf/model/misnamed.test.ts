@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { clustersOf } from './clusters'
+import { misnamedIn } from './misnamed'
+
+/** From left to right: the glyphs of one font, each by its name and its code. */
+function read(glyphs: readonly (readonly [text: string, code: number])[], producer?: string): boolean {
+  const font = {}
+  const clusters = clustersOf(
+    glyphs.map(([text, code], i) => ({
+      text,
+      code,
+      x: 5 * i,
+      w: 5,
+      baseline: 100,
+      size: 10,
+      font,
+      object: 1,
+    })),
+    [],
+  )
+  return misnamedIn(clusters, producer)(clusters)
+}
+
+test.each([
+  [
+    'a font with one name for two glyphs',
+    [
+      ['/', 63],
+      ['د', 70],
+      [' ', 1],
+      ['/', 6],
+    ],
+    true,
+  ],
+  [
+    'a slash after a word',
+    [
+      ['/', 6],
+      ['د', 70],
+      [' ', 1],
+      ['/', 6],
+    ],
+    false,
+  ],
+  [
+    'two glyphs for one figure, apart from words',
+    [
+      ['1', 20],
+      ['1', 90],
+      [' ', 1],
+      ['د', 70],
+    ],
+    false,
+  ],
+] as const)('%s', (_name, glyphs, expected) => {
+  expect(read(glyphs)).toBe(expected)
+})
+
+test('a converter is known for it', () => {
+  expect(
+    read(
+      [
+        ['F', 84],
+        ['ا', 55],
+      ],
+      'GPL Ghostscript 10.00.0',
+    ),
+  ).toBe(true)
+})
