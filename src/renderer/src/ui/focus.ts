@@ -43,9 +43,9 @@ export function arrowKeys(selector: string, axis: Axis = 'column') {
     )
     const at = items.findIndex(item => item.contains(document.activeElement))
     if (!items.length || (at < 0 && document.activeElement !== event.currentTarget)) return
-    const next =
-      move === 'first' ? 0 : move === 'last' ? items.length - 1 : (at + move + items.length) % items.length
-    items[at < 0 ? 0 : next].focus()
+    if (move === 'first' || (at < 0 && move === 1)) items[0].focus()
+    else if (move === 'last' || at < 0) items.at(-1)!.focus()
+    else items[(at + move + items.length) % items.length].focus()
     event.preventDefault()
   }
 }

@@ -45,8 +45,8 @@ export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
   if (!isGrid && SIDEWAYS.has(key)) return
   event.preventDefault()
   event.stopPropagation()
-  if (key === 'Home' || at < 0) controls[0].focus()
-  else if (key === 'End') controls.at(-1)!.focus()
+  if (key === 'End' || (at < 0 && key === 'ArrowUp')) controls.at(-1)!.focus()
+  else if (key === 'Home' || at < 0) controls[0].focus()
   else if (isGrid) controls[neighbour(boxes, at, key)].focus()
   else controls.at((at + (key === 'ArrowUp' ? -1 : 1)) % controls.length)!.focus()
 }

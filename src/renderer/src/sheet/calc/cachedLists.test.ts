@@ -7,11 +7,14 @@ import { Calc } from './calc'
 import { toText } from './values'
 
 const ROWS = 150
-const VALUES = [1, 2, 3, 7, 0.3, '=0.1+0.2', '=$C$1', '=$C$1+1', 'a', 'A', 'b', '7', true, null]
+const VALUES = [1, 2, 3, 7, 0.3, '=0.1+0.2', '=$C$1', '=$C$1+1', 'a', 'A', 'b', '7', 'b~a?', 'Ba', true, null]
 const FORMULAS = ['A1:A150', 'A:A', 'A20:A140'].flatMap(list => [
   ...['7', '0.3', '"a"', '">2"', '"<>1"', '""'].map(wanted => `=COUNTIF(${list},${wanted})`),
   `=SUMIF(${list},"<3",B1)`,
   `=SUMIF(${list},"b",B1)`,
+  ...['*a', 'b*', '?a*', 'b~~*~?', '*', '<>*a*'].map(wanted => `=COUNTIF(${list},"${wanted}")`),
+  `=MATCH("*A?",${list},0)`,
+  `=XMATCH("*a*",${list},2,-1)`,
   `=MATCH(C1,${list},0)`,
   `=MATCH(2,${list})`,
   `=XMATCH(2.5,${list},1,-1)`,

@@ -1,6 +1,7 @@
 // Lists: the values of a range in one line, with an index that answers thousands of lookups from one look at them.
 
 import type { CellValue } from '../model/records'
+import { spend } from './effort'
 import { compare, isOpen, nearlyEqual, type Rows } from './values'
 
 /** The same for values that a lookup takes as equal: texts go without regard to case. */
@@ -29,6 +30,9 @@ export class List {
   private readonly fine = new Map<number, number[]>()
   private asNumbers: Float64Array | null = null
   private readonly kinds = new Map<string, number[]>()
+  /** All texts in small letters, one after another, and where each value's begins. */
+  private texts: { joined: string; starts: Uint32Array } | null = null
+  private wasSearched = false
   private readonly sorted = new Map<string, number[]>()
 
   constructor(rows: Rows, size?: { height: number; width: number }) {
@@ -101,6 +105,25 @@ export class List {
     return places
   }
 
+  /** The places of the texts that may hold a part, which is in small letters. */
+  placesWith(part: string): readonly number[] {
+    // Only a second search shows that there are more to come.
+    if (!part || !this.wasSearched) {
+      this.wasSearched = true
+      return this.placesOfKind('string')
+    }
+    this.texts ??= joinTexts(this.values)
+    const { joined, starts } = this.texts
+    spend(starts.length)
+    const places: number[] = []
+    let i = 0
+    for (let at = joined.indexOf(part); at >= 0; at = joined.indexOf(part, starts[i])) {
+      while (starts[i + 1] <= at) i++
+      places.push(i++)
+    }
+    return places
+  }
+
   /** The same places by their values, smallest first, equal ones by their place. */
   sortedPlaces(kind: string): readonly number[] {
     let places = this.sorted.get(kind)
@@ -121,6 +144,8 @@ export class List {
       for (const [places, order] of this.listsOf(null)) insert(places, values.length - 1, order)
     }
     if (values[i] === value) return
+    this.texts = null
+    this.wasSearched = false
     for (const [places, order] of this.listsOf(values[i])) places.splice(placeIn(places, i, order), 1)
     values[i] = value
     for (const [places, order] of this.listsOf(value)) insert(places, i, order)
@@ -134,6 +159,16 @@ export class List {
     if (this.kinds.has(kind)) yield [this.kinds.get(kind)!, byPlace]
     if (this.sorted.has(kind)) yield [this.sorted.get(kind)!, this.byValue]
   }
+}
+
+function joinTexts(values: readonly CellValue[]): { joined: string; starts: Uint32Array } {
+  const starts = new Uint32Array(values.length + 1)
+  const texts = values.map((value, i) => {
+    const text = typeof value === 'string' ? value.toLowerCase() : ''
+    starts[i + 1] = starts[i] + text.length + 1
+    return text
+  })
+  return { joined: texts.join('\0'), starts }
 }
 
 export const kindOf = (value: CellValue): string => (value === null ? 'blank' : typeof value)

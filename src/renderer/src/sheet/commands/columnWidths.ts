@@ -1,6 +1,7 @@
 // Column widths: whatever a step writes or changes the look of, the columns that nobody has given a width are wide enough
 // for it. Columns that came with a file and had the usual width there grow only for numbers that would show as "###".
 
+import { dateFromSerial } from 'numfmt'
 import type * as Y from 'yjs'
 import { fontPixels } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
@@ -80,12 +81,19 @@ class Largest {
   }
 }
 
-/** The largest and the smallest number, and the longest row of digits. */
+/** Whether a number, taken as a date, has a day and a month of two digits: no later day is wider. */
+function isWideDay(number: number): boolean {
+  const [, month, day] = dateFromSerial(number)
+  return month > 9 && day > 9
+}
+
+/** The largest and the smallest number, the longest row of digits, and a day that is as wide as days are. */
 class Column {
   readonly first: CellPosition[] = []
   readonly most = new Largest()
   readonly least = new Largest()
   readonly longest = new Largest()
+  private day: CellPosition | undefined
 
   see({ v }: CellRecord, r: number, c: number): void {
     if (this.first.length < SAMPLE) this.first.push({ r, c })
@@ -93,12 +101,13 @@ class Column {
     else if (typeof v === 'number') {
       this.most.see(v, r, c)
       this.least.see(-v, r, c)
+      if (!this.day && isWideDay(v)) this.day = { r, c }
     }
   }
 
   widest(): CellPosition[] {
-    const { first, most, least, longest } = this
-    return [...first, ...[most, least, longest].flatMap(({ cell }) => cell ?? [])]
+    const { first, most, least, longest, day } = this
+    return [...first, ...[most.cell, least.cell, longest.cell, day].flatMap(cell => cell ?? [])]
   }
 }
 

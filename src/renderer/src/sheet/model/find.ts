@@ -5,7 +5,7 @@ import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
 import { hidesFormula } from './protection'
 import type { CellKey, CellRecord } from './records'
-import { finish, STEP, type Steps, sortSteps } from './slices'
+import { FORMULA_STEP, finish, STEP, type Steps, sortSteps } from './slices'
 import { formatOf, shownText } from './text/cellText'
 import { cellToEntry, entryToCell } from './text/entry'
 import { formattedText, mayShowInNumber } from './text/formats'
@@ -49,7 +49,7 @@ export function* findSteps(
     let count = 0
     // The map inside the shared one: its own walks cannot be interrupted, or are several times slower.
     for (const [k, item] of sheet.cells._map) {
-      if (++count % STEP === 0) yield
+      if (++count % FORMULA_STEP === 0) yield
       if (item.deleted || !isFound(item.content.getContent()[item.length - 1], k)) continue
       const [r, c] = unkey(k)
       hits.push({ sheetId: sheet.id, r, c })

@@ -15,23 +15,42 @@ function tokens(pattern: string): Token[] {
   return list
 }
 
+/** The longest plain part of a pattern, in small letters: a text without it does not match. */
+export const plainPart = (pattern: string): string => longestPart(tokens(pattern))
+
+function longestPart(list: readonly Token[]): string {
+  let longest = ''
+  let part = ''
+  for (const token of list) {
+    part = token.kind === 'char' ? part + token.char : ''
+    if (part.length > longest.length) longest = part
+  }
+  return longest
+}
+
 /**
  * A test for whole texts, or for how they start. `tooLong` answers for a text that takes too many steps, and `count` hears of
  * how many each text took.
  */
 export function textPattern(
   pattern: string,
-  part: 'whole' | 'start',
+  extent: 'whole' | 'start',
   tooLong: () => boolean = () => false,
   count: (steps: number) => void = () => undefined,
 ): (text: string) => boolean {
   const list = tokens(pattern)
-  if (part === 'start') list.push({ kind: 'run' })
+  if (extent === 'start') list.push({ kind: 'run' })
   if (list.every(token => token.kind === 'char')) {
     const plain = list.map(token => (token as { char: string }).char).join('')
     return text => text.toLowerCase() === plain
   }
-  return text => matches(list, [...text.toLowerCase()], tooLong, count)
+  const part = longestPart(list)
+  return text => {
+    const lower = text.toLowerCase()
+    if (lower.includes(part)) return matches(list, [...lower], tooLong, count)
+    count(0)
+    return false
+  }
 }
 
 /** A cell's longest text against a pattern of some hundred characters takes fewer. */

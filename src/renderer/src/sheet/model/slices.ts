@@ -18,6 +18,9 @@ export function* part<T>(steps: Steps<T>, from: number, to: number): Steps<T> {
 /** How many cells or rows are read between two yields. */
 export const STEP = 512
 
+/** The same where each may be a formula that is worked out only now: one that searches a long list takes milliseconds. */
+export const FORMULA_STEP = 8
+
 const SLICE = 12 // ms
 
 export function finish<T>(steps: Steps<T>): T {

@@ -1,5 +1,6 @@
 // Conditions: sums, counts and averages of what meets a condition, and the functions that read a list as a database.
 
+import { plainPart } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { type FunctionTable, fail, manyAt, type Options } from '../define'
@@ -25,6 +26,8 @@ export interface Condition {
   test: (value: CellValue) => boolean
   /** The values that meet it, where they can be named: an index finds them. */
   only?: readonly CellValue[]
+  /** Where only texts meet it: a part, in small letters, that they all hold. */
+  part?: string
   /** Takes the marks off the numbers that do not meet it, many times faster than `test` goes through them. */
   sift?: (numbers: Float64Array, marks: Uint8Array) => void
 }
@@ -93,7 +96,7 @@ function typed(text: string): CellValue {
 function equalTo(wanted: CellValue, written: string): Condition {
   if (typeof wanted === 'string' && hasWildcard(wanted)) {
     const matches = wildcard(wanted)
-    return { test: value => typeof value === 'string' && matches(value) }
+    return { test: value => typeof value === 'string' && matches(value), part: plainPart(wanted) }
   }
   const lower = written.toLowerCase()
   const test = (value: CellValue) => {
@@ -131,12 +134,15 @@ interface Met {
 function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
   const [first] = lists
   if (lists.some(list => list.height !== first.height || list.width !== first.width)) fail()
-  const indexed = conditions.findIndex(condition => condition.only !== undefined)
+  const named = conditions.findIndex(condition => condition.only !== undefined)
+  const indexed = named >= 0 ? named : conditions.findIndex(condition => condition.part !== undefined)
   if (indexed >= 0) {
-    const found = together(conditions[indexed].only!.map(value => lists[indexed].placesOf(value)))
-    if (conditions.length === 1) return { places: found, blanks: 0 }
+    const list = lists[indexed]
+    const { only, part = '' } = conditions[indexed]
+    const found = only ? together(only.map(value => list.placesOf(value))) : list.placesWith(part)
+    if (only && conditions.length === 1) return { places: found, blanks: 0 }
     const isMet = (i: number) =>
-      conditions.every(({ test }, k) => k === indexed || test(lists[k].values[i] ?? null))
+      conditions.every(({ test }, k) => k === named || test(lists[k].values[i] ?? null))
     return { places: found.filter(isMet), blanks: 0 }
   }
   const length = Math.max(...lists.map(list => list.values.length))

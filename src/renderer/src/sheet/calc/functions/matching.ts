@@ -1,5 +1,6 @@
 // Matching: where in a list a value stands, exactly or nearly, from either end.
 
+import { plainPart } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
 import { fail } from '../define'
 import { kindOf, type List } from '../lists'
@@ -21,8 +22,9 @@ function countBelow(list: List, places: readonly number[], value: CellValue, wit
 
 function matchWildcard(list: List, pattern: string, isFromEnd = false): number {
   const matches = wildcard(pattern)
-  const test = (value: CellValue) => typeof value === 'string' && matches(value)
-  return isFromEnd ? list.values.findLastIndex(test) : list.values.findIndex(test)
+  const test = (i: number) => matches(list.values[i] as string)
+  const places = list.placesWith(plainPart(pattern))
+  return (isFromEnd ? places.findLast(test) : places.find(test)) ?? -1
 }
 
 /** The first place of the value; texts may be patterns, and an empty cell finds nothing. -1 for none. */

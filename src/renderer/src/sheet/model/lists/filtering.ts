@@ -5,7 +5,7 @@ import { dateSerial } from '../dates'
 import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
-import { STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
+import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
@@ -31,7 +31,7 @@ function* forRows(sheet: Sheet, range: CellRange, visit: (r: number) => unknown)
   const last = lastRow(sheet, range)
   for (let r = range.top + 1; r <= last; r++) {
     visit(r)
-    if (r % STEP === 0) yield
+    if (r % FORMULA_STEP === 0) yield
   }
 }
 

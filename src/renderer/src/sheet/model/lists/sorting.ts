@@ -6,7 +6,7 @@ import type { Evaluator } from '../evaluator'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
 import { orderFormula } from '../references'
 import { isFilled } from '../regions'
-import { finish, part, STEP, type Steps, sortSteps } from '../slices'
+import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
 import { compare, toText } from '../values'
@@ -98,7 +98,7 @@ function* sortValues(
   const look = color === undefined ? null : cellLooks(sheet, calc)
   const column = col >= range.left && col <= range.right ? col - range.left : -1
   for (let r = range.top; r <= range.bottom; r++) {
-    if (r % STEP === 0) yield
+    if (r % FORMULA_STEP === 0) yield
     const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
     if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
     else if (typed?.v !== undefined) values.push(typed.v)

@@ -209,6 +209,19 @@ test('a column keeps the order of day and month of its first date', () => {
   expect([sheet.cell(7, 0)?.v, cellToEntry(sheet.cell(7, 0))]).toEqual([46_115, '3/4/2026'])
 })
 
+test.each([
+  ['yyyy\\-mm\\-dd', '2026-12-01', 'yyyy\\-mm\\-dd'],
+  ['d-mmm-yy', '3/4', 'd-mmm-yy'],
+  ['d-mmm', '3/4', 'd-mmm'],
+  ['d-mmm', '3/4/2026', SHORT_DATE],
+  ['mmm yyyy', '3/4/2026', SHORT_DATE],
+  ['dddd', '3/4/2026', SHORT_DATE],
+])('under dates as %s, %s is shown as %s', (above, text, fmt) => {
+  const { book, sheet } = bookOf([[{ v: 46_000, s: { fmt: above } }]])
+  commitEntry(book, sheet, 1, 0, text)
+  expect(sheet.cell(1, 0)?.s?.fmt).toBe(fmt)
+})
+
 test('"June 6" is a day of this year in either order', () => {
   const year = new Date().getFullYear()
   const june6 = serialOf(year, 5, 6)

@@ -6,7 +6,7 @@ import { inRange } from '../address'
 import type { CellRecord, CellStyle } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
-import { showsDate } from './formatCodes'
+import { showsDate, tellsDays } from './formatCodes'
 import { PARSE_LOCALE } from './formats'
 import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
@@ -107,7 +107,8 @@ const DAY_AND_MONTH = 'd-mmm'
 
 /** A date goes on in the look of those above it, so that no column has two; a time of its own stays in sight. */
 function likeAbove(fmt: string, above: string | undefined): string {
-  if (!above || !orderOf(above) || (!orderOf(fmt) && fmt !== DAY_AND_MONTH)) return fmt
+  const isInYear = fmt === DAY_AND_MONTH
+  if (!above || !tellsDays(above, isInYear) || (!orderOf(fmt) && !isInYear)) return fmt
   const [day] = above.split(/\s*\[?h/i)
   const time = /\s*\[?h.*$/i.exec(fmt)?.[0] ?? ''
   return !time === (day === above) ? above : day + time
@@ -194,11 +195,11 @@ function filledAbove(sheet: Sheet, r: number, c: number): number {
   return row
 }
 
-/** The date format in numbers that a cell has, or without any format the last date above it. */
+/** The date format that a cell has, or without any format the last date above it. */
 export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undefined {
   const own = sheet.typedCell(r, c)?.s?.fmt
   const fmt = own ?? sheet.cell(filledAbove(sheet, r, c), c)?.s?.fmt
-  return orderOf(fmt) && fmt
+  return fmt && tellsDays(fmt, true) ? fmt : undefined
 }
 
 /** So many days beside each other are headings, as those of a rota, and tell nothing of what stands under them. */

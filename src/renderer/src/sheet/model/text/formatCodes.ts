@@ -38,6 +38,12 @@ export function showsDate(code: string): boolean {
   return isDateFormat(code) && (/[dy]/i.test(fields) || !/[hs]/i.test(fields))
 }
 
+/** Whether two days never look the same, or at least not two of one year. */
+export function tellsDays(code: string, inYear: boolean): boolean {
+  const fields = code.replace(BESIDE_FIELDS, '').replace(/h.*$/i, '')
+  return /(?<!d)d{1,2}(?!d)/i.test(fields) && /m/i.test(fields) && (inYear || /y/i.test(fields))
+}
+
 export const showsDay = (code: string): boolean => /d/i.test(code.replace(BESIDE_FIELDS, ''))
 
 export function hasSmallExponent(code: string): boolean {

@@ -5,7 +5,7 @@ import { wrapText } from '../../cellLook'
 import { measure, span } from '../../commands'
 import { FILTER_BUTTON_ROOM, fontOf } from '../../grid'
 import type { CellStyle } from '../../model/records'
-import { STEP, type Steps } from '../../model/slices'
+import { FORMULA_STEP, type Steps } from '../../model/slices'
 import { shownText } from '../../model/text/cellText'
 import type { Sheet } from '../../model/workbook'
 
@@ -27,7 +27,7 @@ export function* fittedWidths(
   for (const c of columns) {
     let widest = 0
     for (let r = 0; r <= row && c <= col; r++) {
-      if (r % STEP === 0) yield
+      if (r % FORMULA_STEP === 0) yield
       const cell = sheet.cell(r, c)
       const text = cell && !sheet.mergeAt(r, c) && shownText(sheet, calc, r, c)
       if (!text) continue

@@ -47,6 +47,8 @@ export function ErrorHelp() {
   return code && <span className="status-error">{tr(errorHelp(code))}</span>
 }
 
+const SOON = 200 // ms
+
 export function Statistics() {
   const ctl = useController()
   const asked = useWatch(() => {
@@ -59,10 +61,20 @@ export function Statistics() {
   useEffect(() => {
     if (!asked) return setStats(null)
     const ending = new AbortController()
+    // Until then the last figures stand: they would flicker while cells are being marked.
+    const late = setTimeout(setStats, SOON, null)
+    const end = () => {
+      clearTimeout(late)
+      ending.abort()
+    }
     void inSlices(selectionStats(asked.sheet, ctl.calc, asked, asked.filtered), ending.signal).then(
-      counted => counted && !ending.signal.aborted && setStats(counted),
+      counted => {
+        if (!counted || ending.signal.aborted) return
+        end()
+        setStats(counted)
+      },
     )
-    return () => ending.abort()
+    return end
   }, [asked, ctl])
 
   if (!asked || !stats?.count) return null

@@ -4,7 +4,7 @@ import { isOneCell } from '../../commands'
 import { cellCount } from '../../model/address'
 import type { Evaluator } from '../../model/evaluator'
 import type { CellRange } from '../../model/records'
-import { STEP, type Steps } from '../../model/slices'
+import { FORMULA_STEP, type Steps } from '../../model/slices'
 import { display } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 
@@ -31,7 +31,7 @@ export function* selectionStats(
   for (let r = range.top; r <= range.bottom; r++) {
     if (hidden.has(r)) continue
     for (let c = range.left; c <= range.right; c++) {
-      if (++read % STEP === 0) yield
+      if (++read % FORMULA_STEP === 0) yield
       const value = calc.value(sheet, r, c)
       if (value === null || value === '') continue
       stats.count++

@@ -4,7 +4,7 @@ import { dateFromSerial } from 'numfmt'
 import type { Evaluator } from '../../model/evaluator'
 import { dataRows, ownsFilter } from '../../model/lists/tables'
 import type { CellRange, SheetObject, TableDef } from '../../model/records'
-import { STEP, type Steps, sortSteps } from '../../model/slices'
+import { FORMULA_STEP, type Steps, sortSteps } from '../../model/slices'
 import { shownText } from '../../model/text/cellText'
 import { toText } from '../../model/values'
 import type { Sheet, Workbook } from '../../model/workbook'
@@ -62,7 +62,7 @@ export const distinctTexts: ColumnReader<string[]> = function* (sheet, calc, { t
   const texts = new Set<string>()
   for (let r = top; r <= bottom; r++) {
     texts.add(shownText(sheet, calc, r, left))
-    if (r % STEP === 0) yield
+    if (r % FORMULA_STEP === 0) yield
   }
   return yield* sortSteps([...texts], new Intl.Collator(undefined, { numeric: true }).compare)
 }
@@ -73,7 +73,7 @@ export type MonthTexts = Map<number, Set<string>>
 export const textsByMonth: ColumnReader<MonthTexts> = function* (sheet, calc, { top, bottom, left }) {
   const months: MonthTexts = new Map()
   for (let r = top; r <= bottom; r++) {
-    if (r % STEP === 0) yield
+    if (r % FORMULA_STEP === 0) yield
     const value = calc.value(sheet, r, left)
     if (typeof value !== 'number') continue
     const [year, month] = dateFromSerial(value)
