@@ -1,14 +1,14 @@
 // Cell looks: the look keys of a cell's style, as pixels on a canvas and as CSS.
 
 export { backgroundCss, PATTERNS, paintFill } from './fills'
+export { type Align, fittedText, textPad, textWay } from './fitting'
 export { sheetLooks } from './layers'
 export { BORDER_LINES, borderCss, lineDash, lineWidth } from './lines'
-export { isFree, MOST_COLUMNS } from './overflow'
+export { isFree, lastAcross, MOST_COLUMNS, runningOut } from './overflow'
 export {
   cssAlign,
   FONT_STACK,
   filledParts,
-  fillRepeat,
   fontOf,
   fontPixels,
   plainAlign,

@@ -81,17 +81,6 @@ export function textCssText(style: CellStyle | undefined): string {
     .join(';')
 }
 
-let measuring: CanvasRenderingContext2D | null = null
-
-/** The text as many whole times as fit into the width. */
-export function fillRepeat(text: string, font: string, width: number): string {
-  measuring ??= document.createElement('canvas').getContext('2d')
-  if (!text || !measuring) return text
-  measuring.font = font
-  const one = measuring.measureText(text).width
-  return one > 0 && one <= width ? text.repeat(Math.floor(width / one)) : text
-}
-
 /** A word wider than the width stays whole; every paragraph gives at least one line. */
 export function wrapText(
   context: { measureText(text: string): { width: number } },

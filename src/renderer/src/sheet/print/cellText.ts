@@ -2,22 +2,23 @@
 
 import { isError } from '../calc'
 import {
+  type Align,
   cssAlign,
   filledParts,
-  fillRepeat,
-  fontOf,
+  fittedText,
   fontPixels,
-  isFree,
-  MOST_COLUMNS,
+  lastAcross,
   plainAlign,
   plainVa,
   RTL_TEXT,
-  SCRIPT_SIZE,
+  runningOut,
   textCss,
+  textPad,
+  textWay,
 } from '../cellLook'
 import type { CellRange, CellStyle, CellValue } from '../model/records'
 import { autoFormatOf } from '../model/text/cellText'
-import { display, fitNumber, type ShownValue } from '../model/text/formats'
+import { display, type ShownValue } from '../model/text/formats'
 import { boxAt, type Css, inside, picture } from './boxes'
 import type { PrintJob } from './job'
 import type { Block, Box } from './plan'
@@ -37,8 +38,6 @@ export interface Surroundings {
   left: number
   right: number
 }
-
-type Align = 'left' | 'center' | 'right'
 
 const ERROR_TEXTS = { blank: '', dash: '--', na: '#N/A' }
 const VERTICAL = { top: 'start', middle: 'unsafe center', bottom: undefined }
@@ -91,40 +90,19 @@ interface Shown extends ShownValue {
   format: string | undefined
 }
 
-/** The text and its font once they are shrunk, shortened or repeated for the room. */
-function fitted(shown: Shown, look: CellStyle, room: number): { text: string; font: string } {
-  const { text } = shown
-  const size = (look.size || 11) * (look.script ? SCRIPT_SIZE : 1)
-  let font = fontOf({ ...look, size }, 1)
-  if (look.shrink && !look.wrap && room > 0 && widthOf(text, font) > room) {
-    // A little less, since widths do not follow sizes exactly.
-    font = fontOf({ ...look, size: Math.max(1, (0.98 * size * room) / widthOf(text, font)) }, 1)
-  }
-  if (look.rot) return { text, font }
-  const measure = (text: string) => widthOf(text, font)
-  if (shown.number && measure(text) > room) {
-    const hashes = '#'.repeat(Math.max(1, Math.floor(room / measure('#'))))
-    return { text: fitNumber(shown.value as number, shown.format, room, measure) ?? hashes, font }
-  }
-  return { text: look.ha === 'fill' ? fillRepeat(text, font, room) : text, font }
-}
-
 function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown: Shown): HTMLElement | null {
   const { look, isMerged } = cell
-  const box = look.ha === 'centerContinuous' && !isMerged ? spanAcross(job, cell, around) : cell.box
-  const pad = 3 + 9 * (look.indent ?? 0)
-  const { text, font } = fitted(shown, look, box.w - 2 * pad)
+  const box = look.ha === 'centerContinuous' && !isMerged ? boxAcross(job, cell, around) : cell.box
+  const pad = textPad(look)
+  const { text, font } = fittedText(shown, look, box.w - 2 * pad, 1, widthOf)
   job.fonts.add(font)
-  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
-  const byKind = shown.align === 'center' ? 'center' : (shown.number ? !job.rtl : isRtl) ? 'right' : 'left'
-  const align = plainAlign(look.ha) ?? byKind
-  const wraps = look.wrap || [look.ha, look.va].some(way => way === 'justify' || way === 'distributed')
+  const { align, isRtl, wraps } = textWay(text, look, shown, job.rtl)
   const css: Css = {
     // The usual one is the stage's: reading a font for every cell would take longer than all the rest.
     font: font === job.font ? undefined : font,
     color: job.setup.blackWhite ? undefined : (shown.color ?? look.color),
     direction: isRtl ? 'rtl' : undefined,
-    textAlign: cssAlign(look.ha) ?? byKind,
+    textAlign: cssAlign(look.ha) ?? align,
     lineHeight: font === job.font ? undefined : String(LINE_HEIGHT),
     alignContent: VERTICAL[plainVa(look.va) ?? 'bottom'],
     paddingInline: look.indent ? `${pad}px` : undefined,
@@ -159,7 +137,12 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   if (needed <= box.w) return isInBlock ? textAt(box, isTall) : null
 
   const mayRunOut = !shown.number && !isMerged && align !== 'center' && look.ha !== 'fill'
-  const reach = mayRunOut ? overflow(job, cell, around, align, needed) : box
+  const step = (align === 'left') === job.rtl ? -1 : 1
+  const reach = mayRunOut
+    ? runningOut(job, cell, step, needed, (left, right) =>
+        around.block.box({ top: cell.r, bottom: cell.r, left, right }),
+      )
+    : box
   const x = Math.max(reach.x, around.left)
   const seen = { ...reach, x, w: Math.min(reach.x + reach.w, around.right) - x }
   if (seen.w <= 0) return null
@@ -171,32 +154,10 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
 const leftOf = ({ x, w }: Box, align: Align, width: number) =>
   x + (w - width) * { left: 0, center: 0.5, right: 1 }[align]
 
-function spanAcross(job: PrintJob, { r, c, box }: PrintedCell, { block }: Surroundings): Box {
-  const joins = (next: number) =>
-    isFree(job, r, next) && job.lookAt(r, next, job.sheet.cell(r, next)?.s)?.ha === 'centerContinuous'
-  let last = c
-  while (c >= block.range.left && last < block.range.right && joins(last + 1)) last++
+function boxAcross(job: PrintJob, { r, c, box }: PrintedCell, { block }: Surroundings): Box {
+  const { left, right } = block.range
+  const last = c < left ? c : lastAcross(job, r, c, right)
   return last === c ? box : block.box({ ...cellOnly(r, c), right: last })
-}
-
-/** The cell with the free ones that its text needs on the side where it runs out. */
-function overflow(
-  job: PrintJob,
-  { r, c, box }: PrintedCell,
-  { block }: Surroundings,
-  align: Align,
-  needed: number,
-) {
-  const step = (align === 'left') === job.rtl ? -1 : 1
-  let reach = box
-  for (
-    let to = c + step;
-    reach.w < needed && Math.abs(to - c) <= MOST_COLUMNS && isFree(job, r, to);
-    to += step
-  ) {
-    reach = block.box({ top: r, bottom: r, left: Math.min(c, to), right: Math.max(c, to) })
-  }
-  return reach
 }
 
 function turned({ box, look }: PrintedCell, text: string, font: string, css: Css, align: Align, pad: number) {

@@ -2,20 +2,23 @@
 
 import {
   filledParts,
-  fontOf,
+  fittedText,
   fontPixels,
   isFree,
+  lastAcross,
   MOST_COLUMNS,
   plainAlign,
   plainVa,
   RTL_TEXT,
-  SCRIPT_SIZE,
+  runningOut,
+  textPad,
+  textWay,
 } from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
 import { hidesFormula } from '../../model/protection'
 import type { CellStyle } from '../../model/records'
 import { autoFormatOf } from '../../model/text/cellText'
-import { display, fitNumber, type ShownValue } from '../../model/text/formats'
+import { display, type ShownValue } from '../../model/text/formats'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
 import { FILTER_BUTTON, FILTER_MARGIN } from '../targets'
@@ -40,15 +43,20 @@ export function textCell(scene: Scene, region: Region, cell: SeenCell): void {
   }
 }
 
-function shownOf({ showFormulas, sheet }: Scene, { record, look, value }: SeenCell): ShownValue {
+function shownOf(
+  { showFormulas, sheet }: Scene,
+  { record, look, value }: SeenCell,
+  format: string | undefined,
+): ShownValue {
   if (showFormulas && record?.f && !hidesFormula(sheet, record))
     return { text: record.f, align: 'left', number: false }
-  return display(value, look, look?.fmt ? undefined : autoFormatOf(record))
+  return display(value, look, format)
 }
 
 function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void {
   const { g, pen, zoom, showFormulas } = scene
-  const shown = shownOf(scene, cell)
+  const format = cell.look?.fmt || autoFormatOf(cell.record)
+  const shown = shownOf(scene, cell, format)
   if (!shown.text) return
   const block = blockOf(scene, cell, shown, box)
   const { look, pad } = block
@@ -57,34 +65,33 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
   if (scene.cond.at(cell.r, cell.c)?.isBare && !showFormulas) return
 
   if (look.font) needFamily(look.font)
-  const size = (look.size || 11) * (look.script ? SCRIPT_SIZE : 1)
-  pen.setFont(fontOf(look.script ? { ...look, size } : look, zoom))
-  if (look.shrink && !look.wrap && !showFormulas && room > 0 && pen.width(block.text) > room) {
-    // A little less, since widths do not follow sizes exactly: a number that still stuck out would turn into "#".
-    const shrunk = { ...look, size: Math.max(1, (0.98 * size * room) / pen.width(block.text)) }
-    pen.setFont(fontOf(shrunk, zoom))
-    if (!look.script) block.fontPx = fontPixels(shrunk, zoom)
-  }
+  const { text, font, shrunk } = fittedText(
+    { ...shown, number: shown.number && !showFormulas, value: cell.value, format },
+    look,
+    room,
+    zoom,
+    pen.widthIn,
+  )
+  pen.setFont(font)
+  block.text = text
+  if (shrunk && !look.script) block.fontPx = fontPixels({ size: shrunk }, zoom)
   g.fillStyle = shown.color ?? look.color ?? TEXT
   g.direction = block.isRtl ? 'rtl' : 'ltr'
-  if (look.rot && !showFormulas) {
+  if (look.rot) {
     drawTurned(pen, block, look.rot)
     return
   }
 
-  if (shown.number && !showFormulas && pen.width(block.text) > room) {
-    const format = look.fmt ?? autoFormatOf(cell.record)
-    const hashes = () => '#'.repeat(Math.max(1, Math.floor(room / pen.width('#'))))
-    block.text = fitNumber(cell.value as number, format, room, pen.width) ?? hashes()
-  }
   const width = pen.width(block.text)
-  if (block.ha === 'fill' && width > 0 && width <= room)
-    block.text = block.text.repeat(Math.floor(room / width))
   if (block.ha === 'centerContinuous' && !cell.merge)
-    block.box = block.reach = spanAcross(scene, region, cell)
+    block.box = block.reach = region.box(cell.r, cell.c, cell.r, lastAcross(scene, cell.r, cell.c))
   const mayRunOut =
     !shown.number && !block.wraps && !cell.merge && block.align !== 'center' && block.ha !== 'fill'
-  if (mayRunOut && width > room) block.reach = overflow(scene, region, cell, block.align, width + 2 * pad)
+  const step = (block.align === 'left') === scene.geo.rtl ? -1 : 1
+  if (mayRunOut && width > room)
+    block.reach = runningOut(scene, cell, step, width + 2 * pad, (left, right) =>
+      region.box(cell.r, left, cell.r, right),
+    )
   else block.box = besideFilterButton(scene, cell, block, width)
   if (shown.filled && !block.wraps && !showFormulas && width <= room) {
     drawFilled(scene, block, filledParts(shown.filled, room, pen.width))
@@ -136,29 +143,27 @@ export function drawTextsBeside(scene: Scene, region: Region): void {
   }
 }
 
-function blockOf(scene: Scene, { record, look = {} }: SeenCell, shown: ShownValue, box: Box): TextBlock {
-  const { zoom, geo } = scene
+/** Formulas are shown as they were typed, whatever their cells do with results. */
+const asTyped = ({ ha: _ha, rot: _rot, shrink: _shrink, ...look }: CellStyle): CellStyle => look
+
+function blockOf(scene: Scene, { record, look: own = {} }: SeenCell, shown: ShownValue, box: Box): TextBlock {
+  const { zoom, geo, showFormulas } = scene
   const { text } = shown
-  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
-  const ha = scene.showFormulas ? undefined : look.ha
-  const byKind = shown.align === 'center' ? 'center' : (shown.number ? !geo.rtl : isRtl) ? 'right' : 'left'
+  const look = showFormulas ? asTyped(own) : own
   return {
     text,
     look,
     box,
     reach: box,
-    ha,
-    align: plainAlign(ha) ?? byKind,
-    isRtl,
-    wraps: !!look.wrap || isSpread(ha) || isSpread(look.va),
+    ha: look.ha,
+    ...textWay(text, look, shown, geo.rtl),
     isUnderlined: !!(look.u || record?.link),
-    pad: (3 + 9 * (look.indent ?? 0) + (hasTypeMark(scene, record) ? 15 : 0)) * zoom,
+    pad: (textPad(look) + (hasTypeMark(scene, record) ? 15 : 0)) * zoom,
     fontPx: fontPixels(look, zoom),
     zoom,
   }
 }
 
-const isSpread = (way: CellStyle['ha' | 'va']) => way === 'justify' || way === 'distributed'
 const hasTypeMark = ({ typeIcons }: Scene, record: SeenCell['record']) => !!record?.dt && typeIcons !== false
 
 /** The icon of a conditional format and the mark of a linked type. */
@@ -170,26 +175,4 @@ function drawIcons(scene: Scene, { r, c, record }: SeenCell, { box, align }: Tex
   const iconSize = Math.min(14 * zoom, box.h - 4)
   if (icon && iconSize > 0) drawCondIcon(g, icon.set, icon.index, ...corner(scene.geo.rtl, iconSize))
   if (hasTypeMark(scene, record)) drawTypeIcon(g, ...corner(align === 'right', 12 * zoom), record!.dt!.type)
-}
-
-function spanAcross(scene: Scene, region: Region, { r, c }: SeenCell): Box {
-  const joins = (next: number) =>
-    isFree(scene, r, next) && scene.lookAt(r, next, scene.sheet.cell(r, next)?.s)?.ha === 'centerContinuous'
-  let last = c
-  while (last - c < MOST_COLUMNS - 1 && joins(last + 1)) last++
-  return region.box(r, c, r, last)
-}
-
-/** The cell with the free ones that its text needs on the side where it runs out. */
-function overflow(scene: Scene, region: Region, { r, c, box }: SeenCell, align: string, needed: number): Box {
-  const step = (align === 'left') === scene.geo.rtl ? -1 : 1
-  let reach = box
-  for (
-    let to = c + step;
-    reach.w < needed && Math.abs(to - c) <= MOST_COLUMNS && isFree(scene, r, to);
-    to += step
-  ) {
-    reach = region.box(r, Math.min(c, to), r, Math.max(c, to))
-  }
-  return reach
 }

@@ -52,6 +52,11 @@ export class Pen {
     return width
   }
 
+  readonly widthIn = (text: string, font: string): number => {
+    this.setFont(font)
+    return this.width(text)
+  }
+
   measureText(text: string): { width: number } {
     return { width: this.width(text) }
   }

@@ -1,0 +1,67 @@
+// How a cell's text takes the room that it has: the same on the grid and on paper.
+
+import type { CellStyle, CellValue } from '../model/records'
+import { fitNumber, type ShownValue } from '../model/text/formats'
+import { fontOf, plainAlign, RTL_TEXT, SCRIPT_SIZE } from './text'
+
+export type Align = 'left' | 'center' | 'right'
+
+const isSpread = (way: CellStyle['ha' | 'va']) => way === 'justify' || way === 'distributed'
+
+interface TextWay {
+  align: Align
+  isRtl: boolean
+  wraps: boolean
+}
+
+/** `rtl` says that the sheet runs from the right: then numbers stand at the left. */
+export function textWay(
+  text: string,
+  look: CellStyle,
+  { align, number }: Pick<ShownValue, 'align' | 'number'>,
+  rtl: boolean,
+): TextWay {
+  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
+  const byKind = align === 'center' ? 'center' : (number ? !rtl : isRtl) ? 'right' : 'left'
+  return {
+    align: plainAlign(look.ha) ?? byKind,
+    isRtl,
+    wraps: !!look.wrap || isSpread(look.ha) || isSpread(look.va),
+  }
+}
+
+/** Kept free at both ends of a text, in pixels. */
+export const textPad = ({ indent = 0 }: CellStyle): number => 3 + 9 * indent
+
+interface FittedText {
+  text: string
+  font: string
+  /** The points to which it was shrunk. */
+  shrunk?: number
+}
+
+/** Shrunk, shortened or repeated. `room` is in pixels at this zoom. */
+export function fittedText(
+  { text, number, value, format }: ShownValue & { value: CellValue; format: string | undefined },
+  look: CellStyle,
+  room: number,
+  zoom: number,
+  widthIn: (text: string, font: string) => number,
+): FittedText {
+  const size = (look.size || 11) * (look.script ? SCRIPT_SIZE : 1)
+  let font = fontOf(look.script ? { ...look, size } : look, zoom)
+  let shrunk: number | undefined
+  if (look.shrink && !look.wrap && room > 0 && widthIn(text, font) > room) {
+    // A little less, since widths do not follow sizes exactly: a number that still stuck out would turn into "#".
+    shrunk = Math.max(1, (0.98 * size * room) / widthIn(text, font))
+    font = fontOf({ ...look, size: shrunk }, zoom)
+  }
+  if (look.rot) return { text, font, shrunk }
+  const widthOf = (part: string) => widthIn(part, font)
+  if (number && widthOf(text) > room) {
+    const hashes = () => '#'.repeat(Math.max(1, Math.floor(room / widthOf('#'))))
+    return { text: fitNumber(value as number, format, room, widthOf) ?? hashes(), font, shrunk }
+  }
+  const width = look.ha === 'fill' ? widthOf(text) : 0
+  return { text: width > 0 && width <= room ? text.repeat(Math.floor(room / width)) : text, font, shrunk }
+}
