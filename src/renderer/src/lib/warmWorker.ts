@@ -2,7 +2,17 @@
 
 const IDLE_MS = 60_000
 
-/** Does one thing after the other. */
+/** Whoever asked has given it up. */
+export class GivenUp extends Error {}
+
+export interface Watch {
+  /** How much is done, from 0 to 1. */
+  tell: (done: number) => void
+  /** Ends the work. */
+  signal: AbortSignal
+}
+
+/** Does one thing after the other. A number that the worker sends before its answer tells how much is done. */
 export class WarmWorker<Message, Answer> {
   private worker: Worker | null = null
   private queue: Promise<unknown> = Promise.resolve()
@@ -11,21 +21,31 @@ export class WarmWorker<Message, Answer> {
   constructor(private readonly start: () => Worker) {}
 
   /** Fails with "too_slow" after `limit` ms, and with "too_large" when the answer does not fit into the page. */
-  ask(message: Message, limit?: number, transfer: Transferable[] = []): Promise<Answer> {
-    const answer = this.queue.then(() => this.send(message, transfer, limit))
+  ask(message: Message, limit?: number, transfer: Transferable[] = [], watch?: Watch): Promise<Answer> {
+    const answer = this.queue.then(() => this.send(message, transfer, limit, watch))
     const done = () => undefined // whoever asked hears of a failure; the next one is asked all the same
     this.queue = answer.then(done, done)
     return answer
   }
 
-  private async send(message: Message, transfer: Transferable[], limit?: number): Promise<Answer> {
+  private async send(
+    message: Message,
+    transfer: Transferable[],
+    limit?: number,
+    watch?: Watch,
+  ): Promise<Answer> {
+    if (watch?.signal.aborted) throw new GivenUp()
     clearTimeout(this.idle)
     this.worker ??= this.start()
     const { worker } = this
     let timer: ReturnType<typeof setTimeout> | undefined
     try {
       return await new Promise<Answer>((resolve, reject) => {
-        worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data)
+        worker.onmessage = ({ data }: MessageEvent<Answer | number>) => {
+          if (typeof data === 'number') watch?.tell(data)
+          else resolve(data)
+        }
+        watch?.signal.addEventListener('abort', () => reject(new GivenUp()), { once: true })
         worker.onerror = event => reject(new Error(event.message || 'the worker stopped'))
         worker.onmessageerror = () => reject(new Error('too_large'))
         if (limit) timer = setTimeout(() => reject(new Error('too_slow')), limit)

@@ -7,6 +7,7 @@ import { trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import type { Drafts } from '../../lib/drafts'
+import type { Watch } from '../../lib/warmWorker'
 import type { Dialogs, ShowToast, ToastAction } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
 import { Calc } from '../calc'
@@ -392,10 +393,7 @@ export class SheetController {
       isCancelled = true
       reading.abort()
     }
-    const tell = (done: number) => {
-      const percent = Math.floor(100 * done)
-      if (percent !== this.state.progress?.percent) this.set({ progress: { percent, cancel } })
-    }
+    const tell = (done: number) => this.#tellProgress(done, cancel)
     const { ydoc } = this.book
     const onUpdate = (_update: Uint8Array, _origin: unknown, _doc: unknown, { changed }: Y.Transaction) => {
       const places: unknown[] = [moveLog(ydoc), this.book.sheetsMap]
@@ -413,8 +411,7 @@ export class SheetController {
             : await inSlices(steps, reading.signal, tell)
           if (isLast && result === undefined) break
           // What follows is written in one go, and can no longer be given up.
-          const wasTold = !!this.state.progress
-          this.set({ progress: null })
+          const wasTold = this.#endProgress(cancel)
           if (wasTold && !reading.signal.aborted) await painted()
           if (!reading.signal.aborted) return then(result as T)
           reading = new AbortController()
@@ -427,6 +424,33 @@ export class SheetController {
     }
     ydoc.on('update', onUpdate)
     return this.whileBusy(readOn().catch(error => this.#tellFull(error)))
+  }
+
+  /** Of two long pieces of work, the bar is that of the first one. */
+  #tellProgress(done: number, cancel: () => void): void {
+    const { progress } = this.state
+    const percent = Math.floor(100 * done)
+    if (!progress || (progress.cancel === cancel && progress.percent !== percent))
+      this.set({ progress: { percent, cancel } })
+  }
+
+  #endProgress(cancel: () => void): boolean {
+    const isOwn = this.state.progress?.cancel === cancel
+    if (isOwn) this.set({ progress: null })
+    return isOwn
+  }
+
+  /** For work outside the page: it has the bar and Cancel as long as it lasts. */
+  async whileWatched<T>(work: (watch: Watch) => Promise<T>): Promise<T> {
+    const ending = new AbortController()
+    const cancel = () => ending.abort()
+    const tell = (done: number) => this.#tellProgress(done, cancel)
+    tell(0)
+    try {
+      return await work({ tell, signal: ending.signal })
+    } finally {
+      this.#endProgress(cancel)
+    }
   }
 
   async whileBusy<T>(work: Promise<T>): Promise<T> {

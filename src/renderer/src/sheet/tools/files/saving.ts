@@ -3,6 +3,7 @@
 import { tr } from '../../../i18n'
 import { isUntitled, UNTITLED_BOOK } from '../../../lib/apps'
 import { extensionOf } from '../../../lib/fileNames'
+import { GivenUp } from '../../../lib/warmWorker'
 import { type FileWriting, refuseKind, type SaveEnd, type WrittenFile } from '../../../ui/documentFile'
 import type { SheetController } from '../../commands'
 
@@ -27,9 +28,14 @@ async function write(ctl: SheetController, path: string, held?: string): Promise
   ctl.keepZooms()
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-  const written = await ctl.behindSign(size, () => writer.write(ctl, path, lost, held))
-  const file = written && 'bytes' in written ? written : { bytes: written }
-  return { ...file, lost: [...lost] }
+  try {
+    const written = await ctl.behindSign(size, () => writer.write(ctl, path, lost, held))
+    const file = written && 'bytes' in written ? written : { bytes: written }
+    return { ...file, lost: [...lost] }
+  } catch (error) {
+    if (error instanceof GivenUp) return null
+    throw error
+  }
 }
 
 const writingOf = (ctl: SheetController): FileWriting => ({

@@ -3,7 +3,7 @@
 import { lang } from '../../../i18n'
 import { WarmWorker } from '../../../lib/warmWorker'
 import { type Carried, carriedIn } from '../../../office'
-import type { WorkbookWriter } from '../../commands'
+import type { SheetController, WorkbookWriter } from '../../commands'
 import {
   type BookSnapshot,
   calculateAll,
@@ -25,13 +25,15 @@ const worker = new WarmWorker<WriteMessage, WrittenFile | null>(
 )
 
 async function packed(
+  ctl: SheetController,
   kind: WriteMessage['kind'],
   snapshot: BookSnapshot,
   lost: Set<string>,
   carried?: Carried,
 ): Promise<WrittenFile> {
   await nextTurn()
-  const file = await worker.ask({ kind, json: JSON.stringify(snapshot), carried })
+  const message = { kind, json: JSON.stringify(snapshot), carried }
+  const file = await ctl.whileWatched(watch => worker.ask(message, undefined, [], watch))
   if (!file) throw new Error('the workbook could not be written')
   for (const name of file.lost) lost.add(name)
   return file
@@ -39,15 +41,17 @@ async function packed(
 
 export const cellsWriter =
   (kind: 'ods' | 'xml'): WorkbookWriter['write'] =>
-  async ({ book, calc }, _path, lost) => {
+  async (ctl, _path, lost) => {
+    const { book, calc } = ctl
     await inSlices(calculateAll(book, calc))
     for (const name of notInCells(book)) lost.add(name)
-    return (await packed(kind, snapshotOf(book, calc), lost)).bytes
+    return (await packed(ctl, kind, snapshotOf(book, calc), lost)).bytes
   }
 
 export const excelWriter =
   (kind: ExcelKind): WorkbookWriter['write'] =>
-  async ({ book, calc }, _path, lost) => {
+  async (ctl, _path, lost) => {
+    const { book, calc } = ctl
     await picturesReady(book.sheets())
     await inSlices(calculateAll(book, calc))
     const snapshot = snapshotOf(book, calc)
@@ -60,7 +64,7 @@ export const excelWriter =
       book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], book, sheet, calc)),
     )
     const isWhole = !drawn.includes(false)
-    const file = await packed(kind, snapshot, lost, carried)
+    const file = await packed(ctl, kind, snapshot, lost, carried)
     for (const name of notInXlsx(book)) lost.add(name)
     if (file.isOriginal) return { bytes: file.bytes, isOriginal: true, gone: file.gone ?? [] }
     if (!isWhole) lost.add(LOSSES.objects)

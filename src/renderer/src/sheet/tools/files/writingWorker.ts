@@ -4,11 +4,13 @@ import '../../../lib/yjs'
 import type { Carried } from '../../../office'
 import { type BookSnapshot, savedXlsx, type WrittenFile, writeOds, writeXmlSpreadsheet } from '../../files'
 
+const tell = (done: number) => self.postMessage(done)
+
 const WRITERS = {
-  xlsx: (book, carried) => savedXlsx(book, 'xlsx', carried),
-  xlsm: (book, carried) => savedXlsx(book, 'xlsm', carried),
-  xltx: (book, carried) => savedXlsx(book, 'xltx', carried),
-  xltm: (book, carried) => savedXlsx(book, 'xltm', carried),
+  xlsx: (book, carried) => savedXlsx(book, 'xlsx', carried, tell),
+  xlsm: (book, carried) => savedXlsx(book, 'xlsm', carried, tell),
+  xltx: (book, carried) => savedXlsx(book, 'xltx', carried, tell),
+  xltm: (book, carried) => savedXlsx(book, 'xltm', carried, tell),
   ods: writeOds,
   xml: writeXmlSpreadsheet,
 } satisfies Record<string, (book: BookSnapshot, carried?: Carried) => WrittenFile | Promise<WrittenFile>>

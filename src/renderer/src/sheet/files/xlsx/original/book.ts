@@ -74,11 +74,13 @@ export class BookPatch {
     return this.pack.isChanged()
   }
 
-  write(): void {
+  /** `onCompared` is called when it is known what was changed. */
+  write(onCompared: () => void): void {
     const { file, then, now, pack, gone } = this
     this.changeKind()
     this.move()
     this.sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew))
+    onCompared()
     const { sheets } = this
     const workbook = new WorkbookPatch(file, then, now)
     if (then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {

@@ -16,15 +16,17 @@ export async function savedXlsx(
   now: BookSnapshot,
   kind: ExcelKind = 'xlsx',
   carried?: Carried,
+  /** Takes how much is done, from 0 to 1. */
+  tell: (done: number) => void = () => undefined,
 ): Promise<WrittenFile> {
   try {
     const file = openKept(carried, now)
-    if (file) return await intoKept(file, now, kind, carried!)
+    if (file) return await intoKept(file, now, kind, carried!, tell)
   } catch (error) {
     if (error instanceof Unpatchable) console.info('[xlsx] written anew:', error.message)
     else console.warn('[xlsx]', error)
   }
-  return writeXlsx(now, kind, carried)
+  return writeXlsx(now, kind, carried, tell)
 }
 
 /** What reads otherwise is written anew by itself: a cell first, then its sheet. */
@@ -33,19 +35,23 @@ async function intoKept(
   now: BookSnapshot,
   kind: ExcelKind,
   carried: Carried,
+  tell: (done: number) => void,
 ): Promise<WrittenFile> {
   const then = new Then(file.read, now)
   const anew: Anew = { sheets: new Set(), cells: new Map() }
   try {
     for (;;) {
+      tell(0.15)
       const patch = new BookPatch(file, then, now, kind, carried, anew)
       let faults: readonly Unpatchable[] = []
       try {
-        patch.write()
+        patch.write(() => tell(0.45))
+        tell(0.75)
         if (patch.isChanged) {
           const { archive, rows } = patch.toRead()
           faults = await faultsIn(archive, file, then, now, rows)
         }
+        tell(0.9)
         if (!faults.length) return { ...patch.finish(), isOriginal: true }
       } catch (error) {
         if (!(error instanceof Unpatchable)) throw error

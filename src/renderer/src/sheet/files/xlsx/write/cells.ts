@@ -68,6 +68,7 @@ export function rowsXml(
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
+    context.onRow?.()
     const { h, hidden, s, lvl } = sheet.rows[r] ?? {}
     const look = lookOf(s, context)
     const written: string[] = []

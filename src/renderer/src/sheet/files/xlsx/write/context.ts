@@ -19,6 +19,7 @@ export const partType = (kind: string): string =>
   `application/vnd.openxmlformats-officedocument.spreadsheetml.${kind}+xml`
 
 export interface BookContext {
+  onRow?: () => void
   /** Parts of pictures, charts and the like are numbered after this one. */
   last: number
   writer: PartWriter

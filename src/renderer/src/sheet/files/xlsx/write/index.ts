@@ -32,6 +32,8 @@ export const CONTENT_TYPES = {
 export type ExcelKind = keyof typeof CONTENT_TYPES
 
 const WORKBOOK = 'xl/workbook.xml'
+/** After so many it is told how much is written. */
+const TOLD_ROWS = 4096
 
 /** What cm="1" on a cell points to: its array formula fills as many cells as it has values. */
 export const DYNAMIC_ARRAYS =
@@ -42,7 +44,12 @@ export const DYNAMIC_ARRAYS =
   '<ext uri="{bdbb8cdc-fa1e-496e-a857-3c3f30c029c3}"><xda:dynamicArrayProperties fDynamic="1" fCollapsed="0"/></ext>' +
   '</extLst></bk></futureMetadata><cellMetadata count="1"><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>'
 
-export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?: Carried): WrittenFile {
+export function writeXlsx(
+  book: BookSnapshot,
+  kind: ExcelKind = 'xlsx',
+  carried?: Carried,
+  tell?: (done: number) => void,
+): WrittenFile {
   const lost = new Set<string>()
   const valuesOnly: string[] = []
   const sheets = planSheets(book, lost, valuesOnly)
@@ -50,7 +57,10 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   const [styles, strings] = [new StyleWriter(), new Numbered()]
   const keepsMacros = kind === 'xlsm' || kind === 'xltm'
   const back = CarriedParts.open(carried, keepsMacros)
+  const count = sheets.reduce((sum, { cells }) => sum + cells.rows.length, 0)
+  let rows = 0
   const context: BookContext = {
+    onRow: () => ++rows % TOLD_ROWS === 0 && tell?.((0.8 * rows) / count),
     last: 0,
     writer,
     styles,
