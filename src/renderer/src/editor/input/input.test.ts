@@ -24,6 +24,18 @@ test('pasted text keeps its signs and its empty lines', () => {
   expect(lines()).toEqual(text)
 })
 
+test('lines pasted over items of a list are items', () => {
+  const view = open()
+  editor.commands.setContent('<ul><li><p>a</p></li><li><p>b</p></li><li><p>c</p></li></ul>')
+  editor.commands.setTextSelection({ from: placeOf(editor, 'a'), to: placeOf(editor, 'b') + 1 })
+  view.pasteText('one\ntwo\nthree')
+  const [list, ...rest] = editor.state.doc.children
+  expect([list.children.map(item => item.textContent), rest.length]).toEqual([
+    ['one', 'two', 'three', 'c'],
+    1,
+  ])
+})
+
 test('a paste as text finds the words of what was copied as HTML alone', async () => {
   const html = new Blob(['<p>a <b>b</b></p><ul><li>c</li></ul>'], { type: 'text/html' })
   vi.spyOn(navigator.clipboard, 'read').mockResolvedValue([new ClipboardItem({ 'text/html': html })])

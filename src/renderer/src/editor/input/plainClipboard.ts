@@ -28,7 +28,7 @@ function copiedText({ content }: Slice, { state }: EditorView): string {
   return content.content.flatMap(linesOf).join('\n')
 }
 
-/** Every line is a paragraph that looks like the one with the caret, the empty ones too. */
+/** Every line is a paragraph that looks like the one with the caret, the empty ones too; among list items, an item. */
 function pastedText(text: string, $at: ResolvedPos, _isPlain: boolean, { state }: EditorView): Slice {
   const { schema, selection, storedMarks } = state
   const { paragraph } = schema.nodes
@@ -38,7 +38,10 @@ function pastedText(text: string, $at: ResolvedPos, _isPlain: boolean, { state }
   const lines = text
     .split(/\r\n?|\n/)
     .map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
-  return new Slice(Fragment.from(lines), 1, 1)
+  const isItem = /^(list|task)Item$/.test($at.node(-1)?.type.name) && $at.index(-1) === 0
+  if (!isItem || lines.length < 2) return new Slice(Fragment.from(lines), 1, 1)
+  const items = lines.map(line => $at.node(-1).type.create(null, line))
+  return new Slice(Fragment.from($at.node(-2).copy(Fragment.from(items))), 3, 3)
 }
 
 export const PlainClipboard = Extension.create({

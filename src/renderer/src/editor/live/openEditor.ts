@@ -44,6 +44,14 @@ export interface EditorRequest {
   extensions?: Extensions
 }
 
+/** A line stays under the pointer that has pressed it and marks words in it, also at the edge of the view. */
+function isUnderPointer(view: EditorView): boolean {
+  if (!Reflect.get(view, 'input').mouseSelecting) return false
+  const { anchor, head } = view.state.selection
+  const [{ top }, now] = [anchor, head].map(pos => view.coordsAtPos(pos))
+  return Math.abs(now.top - top) < now.bottom - now.top
+}
+
 /** With the caret in the first lines, the page is seen from its edge. */
 function showTop(view: EditorView): boolean {
   const { head } = view.state.selection
@@ -95,7 +103,7 @@ export function openEditor(request: EditorRequest): Editor {
     editorProps: {
       scrollMargin: SCROLL_MARGIN,
       scrollThreshold: SCROLL_THRESHOLD,
-      handleScrollToSelection: showTop,
+      handleScrollToSelection: view => isUnderPointer(view) || showTop(view),
       handleDOMEvents: {
         cut: ownStep,
         paste: ownStep,
