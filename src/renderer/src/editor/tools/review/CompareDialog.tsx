@@ -8,7 +8,7 @@ import type { PaneProps } from '../../actions'
 import { readSources } from '../../references'
 import { readThreads } from '../../review/threads'
 import type { DocumentJson } from '../../schema'
-import { comparedDocument, reviserOf, type Side } from './comparing'
+import { comparedDocument, reviserOf, type Side, withDrawingsOf } from './comparing'
 
 const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
 
@@ -51,7 +51,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
   const [original, setOriginal] = useState<Side | null>(null)
   const [revised, setRevised] = useState<Side | null>(null)
   const [label, setLabel] = useState(reviewAuthor)
-  const [choosing, setChoosing] = useState(false)
+  const [isBusy, setBusy] = useState(false)
   useEffect(() => void import('../../formats/readers').then(({ prepareReading }) => prepareReading()), [])
 
   const chooseRevised = (side: Side) => {
@@ -59,7 +59,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     // The changes are hers who made them, unless another name was typed.
     if (label === reviewAuthor) setLabel(reviserOf(side.content) || reviewAuthor)
   }
-  const submit = () => {
+  const submit = async () => {
     if (!revised) return
     const first = original ?? {
       name: title || tr('مستند'),
@@ -67,20 +67,23 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
       layout: { ...layout, importedSources: [...readSources(ydoc)] },
       comments: [...readThreads(ydoc).values()],
     }
-    const result = comparedDocument(kind, first, revised, label.trim() || reviewAuthor)
+    setBusy(true) // one press makes one document
+    const { withWordPictures } = await import('../../formats/writers')
+    const content = withDrawingsOf(first.content, await withWordPictures(first.content), revised.content)
+    const result = comparedDocument(kind, first, { ...revised, content }, label.trim() || reviewAuthor)
     onClose()
-    const { content, comments } = result
-    actions.openNewDocument(words.result, content, result.layout, { name: first.name, comments })
+    const { comments } = result
+    actions.openNewDocument(words.result, result.content, result.layout, { name: first.name, comments })
   }
   const chooser = (take: (side: Side) => void) => (
     <button
       type="button"
       className="btn"
       onClick={async () => {
-        if (choosing) return
-        setChoosing(true)
+        if (isBusy) return
+        setBusy(true)
         const side = await chooseSide(dialogs)
-        setChoosing(false)
+        setBusy(false)
         if (side) take(side)
       }}
     >
@@ -91,7 +94,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     <Modal
       title={words.title}
       submit="موافق"
-      disabled={!revised || choosing}
+      disabled={!revised || isBusy}
       onSubmit={submit}
       onClose={onClose}
     >

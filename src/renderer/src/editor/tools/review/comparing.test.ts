@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
-import { comparedDocument, type Side } from './comparing'
+import { comparedDocument, type Side, withDrawingsOf } from './comparing'
 
 const citing = (title: string): Side => ({
   name: title,
@@ -55,4 +55,24 @@ test('one tag for two works: accepting cites the revised work, rejecting the ori
       ({ attrs }) => layout.importedSources!.find(({ tag }) => tag === attrs!.tag)?.title,
     )
   expect([cited(false), cited(true)]).toEqual([['old'], ['new']])
+})
+
+test('a drawing that comes back as its picture is no change, and another picture in its place is one', () => {
+  const text = (src: string, drawing?: string) => ({
+    type: 'doc' as const,
+    content: [
+      {
+        type: 'paragraph',
+        content: [{ type: 'image', attrs: { src, width: 340, height: 130, ...(drawing && { drawing }) } }],
+      },
+    ],
+  })
+  const [signature, written] = [text('data:drawn', '{"kind":"signature"}'), text('data:written')]
+  const revisions = (src: string) => {
+    const content = withDrawingsOf(signature, written, text(src))
+    const side = { name: '', layout: {} }
+    const result = comparedDocument('compare', { ...side, content: signature }, { ...side, content }, 'ليلى')
+    return JSON.stringify(result.content).match(/"(insertion|deletion)"/g)?.length ?? 0
+  }
+  expect([revisions('data:written'), revisions('data:signed')]).toEqual([0, 2])
 })

@@ -30,6 +30,28 @@ export function reviserOf({ content }: DocumentJson): string | undefined {
 }
 
 /**
+ * A text that may have been saved as a Word file and come back, where drawings are pictures: each that is still the one
+ * `written` for a drawing of the original is that drawing.
+ */
+export function withDrawingsOf(original: NodeJson, written: NodeJson, text: DocumentJson): DocumentJson {
+  const drawings = new Map<string, NodeJson['attrs']>()
+  const note = ({ attrs, content = [] }: NodeJson, inFile: NodeJson) => {
+    if (attrs?.drawing && inFile.attrs?.src !== attrs.src) drawings.set(inFile.attrs?.src, attrs)
+    content.forEach((child, i) => {
+      note(child, inFile.content![i])
+    })
+  }
+  note(original, written)
+  const drawn = (node: NodeJson): NodeJson => {
+    const { type, attrs, content } = node
+    const own = type === 'image' ? drawings.get(attrs?.src) : undefined
+    if (own) return { ...node, attrs: { ...own, width: attrs!.width, height: attrs!.height } }
+    return content ? { ...node, content: content.map(drawn) } : node
+  }
+  return drawings.size ? (drawn(text) as DocumentJson) : text
+}
+
+/**
  * It has the original's page layout, the sources that it cites and the comments of both sides; of a work that both sides
  * have, the revised record. It is one's own: no protection keeps its changes from being accepted.
  */
