@@ -161,6 +161,25 @@ test('a list whose entries come after it has opened is entered by keys too', asy
   await page.keyboard.press('Escape')
 })
 
+test('a menu that keys have opened is entered from either end', async () => {
+  const page = pages.sheet
+  const first = async (key: string) => {
+    await page.locator('.sheet-tab').first().focus()
+    await page.keyboard.press('Shift+F10')
+    await page.getByRole('menu').waitFor()
+    await page.keyboard.press(key)
+    const name = await focused(page)
+    await page.keyboard.press('Escape')
+    return name
+  }
+  expect([await first('ArrowDown'), await first('ArrowUp'), await first('End')]).toEqual([
+    'Insert Sheet',
+    'Sheet Right-to-Left',
+    'Sheet Right-to-Left',
+  ])
+  await page.keyboard.press('Escape')
+})
+
 test('each move on a sheet tells what the cell shows', async () => {
   const page = pages.sheet
   await page.keyboard.press('Escape')
