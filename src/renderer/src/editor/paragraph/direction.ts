@@ -1,9 +1,11 @@
 // Which way lines run on screen: Arabic and English stand side by side, and nobody switches a direction by hand.
+
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Mapping, StepMap } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { sameEnds } from '../../../../common/matches'
 import { ARABIC, lettersOf } from './paragraphView'
 import { dateSide, HOME_SIDE, isContainer, isParagraph, letteredSide, ownSide, type Side } from './sides'
 
@@ -161,12 +163,8 @@ function sideAbove(doc: PmNode, index: number): Side {
 /** Only changed blocks get new looks: those of all others move. */
 function remake(set: DecorationSet, { before, doc }: Transaction): DecorationSet {
   const [old, now] = [before.children, doc.children]
-  const most = Math.min(old.length, now.length)
-  let start = 0
-  while (start < most && old[start] === now[start]) start++
-  let rest = 0
-  while (rest < most - start && old[old.length - 1 - rest] === now[now.length - 1 - rest]) rest++
-  start = Math.max(0, start - 1) // what stands above a list has a look for it
+  const { head, tail: rest } = sameEnds(old, now)
+  const start = Math.max(0, head - 1) // what stands above a list has a look for it
   const [oldEnd, end] = [old.length - rest, now.length - rest]
   // What has no letters follows the text above it.
   const isFollowed = rest > 0 && sideAbove(before, oldEnd) !== sideAbove(doc, end)

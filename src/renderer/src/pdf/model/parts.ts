@@ -1,5 +1,6 @@
 // The parts of a line that look otherwise than the rest: raised, smaller, bold, slanted or coloured letters.
 
+import { sameEnds } from '../../../../common/matches'
 import type { Glyph } from './operations'
 
 export interface Look {
@@ -81,11 +82,7 @@ export function retyped<Line extends { text: string; parts?: readonly Part[] }>(
 ): Line {
   const { text: old, parts = [] } = line
   if (!parts.length) return { ...line, text }
-  const most = Math.min(old.length, text.length)
-  let start = 0
-  while (start < most && old[start] === text[start]) start++
-  let rest = 0
-  while (rest < most - start && old[old.length - 1 - rest] === text[text.length - 1 - rest]) rest++
+  const { head: start, tail: rest } = sameEnds(old, text)
   const [end, moved] = [old.length - rest, text.length - old.length]
   const typed = partTyped(parts, start, end)
   const before = parts.flatMap(part => (part.from < start ? { ...part, to: Math.min(part.to, start) } : []))

@@ -3,6 +3,7 @@
 // has that of the line that it was begun in, and so moves with it.
 
 import type * as Y from 'yjs'
+import { sameEnds } from '../../../../common/matches'
 import type { SlideAnimation } from './records'
 
 /** Of a line end, counted from 1: an attribute of 0 counts as none. */
@@ -55,11 +56,10 @@ export function withNumbers(runs: readonly Run[], letters: Y.Text): readonly Run
     .join('')
     .split('\n')
     .slice(0, -1)
-  const most = Math.min(before.length, now.length)
-  let head = 0
-  while (head < most && before[head].text === now[head]) head++
-  let tail = 0
-  while (tail < most - head && before.at(-1 - tail)!.text === now.at(-1 - tail)) tail++
+  const { head, tail } = sameEnds(
+    before.map(({ text }) => text),
+    now,
+  )
   const changed = before.slice(head, before.length - tail)
   const left = [...changed]
   const numbers = now.map((text, i) => {

@@ -1,6 +1,8 @@
 // Formulas in text fields: after an Arabic name or text a mark keeps what follows in its place, or the arguments of a
 // formula would change places on screen. Only the field holds these marks, never an edit or a cell.
 
+import { sameEnds } from '../../../../common/matches'
+
 const MARK = '\u200e'
 const PIECES = /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|[\p{L}\p{M}\p{N}_.]+/gu
 const ARABIC = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
@@ -29,13 +31,9 @@ function writtenMarks(field: HTMLTextAreaElement): number[] {
   const marks = marksOf(text).map((at, index) => at + index)
   if (!marks.length) return marks
   const [before, { value }] = [marked(text), field]
-  const shortest = Math.min(before.length, value.length)
-  let same = 0
-  while (same < shortest && before[same] === value[same]) same++
-  let sameAtEnd = 0
-  while (sameAtEnd < shortest - same && before.at(-1 - sameAtEnd) === value.at(-1 - sameAtEnd)) sameAtEnd++
+  const { head, tail } = sameEnds(before, value)
   const moved = value.length - before.length
-  return marks.flatMap(at => (at < same ? at : at >= before.length - sameAtEnd ? at + moved : []))
+  return marks.flatMap(at => (at < head ? at : at >= before.length - tail ? at + moved : []))
 }
 
 /** Marks in a formula mean something only inside a text in quotes. */

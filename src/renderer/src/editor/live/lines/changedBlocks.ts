@@ -3,6 +3,7 @@
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { type ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
+import { sameEnds } from '../../../../../common/matches'
 
 /** So many unchanged blocks on each side tell the binding what has moved, as all of them would. */
 const NEIGHBOURS = 2
@@ -34,13 +35,8 @@ export function writeChangedBlocks(
   const { type, mapping, doc: ydoc } = binding
   if (!before?.childCount || !doc.childCount || type.length !== before.childCount) return false
   const [old, now] = [before.children, doc.children]
-  const most = Math.min(old.length, now.length)
-  let start = 0
-  while (start < most && old[start] === now[start]) start++
-  let end = 0
-  while (end < most - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++
-  start = Math.max(0, start - NEIGHBOURS)
-  end = Math.max(0, end - NEIGHBOURS)
+  const { head, tail } = sameEnds(old, now)
+  const [start, end] = [head, tail].map(same => Math.max(0, same - NEIGHBOURS))
   const part = partOf(type, start, old.length - end) as unknown as Y.XmlFragment
   updateYFragment(ydoc, part, doc.copy(Fragment.from(now.slice(start, now.length - end))), binding)
   mapping.delete(part)

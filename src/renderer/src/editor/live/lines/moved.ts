@@ -4,6 +4,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { risingRow, sameEnds } from '../../../../../common/matches'
 
 /** Commands make cells and rows anew, but never the lines in them: by these a block is known again. */
 function linesOf(block: PmNode): PmNode[] {
@@ -23,33 +24,15 @@ function sourcesOf(old: readonly PmNode[], now: readonly PmNode[]): (number | un
   })
 }
 
-/** The most numbers that stand in order. */
-function longestRise(numbers: readonly number[]): Set<number> {
-  const tails: number[] = []
-  const previous = new Map<number, number | undefined>()
-  for (const number of numbers) {
-    const at = tails.findLastIndex(tail => tail < number) + 1
-    previous.set(number, tails[at - 1])
-    tails[at] = number
-  }
-  const rise = new Set<number>()
-  for (let number = tails.at(-1); number !== undefined; number = previous.get(number)) rise.add(number)
-  return rise
-}
-
 function writeMoved(binding: ProsemirrorBinding, type: unknown, before: PmNode, after: PmNode): boolean {
   if (before.content === after.content || before.isTextblock || after.isTextblock) return false
   if (!(type instanceof Y.XmlFragment) || type.length !== before.childCount) return false
   const [old, now] = [before.children, after.children]
-  const most = Math.min(old.length, now.length)
-  let start = 0
-  while (start < most && old[start] === now[start]) start++
-  let end = 0
-  while (end < most - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++
+  const { head: start, tail: end } = sameEnds(old, now)
   const changed = now.slice(start, now.length - end)
   const sources = sourcesOf(old.slice(start, old.length - end), changed)
   const known = sources.filter(source => source !== undefined)
-  const staying = longestRise(known)
+  const staying = new Set(risingRow(known.map((source, i) => [i, source])).map(([, source]) => source))
   if (staying.size === known.length) {
     const children = type.toArray()
     return sources

@@ -1,8 +1,10 @@
 // Lines that someone else deleted under this user's hands: offered to him, and put back with what he typed on.
+
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
+import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { Lineage, logReturned } from '../../undo/copies'
@@ -20,11 +22,7 @@ const wordsOf = (block: PmNode) => block.textBetween(0, block.content.size, '', 
 function withWords(block: PmNode, words: string): PmNode {
   const old = wordsOf(block)
   if (old === words) return block
-  const shorter = Math.min(old.length, words.length)
-  let head = 0
-  while (head < shorter && old[head] === words[head]) head++
-  let tail = 0
-  while (tail < shorter - head && old.at(-1 - tail) === words.at(-1 - tail)) tail++
+  const { head, tail } = sameEnds(old, words)
   const typed = words.slice(head, words.length - tail).replaceAll(OBJECT, '')
   const { content, type } = block
   const marks = content.size ? block.resolve(head).marks() : []
