@@ -711,6 +711,16 @@ test('a table as wide as its contents is no wider than the page in a file', asyn
   expect(fromWords).toBeGreaterThan(drawn[1] * 1.15) // other programs may have wider letters
 })
 
+test('a table as wide as its contents goes on beside its picture with its header rows', async () => {
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  const attrs = { src, width: 240, height: 300, posX: 80, posY: 200, wrapType: 'square', z: 1 }
+  const held = { type: 'paragraph', content: [{ type: 'image', attrs }, ...text('word')] }
+  const rows = table(60, 3, (r, c) => words((r * 7 + c * 5) % 8))
+  const { pages } = await openContent([held, { ...rows, attrs: { fit: 'contents' } }, ...filler])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+  expect(await book.print()).toHaveLength(pages)
+})
+
 test('a footnote written into a table that goes on in columns stands on the page of its row', async () => {
   const rows = table(140, 2, (r, c) => `w${r}x${c}`)
   await openContent([rows, paragraph('END')], { columns: TWO_COLUMNS })

@@ -1,5 +1,5 @@
 // A document laid out into pages in a real browser, on screen and on paper.
-import { openSourcePage, type SourcePage } from '../drawing/page'
+import { type BuiltPage, openBuiltPage } from '../files/builtPage'
 import { sheetTexts } from './paper'
 
 const MODULE = 'src/renderer/src/editor/testing/pages/page.ts'
@@ -11,7 +11,7 @@ export interface PageFacts {
 }
 
 export interface Book {
-  source: SourcePage
+  source: BuiltPage
   call: <Result>(name: string, ...args: unknown[]) => Promise<Result>
   /** Shows another document, and answers once its pages stand. */
   open: (options: object) => Promise<PageFacts>
@@ -20,8 +20,8 @@ export interface Book {
 }
 
 export async function openBook(): Promise<Book> {
-  const source = await openSourcePage(MODULE)
-  const call: Book['call'] = (name, ...args) => source.call(MODULE, name, ...args)
+  const source = await openBuiltPage(MODULE)
+  const { call } = source
   return {
     source,
     call,

@@ -192,8 +192,9 @@ export class Surroundings {
     const isUnderFloats = room.after?.underFloats
     const under = column || isUnderFloats ? undefined : room.after
     const isFlat = !item.height && start.margin !== undefined
-    // Through floats and blocks without height the margins above and below meet, so the browser finds the gap there.
-    const isMet = under || start.boxes?.length || isFlat
+    // Where the margins above and below meet, also through floats and blocks without height, the browser finds the gap.
+    const isMet =
+      under || start.boxes?.length || isFlat || gap === Math.max(start.margin ?? Number.NaN, item.mt)
     const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap)) // of height 0, they would reach through it
     const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
     above.style.marginBottom = `${margin}px`

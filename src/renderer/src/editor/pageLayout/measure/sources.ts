@@ -77,9 +77,9 @@ export class Sources {
     return !((this.mayBreakLines || node.isTextblock) && hasTurns(element)) && !isAround(element)
   }
 
-  /** A copy that stands alone, to read from. */
+  /** A copy that stands alone, to read from. Nothing is asked of the browser: it would lay out each copy by itself. */
   aloneCopy(block: Block): Block {
-    const { view, node, pos, element, contentH } = block
+    const { view, node, pos, element, contentH, zoom } = block
     const { place } = this
     place.show()
     const copy = copyBlock(view, node, pos, element)
@@ -93,7 +93,7 @@ export class Sources {
       node,
       pos,
       element: copy.element,
-      zoom: zoomOf(view),
+      zoom,
       contentH,
       hang: block.hang,
       copy: { ...copy, place },
@@ -115,6 +115,7 @@ export class Sources {
   /** Where a table goes on in the next column. */
   rowCuts(block: Block, height: number, notes: readonly MeasuredNote[]): CutInfo | null {
     standUpright(block.view)
+    block.zoom = zoomOf(block.view)
     const info = rowCutsInColumns(this.aloneCopy(block), notes)
     const { node, element } = block
     if (info)

@@ -83,7 +83,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
       const isDone = place.at >= until || (column.turn && column.turn !== 'column')
       if (isDone || (!column.pieces.length && !given.placed)) break
     }
-    return columns
+    return isSingle ? columns : restClearOf(columns, start, given)
   }
   if (isSingle) return bandOf(top, fill(room, 0))
 
@@ -122,10 +122,6 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     withPicture(story, columns)
   const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
   if (split && split.at < until && mayWait) return without(split.at)
-  // What goes on from the page before does so in the first column, clear of pictures: those that leave it no place come later.
-  const [rest] = columns[0].pieces
-  const isBeside = given.placed && start.from !== undefined && !rest?.isApart
-  if (start.cut && (!rest || isBeside)) columns = [{ ...columns[0], isOver: true }, ...columns.slice(1)]
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
 
@@ -141,6 +137,14 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     else low = middle
   }
   return bandOf(top, columns)
+}
+
+/** What goes on from the page before does so in the first column, clear of pictures: those that leave it no place come later. */
+function restClearOf(columns: Column[], { cut, from }: Place, { placed }: BandSpace): Column[] {
+  const [first, ...others] = columns
+  const [rest] = first.pieces
+  const isBeside = placed !== undefined && from !== undefined && !rest?.isApart
+  return cut && (!rest || isBeside) ? [{ ...first, isOver: true }, ...others] : columns
 }
 
 /** Lines that have several widths on a page cannot go on on the next one: their block waits for that as a whole. */

@@ -3,7 +3,7 @@
 // text clear of placed pictures stand above the text, unless pictures beside it or text boxes end above all placed ones:
 // then they come after those.
 import { lowest, standBeside } from '../model/beside'
-import type { FlowItem, TextStart } from '../model/flow'
+import type { FlowItem, PlacedPictures, TextStart } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesUnder } from '../model/rooms'
 import { gapAbove, type Space, type Step } from './step'
 
@@ -49,7 +49,7 @@ export function meet(space: Space, step: Step): Step {
   let { room = placed?.room } = step
   let around: Step['around']
   if (placed && room) {
-    if (areBoxesAbove) room = roomUnder(placed, raw.pos, start.y + (start.margin ?? 0), true)
+    if (areBoxesAbove) room = roomUnder(placed, raw.pos, topOfLast(boxes, start, lay), true)
     // After columns, the floats that follow a block above them are above the text.
     const isPast = room.after && room.after.pos < (boxes[0] ?? raw).pos
     around = lay?.({ ...start, room: isPast ? { stretches: placed.stretches } : room })
@@ -63,10 +63,18 @@ function besidePlaced(space: Space, step: Step, item: FlowItem): Step {
   const { story, placed, box, top } = space
   const { cut, from } = step.place
   if (cut && from === undefined) return step
-  const gap = step.above ? Math.max(step.margin ?? 0, item.mt) : 0
-  const room = { stretches: placed!.stretches }
-  const around =
-    step.around ?? story.options.pictures?.lay({ item, from, y: top + step.y, gap, column: box, room })
+  const margin = step.above && (step.margin ?? 0)
+  const gap = margin === undefined ? 0 : Math.max(margin, item.mt)
+  const start = {
+    item,
+    from,
+    y: top + step.y,
+    gap,
+    margin,
+    column: box,
+    room: { stretches: placed!.stretches },
+  }
+  const around = step.around ?? story.options.pictures?.lay(start)
   return { ...step, around, next: around?.(item) ?? item }
 }
 
@@ -99,6 +107,17 @@ export function passed(
     room: under,
     around: reach > end ? lay?.({ ...(hanging ?? start), room: under }) : undefined,
   }
+}
+
+/** Where floats after text boxes begin: no higher than the last of those, which may find no room beside the others. */
+function topOfLast(
+  boxes: readonly FlowItem[],
+  start: Omit<TextStart, 'room'>,
+  lay?: PlacedPictures['lay'],
+): number {
+  const { mt, height, mb } = boxes.at(-1)!
+  const end = lay?.({ ...start, room: { stretches: [] } })(boxes.at(-1)!)?.end ?? 0
+  return Math.max(start.y + (start.margin ?? 0), end - mb - height - mt)
 }
 
 function roomUnder({ stretches }: Placed, pos: number, height: number, underFloats: boolean): PageRoom {

@@ -36,11 +36,15 @@ function aboveNotes(story: Story, start: PageStart, wish: Partial<Wish>): Page {
   // That may have left the page less text, and so less notes.
   const { height } = page.foot
   if (height >= page.lift || !standElsewhere(story, page, height)) return page
+  const isClear = ({ foot, lift }: Page) => foot.height <= lift
   const lower = withLift(height)
-  if (lower.foot.height <= lower.lift) return lower
-  // The notes that are gone do not come back.
+  if (isClear(lower)) return lower
+  // The notes that are gone do not come back, unless with further rows of a table: then the pictures stay as high.
   const end = page.next?.place
-  return withLift(height, { until: end && end.at + (end.cut || end.from !== undefined ? 1 : 0) })
+  const shorter = withLift(height, {
+    until: end && end.at + (end.cut || end.from !== undefined ? 1 : 0),
+  })
+  return isClear(shorter) ? shorter : page
 }
 
 /** The height that its notes ask for, with what is left of long ones if hardly any of that has found room. */
@@ -154,10 +158,11 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
     y = top + band.height
     margin = last.margin
     if (turn || place.cut || place.at < run.to) break
-    // What follows uneven columns stands clear of them all.
-    const free = contentH - noteRoom(notes) - y - (blocks[place.at]?.height ?? contentH)
-    if (isSeveral && free >= 0 && last.height < band.height) {
-      y += Math.min(margin, free)
+    // What follows uneven columns stands clear of them all. Without height it does so in any case.
+    const height = blocks[place.at]?.height ?? contentH
+    const free = contentH - noteRoom(notes) - y - height
+    if (isSeveral && (free >= 0 || !height) && last.height < band.height) {
+      y += Math.max(0, Math.min(margin, free))
       margin = 0
     }
   }

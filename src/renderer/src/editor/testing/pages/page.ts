@@ -40,6 +40,7 @@ export interface TestEditor {
   passes: number
   lastPass: number
   dress: (layout: DocLayout) => void
+  endStep: () => void
 }
 
 export const opened: TestEditor[] = []
@@ -81,8 +82,16 @@ export async function open(options: OpenOptions): Promise<Times> {
   dress(layout)
   document.body.append(style, sheet)
   const start = performance.now()
-  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0, dress }
   const { manager } = openUndo(ydoc)
+  const one: TestEditor = {
+    editor: null as unknown as Editor,
+    ydoc,
+    layout,
+    passes: 0,
+    lastPass: 0,
+    dress,
+    endStep: () => manager.stopCapturing(),
+  }
   const pages = pageExtensions({
     getLayout: () => one.layout,
     onPagesChange: () => {
@@ -350,9 +359,13 @@ export function zoom(scale: number): void {
   sheet.style.transform = scale === 1 ? '' : `scale(${scale})`
 }
 
-/** Makes a change as a user would; numbers beyond the last picture or block count on from the first. */
+/**
+ * Makes a change as a user would; numbers beyond the last picture or block count on from the first. Each is a step of its
+ * own to undo, however soon it follows.
+ */
 export function apply(step: Change): void {
-  const { editor, layout } = opened[0]
+  const { editor, layout, endStep } = opened[0]
+  endStep()
   const { state, view } = editor
   const { tr, doc, schema } = state
   if (step.do === 'undo') {

@@ -1,5 +1,6 @@
 // Whether text stands where its page has it: pages are decided before anything is drawn.
 import type { EditorView } from '@tiptap/pm/view'
+import { isOutOfLine } from '../../pageLayout/measure/lines'
 import { KeptPages } from '../../pageLayout/pages'
 import type { Page, Piece } from '../../pageLayout/pages/values'
 
@@ -17,9 +18,21 @@ const MOST_IN_LINE = 9
 
 function topOf(view: EditorView, { item, start }: Piece): number | undefined {
   const within = start.from ?? start.cut?.pos()
-  if (within !== undefined) return view.coordsAtPos(item.pos + within, 1).top
   const block = view.nodeDOM(item.pos)
-  return block instanceof HTMLElement ? block.getBoundingClientRect().top : undefined
+  if (!(block instanceof HTMLElement)) return
+  return within === undefined
+    ? block.getBoundingClientRect().top
+    : lineTop(block, view.coordsAtPos(item.pos + within, 1).top)
+}
+
+/** Letters stand at the foot of the pictures in their line. */
+function lineTop(block: HTMLElement, letter: number): number {
+  const pictures = [...block.querySelectorAll('[data-node="image"]')].filter(frame => !isOutOfLine(frame))
+  const tops = pictures.flatMap(frame => {
+    const { top, bottom } = frame.getBoundingClientRect()
+    return top < letter && bottom > letter ? top : []
+  })
+  return Math.min(letter, ...tops)
 }
 
 /** The pieces of text that stand higher or lower than the first one of their page says. */
