@@ -1,4 +1,4 @@
-// Undo beside others. Yjs passes over the steps whose values others have replaced, so a single Ctrl+Z could reach far back:
+// Undo beside others. It passes over the steps whose values others have replaced, so a single Ctrl+Z could reach far back:
 // to the adding of a slide on which someone else has worked since, which undo never takes away.
 
 import * as Y from 'yjs'
