@@ -204,7 +204,15 @@ export class Lineage {
       .flatMap(copy => this.#standing(copy.id))
   }
 
-  isCopy = (id: Y.ID): boolean => !!this.#sources.at(id).length
+  /** Whether a letter was copied more than once, at any time: then it is known which of the copies stays. */
+  hasRivals(id: Y.ID): boolean {
+    let root = id
+    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
+      root = shifted(source.span.from, source.offset)
+      if (this.#copies.at(root).length > 1) return true
+    }
+    return false
+  }
 
   /**
    * Whether a letter is the only one left of those that go back to the same one. That one must be older than the step whose

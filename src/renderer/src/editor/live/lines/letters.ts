@@ -109,14 +109,18 @@ export function readLetters(
   }
 
   let index = 0
+  let hasBegun = false
   for (let item = fragment._start; item && blocks.size; item = item.right) {
     const isChanged = blocks.delete(item)
-    if (isChanged && !letters.length && !before && !after) {
-      for (let i = 0; i < index; i++) before += editorDoc.child(i).nodeSize
+    if (isChanged || hasBegun) {
+      const place = before + after
+      read(item)
+      // One that came and went meanwhile stood here at no time.
+      hasBegun ||= before + after > place
+    } else if (!item.deleted) {
+      before += editorDoc.child(index++).nodeSize
       after = before
     }
-    if (isChanged || letters.length) read(item)
-    else if (!item.deleted) index++
     if (letters.length > MOST) return []
   }
   return letters

@@ -115,7 +115,7 @@ function markGivingWay(
     if (before < 0 || letter.isUnseen) continue
     const isBeside = left
       ? last && last.after < 0 && lineage.heirOf(last.id) && isWrittenSince(id, change)
-      : last?.givesWay && !lineage.isCopy(id)
+      : last?.givesWay && !lineage.hasRivals(id)
     if (isBeside && char !== LINE && after >= 0 && !letter.givesWay) letter.isUnseen = true
     else last = letter
   }
