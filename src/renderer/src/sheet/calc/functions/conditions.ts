@@ -157,11 +157,7 @@ function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
     else for (let i = 0; i < length; i++) if (marked[i] && !test(values[i] ?? null)) marked[i] = 0
   })
   let count = 0
-  // Without a branch: the processor would guess it wrongly for half of the places.
-  for (let i = 0; i < length; i++) {
-    places[count] = i
-    count += marked[i]
-  }
+  for (let i = 0; i < length; i++) if (marked[i]) places[count++] = i
   const blanks = conditions.every(({ test }) => test(null)) ? first.length - length : 0
   return { places: places.subarray(0, count), blanks }
 }
