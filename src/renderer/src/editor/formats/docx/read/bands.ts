@@ -42,61 +42,112 @@ const OWN_FIELDS = [
 
 export function readHeaderFooter(root: Element, keepsFields = false): HeaderFooterBand {
   if (!root) return EMPTY_BAND
-  const band: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
-  let code = ''
-  let isNumber = false // inside the result of a page number
-  let lines = 0
-  const note = () => {
-    const isCount = /\bNUMPAGES\b/i.test(code)
-    const isPage = !isCount && /\bPAGE\b/i.test(code)
-    if (isCount) band.pageOfPages = true
-    if (isPage) band.pageSlot = band.slots.length - 1
-    const own = keepsFields && OWN_FIELDS.find(([name]) => name.test(code))
-    if (own) band.slots[band.slots.length - 1] += own[1]
-    return isCount || isPage || Boolean(own)
-  }
-  const visit = (element: XmlElement, parent: string) => {
-    const { local } = element
-    if (local === 't') {
-      if (!isNumber) band.slots[band.slots.length - 1] += textOf(element)
-    } else if (local === 'tab' || local === 'ptab') {
-      if (parent === 'r') band.slots.push('')
-    } else if (local === 'instrText') code += textOf(element)
-    else if (local === 'fldChar') {
-      const type = attribute(element, 'fldCharType')
-      if (type === 'separate') isNumber = note()
-      if (type === 'end' && !isNumber) note()
-      if (type !== 'separate') isNumber = false
-      code = ''
-    } else if (local === 'fldSimple') {
-      code = attribute(element, 'instr')
-      const isPage = note()
-      code = ''
-      if (!isPage) visitAll(element)
-    } else if (local === 'pBdr') band.line = true
-    else if (local === 'blip' || local === 'imagedata') band.hasPictures = true
-    else if (local === 'shape' && /watermark/i.test(attribute(element, 'id'))) return
-    else if (local === 'bidi') band.rtl ||= isOn(element)
-    else if (local === 'p') {
-      // The lines of a band become one.
-      const last = band.slots.length - 1
-      if (band.slots[last].trim()) band.slots[last] += ' '
-      const [before, linesBefore] = [band.slots.join('').trim(), lines]
-      visitAll(element)
-      const isInnermost = lines === linesBefore // a text box holds paragraphs of its own
-      if (isInnermost && band.slots.join('').trim() !== before && ++lines > 1) band.hasLines = true
-    } else if (local === 'AlternateContent') visitAll(child(element, 'Choice') ?? element)
-    else if (!NOT_SHOWN.includes(local)) visitAll(element)
-  }
-  const visitAll = (element: XmlElement) => {
-    for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
-  }
-  visitAll(root)
+  const reader = new BandReader(keepsFields)
+  reader.readAll(root)
+  const { band } = reader
   band.slots = band.slots.map(text => text.replace(keepsFields ? SIDE_MARKS : OUTER_MARKS, ''))
   const words = band.slots.join(' ')
   const isForeign = !keepsFields && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
   band.inEnglish = isForeign || PAGE_OF_ENGLISH.test(words)
   return band
+}
+
+class BandReader {
+  readonly band: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
+  /** Of the field that is being read. */
+  private code = ''
+  /** Inside the result of a page number, or of what is kept by a name. */
+  private isResult = false
+  private lines = 0
+
+  constructor(private readonly keepsFields: boolean) {}
+
+  readAll(holder: XmlElement): void {
+    for (const inner of holder.children) if (typeof inner !== 'string') this.read(inner, holder.local)
+  }
+
+  private read(element: XmlElement, parent: string): void {
+    const { band } = this
+    switch (element.local) {
+      case 't':
+        if (!this.isResult) this.write(textOf(element))
+        break
+      case 'tab':
+      case 'ptab':
+        if (parent === 'r') band.slots.push('')
+        break
+      case 'instrText':
+        this.code += textOf(element)
+        break
+      case 'fldChar':
+        this.readMark(attribute(element, 'fldCharType'))
+        break
+      case 'fldSimple':
+        this.code = attribute(element, 'instr')
+        if (!this.noteField()) this.readAll(element)
+        break
+      case 'pBdr':
+        band.line = true
+        break
+      case 'blip':
+      case 'imagedata':
+        band.hasPictures = true
+        break
+      case 'shape':
+        if (!/watermark/i.test(attribute(element, 'id'))) this.readAll(element)
+        break
+      case 'bidi':
+        band.rtl ||= isOn(element)
+        break
+      case 'p':
+        this.readParagraph(element)
+        break
+      case 'AlternateContent':
+        this.readAll(child(element, 'Choice') ?? element)
+        break
+      default:
+        if (!NOT_SHOWN.includes(element.local)) this.readAll(element)
+    }
+  }
+
+  private write(text: string): void {
+    const { slots } = this.band
+    slots[slots.length - 1] += text
+  }
+
+  /** The lines of a band become one. */
+  private readParagraph(paragraph: XmlElement): void {
+    const { band } = this
+    const words = () => band.slots.join('').trim()
+    if (band.slots.at(-1)!.trim()) this.write(' ')
+    const [before, linesBefore] = [words(), this.lines]
+    this.readAll(paragraph)
+    const isInnermost = this.lines === linesBefore // a text box holds paragraphs of its own
+    if (isInnermost && words() !== before && ++this.lines > 1) band.hasLines = true
+  }
+
+  /** The beginning or end of a field, or what parts its code from its result. */
+  private readMark(type: string): void {
+    if (type === 'separate') this.isResult = this.noteField()
+    else {
+      if (type === 'end' && !this.isResult) this.noteField()
+      this.isResult = false
+    }
+    this.code = ''
+  }
+
+  /** Whether the band knows the field whose code was read: then its result is no text. */
+  private noteField(): boolean {
+    const { band, code } = this
+    this.code = ''
+    const isCount = /\bNUMPAGES\b/i.test(code)
+    const isPage = !isCount && /\bPAGE\b/i.test(code)
+    if (isCount) band.pageOfPages = true
+    if (isPage) band.pageSlot = band.slots.length - 1
+    const own = this.keepsFields && OWN_FIELDS.find(([name]) => name.test(code))
+    if (own) this.write(own[1])
+    return isCount || isPage || Boolean(own)
+  }
 }
 
 const textOf = (element: XmlElement) => element.children.filter(piece => typeof piece === 'string').join('')

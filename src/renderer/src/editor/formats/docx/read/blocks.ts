@@ -229,105 +229,108 @@ class BlockReader {
 
   /** False when the paragraph does not hold what its style promises. */
   private addRole(role: Role, { nodes, indent }: Paragraph): boolean {
-    const [first] = nodes
-    const last = this.lists.length ? undefined : this.out.at(-1)
+    const [first, ...rest] = nodes
     const own =
       first.type === 'textBox'
         ? first
         : { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
-    const { sources } = this.reading.place
-    if (this.unit) sources?.addUnit(this.unit, [own])
+    if (this.unit) this.reading.place.sources?.addUnit(this.unit, [own])
     switch (role) {
-      case 'quote': {
-        const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
-        if (quote !== last) this.addBlocks([quote])
-        quote.content!.push(own, ...nodes.slice(1))
-        return true
-      }
-      case 'code': {
-        // Other programs' files set letters and whole pages of forms in this style.
-        if (!this.reading.dialect.stylesNameBlocks) return false
-        const line = codeLine(first)
-        if (!line || nodes.length > 1) return false
-        if (last?.type === 'codeBlock') {
-          last.content = joined([...(last.content ?? []), { type: 'text', text: '\n' }, ...line])
-          if (this.unit) sources?.addTo(last, this.unit)
-        } else {
-          const code = { type: 'codeBlock', ...(line.length && { content: line }) }
-          this.addBlocks([code])
-          if (this.unit) sources?.addUnit(this.unit, [code])
-        }
-        return true
-      }
+      case 'quote':
+        return this.addQuote([own, ...rest])
+      case 'code':
+        return !rest.length && this.addCode(first)
       case 'rule':
-        if (first.content?.length) return false
-        this.addBlocks([
-          {
-            type: 'horizontalRule',
-            ...(first.attrs?.trackBlock && { attrs: { trackBlock: first.attrs.trackBlock } }),
-          },
-        ])
-        return true
+        return this.addRule(first)
       case 'tocTitle':
-        if (!this.reading.dialect.stylesNameBlocks) return false
-        this.addBlocks(nodes)
-        this.tocTitle = first
-        return true
-      case 'task': {
-        const [mark] = first.content ?? []
-        const text = mark?.text ?? ''
-        const checked = text.startsWith(TASK_MARKS.done)
-        if (!checked && !text.startsWith(TASK_MARKS.open)) return false
-        const rest = { ...mark, text: text.slice(TASK_MARKS.done.length) }
-        own.content = [...(rest.text ? [rest] : []), ...first.content!.slice(1)]
-        const level = Math.min(8, Math.max(0, Math.round(indent / TASK_STEP) - 1))
-        const place = {
-          count: 'task',
-          level,
-          kind: 'taskList' as const,
-          label: '',
-          number: 1,
-          numbered: () => '',
-          look: {},
-          para: {},
-          isShown: true,
-          isMultilevel: false,
-          styleIn: () => null,
-          bareFrom: null,
-        }
-        this.pushListItem(place, {
-          type: 'taskItem',
-          attrs: { checked },
-          content: [own, ...nodes.slice(1)],
-        })
-        return true
-      }
-      case 'listContinue': {
-        const isBehindTable = this.out.at(-1)?.type === 'table' && this.listsAround.length > 0
-        const isTableEnd = this.reading.dialect.stylesNameBlocks && isEmpty(first) && isBehindTable
-        if (isTableEnd) this.lists = this.listsAround
-        if (!this.lists.length) return false
-        const holder = this.lists.findLastIndex(list => list.indent < indent + SAME_INDENT)
-        this.lists.length = Math.max(0, holder) + 1
-        const room = this.reading.textWidth - this.lists.length * LIST_STEP
-        const inner = isTableEnd ? [fittedTable(this.out.pop()!, room)] : [own, ...nodes.slice(1)]
-        this.lists
-          .at(-1)!
-          .node.content!.at(-1)!
-          .content!.push(...inner)
-        return true
-      }
+        return this.addTocTitle(nodes)
+      case 'task':
+        return this.addTask(own, rest, indent)
+      case 'listContinue':
+        return this.continueItem([own, ...rest], indent)
     }
   }
 
+  /** What the next paragraph may go on with. */
+  private get last(): NodeJson | undefined {
+    return this.lists.length ? undefined : this.out.at(-1)
+  }
+
+  private addQuote(content: readonly NodeJson[]): true {
+    const { last } = this
+    const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
+    if (quote !== last) this.addBlocks([quote])
+    quote.content!.push(...content)
+    return true
+  }
+
+  private addCode(paragraph: NodeJson): boolean {
+    // Other programs' files set letters and whole pages of forms in this style.
+    const line = this.reading.dialect.stylesNameBlocks && codeLine(paragraph)
+    if (!line) return false
+    const { last, unit } = this
+    const { sources } = this.reading.place
+    if (last?.type === 'codeBlock') {
+      last.content = joined([...(last.content ?? []), { type: 'text', text: '\n' }, ...line])
+      if (unit) sources?.addTo(last, unit)
+      return true
+    }
+    const code = { type: 'codeBlock', ...(line.length && { content: line }) }
+    this.addBlocks([code])
+    if (unit) sources?.addUnit(unit, [code])
+    return true
+  }
+
+  private addRule({ attrs, content }: NodeJson): boolean {
+    if (content?.length) return false
+    const { trackBlock } = attrs ?? {}
+    this.addBlocks([{ type: 'horizontalRule', ...(trackBlock && { attrs: { trackBlock } }) }])
+    return true
+  }
+
+  private addTocTitle(nodes: readonly NodeJson[]): boolean {
+    if (!this.reading.dialect.stylesNameBlocks) return false
+    this.addBlocks(nodes)
+    this.tocTitle = nodes[0]
+    return true
+  }
+
+  private addTask(paragraph: NodeJson, rest: readonly NodeJson[], indent: number): boolean {
+    const [mark, ...others] = paragraph.content ?? []
+    const text = mark?.text ?? ''
+    const checked = text.startsWith(TASK_MARKS.done)
+    if (!checked && !text.startsWith(TASK_MARKS.open)) return false
+    const words = text.slice(TASK_MARKS.done.length)
+    paragraph.content = [...(words ? [{ ...mark, text: words }] : []), ...others]
+    const level = Math.min(8, Math.max(0, Math.round(indent / TASK_STEP) - 1))
+    const content = [paragraph, ...rest]
+    this.pushListItem({ ...TASKS, level }, { type: 'taskItem', attrs: { checked }, content })
+    return true
+  }
+
+  /** Puts more text into the last item of the list that is indented like it. */
+  private continueItem(nodes: NodeJson[], indent: number): boolean {
+    const { stylesNameBlocks } = this.reading.dialect
+    const isBehindTable = this.out.at(-1)?.type === 'table' && this.listsAround.length > 0
+    const isTableEnd = stylesNameBlocks && isEmpty(nodes[0]) && isBehindTable
+    if (isTableEnd) this.lists = this.listsAround
+    if (!this.lists.length) return false
+    const holder = this.lists.findLastIndex(list => list.indent < indent + SAME_INDENT)
+    this.lists.length = Math.max(0, holder) + 1
+    const room = this.reading.textWidth - this.lists.length * LIST_STEP
+    const item = this.lists.at(-1)!.node.content!.at(-1)!
+    item.content!.push(...(isTableEnd ? [fittedTable(this.out.pop()!, room)] : nodes))
+    return true
+  }
+
   /** Its number repeats those of headings, or of a list that ended before other text. */
-  private isAlone({ isMultilevel, level, count }: ListInfo): boolean {
+  private isAlone({ isMultilevel, level, count }: ListPlace): boolean {
     const isOpen = level >= this.topLevel && this.lists.some(list => list.count === count)
     return this.reading.dialect.listsGoOn && isMultilevel && level > 0 && !isOpen
   }
 
   /** What goes on below a level that stands before other text begins a list of its own: nothing is there to hold it. */
-  private pushListItem(given: ListInfo, item: NodeJson): void {
+  private pushListItem(given: ListPlace, item: NodeJson): void {
     if (given.level < this.topLevel) this.lists = []
     if (!this.lists.length)
       this.topLevel = this.reading.dialect.listsGoOn && !given.isMultilevel ? given.level : 0
@@ -346,7 +349,7 @@ class BlockReader {
     list.node.content!.push(item)
   }
 
-  private openList({ level, kind, count, number, para, styleIn, bareFrom }: ListInfo): void {
+  private openList({ level, kind, count, number, para, styleIn, bareFrom }: ListPlace): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(this.lists.map(({ node }) => node)) : null
@@ -396,6 +399,22 @@ class BlockReader {
     this.isBroken = true
     return -1
   }
+}
+
+/** What a list is made of when its first item comes. */
+type ListPlace = Pick<
+  ListInfo,
+  'count' | 'level' | 'kind' | 'number' | 'isMultilevel' | 'para' | 'styleIn' | 'bareFrom'
+>
+
+const TASKS: Omit<ListPlace, 'level'> = {
+  count: 'task',
+  kind: 'taskList',
+  number: 1,
+  isMultilevel: false,
+  para: {},
+  styleIn: () => null,
+  bareFrom: null,
 }
 
 const LOCKS: Record<string, Lock> = { contentLocked: 'content', sdtContentLocked: 'whole' }

@@ -339,65 +339,89 @@ const DEEPEST = 8
 const marked = (list: NodeJson, scope: Scope, isApart?: boolean) =>
   listBlocks(withShownMarks(list), scope, { level: 0, style: null, isApart })
 
-function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
-  const { numbering } = scope.context
+interface OpenList {
+  level: number
+  isTask: boolean
+  /** Of the list in the file. */
+  number: number
+  /** What lists in its items are told. */
+  inner: ListPlace
+}
+
+function openList(list: NodeJson, { context: { numbering } }: Scope, place: ListPlace): OpenList {
   const level = Math.min(place.level, DEEPEST)
   const style = fullStyle(list, level) ?? place.style
-  const isOrdered = list.type === 'orderedList'
+  const inner = { level: place.level + 1, style }
+  // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
+  const isOwn = Boolean(list.attrs?.listStyle)
+  if (list.type !== 'orderedList') {
+    const number = numbering.bullets(style, level, isOwn, place.isApart)
+    return { level, isTask: list.type === 'taskList', number, inner }
+  }
   const { name } = styleParts(style)
   const numbers = Object.hasOwn(NUMBERS, name) || numberForm(style) ? String(style) : 'decimal'
   const at = Number(list.attrs?.start) || 1
-  // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
-  const isOwn = Boolean(list.attrs?.listStyle)
-  const isPart = at === 1 && place.around?.style === numbers && (!isOwn || name === 'multilevel')
-  const goesOn = isOrdered && isPart ? place.around!.number : 0
-  const number = isOrdered
-    ? goesOn || numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
-    : numbering.bullets(style, level, isOwn, place.isApart)
-  const isTask = list.type === 'taskList'
+  const goesOn = at === 1 && place.around?.style === numbers && (!isOwn || name === 'multilevel')
+  const number =
+    (goesOn && place.around!.number) ||
+    numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
+  return { level, isTask: false, number, inner: { ...inner, around: { style: numbers, number } } }
+}
 
-  return (list.content ?? [])
-    .map((item, i, items) => {
-      let around = isOrdered ? { style: numbers, number } : undefined
-      let isMarked = false
-      return (item.content ?? [])
-        .map((given, j, parts) => {
-          const isFollowed = place.isFollowed || i < items.length - 1 || j < parts.length - 1
-          // Items stand close together unless they say otherwise; the last one keeps its distance to the text below.
-          const isClose = isFollowed && given.attrs?.spaceAfter == null
-          // Contextual spacing would also take the space above that such an item has of its own, and gives way to a box.
-          const isApart = isClose && (given.attrs?.spaceBefore || isBoxBeside(parts[j + 1]))
-          const child = isApart ? { ...given, attrs: { ...given.attrs, spaceAfter: 0 } } : given
-          const close: Props = isClose && !isApart ? { contextualSpacing: '' } : {}
-          if (/^(bullet|ordered|task)List$/.test(child.type)) {
-            const nested = { level: place.level + 1, style, around, isFollowed }
-            const xml = listBlocks(child, scope, nested)
-            if (child.type === 'orderedList') around = undefined // a second one would count on
-            return xml
-          }
-          if (child.type === 'textBox' && !scope.isInner)
-            return numbering.inItem(() => boxXml(child, scope, { ...continued(level, isTask), ...close }))
-          if (child.type === 'table')
-            return numbering.inItem(() => tableBlock(child, scope)) + tableEnd(level, isTask)
-          if (child.type !== 'paragraph') return numbering.inItem(() => blocksXml([child], scope))
-          if (isMarked)
-            return paragraphXml(child, scope, { props: { ...continued(level, isTask), ...close } })
-          isMarked = true
-          if (isTask) {
-            const mark = item.attrs?.checked ? TASK_MARKS.done : TASK_MARKS.open
-            return paragraphXml(child, scope, {
-              props: { ...taskProps(level), ...close },
-              before: textRun(mark),
-            })
-          }
-          const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
-          const { numberLook } = item.attrs ?? {}
-          const numbered = numberLook ? { ...child, attrs: { ...child.attrs, numberLook } } : child
-          return paragraphXml(numbered, scope, { props: { numPr, ...close } })
-        })
-        .join('')
-    })
+function listBlocks(list: NodeJson, scope: Scope, place: ListPlace): string {
+  const open = openList(list, scope, place)
+  const items = list.content ?? []
+  return items
+    .map((item, i) => itemBlocks(item, scope, open, place.isFollowed || i < items.length - 1))
     .join('')
+}
+
+/** The first paragraph of an item has its mark. `isItemFollowed`: another one comes next, here or around the list. */
+function itemBlocks(item: NodeJson, scope: Scope, list: OpenList, isItemFollowed: boolean): string {
+  const { numbering } = scope.context
+  const { level, isTask, number } = list
+  const more = continued(level, isTask)
+  const parts = item.content ?? []
+  let { around } = list.inner
+  let isMarked = false
+  const partXml = (part: NodeJson, i: number): string => {
+    const isFollowed = isItemFollowed || i < parts.length - 1
+    const { child, close } = closeTo(part, parts[i + 1], isFollowed)
+    if (/^(bullet|ordered|task)List$/.test(child.type)) {
+      const xml = listBlocks(child, scope, { ...list.inner, around, isFollowed })
+      if (child.type === 'orderedList') around = undefined // a second one would count on
+      return xml
+    }
+    if (child.type === 'textBox' && !scope.isInner)
+      return numbering.inItem(() => boxXml(child, scope, { ...more, ...close }))
+    if (child.type === 'table')
+      return numbering.inItem(() => tableBlock(child, scope)) + tableEnd(level, isTask)
+    if (child.type !== 'paragraph') return numbering.inItem(() => blocksXml([child], scope))
+    if (isMarked) return paragraphXml(child, scope, { props: { ...more, ...close } })
+    isMarked = true
+    const { checked, numberLook } = item.attrs ?? {}
+    if (isTask) {
+      const before = textRun(checked ? TASK_MARKS.done : TASK_MARKS.open)
+      return paragraphXml(child, scope, { props: { ...taskProps(level), ...close }, before })
+    }
+    const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
+    const numbered = numberLook ? { ...child, attrs: { ...child.attrs, numberLook } } : child
+    return paragraphXml(numbered, scope, { props: { numPr, ...close } })
+  }
+  return parts.map(partXml).join('')
+}
+
+/** Items stand close together unless they say otherwise; the last one keeps its distance to the text below. */
+function closeTo(
+  part: NodeJson,
+  next: NodeJson | undefined,
+  isFollowed: boolean,
+): { child: NodeJson; close: Props } {
+  if (!isFollowed || part.attrs?.spaceAfter != null) return { child: part, close: {} }
+  // Contextual spacing would also take the space above that such an item has of its own, and gives way to a box.
+  if (part.attrs?.spaceBefore || isBoxBeside(next))
+    return { child: { ...part, attrs: { ...part.attrs, spaceAfter: 0 } }, close: {} }
+  return { child: part, close: { contextualSpacing: '' } }
 }
 
 const taskProps = (level: number): Props => ({
