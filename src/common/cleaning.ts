@@ -139,6 +139,20 @@ export function recordWith<T>(
   }
 }
 
+/** The same for records that are compared or kept as texts: their fields come in the order of the cleaners. */
+export function inOrder<T extends object>(
+  cleaners: Cleaners<T>,
+  needed: readonly (keyof T)[] = [],
+  defaults: Partial<T> = {},
+): Cleaner<T> {
+  const gaps = Object.fromEntries(Object.keys(cleaners).map(name => [name, undefined]))
+  const clean = recordWith(cleaners, needed, { ...gaps, ...defaults })
+  return value => {
+    const record = clean(value)
+    return record && withoutGaps(record)
+  }
+}
+
 /** A record of one of several kinds, each with its own cleaner. */
 export const ofKind =
   <T extends { kind: string }>(

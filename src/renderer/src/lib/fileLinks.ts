@@ -1,5 +1,6 @@
 // File links: what this computer knows of the files that documents were opened from or saved to.
 
+import { byName, inOrder, listOf, notEmpty, number, text, word, yes } from '../../../common/cleaning'
 import { type DocKind, fileKind } from './apps'
 import { extensionOf, nameOfPath } from './fileNames'
 
@@ -49,38 +50,25 @@ export const isForeign = (path: string, kind: DocKind): boolean =>
 /** What a document is called that lives in the file. */
 export const titleOfFile = (path: string): string => nameOfPath(path).replace(/\.[^.]*$/, '')
 
-const texts = (value: unknown): string[] | undefined => {
-  const kept = Array.isArray(value) ? value.filter(item => typeof item === 'string') : []
-  return kept.length ? kept : undefined
-}
+const names = notEmpty(listOf(text))
 
-export function cleanLinks(value: unknown): FileLinks {
-  if (typeof value !== 'object' || value === null) return {}
-  const links: Record<string, FileLink> = {}
-  for (const [path, link] of Object.entries(value)) {
-    if (typeof link?.id !== 'string') continue
-    const modified = typeof link.modified === 'number' ? link.modified : 0
-    const { written, behind, apart, part } = link
-    const marks = { written: written === true, behind: behind === true, apart: apart === true }
-    links[path] = cleaned({
-      id: link.id,
-      modified,
-      leftOut: texts(link.leftOut),
-      lost: texts(link.lost),
-      part: typeof part === 'string' ? part : undefined,
-      ...marks,
-    })
-  }
-  return links
-}
+/** Without the fields that say nothing. */
+const cleanLink = inOrder<FileLink>(
+  {
+    id: text,
+    modified: number,
+    leftOut: names,
+    lost: names,
+    part: word,
+    written: yes,
+    behind: yes,
+    apart: yes,
+  },
+  ['id'],
+  { modified: 0 },
+)
 
-/** Without the fields that say nothing: the record is compared and stored as text. */
-function cleaned(link: FileLink): FileLink {
-  const said = Object.entries(link).filter(
-    ([name, value]) => name === 'modified' || (Array.isArray(value) ? value.length : value),
-  )
-  return Object.fromEntries(said) as unknown as FileLink
-}
+export const cleanLinks = (value: unknown): FileLinks => byName(cleanLink)(value) ?? {}
 
 export function withoutLink(links: FileLinks, path: string): FileLinks {
   const { [path]: _gone, ...others } = links
@@ -88,7 +76,7 @@ export function withoutLink(links: FileLinks, path: string): FileLinks {
 }
 
 export function withLink(links: FileLinks, path: string, link: FileLink): FileLinks {
-  return { ...withoutLink(links, path), [path]: cleaned(link) }
+  return { ...withoutLink(links, path), [path]: cleanLink(link)! }
 }
 
 /** The last one that keeps the document, if there is one. */

@@ -1,5 +1,7 @@
 // Picture looks: what is laid over a picture without touching its pixels.
 
+import { among, type Cleaner, inOrder, matching, recordWith, rounded, within } from '../../../common/cleaning'
+
 const BORDER_DASHES = ['solid', 'dashed', 'dotted', 'double'] as const
 export type BorderDash = (typeof BORDER_DASHES)[number]
 
@@ -226,46 +228,41 @@ export const ARTISTIC = [
   { id: 'negative', label: 'سالب' },
 ]
 
-// Least, most, and the value that changes nothing.
-const RANGES = {
-  brightness: [-100, 100, 0],
-  contrast: [-100, 100, 0],
-  saturation: [0, 400, 100],
-  tone: [-2, 2, 0],
-  transparency: [0, 100, 0],
-  soft: [0, 1000, 0],
-  reflect: [0, 1, 0],
-} as const
+/** What leaves the picture as it is goes unsaid. */
+const but =
+  <T>(neutral: T, clean: Cleaner<T>): Cleaner<T> =>
+  value => {
+    const cleaned = clean(value)
+    return cleaned === neutral ? undefined : cleaned
+  }
 
-const TABLES = { recolor: RECOLORS, shape: SHAPES.slice(1), shadow: SHADOWS, glow: GLOWS }
+const idIn = (rows: readonly { id: string }[]) => among(...rows.map(({ id }) => id))
+
+const ofFields = inOrder<PictureLook>({
+  brightness: but(0, within(-100, 100)),
+  contrast: but(0, within(-100, 100)),
+  saturation: but(100, within(0, 400)),
+  tone: but(0, rounded(-2, 2)),
+  transparency: but(0, within(0, 100)),
+  soft: but(0, within(0, 1000)),
+  reflect: but(0, within(0, 1)),
+  recolor: idIn(RECOLORS),
+  shape: idIn(SHAPES.slice(1)),
+  shadow: idIn(SHADOWS),
+  glow: idIn(GLOWS),
+  border: recordWith<PictureBorder>(
+    {
+      color: matching(/^#[0-9a-f]{6}$/i),
+      width: but(0, within(0, 100)),
+      dash: but('solid', among(...BORDER_DASHES)),
+    },
+    ['width'],
+    { color: '#000000' },
+  ),
+})
 
 /** Only what changes the picture, within its bounds: looks come from files and pages, and end in style text. */
-export function cleanLook(value: unknown): PictureLook {
-  const input = (value && typeof value === 'object' ? value : {}) as Record<string, unknown>
-  const look: Record<string, unknown> = {}
-  for (const [key, [least, most, neutral]] of Object.entries(RANGES)) {
-    const number = input[key]
-    if (typeof number !== 'number' || !Number.isFinite(number)) continue
-    const kept = Math.min(most, Math.max(least, key === 'tone' ? Math.round(number) : number))
-    if (kept !== neutral) look[key] = kept
-  }
-  for (const [key, rows] of Object.entries(TABLES)) {
-    if (rows.some(row => row.id === input[key])) look[key] = input[key]
-  }
-  const border = cleanBorder(input.border)
-  if (border) look.border = border
-  return look
-}
-
-function cleanBorder(value: unknown): PictureBorder | null {
-  const { color, width, dash } = (value ?? {}) as Partial<PictureBorder>
-  if (typeof width !== 'number' || !(width > 0)) return null
-  return {
-    color: typeof color === 'string' && /^#[0-9a-f]{6}$/i.test(color) ? color : '#000000',
-    width: Math.min(width, 100),
-    ...(dash && dash !== 'solid' && BORDER_DASHES.includes(dash) ? { dash } : {}),
-  }
-}
+export const cleanLook = (value: unknown): PictureLook => ofFields(value) ?? {}
 
 export function lookOf(attrs: PictureAttrs): PictureLook {
   return cleanLook(parse(attrs.fx))

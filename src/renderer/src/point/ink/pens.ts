@@ -1,5 +1,6 @@
 // The pens of the Draw tab. This computer keeps one list of them for all decks.
 
+import { keyOf, recordWith, text, that, wholeList } from '../../../../common/cleaning'
 import { readPreference, writePreference } from '../../lib/preferences'
 import type { InkStyle } from './element'
 
@@ -46,22 +47,28 @@ export const DEFAULT_PENS: readonly InkPen[] = [
 /** Draws when the gallery is empty. */
 export const FALLBACK_PEN: InkPen = { ...DEFAULT_PENS[0], id: 'x' }
 
-export const penKindOf = (kind: unknown): PenKind =>
-  typeof kind === 'string' && Object.hasOwn(PEN_KINDS, kind) ? (kind as PenKind) : 'pen'
+export const penKindOf = (kind: unknown): PenKind => keyOf(PEN_KINDS)(kind) ?? 'pen'
 
-function cleanPen(value: unknown): InkPen | null {
-  const stored = Object(value)
-  const { id, color, width } = stored
-  if (typeof id !== 'string' || typeof color !== 'string') return null
-  const kind = penKindOf(stored.kind)
-  return { id, kind, color, width: Number.isFinite(width) && width > 0 ? width : PEN_KINDS[kind].first.width }
+const cleanStored = recordWith<Omit<InkPen, 'width'> & { width?: number }>(
+  {
+    id: text,
+    kind: keyOf(PEN_KINDS),
+    color: text,
+    width: that(value => Number.isFinite(value) && (value as number) > 0),
+  },
+  ['id', 'color'],
+  { kind: 'pen' },
+)
+
+function cleanPen(value: unknown): InkPen | undefined {
+  const pen = cleanStored(value)
+  return pen && { ...pen, width: pen.width ?? PEN_KINDS[pen.kind].first.width }
 }
 
 export function readPens(): readonly InkPen[] {
   try {
     const stored: unknown = JSON.parse(readPreference(PENS_KEY) ?? 'null')
-    const pens = Array.isArray(stored) ? stored.map(cleanPen) : null
-    return pens?.every(pen => pen !== null) ? pens : DEFAULT_PENS
+    return wholeList(cleanPen)(stored) ?? DEFAULT_PENS
   } catch {
     return DEFAULT_PENS
   }

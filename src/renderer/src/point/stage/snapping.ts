@@ -1,5 +1,6 @@
 // Snapping: a dragged box is pulled onto the grid, a guide, or an edge or middle of the slide or of another object.
 
+import { among, filledWith, flag } from '../../../../common/cleaning'
 import type { Box, StageGuides } from '../model'
 import type { Stage } from './size'
 
@@ -25,14 +26,17 @@ export const DEFAULT_GRID: GridPrefs = {
   spacing: 0.5,
 }
 
-export function cleanGrid(stored: Record<string, unknown>): GridPrefs {
-  const prefs = { ...DEFAULT_GRID }
-  for (const name of ['ruler', 'grid', 'guides', 'snapGrid', 'smart'] as const) {
-    const value = stored[name]
-    if (typeof value === 'boolean') prefs[name] = value
-  }
-  return { ...prefs, spacing: GRID_SPACINGS.find(spacing => spacing === stored.spacing) ?? prefs.spacing }
-}
+export const cleanGrid = filledWith<GridPrefs>(
+  {
+    ruler: flag,
+    grid: flag,
+    guides: flag,
+    snapGrid: flag,
+    smart: flag,
+    spacing: among(...GRID_SPACINGS),
+  },
+  DEFAULT_GRID,
+)
 
 export type Axis = 'x' | 'y'
 export const LENGTH_ON = { x: 'w', y: 'h' } as const

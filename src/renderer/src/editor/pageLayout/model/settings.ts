@@ -224,9 +224,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,
   importedSources: value =>
-    Array.isArray(value)
-      ? listOf(source => cleanSource(source) ?? undefined)(value.slice(0, MOST_SOURCES))
-      : undefined,
+    Array.isArray(value) ? listOf(cleanSource)(value.slice(0, MOST_SOURCES)) : undefined,
 }
 
 const cleanOwn = recordWith<Partial<OwnFields>>(CLEANERS)

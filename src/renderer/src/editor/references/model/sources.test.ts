@@ -40,8 +40,8 @@ test('a source from outside is cleaned whole', () => {
     { last: '', first: '' },
   ]
   expect(cleaned).toEqual({ ...emptySource('misc'), tag: 'abc', authors })
-  expect(cleanSource({ tag: ' . ' })).toBeNull()
-  expect(cleanSource('x')).toBeNull()
+  expect(cleanSource({ tag: ' . ' })).toBeUndefined()
+  expect(cleanSource('x')).toBeUndefined()
 })
 
 test('tags come from the first author and the year', () => {

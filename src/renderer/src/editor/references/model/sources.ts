@@ -1,4 +1,12 @@
 // Sources: the works that a document cites, how a record of one is cleaned, and the tags that name them.
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  filledWith,
+  listOf,
+  recordWith,
+} from '../../../../../common/cleaning'
 import { trAs } from '../../../i18n'
 import { collapsed, commaAfter, firstUnits, semicolonAfter } from './texts'
 
@@ -91,48 +99,42 @@ export interface CitationSource extends Record<SourceField, string> {
 }
 
 export function emptySource(type: SourceTypeId = 'book'): CitationSource {
-  return { tag: '', type, authors: [], ...textFields({}) }
+  const texts = Object.fromEntries(Object.keys(TEXT_LIMITS).map(field => [field, '']))
+  return { tag: '', type, authors: [], ...(texts as Record<SourceField, string>) }
 }
 
 /** What a typed name gives as a tag; empty when nothing of it can be one. */
 export const tagOf = (typed: string): string => firstUnits(typed.replace(/[^\p{L}\p{N}_-]/gu, ''), MAX_TAG)
 
-/** A whole record from anything; null when it has no usable tag. */
-export function cleanSource(value: unknown): CitationSource | null {
-  if (typeof value !== 'object' || value === null) return null
-  const given = value as Record<string, unknown>
-  const tag = tagOf(text(given.tag).slice(0, MAX_TAG))
-  if (!tag) return null
-  const fields = textFields(given)
-  if (!/^https?:\/\//i.test(fields.url)) fields.url = ''
-  return {
-    tag,
-    type: SOURCE_TYPES.find(type => type.id === given.type)?.id ?? 'misc',
-    authors: Array.isArray(given.authors) ? given.authors.slice(0, MAX_AUTHORS).map(cleanAuthor) : [],
-    ...fields,
-  }
-}
+/** Numbers are texts here, such as a year in a file. */
+const upTo =
+  (limit: number): Cleaner<string> =>
+  value =>
+    typeof value === 'string' || typeof value === 'number' ? firstUnits(String(value), limit) : undefined
 
-export function cleanSources(values: unknown): CitationSource[] {
-  if (!Array.isArray(values)) return []
-  return values.map(cleanSource).filter(source => source !== null)
-}
+const TEXTS = Object.fromEntries(
+  Object.entries(TEXT_LIMITS).map(([field, limit]) => [field, upTo(limit)]),
+) as Cleaners<Record<SourceField, string>>
 
-function cleanAuthor(value: unknown): Author {
-  const author = (value ?? {}) as Partial<Record<keyof Author, unknown>>
-  return { last: firstUnits(text(author.last), MAX_NAME), first: firstUnits(text(author.first), MAX_NAME) }
-}
+const cleanAuthor = filledWith<Author>(
+  { last: upTo(MAX_NAME), first: upTo(MAX_NAME) },
+  { last: '', first: '' },
+)
 
-function textFields(given: Record<string, unknown>): Record<SourceField, string> {
-  const fields = Object.entries(TEXT_LIMITS)
-  return Object.fromEntries(
-    fields.map(([field, limit]) => [field, firstUnits(text(given[field]), limit)]),
-  ) as Record<SourceField, string>
-}
+/** A whole record from anything; undefined when it has no usable tag. */
+export const cleanSource = recordWith<CitationSource>(
+  {
+    ...TEXTS,
+    url: value => (/^https?:\/\//i.test(String(value)) ? TEXTS.url(value) : undefined),
+    tag: value => tagOf(upTo(MAX_TAG)(value) ?? '') || undefined,
+    type: among(...SOURCE_TYPES.map(({ id }) => id)),
+    authors: value => (Array.isArray(value) ? value.slice(0, MAX_AUTHORS).map(cleanAuthor) : undefined),
+  },
+  ['tag'],
+  { ...emptySource('misc'), tag: undefined },
+)
 
-function text(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-}
+export const cleanSources = (values: unknown): CitationSource[] => listOf(cleanSource)(values) ?? []
 
 /** A tag from the first author and the year, unlike those already taken. */
 export function makeTag(
