@@ -5,6 +5,7 @@
 
 import type * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { unkey } from '../address'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
@@ -29,21 +30,22 @@ export function begunRecords(
   contested: ReadonlyMap<CellKey, Contested>,
 ): Map<number, Begun> {
   const rows = new Map<number, Begun>()
+  const births = new Births(book.ydoc, sheet.id)
+  const unconfirmed = unconfirmedOf(book.ydoc)
   /** A device's writes reach the server in their order. */
   const first = new Map<number, number>()
   for (const [k, each] of contested) {
     // Where something stood before, both changed that.
     if (!each.isToSettle || !isBegunTwice(each)) continue
+    const { client, clock } = births.find(each.own)
+    if (!unconfirmed.has({ client, clock })) continue
     rows.set(unkey(k)[0], { mine: new Map(), theirs: new Map() })
-    const { client, clock } = each.own
     first.set(client, Math.min(clock, first.get(client) ?? clock))
   }
   if (!rows.size) return rows
-  const delivery = deliveryOf(arrival.change)
-  const isUnsent = delivery?.stateVector
-    ? unsentTest(delivery)
-    : ({ client, clock }: Y.ID) => clock >= (first.get(client) ?? Number.POSITIVE_INFINITY)
-  const births = new Births(book.ydoc, sheet.id)
+  const isUnsent = unsentTest(deliveryOf(arrival.change))
+  const isMine = (birth: Y.ID) =>
+    isUnsent(birth) || birth.clock >= (first.get(birth.client) ?? Number.POSITIVE_INFINITY)
   for (const [k, item] of sheet.cells._map) {
     const [r] = unkey(k)
     const row = rows.get(r)
@@ -52,7 +54,7 @@ export function begunRecords(
     if (!record) continue
     // What he has only moved was there before.
     const { client, clock } = births.find(here.lastId)
-    if (isUnsent({ client, clock })) {
+    if (isMine({ client, clock })) {
       // What did not give way is born anew: who writes over it meanwhile means the other's record.
       row.mine.set(k, { record, birth: contested.has(k) ? { client, clock } : null })
       row.theirs.set(k, arrival.content(arrival.newest(item)))
