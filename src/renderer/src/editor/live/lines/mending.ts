@@ -1,0 +1,179 @@
+// Mending: what a delivery of others has torn of what was written here, or what one's own undo has, is put right once the
+// editor shows it.
+import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
+import { bringsCopies, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
+import { leftBy, noteCarried } from '../../undo/othersWords'
+import { carryOut } from './carry'
+import { OwnDeletions } from './deleted'
+import { dropEmptied } from './emptied'
+import { copiesMade, followInHistory } from './history'
+import { lateWords } from './late'
+import { followChanges, type Plan, planFor } from './plan'
+import { keepLines } from './putBack'
+import { seenIn, tellSeen, type Unseen, unseenIn } from './seen'
+
+/** The origin of what only tells others of an edit. */
+const TELLING = 'telling'
+
+/** Only one editor of a document puts its lines right: the one with the keyboard, or the first. */
+const editors = new WeakMap<Y.Doc, Set<EditorView>>()
+
+export class Mending {
+  private readonly ydoc: Y.Doc
+  private readonly manager: Y.UndoManager | undefined
+  private readonly deletions = new OwnDeletions()
+  /** Letters of which a copy was taken away here because another one stood. */
+  private readonly keptFor = new Set<string>()
+  /** The editor before the change, and whether its user was in it. */
+  private before: EditorState
+  private hadKeyboard = false
+  private plan: Plan | null = null
+  /** What an undo has to tell the others, when it is over. */
+  private tell: (() => void) | null = null
+  /** What is deleted meanwhile is not this user's wish. */
+  private isMending = false
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly editor: Editor,
+    private readonly binding: ProsemirrorBinding,
+  ) {
+    const { doc: ydoc } = binding
+    this.ydoc = ydoc
+    this.manager = yUndoPluginKey.getState(view.state)?.undoManager
+    this.before = view.state
+    if (!editors.has(ydoc)) editors.set(ydoc, new Set())
+    editors.get(ydoc)!.add(view)
+    ydoc.on('beforeTransaction', this.onBefore)
+    ydoc.on('afterTransaction', this.onAfter)
+    ydoc.on('afterAllTransactions', this.onEnd)
+  }
+
+  stop(): void {
+    const { ydoc } = this
+    editors.get(ydoc)!.delete(this.view)
+    ydoc.off('beforeTransaction', this.onBefore)
+    ydoc.off('afterTransaction', this.onAfter)
+    ydoc.off('afterAllTransactions', this.onEnd)
+  }
+
+  private get isActing(): boolean {
+    const all = [...editors.get(this.ydoc)!]
+    return this.view === (all.find(each => each.hasFocus()) ?? all[0])
+  }
+
+  private isUndo({ origin }: Y.Transaction): boolean {
+    return !!this.manager && origin === this.manager
+  }
+
+  private isLetter = ({ content }: Y.Item): boolean => {
+    const type = content instanceof Y.ContentType ? content.type : null
+    const node = type instanceof Y.XmlElement && this.view.state.schema.nodes[type.nodeName]
+    return content instanceof Y.ContentString || (!!node && (node.isTextblock || node.isLeaf))
+  }
+
+  private onBefore = (change: Y.Transaction): void => {
+    // Not what an observer adds to a delivery, which is not told to be over yet.
+    if (change.local && !this.isUndo(change)) return
+    this.before = this.view.state
+    this.hadKeyboard = this.view.hasFocus()
+  }
+
+  private onAfter = (change: Y.Transaction): void => {
+    if (change.local && !this.isMending) this.deletions.note(change)
+    if ((change.local && !this.isUndo(change)) || !this.isActing) return
+    const restored = restoredIn(change, this.isLetter)
+    const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
+    if (left) this.tellLater(change, restored)
+    const unseen = left ? unseenBy(left) : unseenIn(change)
+    if (!unseen && !bringsCopies(change) && !deliveryOf(change)?.stateVector) return
+    this.planMending(change, new Lineage(change, restored), unseen, left)
+  }
+
+  private tellLater(change: Y.Transaction, restored: ReturnType<typeof restoredIn>): void {
+    const seen = seenIn(change)
+    this.tell = () => {
+      logSpans(this.ydoc, restored)
+      tellSeen(this.ydoc, seen)
+    }
+  }
+
+  private planMending(
+    change: Y.Transaction,
+    lineage: Lineage,
+    unseen: Unseen | null,
+    left: ReadonlySet<Y.Item> | undefined,
+  ): void {
+    const givingWay = lineage.givingWay(this.deletions.has)
+    const late = lateWords(change, lineage)
+    if (!unseen && !givingWay.length && !late.length) return
+    const { binding, before, keptFor, hadKeyboard: hasKeyboard } = this
+    const { doc } = this.view.state
+    const isKeeper = (id: Y.ID) => keptFor.has(keyOf(lineage.rootOf(id)))
+    const arrival = {
+      change,
+      binding,
+      before,
+      doc,
+      unseen,
+      lineage,
+      givingWay,
+      late,
+      isKeeper,
+      hasKeyboard,
+      left,
+    }
+    this.plan = planFor(arrival)
+    if (this.plan) this.plan.isUndo = !!left
+    for (const { id, heir } of givingWay) if (heir) keptFor.add(keyOf(lineage.rootOf(id)))
+  }
+
+  private onEnd = (): void => {
+    const { tell, plan } = this
+    this.tell = this.plan = null
+    if (tell) this.ydoc.transact(tell, TELLING)
+    if (!plan) return
+    this.isMending = true
+    const offer = this.mend(plan)
+    this.isMending = false
+    offer?.()
+  }
+
+  /** Answers how the user is told of words that have lost their place. */
+  private mend(plan: Plan): (() => void) | null {
+    const { ydoc, manager, view } = this
+    const { moves, lineMoves, copies, lines, orphans, isUndo = false } = plan
+    const start = Y.getState(ydoc.store, ydoc.clientID)
+    try {
+      followInHistory(manager, copies)
+      followChanges(plan, view.state.doc)
+      const offer = orphans && keepLines(ydoc, this.editor, plan, orphans)
+      carryOut(plan, view, isUndo)
+      const made = copiesMade(ydoc, [...moves, ...lineMoves], start)
+      followInHistory(manager, made)
+      for (const [letter, copy] of made) noteCarried(ydoc, letter, copy)
+      logMoves(ydoc, made)
+      const drop = (change: Y.Transaction) => {
+        change.meta.set('addToHistory', isUndo)
+        dropEmptied(ydoc, lines, view.state.schema)
+      }
+      if (lines.length) ydoc.transact(drop, ySyncPluginKey)
+      return offer
+    } catch (error) {
+      console.error('[lines]', error)
+      return null
+    }
+  }
+}
+
+/** What others wrote in lines that an undo had to leave: it is for this device to put it into its place. */
+const unseenBy = (left: ReadonlySet<Y.Item>): Unseen => ({
+  isUnseen: (_id, { deleted, parent }) => !deleted && left.has((parent as Y.AbstractType<unknown>)._item!),
+  isNew: () => true,
+  isOwn: () => true,
+})
