@@ -3,7 +3,7 @@
 import { elementsIn, elementXml, parseXml, RELATIONSHIP_TYPES, type XmlElement } from '../../../../office'
 import { CLOSE, END, OPEN, XmlScanner } from '../../../../office/xmlScanner'
 import { merged } from './merge'
-import { joined, prefixed } from './xml'
+import { prefixed, prefixOf, Splice } from './xml'
 
 /** Children of a worksheet, and of a workbook, in the order that the format fixes. */
 export const SHEET_ORDER =
@@ -26,8 +26,6 @@ interface Place {
 /** Replaces elements of one name; those that give nothing go. The first of a name takes what comes new. */
 export type ElementChange = (elements: XmlElement[]) => (XmlElement | string)[]
 
-const decoder = new TextDecoder()
-
 /** A part whose children stand in a fixed order. What was not changed stays byte for byte. */
 export class PartElements {
   private readonly places: Place[] = []
@@ -41,11 +39,11 @@ export class PartElements {
     private readonly bytes: Uint8Array,
     private readonly order: readonly string[] = SHEET_ORDER,
   ) {
+    const part = new Splice(bytes)
     const scanner = new XmlScanner(bytes)
     let [end, head] = [bytes.length, '']
     for (let before = 0, token = scanner.next(); token !== END; before = scanner.at, token = scanner.next()) {
-      if (token === OPEN && scanner.depth === 1)
-        head = decoder.decode(bytes.subarray(scanner.tagStart, scanner.at))
+      if (token === OPEN && scanner.depth === 1) head = part.text(scanner.tagStart, scanner.at)
       else if (token === OPEN && scanner.depth === 2) {
         const { name: local, tagStart: start } = scanner
         while (scanner.next() !== CLOSE || scanner.depth > 1);
@@ -53,14 +51,15 @@ export class PartElements {
       } else if (token === CLOSE && scanner.depth === 0) end = before
     }
     this.end = end
-    this.prefix = /^<([\w.-]+:)?/.exec(head)?.[1] ?? ''
+    this.prefix = prefixOf(head)
     this.hasRelationships = head.includes('xmlns:r=')
   }
 
   read(local: string): XmlElement[] {
+    const part = new Splice(this.bytes)
     return this.places
       .filter(place => place.local === local)
-      .map(({ start, end }) => parseXml(decoder.decode(this.bytes.subarray(start, end))))
+      .map(({ start, end }) => parseXml(part.text(start, end)))
   }
 
   change(local: string, change: ElementChange): void {
@@ -92,7 +91,6 @@ export class PartElements {
   }
 
   finish(): Uint8Array {
-    if (!this.changes.size) return this.bytes
     const edits: { start: number; end: number; rank: number; xml: string }[] = []
     for (const [local, xml] of this.changes) {
       const rank = this.order.indexOf(local)
@@ -105,12 +103,8 @@ export class PartElements {
       })
     }
     edits.sort((a, b) => a.start - b.start || a.end - b.end || a.rank - b.rank)
-    const pieces: (Uint8Array | string)[] = []
-    let copied = 0
-    for (const { start, end, xml } of edits) {
-      pieces.push(this.bytes.subarray(copied, start), xml)
-      copied = end
-    }
-    return joined([...pieces, this.bytes.subarray(copied)])
+    const part = new Splice(this.bytes)
+    for (const { start, end, xml } of edits) part.replace(start, end, xml)
+    return part.finish()
   }
 }

@@ -1,113 +1,130 @@
 // A worksheet's part after rows or columns came or went: its cells in their new places, and all formulas.
 
-import { CLOSE, END, OPEN, XmlScanner } from '../../../../office/xmlScanner'
+import { CLOSE, END, OPEN, type Token, XmlScanner } from '../../../../office/xmlScanner'
 import { cellName, parseRange } from '../../../model/address'
-import { type CellRange, MAX_COLS } from '../../../model/records'
+import type { CellRange } from '../../../model/records'
 import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
-import { joined } from './xml'
+import { columnAfter, opensRows, rowAfter, Splice } from './xml'
 
-const decoder = new TextDecoder()
+type Rewrite = (text: string) => string
 
 /** `shift` moves the sheet's own cells; `around` rewrites what stands before and after them. */
-export function movedRows(
+export const movedRows = (
   bytes: Uint8Array,
   shift: Shift | undefined,
-  formula: (text: string) => string,
-  around: (text: string) => string,
-): Uint8Array {
-  const scanner = new XmlScanner(bytes)
-  const pieces: (Uint8Array | string)[] = []
-  let copied = 0
-  let isChanged = false
-  const textOf = (from: number, to: number) => decoder.decode(bytes.subarray(from, to))
-  const replace = (from: number, to: number, text: string) => {
-    if (text === textOf(from, to)) return
-    pieces.push(bytes.subarray(copied, from), text)
-    copied = to
-    isChanged = true
-  }
-  /** To the end of the element that was just opened. */
-  const skip = () => {
-    const { depth } = scanner
-    while (scanner.next() !== CLOSE || scanner.depth >= depth);
-  }
-  /** The last tag with other attributes; without those that have no value now. */
-  const withAttributes = (attributes: Readonly<Record<string, string | undefined>>) => {
-    let head = textOf(scanner.tagStart, scanner.at)
-    for (const [name, value] of Object.entries(attributes)) {
-      const own = new RegExp(` ${name}="[^"]*"`)
-      const next = value === undefined ? '' : ` ${name}="${value}"`
-      head = own.test(head) ? head.replace(own, next) : head.replace(/^<[^\s/>]+/, tag => tag + next)
-    }
-    replace(scanner.tagStart, scanner.at, head)
+  formula: Rewrite,
+  around: Rewrite,
+): Uint8Array => new MovedPart(bytes, shift, formula, around).finish()
+
+class MovedPart {
+  private readonly scanner: XmlScanner
+  private readonly part: Splice
+  /** Where the last row and cell stood before. */
+  private r = -1
+  private c = -1
+
+  constructor(
+    private readonly bytes: Uint8Array,
+    private readonly shift: Shift | undefined,
+    private readonly formula: Rewrite,
+    private readonly around: Rewrite,
+  ) {
+    this.scanner = new XmlScanner(bytes)
+    this.part = new Splice(bytes)
   }
 
-  let token = scanner.next()
-  while (token !== END && !(token === OPEN && scanner.depth === 2 && scanner.name === 'sheetData'))
-    token = scanner.next()
-  if (token === END) {
-    const text = textOf(0, bytes.length)
-    const moved = around(text)
-    return moved === text ? bytes : joined([moved])
-  }
-  replace(0, scanner.tagStart, around(textOf(0, scanner.tagStart)))
-  let [r, c] = [-1, -1]
-  for (;;) {
-    token = scanner.next()
-    if (token === CLOSE && scanner.depth < 2) break
-    if (token === END) return bytes
-    if (token !== OPEN) continue
-    const start = scanner.tagStart
-    const { name } = scanner
-    if (name === 'row') {
-      const number = scanner.numberIn('r')
-      r = number > 0 ? number - 1 : r + 1
-      c = -1
-      if (shift?.axis === 'cols') withAttributes({ spans: undefined })
-      if (shift?.axis !== 'rows') continue
-      const next = shiftIndex(r, shift)
-      if (next === null) {
-        skip()
-        replace(start, scanner.at, '')
-      } else if (next !== r || number <= 0) {
-        withAttributes({ r: String(next + 1) })
-      }
-    } else if (name === 'c') {
-      const place = scanner.cell('r')
-      c = place < 0 ? c + 1 : place % MAX_COLS
-      if (!shift) continue
-      const next = shiftIndex(shift.axis === 'rows' ? r : c, shift)
-      if (next === null) {
-        skip()
-        replace(start, scanner.at, '')
-      } else if (next !== (shift.axis === 'rows' ? r : c) || place < 0) {
-        withAttributes({ r: shift.axis === 'rows' ? cellName(next, c) : cellName(r, next) })
-      }
-    } else if (name === 'f') {
-      const moved = ['ref', 'r1', 'r2'].flatMap(each => {
-        const range = shift && parseRange(scanner.attribute(each) ?? '')
-        const next =
-          range && (scanner.attribute('t') === 'array' ? placed(range, shift!) : shiftRange(range, shift!))
-        return next ? [[each, areaName(next)]] : []
-      })
-      if (moved.length) withAttributes(Object.fromEntries(moved))
-      if (scanner.closesItself) continue
-      const from = scanner.at
-      let to = from
-      while (scanner.next() !== CLOSE) to = scanner.at
-      replace(from, to, formula(textOf(from, to)))
+  finish(): Uint8Array {
+    const { scanner, bytes, part } = this
+    let token = scanner.next()
+    while (token !== END && !opensRows(token, scanner)) token = scanner.next()
+    this.rewrite(0, token === END ? bytes.length : scanner.tagStart, this.around)
+    if (token === END) return part.finish()
+    for (token = scanner.next(); !(token === CLOSE && scanner.depth < 2); token = scanner.next()) {
+      if (token === END) return bytes
+      if (token === OPEN) this.move()
     }
+    this.rewrite(scanner.at, bytes.length, this.around)
+    return part.finish()
   }
-  const text = textOf(scanner.at, bytes.length)
-  const last = around(text)
-  if (last !== text) {
-    pieces.push(bytes.subarray(copied, scanner.at), last)
-    copied = bytes.length
-    isChanged = true
+
+  private rewrite(from: number, to: number, change: Rewrite): void {
+    const text = this.part.text(from, to)
+    const next = change(text)
+    if (next !== text) this.part.replace(from, to, next)
   }
-  if (!isChanged) return bytes
-  return joined([...pieces, bytes.subarray(copied)])
+
+  /** The element that was just opened. */
+  private move(): void {
+    const { name } = this.scanner
+    if (name === 'row') this.moveRow()
+    else if (name === 'c') this.moveCell()
+    else if (name === 'f') this.moveFormula()
+  }
+
+  private moveRow(): void {
+    const { scanner, shift } = this
+    const isNumbered = scanner.numberIn('r') > 0
+    this.r = rowAfter(this.r, scanner)
+    this.c = -1
+    if (shift?.axis === 'cols') this.setAttributes({ spans: undefined })
+    if (shift?.axis !== 'rows') return
+    const next = shiftIndex(this.r, shift)
+    if (next === null) this.drop()
+    else if (next !== this.r || !isNumbered) this.setAttributes({ r: String(next + 1) })
+  }
+
+  private moveCell(): void {
+    const { scanner, shift } = this
+    const isPlaced = scanner.cell('r') >= 0
+    this.c = columnAfter(this.c, scanner)
+    if (!shift) return
+    const { r, c } = this
+    const isInRows = shift.axis === 'rows'
+    const next = shiftIndex(isInRows ? r : c, shift)
+    if (next === null) this.drop()
+    else if (next !== (isInRows ? r : c) || !isPlaced)
+      this.setAttributes({ r: isInRows ? cellName(next, c) : cellName(r, next) })
+  }
+
+  private moveFormula(): void {
+    const { scanner, shift } = this
+    const isArray = scanner.attribute('t') === 'array'
+    const moved = ['ref', 'r1', 'r2'].flatMap(name => {
+      const range = shift && parseRange(scanner.attribute(name) ?? '')
+      const next = range && (isArray ? placed(range, shift) : shiftRange(range, shift))
+      return next ? [[name, areaName(next)]] : []
+    })
+    if (moved.length) this.setAttributes(Object.fromEntries(moved))
+    if (scanner.closesItself) return
+    const from = scanner.at
+    let to = from
+    while (scanner.next() !== CLOSE) to = scanner.at
+    this.rewrite(from, to, this.formula)
+  }
+
+  /** Takes the element away. */
+  private drop(): void {
+    const { scanner } = this
+    const { depth, tagStart } = scanner
+    let token: Token
+    do token = scanner.next()
+    while (token !== CLOSE || scanner.depth >= depth)
+    this.part.replace(tagStart, scanner.at, '')
+  }
+
+  /** In its tag; those without a value go. */
+  private setAttributes(attributes: Readonly<Record<string, string | undefined>>): void {
+    this.rewrite(this.scanner.tagStart, this.scanner.at, tag => {
+      let next = tag
+      for (const [name, value] of Object.entries(attributes)) {
+        const own = new RegExp(` ${name}="[^"]*"`)
+        const xml = value === undefined ? '' : ` ${name}="${value}"`
+        next = own.test(next) ? next.replace(own, xml) : next.replace(/^<[^\s/>]+/, start => start + xml)
+      }
+      return next
+    })
+  }
 }
 
 /** What an array formula fills stays as large as it is. */

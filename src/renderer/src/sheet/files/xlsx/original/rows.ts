@@ -1,10 +1,10 @@
 // A sheet's rows with what was changed in them; all other bytes stay.
 
 import { type Attributes, attributesXml } from '../../../../office'
-import { CLOSE, END, OPEN, TEXT, type Token, XmlScanner } from '../../../../office/xmlScanner'
+import { CLOSE, END, OPEN, TEXT, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, parseRange } from '../../../model/address'
 import { type CellRange, type CellValue, MAX_COLS } from '../../../model/records'
-import { joined, prefixed, unprefixed } from './xml'
+import { columnAfter, opensRows, prefixed, prefixOf, rowAfter, Splice, unprefixed } from './xml'
 
 /** A cell as the file has it. */
 export interface OldCell {
@@ -27,118 +27,121 @@ export interface RowChange {
   cells: Map<number, WriteCell>
 }
 
-const decoder = new TextDecoder()
+export const patchedRows = (bytes: Uint8Array, changes: ReadonlyMap<number, RowChange>): Uint8Array =>
+  new RowPatch(bytes, changes).finish()
 
-export function patchedRows(bytes: Uint8Array, changes: ReadonlyMap<number, RowChange>): Uint8Array {
-  const scanner = new XmlScanner(bytes)
-  const pieces: (Uint8Array | string)[] = []
-  const numbers = [...changes.keys()].sort((a, b) => a - b)
-  let [copied, next, prefix] = [0, 0, '']
-  const copyTo = (at: number) => {
-    pieces.push(bytes.subarray(copied, at))
-    copied = at
+class RowPatch {
+  private readonly scanner: XmlScanner
+  private readonly part: Splice
+  /** The changed rows that are still to come, the last one first. */
+  private readonly rows: number[]
+  private prefix = ''
+
+  constructor(
+    private readonly bytes: Uint8Array,
+    private readonly changes: ReadonlyMap<number, RowChange>,
+  ) {
+    this.scanner = new XmlScanner(bytes)
+    this.part = new Splice(bytes)
+    this.rows = [...changes.keys()].sort((a, b) => b - a)
   }
-  const put = (xml: string) => xml && pieces.push(prefixed(xml, prefix))
-  const textOf = (from: number, to: number) => decoder.decode(bytes.subarray(from, to))
-  const newRows = (before: number) => {
+
+  finish(): Uint8Array {
+    const { scanner, part, rows } = this
+    for (let token = scanner.next(); !opensRows(token, scanner); token = scanner.next())
+      if (token === END) return this.bytes
+    const { tagStart, at } = scanner
+    this.prefix = prefixOf(part.text(tagStart, at))
+    if (scanner.closesItself) {
+      const all = `<sheetData>${this.newRows(Number.POSITIVE_INFINITY)}</sheetData>`
+      part.replace(tagStart, at, prefixed(all, this.prefix))
+      return part.finish()
+    }
+    for (let r = -1; ; ) {
+      const before = scanner.at
+      const token = scanner.next()
+      if (token === CLOSE && scanner.depth < 2) {
+        this.insert(before, this.newRows(Number.POSITIVE_INFINITY))
+        return part.finish()
+      }
+      if (token !== OPEN || scanner.name !== 'row') continue
+      r = rowAfter(r, scanner)
+      this.insert(scanner.tagStart, this.newRows(r))
+      if (rows.at(-1) === r) this.patchRow(this.changes.get(rows.pop()!)!)
+      else this.skip()
+    }
+  }
+
+  private insert(at: number, xml: string): void {
+    this.part.insert(at, prefixed(xml, this.prefix))
+  }
+
+  /** Those that the file has none of, up to a row. */
+  private newRows(end: number): string {
     let xml = ''
-    for (; numbers[next] < before; next++) {
-      const { attributes = {}, cells } = changes.get(numbers[next])!
+    while (this.rows.at(-1)! < end) {
+      const r = this.rows.pop()!
+      const { attributes = {}, cells } = this.changes.get(r)!
       const content = [...cells].sort(([a], [b]) => a - b).map(([, write]) => write(undefined))
       const look = attributesXml(attributes)
-      if (look || content.join('')) xml += `<row r="${numbers[next] + 1}"${look}>${content.join('')}</row>`
+      if (look || content.join('')) xml += `<row r="${r + 1}"${look}>${content.join('')}</row>`
     }
     return xml
   }
 
-  let token: Token = scanner.next()
-  while (!(token === OPEN && scanner.depth === 2 && scanner.name === 'sheetData')) {
-    if (token === END) return bytes
-    token = scanner.next()
+  /** To the end of the element that was just opened. */
+  private skip(): void {
+    const { scanner } = this
+    const { depth } = scanner
+    while (scanner.next() !== CLOSE || scanner.depth >= depth);
   }
-  prefix = /^<([\w.-]+:)?/.exec(textOf(scanner.tagStart, scanner.at))![1] ?? ''
-  if (scanner.closesItself) {
-    copyTo(scanner.tagStart)
-    put(`<sheetData>${newRows(Number.POSITIVE_INFINITY)}</sheetData>`)
-    copied = scanner.at
-    copyTo(bytes.length)
-    return joined(pieces)
-  }
-  for (let r = -1; ; ) {
-    const before = scanner.at
-    token = scanner.next()
-    if (token === CLOSE && scanner.depth < 2) {
-      copyTo(before)
-      put(newRows(Number.POSITIVE_INFINITY))
-      break
-    }
-    if (token !== OPEN || (scanner.name as string) !== 'row') continue
-    const number = scanner.numberIn('r')
-    r = number > 0 ? number - 1 : r + 1
-    if (numbers[next] < r) {
-      copyTo(scanner.tagStart)
-      put(newRows(r))
-    }
-    const change = numbers[next] === r ? changes.get(r) : undefined
-    if (change) next++
-    patchRow(change)
-  }
-  copyTo(bytes.length)
-  return joined(pieces)
 
-  function patchRow(change: RowChange | undefined): void {
+  private patchRow({ attributes, cells }: RowChange): void {
+    const { scanner, part } = this
     const { depth, closesItself: isEmpty } = scanner
-    const columns = change ? [...change.cells.keys()].sort((a, b) => a - b) : []
-    if (change) {
-      copyTo(scanner.tagStart)
-      const head = rowHead(textOf(scanner.tagStart, scanner.at), change.attributes, columns)
-      pieces.push(isEmpty && columns.length ? head.replace(/\s*\/>$/, '>') : head)
-      copied = scanner.at
-    }
-    let [c, at] = [-1, 0]
+    const columns = [...cells.keys()].sort((a, b) => a - b)
+    const head = rowHead(part.text(scanner.tagStart, scanner.at), attributes, columns)
+    const isFilled = isEmpty && columns.length > 0
+    part.replace(scanner.tagStart, scanner.at, isFilled ? head.replace(/\s*\/>$/, '>') : head)
+    let next = 0 // of the columns
     const newCells = (end: number) => {
-      for (; columns[at] < end; at++) put(change!.cells.get(columns[at])!(undefined))
+      let xml = ''
+      for (; columns[next] < end; next++) xml += cells.get(columns[next])!(undefined)
+      return xml
     }
-    for (;;) {
+    for (let c = -1; ; ) {
       const before = scanner.at
-      const inside = scanner.next()
-      if (inside === CLOSE && scanner.depth < depth) {
-        if (at < columns.length) {
-          copyTo(before)
-          newCells(Number.POSITIVE_INFINITY)
-        }
-        if (isEmpty && columns.length) put('</row>')
+      const token = scanner.next()
+      if (token === CLOSE && scanner.depth < depth) {
+        this.insert(before, newCells(Number.POSITIVE_INFINITY) + (isFilled ? '</row>' : ''))
         return
       }
-      if (inside !== OPEN || scanner.name !== 'c') continue
-      const place = scanner.cell('r')
-      c = place < 0 ? c + 1 : place % MAX_COLS
-      const start = scanner.tagStart
-      if (columns[at] < c) {
-        copyTo(start)
-        newCells(c)
-      }
-      if (columns[at] !== c) continue
-      at++
-      copyTo(start)
-      put(change!.cells.get(c)!(oldCell()))
-      copied = scanner.at
+      if (token !== OPEN || scanner.name !== 'c') continue
+      c = columnAfter(c, scanner)
+      const { tagStart } = scanner
+      this.insert(tagStart, newCells(c))
+      if (columns[next] !== c) continue
+      next++
+      const xml = cells.get(c)!(this.oldCell())
+      part.replace(tagStart, scanner.at, prefixed(xml, this.prefix))
     }
   }
 
-  function oldCell(): OldCell {
+  /** Reads the cell that was just opened. */
+  private oldCell(): OldCell {
+    const { scanner, part, prefix } = this
     const old: OldCell = { attributes: scanner.attributes(), formula: '', content: '' }
     const { depth, at: from, closesItself: isEmpty } = scanner
     let start = -1
     for (let before = from; ; before = scanner.at) {
       const token = scanner.next()
       if (token === CLOSE && scanner.depth < depth) {
-        if (!isEmpty) old.content = unprefixed(textOf(from, before), prefix)
+        if (!isEmpty) old.content = unprefixed(part.text(from, before), prefix)
         return old
       }
       if (token === OPEN && scanner.name === 'f') start = scanner.tagStart
       else if (token === CLOSE && start >= 0 && scanner.depth === depth) {
-        old.formula = unprefixed(textOf(start, scanner.at), prefix)
+        old.formula = unprefixed(part.text(start, scanner.at), prefix)
         start = -1
       } else if (token === TEXT && old.attributes.t === 's' && scanner.depth > depth)
         old.text = scanner.number
@@ -197,8 +200,7 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
     if (token !== OPEN) continue
     const { name } = scanner
     if (name === 'row') {
-      const number = scanner.numberIn('r')
-      r = number > 0 ? number - 1 : r + 1
+      r = rowAfter(r, scanner)
       c = -1
     } else if (name === 'c') {
       const place = scanner.cell('r')
@@ -229,16 +231,15 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
 /** The part with these rows alone. */
 export function withRowsOnly(bytes: Uint8Array, rows: ReadonlySet<number>): Uint8Array {
   const scanner = new XmlScanner(bytes)
-  const pieces: Uint8Array[] = []
-  let [copied, r] = [0, -1]
+  const part = new Splice(bytes)
+  let r = -1
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN || scanner.name !== 'row' || scanner.depth !== 3) continue
-    const number = scanner.numberIn('r')
-    r = number > 0 ? number - 1 : r + 1
+    r = rowAfter(r, scanner)
     if (rows.has(r)) continue
-    pieces.push(bytes.subarray(copied, scanner.tagStart))
+    const { tagStart } = scanner
     while (scanner.next() !== CLOSE || scanner.depth > 2);
-    copied = scanner.at
+    part.replace(tagStart, scanner.at, '')
   }
-  return joined([...pieces, bytes.subarray(copied)])
+  return part.finish()
 }

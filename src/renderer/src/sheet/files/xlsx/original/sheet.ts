@@ -47,7 +47,7 @@ import { hasResult, patchedRows, type RowChange, type StoredResult, storedResult
 import { changeRules } from './rules'
 import { changeTables } from './tables'
 import { comparedOf, otherFields, type Then } from './then'
-import { joined, Unpatchable } from './xml'
+import { Splice, Unpatchable } from './xml'
 
 /** No file holds them. */
 const OWN_FIELDS = new Set(['advFilter', 'scenarios', 'inkHidden', 'sheetViews', 'typeIcons', 'dataTables'])
@@ -439,12 +439,10 @@ function withDimension(bytes: Uint8Array, changes: ReadonlyMap<number, RowChange
       }
     }
     if (areaName(wide) === areaName(range)) return bytes
-    const head = new TextDecoder().decode(bytes.subarray(scanner.tagStart, scanner.at))
-    return joined([
-      bytes.subarray(0, scanner.tagStart),
-      head.replace(`"${ref}"`, `"${areaName(wide)}"`),
-      bytes.subarray(scanner.at),
-    ])
+    const part = new Splice(bytes)
+    const head = part.text(scanner.tagStart, scanner.at)
+    part.replace(scanner.tagStart, scanner.at, head.replace(`"${ref}"`, `"${areaName(wide)}"`))
+    return part.finish()
   }
   return bytes
 }

@@ -2,7 +2,7 @@
 
 import { END, OPEN, readText, XmlScanner } from '../../../../office/xmlScanner'
 import { textXml } from '../write/notes'
-import { joined, prefixed, Unpatchable } from './xml'
+import { prefixed, prefixOf, Splice, Unpatchable } from './xml'
 
 export class FileStrings {
   private readonly added = new Map<string, number>()
@@ -39,42 +39,28 @@ export class FileStrings {
     this.hasLostLooks = [...gone].some(i => this.rich.has(i) && this.replaced.has(i))
     if (!added.size && !gone.size) return source
     const scanner = new XmlScanner(source)
-    const pieces: (Uint8Array | string)[] = []
-    let [copied, i, prefix] = [0, 0, '']
-    const copyTo = (at: number) => {
-      pieces.push(source.subarray(copied, at))
-      copied = at
-    }
-    const newTexts = () =>
-      prefixed([...added.keys()].map(text => `<si>${textXml(text)}</si>`).join(''), prefix)
+    const part = new Splice(source)
+    const newTexts = [...added.keys()].map(text => `<si>${textXml(text)}</si>`).join('')
+    let [i, prefix] = [0, '']
     for (let before = 0, token = scanner.next(); token !== END; before = scanner.at, token = scanner.next()) {
+      const { tagStart, at } = scanner
       if (token === OPEN && scanner.depth === 1) {
-        const head = new TextDecoder().decode(source.subarray(scanner.tagStart, scanner.at))
-        prefix = /^<([\w.-]+:)?/.exec(head)![1] ?? ''
-        copyTo(scanner.tagStart)
-        copied = scanner.at
+        const head = part.text(tagStart, at)
+        prefix = prefixOf(head)
         const now = head.replace(/ uniqueCount="\d+"/, ` uniqueCount="${texts.length + added.size}"`)
         if (scanner.closesItself) {
-          pieces.push(now.replace(/\s*\/>$/, '>'), newTexts(), `</${prefix}sst>`)
+          const open = now.replace(/\s*\/>$/, '>')
+          part.replace(tagStart, at, `${open}${prefixed(newTexts, prefix)}</${prefix}sst>`)
           break
         }
-        pieces.push(now)
+        part.replace(tagStart, at, now)
       } else if (token === OPEN && scanner.name === 'si') {
-        const start = scanner.tagStart
         readText(scanner)
-        if (gone.has(i++)) {
-          copyTo(start)
-          pieces.push(prefixed('<si><t/></si>', prefix))
-          copied = scanner.at
-        }
-      } else if (token !== OPEN && scanner.depth === 0) {
-        copyTo(before)
-        pieces.push(newTexts())
-      }
+        if (gone.has(i++)) part.replace(tagStart, scanner.at, prefixed('<si><t/></si>', prefix))
+      } else if (token !== OPEN && scanner.depth === 0) part.insert(before, prefixed(newTexts, prefix))
     }
     // An older dialect has other names for them.
     if (i !== texts.length) throw new Unpatchable('other shared texts')
-    copyTo(source.length)
-    return joined(pieces)
+    return part.finish()
   }
 }

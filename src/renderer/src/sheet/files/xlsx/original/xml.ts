@@ -1,4 +1,7 @@
-// Pieces of new XML for a part that may give its elements a prefix, and a part put together from pieces.
+// Pieces of new XML in a part: all other bytes of it stay, and its elements may have a prefix.
+
+import { OPEN, type Token, type XmlScanner } from '../../../../office/xmlScanner'
+import { MAX_COLS } from '../../../model/records'
 
 export const prefixed = (xml: string, prefix: string): string =>
   prefix ? xml.replace(/<(\/?)(?=[A-Za-z][\w.-]*[\s/>])/g, `<$1${prefix}`) : xml
@@ -19,7 +22,7 @@ export const unescapeXml = (text: string): string =>
 /** What stands before the root element of a part. */
 export const headOf = (source: string): string => /^\ufeff?\s*(?:<[?!][^>]*>\s*)*/.exec(source)?.[0] ?? ''
 
-export function joined(pieces: readonly (Uint8Array | string)[]): Uint8Array {
+function joined(pieces: readonly (Uint8Array | string)[]): Uint8Array {
   const encoder = new TextEncoder()
   const bytes = pieces.map(piece => (typeof piece === 'string' ? encoder.encode(piece) : piece))
   const all = new Uint8Array(bytes.reduce((sum, { length }) => sum + length, 0))
@@ -29,6 +32,54 @@ export function joined(pieces: readonly (Uint8Array | string)[]): Uint8Array {
     at += piece.length
   }
   return all
+}
+
+const decoder = new TextDecoder()
+
+/** A part of which pieces are replaced, from its beginning to its end. */
+export class Splice {
+  private readonly pieces: (Uint8Array | string)[] = []
+  private copied = 0
+
+  constructor(private readonly bytes: Uint8Array) {}
+
+  text(from: number, to: number): string {
+    return decoder.decode(this.bytes.subarray(from, to))
+  }
+
+  replace(from: number, to: number, xml: string): void {
+    this.pieces.push(this.bytes.subarray(this.copied, from), xml)
+    this.copied = to
+  }
+
+  insert(at: number, xml: string): void {
+    if (xml) this.replace(at, at, xml)
+  }
+
+  /** The bytes themselves where nothing was replaced. */
+  finish(): Uint8Array {
+    if (!this.pieces.length) return this.bytes
+    return joined([...this.pieces, this.bytes.subarray(this.copied)])
+  }
+}
+
+/** The prefix of an element, with its colon. */
+export const prefixOf = (tag: string): string => /^<([\w.-]+:)?/.exec(tag)?.[1] ?? ''
+
+/** Whether the rows of a worksheet begin here. */
+export const opensRows = (token: Token, { depth, name }: XmlScanner): boolean =>
+  token === OPEN && depth === 2 && name === 'sheetData'
+
+/** The row that was just opened: without a number it follows the last one. */
+export function rowAfter(last: number, scanner: XmlScanner): number {
+  const number = scanner.numberIn('r')
+  return number > 0 ? number - 1 : last + 1
+}
+
+/** The same for the column of a cell. */
+export function columnAfter(last: number, scanner: XmlScanner): number {
+  const place = scanner.cell('r')
+  return place < 0 ? last + 1 : place % MAX_COLS
 }
 
 /** For what has no sound way in a sheet: the next larger unit is written anew. Without a sheet, the whole workbook. */
