@@ -1,5 +1,6 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
+import { BreakKeys } from './breakKeys'
 import { CaretInView } from './caretInView'
 import { Deletion } from './deletion'
 import { TextInput } from './editContext'
@@ -10,6 +11,7 @@ import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 
+export { isWriting, leadsBack } from './breakKeys'
 export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
 export { ListNumbers, listNumbers } from './listNumbers'
@@ -19,6 +21,7 @@ export const inputExtensions: Extensions = [
   TextInput,
   QuietRoot,
   LineClicks,
+  BreakKeys,
   ParagraphKeys,
   PageKeys,
   CaretInView,

@@ -4,6 +4,7 @@
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { isWriting, leadsBack } from '../../input'
 import { isPositioned } from '../model/spots'
 
 export const objectKeys = () =>
@@ -29,10 +30,6 @@ export const objectKeys = () =>
 const isPlainEnter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   key === 'Enter' && !ctrlKey && !altKey && !metaKey
 
-/** A letter, or a key that an input method takes. */
-const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  !ctrlKey && !altKey && !metaKey && (key.length === 1 || key === 'Process' || key === 'Dead')
-
 /** The other side of the pictures that a key would meet first; null for other keys. */
 function passedPictures(view: EditorView, event: KeyboardEvent): number | null {
   const { selection, doc } = view.state
@@ -46,13 +43,10 @@ function passedPictures(view: EditorView, event: KeyboardEvent): number | null {
   }
 }
 
-function goesBack(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean | null {
+function goesBack(view: EditorView, event: KeyboardEvent): boolean | null {
+  const { key, shiftKey } = event
   if (key === 'Backspace' || key === 'Delete') return key === 'Backspace'
-  if (shiftKey || (key !== 'ArrowLeft' && key !== 'ArrowRight')) return null
-  const { node } = view.domAtPos(view.state.selection.head)
-  const block = node instanceof Element ? node : node.parentElement
-  const isRtl = block !== null && getComputedStyle(block).direction === 'rtl'
-  return (key === 'ArrowLeft') !== isRtl
+  return shiftKey ? null : leadsBack(view, event)
 }
 
 /** Only directly in a paragraph of the text itself does a picture stand at its spot. */

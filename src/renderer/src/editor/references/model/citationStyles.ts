@@ -311,6 +311,8 @@ export function bibliographyEntry(style: string, source: CitationSource, number:
   const layout = ENTRY_STYLES[isCitationStyle(style) ? style : 'iso']
   const isPart = ['article', 'bookSection', 'conference'].includes(source.type)
   const [first, italic, last] = (isPart ? layout.part : layout.whole)(parts)
+  // Without a journal or title between them, the signs that would follow it have nothing to follow.
+  if (!italic) return [{ text: (first + last.replace(/^[.,،]?\s*/, '')).trimEnd(), italic: false }]
   const runs = [
     { text: first, italic: false },
     { text: italic, italic: true },

@@ -114,6 +114,9 @@ test.each([
   ['ieee', book, '[3] A. M. Ray, *T*, Rome: P, 2001.'],
   ['isoNum', article, '3. RAY, Ann May and FOX, Ann May. T. *J*, 2001, 4(2), 7-9.'],
   ['iso', book, 'RAY, Ann May. *T*. Rome: P, 2001.'],
+  ['ieee', { ...article, journal: '' }, '[3] A. M. Ray and A. M. Fox, "T," vol. 4, no. 2, pp. 7-9, 2001.'],
+  ['iso', { ...article, journal: '' }, 'RAY, Ann May and FOX, Ann May. T. 2001, 4(2), 7-9.'],
+  ['apa', source({ ...poems, type: 'conference' }), 'درويش، م.، وقباني، ن. (د.ت). شعر.'],
 ])('listed in %s %#', (style, given, text) => {
   expect(entryText(style, given)).toBe(text)
 })

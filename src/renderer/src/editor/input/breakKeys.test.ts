@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import type { NodeJson } from '../schema/json'
+import { openEditor } from '../testing/clients'
+import { BreakKeys } from './breakKeys'
+
+const p = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+const section = { type: 'sectionBreak', attrs: { kind: 'continuous' } }
+const table = {
+  type: 'table',
+  content: [{ type: 'tableRow', content: [{ type: 'tableCell', content: [p('x')] }] }],
+}
+const two = [p('ab'), section, { type: 'pageBreak' }, p('cd')]
+
+/** `at` is the caret; null for the first break, selected. A press is what the editor hears before it writes the letter. */
+test.each<[string, NodeJson[], string, number | null, number]>([
+  ['an arrow passes breaks back', two, 'ArrowLeft', 7, 3],
+  ['an arrow passes breaks onward', two, 'ArrowRight', 3, 7],
+  ['an arrow inside a line is left to the browser', two, 'ArrowRight', 2, 2],
+  ['a letter goes behind a selected break', two.toSpliced(2, 1), 'x', null, 6],
+  ['a letter goes before a break above a table', [p('ab'), section, table], 'x', null, 3],
+  ['a letter between a break and a table has a line of its own', [section, table], 'x', null, 2],
+])('%s', (_name, content, key, at, caret) => {
+  const editor = openEditor({ type: 'doc', content }, [BreakKeys])
+  const breaks = () => editor.state.doc.children.filter(({ type }) => type.name.endsWith('Break')).length
+  const before = breaks()
+  if (at === null) editor.commands.setNodeSelection(content[0] === section ? 0 : 4)
+  else editor.commands.setTextSelection(at)
+  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  const { selection } = editor.state
+  expect([selection.empty, selection.head, breaks()]).toEqual([true, caret, before])
+  editor.destroy()
+})

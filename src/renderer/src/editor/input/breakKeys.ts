@@ -1,0 +1,80 @@
+// Keys at blocks that have no letters: the caret passes a break like the end of a line, and what is typed while such a
+// block is selected goes beside it. In its place it would take the columns of whole pages away.
+import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+
+const BREAKS = ['pageBreak', 'sectionBreak', 'columnBreak']
+
+export const BreakKeys = Extension.create({
+  name: 'breakKeys',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleKeyDown(view, event) {
+          const beside = isWriting(event) && besideBlock(view)
+          if (beside) view.dispatch(beside)
+          const passed = beside ? null : beyondBreaks(view, event)
+          if (passed) view.dispatch(view.state.tr.setSelection(passed).scrollIntoView())
+          return passed !== null // a letter is still written, from its new place
+        },
+      },
+    }),
+  ],
+})
+
+/** A letter, or a key that an input method takes. */
+export const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  !ctrlKey && !altKey && !metaKey && (key.length === 1 || key === 'Process' || key === 'Dead')
+
+/** Whether an arrow to the side leads back in the text; null for other keys. */
+export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | null {
+  if (key !== 'ArrowLeft' && key !== 'ArrowRight') return null
+  const { node } = view.domAtPos(view.state.selection.head)
+  const block = node instanceof Element ? node : node.parentElement
+  const isRtl = block !== null && getComputedStyle(block).direction === 'rtl'
+  return (key === 'ArrowLeft') !== isRtl
+}
+
+/** The caret in the line behind the selected block, else in the one before it, else in a new one. */
+function besideBlock({ state: { doc, selection, schema, tr } }: EditorView): Transaction | null {
+  if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isLeaf) return null
+  const { $from, $to, from, to } = selection
+  const isLine = (node: Node | null) => node?.isTextblock
+  if (isLine($to.nodeAfter)) return tr.setSelection(TextSelection.create(doc, to + 1))
+  if (isLine($from.nodeBefore)) return tr.setSelection(TextSelection.create(doc, from - 1))
+  tr.insert(to, schema.nodes.paragraph.create())
+  return tr.setSelection(TextSelection.create(tr.doc, to + 1))
+}
+
+/** Where an arrow leads that would select a break; null for all others. */
+function beyondBreaks(view: EditorView, event: KeyboardEvent): Selection | null {
+  const { selection, doc } = view.state
+  const { $head, empty } = selection
+  const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+  const isPlain = !shiftKey && !ctrlKey && !altKey && !metaKey
+  const isUpright = key === 'ArrowUp' || key === 'ArrowDown'
+  const isBack = isUpright ? key === 'ArrowUp' : leadsBack(view, event)
+  if (isBack === null || !isPlain || !empty || !$head.parent.isTextblock) return null
+  const way = isBack ? -1 : 1
+  const next = (pos: number) => Selection.findFrom(doc.resolve(pos), way)
+  const isBreak = (found: Selection | null) =>
+    found instanceof NodeSelection && BREAKS.includes(found.node.type.name)
+  let found = next(isBack ? $head.before() : $head.after())
+  if (!isBreak(found)) return null
+  if (!view.endOfTextblock(isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward'))
+    return null
+  while (found && isBreak(found)) found = next(isBack ? found.from : found.to)
+  return found && isUpright ? straightBelow(view, found) : found
+}
+
+/** In the line of a caret, the place under or above the one where the caret stands now. */
+function straightBelow(view: EditorView, found: Selection): Selection {
+  if (!(found instanceof TextSelection)) return found
+  const { left } = view.coordsAtPos(view.state.selection.head)
+  const { top, bottom } = view.coordsAtPos(found.head)
+  const pos = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos
+  const $pos = pos === undefined ? found.$head : view.state.doc.resolve(pos)
+  return $pos.sameParent(found.$head) ? new TextSelection($pos) : found
+}
