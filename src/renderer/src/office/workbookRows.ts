@@ -118,7 +118,7 @@ function readSharedStrings(bytes: Uint8Array): string[] {
   return strings
 }
 
-const BUILT_IN_DATE_FORMATS = [14, 15, 16, 17, 22, 27, 28, 29, 30, 31, 34, 35, 36, 45, 46, 47]
+const BUILT_IN_DATE_FORMATS = [14, 15, 16, 17, 18, 19, 20, 21, 22, 27, 28, 29, 30, 31, 34, 35, 36, 45, 46, 47]
 const isDateFormat = (id: number) => BUILT_IN_DATE_FORMATS.includes(id) || (id >= 50 && id <= 58)
 const BUILT_IN_PERCENT_FORMATS = [9, 10]
 const BUILT_IN_THOUSANDS_FORMATS = [3, 4, 37, 38, 39, 40]

@@ -5,7 +5,8 @@ import { type ChartData, nums, type Values } from './data'
 import { apartLabels } from './labels'
 import { areApart, circle, group, ON_PAGE, type Point, stroked, WHITE, widthOf } from './marks'
 import { numberAxis, withEndLabels } from './plot'
-import { CLOUD, compact, mapping, pointScale, type Scale } from './scale'
+import { CLOUD, mapping, pointScale, type Scale } from './scale'
+import { labelOf, tickOf } from './valueLabels'
 import { valuePlot } from './valuePlot'
 
 const LEAST_RADIUS = 5
@@ -84,7 +85,9 @@ export const bubble: Renderer = (data, context) => {
       CLOUD,
     ),
   ]
-  const free = withEndLabels(context, xScale, data.xText)
+  // Without names its x is the first of the series.
+  const writeX = nums(data.xValues ?? []).length ? data.xText : (v: number) => tickOf(context, v, xScale)
+  const free = withEndLabels(context, xScale, writeX)
   const plain = valuePlot(free, yScale)
   const [most, room] = [
     largest(
@@ -121,7 +124,10 @@ export const bubble: Renderer = (data, context) => {
       const r = radiusOf(size)
       const place: Point = [x(at), plot.y(y)]
       if (context.labels && areSized)
-        labels += write([compact(size)], placesFor(compact(size), place, r), { size: 10, ink: ON_PAGE.ink })
+        labels += write([labelOf(context, size)], placesFor(labelOf(context, size), place, r), {
+          size: 10,
+          ink: ON_PAGE.ink,
+        })
       return circle(place, r)
     })
     return group(
@@ -129,5 +135,5 @@ export const bubble: Renderer = (data, context) => {
       circles.join(''),
     )
   })
-  return plot.axis + numberAxis(xScale, x, plot.bottom, data.xText) + bubbles.join('') + labels
+  return plot.axis + numberAxis(xScale, x, plot.bottom, writeX) + bubbles.join('') + labels
 }

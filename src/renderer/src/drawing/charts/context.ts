@@ -1,7 +1,7 @@
 // What a chart is drawn from beside its data: its settings, and what the renderer of a kind is given.
 
 import type { ChartLook } from '../spec'
-import type { ChartData } from './data'
+import type { ChartData, Unit } from './data'
 import type { Box, Point } from './marks'
 import type { ChartStyle } from './styles'
 
@@ -39,6 +39,8 @@ export interface ChartContext extends Box {
   def: DrawnSettings
   style: ChartStyle
   color: (i: number) => string
+  /** In which the values are counted. */
+  unit?: Unit
   /** Whether values stand beside their marks. */
   labels: boolean
 }

@@ -12,9 +12,20 @@ export interface ChartSeries {
   sizes?: Values
 }
 
+/** What values are that say more than a number: percentages and times. A scale counts in these, so its steps are round. */
+export interface Unit {
+  size: number
+  /** `plain` is how many of it there are, as charts write numbers. */
+  write: (value: number, plain: string) => string
+  /** That of the cells. */
+  format: string
+}
+
 export interface ChartData {
   categories: readonly string[]
   series: readonly ChartSeries[]
+  /** Of all values, where they share one. */
+  unit?: Unit
   /** The numbers of the categories, when there are any. */
   xValues?: Values
   /** How these are written where they are more than numbers, such as dates. */
@@ -36,6 +47,17 @@ export const firstWithNumbers = ({ series }: ChartData): number =>
     0,
     series.findIndex(({ values }) => nums(values).length),
   )
+
+/** The values as multiples of their unit. */
+export function inUnits(data: ChartData): ChartData {
+  const { unit, series } = data
+  if (!unit) return data
+  const multiple = (v: number | null) => (v === null ? null : multipleOf(v, unit))
+  return { ...data, series: series.map(each => ({ ...each, values: each.values.map(multiple) })) }
+}
+
+/** Without the errors of fractions: 0.07 are 7 hundredths. */
+export const multipleOf = (v: number, { size }: Unit): number => Number((v / size).toPrecision(14))
 
 export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
 

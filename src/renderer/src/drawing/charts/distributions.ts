@@ -3,9 +3,9 @@
 import type { Renderer } from './context'
 import { nums, sum } from './data'
 import { circle, line, ON_PAGE, type Point, path, rect, stroked, text, through, WHITE } from './marks'
-import { labelStride, niceScale, pointScale, tickText } from './scale'
+import { labelStride, niceScale, pointScale } from './scale'
 import { binsOf, quantile } from './statistics'
-import { labelAt } from './valueLabels'
+import { labelAt, tickOf } from './valueLabels'
 import { valuePlot } from './valuePlot'
 
 /** Pixels that a name under a plot needs at least. */
@@ -19,7 +19,7 @@ export const histogram: Renderer = ({ series }, context) => {
   const most = Math.max(...counts)
   const step = Math.ceil(niceScale(most, 0).step) // counts are whole
   const plot = valuePlot(
-    { ...context, right: context.right - 10 },
+    { ...context, unit: undefined, right: context.right - 10 },
     { lo: 0, hi: Math.ceil(most / step) * step, step },
   )
   const { left, right, bottom, y } = plot
@@ -33,7 +33,7 @@ export const histogram: Renderer = ({ series }, context) => {
   const stride = labelStride(counts.length, right - left, NAME_ROOM)
   for (let i = 0; i <= counts.length; i += stride)
     body += text(
-      tickText(from + i * width, { step: width }),
+      tickOf(context, from + i * width, { step: width }),
       left + i * band,
       bottom + 12,
       'middle',

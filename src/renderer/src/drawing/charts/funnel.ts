@@ -3,7 +3,8 @@
 import type { Renderer } from './context'
 import { amounts } from './data'
 import { ON_PAGE, rect, text, WHITE } from './marks'
-import { compact, labelStride } from './scale'
+import { labelStride } from './scale'
+import { labelOf } from './valueLabels'
 
 export const funnel: Renderer = (data, context) => {
   const { categories } = data
@@ -20,10 +21,10 @@ export const funnel: Renderer = (data, context) => {
     const [w, y] = [(v / most) * (right - left), top + (i + 0.5) * h]
     const stage = rect(centre - w / 2, y - h / 2 + gap, w, h - 2 * gap, context.color(0))
     if (i % stride) return stage
-    const ink = w > 7 * compact(v).length ? WHITE : ON_PAGE.ink
+    const ink = w > 7 * labelOf(context, v).length ? WHITE : ON_PAGE.ink
     const value = data.series[0].values[i]
     const label =
-      context.labels && value !== null ? text(compact(value), centre, y, 'middle', 11, ink, 600) : ''
+      context.labels && value !== null ? text(labelOf(context, value), centre, y, 'middle', 11, ink, 600) : ''
     return stage + text(categories[i], left - 6, y, 'end', 11, ON_PAGE.ink) + label
   })
   return rows.join('')

@@ -1,11 +1,26 @@
 // The kinds that show parts within groups: treemap and sunburst.
 
 import { inkOn } from '../theme'
-import { centreOf, type Renderer, shorterSide } from './context'
+import { type ChartContext, centreOf, type Renderer, shorterSide } from './context'
 import { amounts, type ChartData, sum } from './data'
 import { apartLabels } from './labels'
-import { fitted, INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE, widthOf } from './marks'
-import { compact } from './scale'
+import {
+  fitted,
+  fixed,
+  group,
+  INK,
+  NOON,
+  path,
+  polar,
+  rect,
+  sector,
+  stroked,
+  TURN,
+  text,
+  WHITE,
+  widthOf,
+} from './marks'
+import { labelOf } from './valueLabels'
 
 export interface Tile {
   x: number
@@ -84,23 +99,35 @@ export function squarify(values: readonly number[], whole: Tile): Tile[] {
   return tiles
 }
 
-export const treemap: Renderer = (data, { left, top, right, bottom, color, labels }) => {
+/** A tile's name and figure, from its upper left corner. */
+function onTile({ name, amount }: Part, { w, h }: Tile, context: ChartContext, ink: string): string {
+  if (w <= 40 || h <= LEAST_TILE) return ''
+  const figure = context.labels ? labelOf(context, amount) : ''
+  // A low tile has both in one line.
+  const beside = figure && h <= 34 ? widthOf(figure) + 8 : 0
+  const isBeside = beside > 0 && w - 14 - beside > LEAST_NAME
+  const y = Math.min(12, h / 2)
+  const title = text(fitted(name, w - 14 - (isBeside ? beside : 0)), 6, y, 'start', 11, ink, 600)
+  if (isBeside) return title + text(figure, w - 8, y, 'end', 10, ink)
+  return figure && h > 34 ? title + text(figure, 6, 28, 'start', 10, ink) : title
+}
+
+export const treemap: Renderer = (data, context) => {
+  const { left, top, right, bottom, color } = context
   const groups = groupsOf(data)
   let body = ''
   squarify(sizes(groups), { x: left, y: top, w: right - left, h: bottom - top }).forEach((room, k) => {
     const { items } = groups[k]
-    squarify(sizes(items), room).forEach(({ x, y, w, h }, i) => {
-      body += rect(x, y, w, h, color(k), OUTLINE)
+    squarify(sizes(items), room).forEach((tile, i) => {
+      const { x, y, w, h } = tile
       const ink = inkOn(color(k))
-      if (w <= 40 || h <= LEAST_TILE) return
-      const figure = labels ? compact(items[i].amount) : ''
-      // A low tile has both in one line.
-      const beside = figure && h <= 34 ? widthOf(figure) + 8 : 0
-      const isBeside = beside > 0 && w - 14 - beside > LEAST_NAME
-      const name = fitted(items[i].name, w - 14 - (isBeside ? beside : 0))
-      body += text(name, x + 6, y + Math.min(12, h / 2), 'start', 11, ink, 600)
-      if (isBeside) body += text(figure, x + w - 8, y + Math.min(12, h / 2), 'end', 10, ink)
-      else if (figure && h > 34) body += text(figure, x + 6, y + 28, 'start', 10, ink)
+      // In a narrow one they run upwards.
+      const [place, lying] =
+        w > 40 || h <= w
+          ? [`translate(${fixed(x)} ${fixed(y)})`, tile]
+          : [`translate(${fixed(x)} ${fixed(y + h)}) rotate(-90)`, { ...tile, w: h, h: w }]
+      const words = onTile(items[i], lying, context, ink)
+      body += rect(x, y, w, h, color(k), OUTLINE) + (words && group(`transform="${place}"`, words))
     })
   })
   return body
@@ -131,7 +158,7 @@ export const sunburst: Renderer = (data, context) => {
     const outline = sweep * radius > 1.5 ? OUTLINE : ''
     sectors += path(sector(centre, from * radius, to * radius, start, start + sweep), color + alpha, outline)
     const middle = start + sweep / 2
-    const figure = context.labels ? [compact(amount)] : []
+    const figure = context.labels ? [labelOf(context, amount)] : []
     const letters = { size, weight, ink: ink === WHITE ? inkOn(color) : ink }
     if (sweep > named) {
       const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, middle))

@@ -20,7 +20,7 @@ import {
   WHITE,
   widthOf,
 } from './marks'
-import { compact } from './scale'
+import { labelOf } from './valueLabels'
 import { loadedWorld, type World } from './worldLoading'
 
 const NO_TOTAL = '#e8ebee'
@@ -68,12 +68,12 @@ interface Country {
 }
 
 /** On each country that has the room, and beside the others, with their names. */
-function figures(countries: readonly Country[], room: Box): string {
+function figures(countries: readonly Country[], room: Box, figureOf: (v: number) => string): string {
   const write = apartLabels()
   const letters = { size: 10, ink: INK, weight: 600 }
   let body = ''
   const small = countries.filter(({ v, at, width }) => {
-    const figure = widthOf(compact(v)) > width ? '' : write([compact(v)], [at], letters)
+    const figure = widthOf(figureOf(v)) > width ? '' : write([figureOf(v)], [at], letters)
     body += figure
     return !figure
   })
@@ -87,7 +87,7 @@ function figures(countries: readonly Country[], room: Box): string {
     const outward = ([x, y]: Point) => x * (at[0] - middle[0]) + y * (at[1] - middle[1])
     const places = BESIDE.flatMap(ring => ring.toSorted((a, b) => outward(b) - outward(a)))
     body += write(
-      [name, compact(v)],
+      [name, figureOf(v)],
       places.map(([x, y]): Point => [at[0] + x, at[1] + y]),
       letters,
       { mark: at, room, marks },
@@ -97,7 +97,9 @@ function figures(countries: readonly Country[], room: Box): string {
 }
 
 /** Blank until the world is loaded. */
-export const map: Renderer = (data, { left, top, right, bottom, color, labels }) => {
+export const map: Renderer = (data, context) => {
+  const { left, top, right, bottom, color, labels } = context
+  const figureOf = (v: number) => labelOf(context, v)
   const world = loadedWorld()
   if (!world) return ''
   // It reaches nearer to the picture's edges than other kinds.
@@ -106,7 +108,7 @@ export const map: Renderer = (data, { left, top, right, bottom, color, labels })
   const [least, most] = totals.size ? [Math.min(...totals.values()), Math.max(...totals.values())] : [0, 1]
   const shade = (v: number) => lift(color(0), 255, most === least ? 0 : (0.6 * (most - v)) / (most - least))
   const shape = (tag: string, attributes: string, name: string, v: number | undefined) => {
-    const [fill, tip] = v === undefined ? [NO_TOTAL, name] : [shade(v), `${name}: ${compact(v)}`]
+    const [fill, tip] = v === undefined ? [NO_TOTAL, name] : [shade(v), `${name}: ${figureOf(v)}`]
     return `<${tag} ${attributes} fill="${fill}"><title>${esc(tip)}</title></${tag}>`
   }
 
@@ -125,7 +127,7 @@ export const map: Renderer = (data, { left, top, right, bottom, color, labels })
     const place: Point = [x0 + at[0] * zoom, y0 + at[1] * zoom]
     return [{ name: names.get(code)!, v, at: place, width: (country?.width ?? 0) * zoom }]
   })
-  const values = labels ? figures(placed, { left: 4, right: W - 4, top: head, bottom: H - 26 }) : ''
+  const values = labels ? figures(placed, { left: 4, right: W - 4, top: head, bottom: H - 26 }, figureOf) : ''
   // On a ground of their own they can be read across borders.
   body += group(`${stroked(WHITE, 2.5)} stroke-linejoin="round" paint-order="stroke"`, values)
   for (const [code, v] of totals) {
@@ -137,13 +139,13 @@ export const map: Renderer = (data, { left, top, right, bottom, color, labels })
 
   const stops = [least, most].map((v, i) => `<stop offset="${i}" stop-color="${shade(v)}"/>`).join('')
   const note = trWith('غير معروف: {0} اسم', unknown)
-  const isBesideScale = 8 + widthOf(note + compact(least)) < W / 2 - 86
+  const isBesideScale = 8 + widthOf(note + figureOf(least)) < W / 2 - 86
   return [
     body,
     `<linearGradient id="mapScale">${stops}</linearGradient>`,
     rect(W / 2 - 80, H - 21, 160, 10, 'url(#mapScale)', 'rx="3"'),
-    text(compact(least), W / 2 - 86, H - 16, 'end'),
-    text(compact(most), W / 2 + 86, H - 16, 'start'),
+    text(figureOf(least), W / 2 - 86, H - 16, 'end'),
+    text(figureOf(most), W / 2 + 86, H - 16, 'start'),
     unknown ? text(note, 8, H - (isBesideScale ? 16 : 32), 'start', 10) : '',
   ].join('')
 }

@@ -6,7 +6,7 @@ import type { ChartData } from './data'
 import { type Box, fitted, fixed, group, line, ON_PAGE, type Point, rect, text, widthOf } from './marks'
 import { type NameStrip, nameStrip } from './names'
 import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
-import { labelOf } from './valueLabels'
+import { labelOf, tickOf } from './valueLabels'
 
 const ZERO_LINE = '#aeb5bd'
 /** Pixels of a level of categories, and those that a group needs to be named. */
@@ -76,12 +76,13 @@ export function plotOf(
   {
     horizontal = false,
     percent = false,
-    write,
+    write: given,
   }: Partial<Pick<Plot, 'horizontal' | 'percent' | 'write'>> = {},
 ): Plot {
   const { def, style } = free
   const categories = horizontal ? fullNames(data) : data.categories
   const scale = bounded(natural, def, percent)
+  const write = given ?? (free.unit && ((v: number) => tickOf(free, v, scale)))
   const labelled = withDataLabels(free, scale, horizontal)
   const context = horizontal ? withEndLabels(labelled, scale, write) : labelled
   const top = context.top + style.plot.top

@@ -3,8 +3,8 @@
 import { centreOf, type Renderer, shorterSide } from './context'
 import { nums } from './data'
 import { line, NOON, ON_PAGE, type Point, path, polar, stroked, TURN, text, through } from './marks'
-import { labelStride, mapping, scaleOver, ticks, tickText } from './scale'
-import { labelAt } from './valueLabels'
+import { labelStride, mapping, scaleOver, ticks } from './scale'
+import { labelAt, tickOf } from './valueLabels'
 
 /** Runs of neighbours, which a missing value parts. */
 function runsAround(points: readonly (Point | null)[]): Point[][] {
@@ -33,7 +33,7 @@ export const radar =
           closed(() => v),
           'none',
           stroked(v || !scale.lo ? ON_PAGE.grid : ON_PAGE.muted),
-        ) + text(tickText(v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
+        ) + text(tickOf(context, v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
     const stride = labelStride(categories.length, TURN * radius, 14)
     for (let i = 0; i < categories.length; i += stride) {
       const [x, y] = at(i, scale.hi + 0.12 * (scale.hi - scale.lo))

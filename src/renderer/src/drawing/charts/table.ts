@@ -26,9 +26,21 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
 const NOISE =
   /[\s,\u060c\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
 
+const TIME = /^([+-]?)(\d+):([0-5]\d)(?::([0-5]\d))?$/
+
+/** In its first part: 5:30 is 5.5. */
+function timeNumber(text: string): number | null {
+  const [, sign, first, second, third = 0] = TIME.exec(text) ?? []
+  if (first === undefined) return null
+  const value = Number(first) + Number(second) / 60 + Number(third) / 3600
+  return Number((sign === '-' ? -value : value).toPrecision(6))
+}
+
 /** The number in a cell; null when it holds none. A percentage counts as it is written: 45% is 45. */
 export function cellNumber(text: string): number | null {
   const plain = latinNumerals(text.replace(NOISE, ''))
+  const time = timeNumber(plain)
+  if (time !== null) return time
   const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
   const number = bracketed ?? plain
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return null

@@ -2,7 +2,7 @@
 
 import type { ChartContext } from './context'
 import { type Anchor, ON_PAGE, text } from './marks'
-import { compact } from './scale'
+import { compact, type Scale, tickText } from './scale'
 
 const LITERALS = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*]./g
 
@@ -30,11 +30,21 @@ export function valueLabel(value: number, format = 'General'): string {
   return (sign + inText(before) + text + inText(after)).trim()
 }
 
-export const labelOf = ({ def }: Pick<ChartContext, 'def'>, value: number): string =>
-  def.format === undefined ? compact(value) : valueLabel(value, def.format)
+const inUnit = (unit: ChartContext['unit'], count: number, plain: string) =>
+  unit ? unit.write(count * unit.size, plain) : plain
+
+export const labelOf = ({ def, unit }: Pick<ChartContext, 'def' | 'unit'>, value: number): string =>
+  inUnit(unit, value, def.format === undefined ? compact(value) : valueLabel(value, def.format))
+
+/** A value beside an axis. */
+export const tickOf = (
+  { unit }: Pick<ChartContext, 'unit'>,
+  value: number,
+  scale: Pick<Scale, 'step'>,
+): string => inUnit(unit, value, tickText(value, scale))
 
 export const labelAt = (
-  context: Pick<ChartContext, 'def' | 'style'>,
+  context: Pick<ChartContext, 'def' | 'style' | 'unit'>,
   value: number,
   x: number,
   y: number,

@@ -8,10 +8,10 @@ import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
-import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
+import { unitOf, writerOf } from './units'
 
 /** Areas of one sheet, by its name. */
 export interface NamedCells {
@@ -154,24 +154,45 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   const names = levels.at(-1)
   const isPlan =
     !!chartKind(def.type).needs.starts && !def.byRow && series.length > 1 && nums(series[0].values).length > 0
-  const starts = isPlan ? dayFormat(first.values, calc) : undefined
+  const starts = isPlan ? startsAt(first.values, calc) : undefined
+  const formats = all.flatMap(({ values }) => valueFormat(values, calc) ?? [])
+  const unit = starts
+    ? undefined
+    : unitOf(
+        formats,
+        series.flatMap(({ values }) => nums(values)),
+      )
   const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
     series,
     ...(main.length > 0 && {
       xValues: reader.numbers(main[0], shown),
-      xText: dayFormat(main[0], calc)?.write,
+      xText: writerOf(formatAt(main[0], calc)),
     }),
+    ...(unit && { unit }),
     ...(starts && { starts }),
     ...(levels.length > 0 && { levels }),
   }
   return def.series && def.byRow ? turned(data) : data
 }
 
-/** For dates on an axis: their serial numbers would tell nobody anything. Nothing for other numbers. */
-function dayFormat([{ sheet, range }]: Cells, calc: Evaluator): ChartData['starts'] {
-  const format = shownFormat(sheet, calc, range.top, range.left) ?? 'General'
-  return showsDate(format) ? { format, write: day => formattedText(day, format) } : undefined
+/** That of the first number; nothing without one. */
+function valueFormat(cells: Cells, calc: Evaluator): string | undefined {
+  for (const { sheet, range } of cells)
+    for (let r = range.top; r <= range.bottom; r++)
+      for (let c = range.left; c <= range.right; c++)
+        if (typeof calc.value(sheet, r, c) === 'number') return shownFormat(sheet, calc, r, c) ?? 'General'
+  return undefined
+}
+
+const formatAt = ([{ sheet, range }]: Cells, calc: Evaluator): string =>
+  shownFormat(sheet, calc, range.top, range.left) ?? 'General'
+
+/** Nothing where the cells hold no days. */
+function startsAt(cells: Cells, calc: Evaluator): ChartData['starts'] {
+  const format = formatAt(cells, calc)
+  const write = writerOf(format)
+  return write && showsDate(format) ? { format, write } : undefined
 }
 
 /** Each category becomes a series. Series with cells of their own have no rows that could be read instead. */

@@ -40,6 +40,9 @@ test.each<[string, Typed[][], string, string?]>([
   ['numbers alone', [[1, 9], [7, 4]], 'column | 1 2 | سلسلة 1: 1 7 | سلسلة 2: 9 4'],
   ['pairs of measures', [['ساعات الدراسة', 'الدرجة'], [2, 60], [5, 85], [3, 70], [1, 50]], 'scatter | 1 2 3 4 | ساعات الدراسة: 2 5 3 1 | الدرجة: 60 85 70 50'],
   ['telephone numbers, and averages at the end', [['الاسم', 'الجوال', 'الدرجة'], ['سارة', 777123456, 92], ['خالد', 711123456, 70], [null, null, '=AVERAGE(C2:C3)'], [null, null, '=MAX(C2:C3)']], 'column | سارة خالد | الدرجة: 92 70'],
+  ['answers and devices, which no number names', [['Street', 'Yes', 'No'], ['Elm', 12, 30], ['Oak', 25, 5], ['Ash', 9, null]], 'column | Elm Oak Ash | Yes: 12 25 9 | No: 30 5 '],
+  ['visits by device', [['Month', 'Desktop', 'Mobile'], ['Mar', 900, 1200], ['Apr', 800, 1500]], 'line | Mar Apr | Desktop: 900 800 | Mobile: 1200 1500'],
+  ['a count that was sorted by something else', [['Item', 'No', 'Price'], ['Cup', 3, 9], ['Bag', 1, 7], ['Hat', 4, 5]], 'column | Cup Bag Hat | Price: 9 7 5'],
   ['a title above', [['Sales 2026', null, null], ['Month', 'Plan', 'Actual'], ['Mar', 5, 7], ['Apr', 6, 9]], 'line | Mar Apr | Plan: 5 6 | Actual: 7 9'],
   ['a column still to be filled', [['Month', 'Plan', 'Actual'], ['Mar', 5, null], ['Apr', 6, null]], 'line | Mar Apr | Plan: 5 6 | Actual:  '],
 ])('%s', (_name, rows, expected, range) => {
@@ -58,6 +61,18 @@ test('a kind without names draws the first column of numbers, too, but not one t
     return chartData(book, CALC, sheet, def)!.series.map(({ name }) => name)
   }
   expect([names('a', 'box'), names('a', 'column'), names('No.', 'box')]).toEqual([['a', 'b'], ['b'], ['b']])
+})
+
+test('parts of three levels are named by the innermost', () => {
+  const { book, sheet } = bookOf([
+    ['Land', 'Region', 'Town', 'Guests'],
+    ['Jordan', 'North', 'Irbid', 4],
+    ['Jordan', 'North', 'Jerash', 2],
+    ['Egypt', 'South', 'Aswan', 3],
+  ])
+  const def = { type: 'sunburst', title: '', ...guessChart(book, CALC, sheet, 'A1:D4') }
+  const { categories, levels } = chartData(book, CALC, sheet, def)!
+  expect([categories.join(' '), levels?.[0].join(' ')]).toEqual(['Irbid Jerash Aswan', 'Jordan Jordan Egypt'])
 })
 
 test('a plan begins its stacked bars on their days, which other kinds and other lists leave out', () => {

@@ -1,5 +1,6 @@
 // What the rows and columns of a new chart's range are: guessed once from the cells, and then the user's to change.
 
+import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
@@ -13,13 +14,17 @@ type Kind = 'empty' | 'text' | 'date' | 'number'
 /** Rows that are looked at to tell what a column holds. */
 const SAMPLE = 500
 const MOST_HEADINGS = 3
-const MOST_LABELS = 2
+const MOST_LABELS = 3
 
 const YEARS = [1900, 2200]
 const YEAR = /\b(year|fy)\b|سنة|السنة|عام|العام/i
 /** Numbers that count or name records, and measure nothing. */
 const NUMBERING =
   /^(#|nr\.?|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*(هاتف|جوال|موبايل|تلفون).*|.*\b(no|id|(bar)?code|number|phone|mobile|tel)\.?)$/i
+/** Of these, words that as often name what is counted: answers, or devices beside "Desktop". Their numbers tell. */
+const ANSWER = /^(no|number)\.?$/i
+const TELEPHONE = /هاتف|جوال|موبايل|تلفون|\b(phone|mobile|tel)\.?$/i
+const SHORTEST_TELEPHONE = 1e5
 /** How long something lasts, in days. */
 const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
 const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
@@ -28,6 +33,21 @@ const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
 const isRising = (values: readonly number[], most = Number.POSITIVE_INFINITY, least = Number.MIN_VALUE) =>
   values.every((v, i) => !i || (v - values[i - 1] >= least && v - values[i - 1] <= most))
+
+/** Whole numbers in any order, of which few are missing. */
+function isCount(values: readonly number[]): boolean {
+  const [most, least] = [highest(values), lowest(values)]
+  const areApart = new Set(values).size === values.length && values.every(Number.isInteger)
+  return areApart && most - least < 2 * values.length
+}
+
+/** Whether a column's numbers count or name its records. */
+function numbersRecords(heading: string, values: readonly number[]): boolean {
+  if (!NUMBERING.test(heading)) return false
+  if (TELEPHONE.test(heading) && !/رقم/.test(heading))
+    return values.length > 0 && values.every(v => v >= SHORTEST_TELEPHONE)
+  return !ANSWER.test(heading) || isCount(values)
+}
 
 class Table {
   constructor(
@@ -124,7 +144,8 @@ function labelColumns(
   }
   if (labels.length || cols.length < 2) return { labels }
   const [first] = cols
-  if (NUMBERING.test(headingOf(first)) || (hasHeadings && !headingOf(first))) return { labels: [first] }
+  const isUnnamed = hasHeadings && !headingOf(first)
+  if (isUnnamed || numbersRecords(headingOf(first), table.numbers(rows, first))) return { labels: [first] }
   const isX = hasHeadings && rows.length > 1 && isRising(table.numbers(rows, first))
   return isX ? { labels: [first], areMeasured: true } : { labels: [] }
 }
@@ -175,7 +196,7 @@ function guess(table: Table): Guess {
   const measures = cols.filter(c => {
     const kind = kinds.get(c)
     if (labels.includes(c) || (kind !== 'number' && !(kind === 'empty' && isNamed(c)))) return false
-    return !(labels.length && NUMBERING.test(headingOf(c)))
+    return !(labels.length && numbersRecords(headingOf(c), table.numbers(sample, c)))
   })
   const last = measures.at(-1)!
   const isTotal = measures.length > 2 && addsUp(table, sample, last, measures.slice(0, -1), headingOf(last))

@@ -66,6 +66,21 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
 })
 
+const shownAs = (fmt: string, ...values: number[]) => values.map(v => [{ v, s: { fmt } }])
+
+// biome-ignore format: a case on a line
+test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
+  ['percentages', 'column', shownAs('0%', 0.07, -0.12), {}, '-15% -10% -5% 0% 5% 10% 1 2'],
+  ['percentages within bounds', 'column', shownAs('0%', 0.3), { axisMin: 0.2, axisMax: 0.4 }, '20% 25% 30% 35% 40% 1'],
+  ['hours of a day', 'bar', shownAs('h:mm', 5.5 / 24, 7 / 24), { labels: true }, '0:00 2:00 4:00 6:00 8:00 1 2 5:30 7:00'],
+  ['hours of several days', 'radar', shownAs('[h]:mm', 30 / 24, 40 / 24), {}, '0:00 10:00 20:00 30:00 40:00 1 2'],
+  ['minutes', 'line', shownAs('mm:ss', 0, 4.5 / 1440), {}, '0:00 1:00 2:00 3:00 4:00 5:00 1 2'],
+  ['percentages beside other numbers', 'column', [[5, { v: 0.5, s: { fmt: '0%' } }]], { legend: 'none' }, '0 1 2 3 4 5 1'],
+  ['a narrow tile upwards', 'treemap', [['aa', 435], ['bb', 145], ['cc', 24]], { legend: 'none' }, 'aa 435 bb 145 cc 24'],
+])('writes %s as their cells do', (_name, type, rows, def, expected) => {
+  expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
+})
+
 test('the data label of a bar that fills the scale lies inside the picture', () => {
   const label = (type: string) =>
     draw(type, column(5000), { labels: true }).match(

@@ -127,11 +127,14 @@ describe('a chart', () => {
     expect([objects[0].chart!.palette, warnings]).toEqual([undefined, []])
   })
 
-  test("without a palette keeps the colours of the workbook's theme", async () => {
-    const theme = { colors: 'violet', fonts: 'default', effect: 'none' }
-    const { book } = await readXlsx(await written([chart()], {}, { theme }))
-    expect(book.props?.theme).toEqual(theme)
-  })
+  test.each(['violet', '#4f81bd #c0504d #9bbb59 #8064a2 #4bacc6 #f79646'])(
+    'without a palette keeps the colours of the theme %s',
+    async colors => {
+      const theme = { colors, fonts: 'default', effect: 'none' }
+      const { book } = await readXlsx(await written([chart()], {}, { theme }))
+      expect(book.props?.theme).toEqual(theme)
+    },
+  )
 
   test('keeps the percentages of a pie, or that it has none', async () => {
     const pies = await back([chart({ type: 'pie' }), chart({ type: 'pie', labels: false })])

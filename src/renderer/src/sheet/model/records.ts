@@ -612,6 +612,7 @@ export interface NameDef {
 
 /** Ids of a colour scheme, a font scheme and an effect. */
 export interface BookTheme {
+  /** A scheme's id, or the six accents of an opened file that has another one. */
   colors: string
   fonts: string
   effect: string

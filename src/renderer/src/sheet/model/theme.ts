@@ -16,11 +16,17 @@ export interface ActiveTheme {
 
 export const DEFAULT_THEME: Readonly<BookTheme> = { colors: 'office', fonts: 'default', effect: 'none' }
 
+/** The usual scheme with the accents of a file, which a theme's `colors` names one by one. */
+const FILE_ACCENTS = /^#[\da-f]{6}( #[\da-f]{6}){5}$/i
+
 export function schemesOf(theme: BookTheme): Pick<ActiveTheme, 'colors' | 'fonts'> {
   const byId = <S extends { id: string }>(list: readonly S[], id: string, otherwise: string) =>
     list.find(scheme => scheme.id === id) ?? list.find(scheme => scheme.id === otherwise)!
+  const colors = byId(COLOR_SCHEMES, theme.colors, DEFAULT_THEME.colors)
   return {
-    colors: byId(COLOR_SCHEMES, theme.colors, DEFAULT_THEME.colors),
+    colors: FILE_ACCENTS.test(theme.colors)
+      ? { ...colors, id: theme.colors, accents: theme.colors.split(' ') }
+      : colors,
     fonts: byId(FONT_SCHEMES, theme.fonts, DEFAULT_THEME.fonts),
   }
 }

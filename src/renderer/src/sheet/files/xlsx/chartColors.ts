@@ -36,10 +36,12 @@ export function colorsOf(
   return { colors }
 }
 
-/** The theme that has the accents of a file's theme part, unless that is the usual one. */
+/** The theme with the accents of a file's theme part, unless that is the usual one. */
 export function chartTheme(part: XmlElement | undefined): BookTheme | undefined {
   const scheme = first(part, 'themeElements', 'clrScheme')
-  const accents = ACCENTS.map(name => namedColorIn(first(scheme, name))).join()
-  const colors = COLOR_SCHEMES.find(each => each.accents.join().toLowerCase() === accents)?.id
-  return colors && colors !== DEFAULT_THEME.colors ? { ...DEFAULT_THEME, colors } : undefined
+  const accents = ACCENTS.map(name => namedColorIn(first(scheme, name)))
+  if (!accents.every(color => color?.startsWith('#'))) return undefined
+  const isSame = (each: readonly string[]) => each.join().toLowerCase() === accents.join()
+  const colors = COLOR_SCHEMES.find(each => isSame(each.accents))?.id ?? accents.join(' ')
+  return colors !== DEFAULT_THEME.colors ? { ...DEFAULT_THEME, colors } : undefined
 }

@@ -38,6 +38,17 @@ export function showsDate(code: string): boolean {
   return isDateFormat(code) && (/[dy]/i.test(fields) || !/[hs]/i.test(fields))
 }
 
+export const showsTime = (code: string): boolean => isDateFormat(code) && !showsDate(code)
+
+export const showsPercent = (code: string): boolean => code.replace(BESIDE_FIELDS, '').includes('%')
+
+/** A length of time by a code's own fields: 30 hours are 30:00, and not 6:00. */
+export function elapsedCode(code: string): string {
+  const fields = code.replace(BESIDE_FIELDS, '')
+  if (!/h/i.test(fields)) return '[m]:ss'
+  return /s/i.test(fields) ? '[h]:mm:ss' : '[h]:mm'
+}
+
 /** Whether two days never look the same, or at least not two of one year. */
 export function tellsDays(code: string, inYear: boolean): boolean {
   const fields = code.replace(BESIDE_FIELDS, '').replace(/h.*$/i, '')

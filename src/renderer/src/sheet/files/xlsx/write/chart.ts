@@ -231,7 +231,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(
       isScatter ? 'yVal' : 'val',
-      numbersXml(cellsXml(source.values, chart), values, isStart ? chart.starts?.format : undefined),
+      numbersXml(cellsXml(source.values, chart), values, isStart ? chart.starts?.format : chart.unit?.format),
     ),
     (isScatter || element === 'lineChart') && val('smooth', def.smooth ? 1 : 0),
   )
@@ -277,7 +277,7 @@ const crossing = (other: number, at: 'autoZero' | 'max' = 'autoZero') =>
 /** More names beside bars would lie on each other. Of fewer, other programs would leave some out. */
 const MOST_BESIDE = 16
 
-function axesXml({ def, categories, series, starts }: Chart): string {
+function axesXml({ def, categories, series, starts, unit }: Chart): string {
   const { type, xTitle, yTitle, axisMin, axisMax, gridlines } = def
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
   const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
@@ -309,7 +309,7 @@ function axesXml({ def, categories, series, starts }: Chart): string {
         'c:numFmt',
         isPercent
           ? { formatCode: '0%', sourceLinked: 0 }
-          : { formatCode: starts?.format ?? 'General', sourceLinked: 1 },
+          : { formatCode: (starts ?? unit)?.format ?? 'General', sourceLinked: 1 },
       ),
       ticks(isLying ? 'nextTo' : 'low'),
       crossing(CATEGORY_AXIS, isLying ? 'max' : 'autoZero'),

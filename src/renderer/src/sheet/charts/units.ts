@@ -1,0 +1,33 @@
+// What a chart's values are where they say more than a number, by the formats of their cells.
+
+import { highest } from '../../../../common/longLists'
+import type { Unit } from '../../drawing/charts'
+import { elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
+import { formattedText } from '../model/text/formats'
+
+/** Of a day. */
+const TIMES = [1 / 24, 1 / 1440, 1 / 86_400]
+/** Fewer of them are counted in the next smaller one. */
+const LEAST_COUNT = 2
+
+/** For numbers along an axis that say more than a number: days, times and percentages. Nothing for others. */
+export function writerOf(format: string): ((value: number) => string) | undefined {
+  if (showsPercent(format)) return value => `${Number((100 * value).toPrecision(7))}%`
+  const code = showsTime(format) ? elapsedCode(format) : showsDate(format) ? format : ''
+  return code ? value => formattedText(value, code) : undefined
+}
+
+/** `formats` are those of all series. Nothing where these differ: one axis cannot speak for both. */
+export function unitOf(formats: readonly string[], values: readonly number[]): Unit | undefined {
+  const [format] = formats
+  if (!format) return undefined
+  if (formats.every(showsPercent)) return { size: 0.01, format, write: (_value, plain) => `${plain}%` }
+  if (!formats.every(showsTime)) return undefined
+  const most = highest(values.map(Math.abs))
+  const code = elapsedCode(format)
+  return {
+    size: TIMES.find(size => most >= LEAST_COUNT * size) ?? TIMES[2],
+    format,
+    write: value => formattedText(value, code),
+  }
+}
