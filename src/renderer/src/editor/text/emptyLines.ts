@@ -1,5 +1,6 @@
 // An empty line keeps the look chosen for its text: while the caret is elsewhere, and when the line is aligned or indented.
-// One that is opened above a line, or left behind a pasted text, looks as that does.
+// One that is opened above a line, or left behind a pasted text, looks as that does; so does one that has lost its text, as
+// where a typed "- " begins a list.
 import { Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
@@ -31,14 +32,19 @@ const lookOf = (line: PmNode, text: PmNode | null | undefined): Look => ({
   style: styleOf(line),
 })
 
-/** The place of a line that this step has made, and the look of the text that it came from. */
+/** The place of a line that this step has made or emptied, and the look of the text that it came from. */
 function inherited(tr: Transaction, before: EditorState, after: EditorState): [number, Look] | null {
   const { $from, empty } = after.selection
   const was = before.selection.$from
   const line = $from.parent
   if (!empty || !tr.docChanged || isFromSync(tr) || !line.isTextblock) return null
   if (isEmptyLine(line)) {
-    if (after.storedMarks || !tr.getMeta('paste')) return null
+    if (after.storedMarks) return null
+    const { parent: text, depth } = was
+    const isEmptied = text.isTextblock && text.childCount && styleOf(text) === styleOf(line)
+    if (isEmptied && mappingOf(tr).map(was.start(depth)) === $from.pos)
+      return [$from.pos, lookOf(line, text.lastChild)]
+    if (!tr.getMeta('paste')) return null
     const above = Selection.findFrom(after.doc.resolve($from.before()), -1, true)?.$from.parent
     return above && styleOf(above) === styleOf(line) ? [$from.pos, lookOf(line, above.lastChild)] : null
   }

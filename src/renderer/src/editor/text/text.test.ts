@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+
+import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { makeDecorations } from '../positions'
 import { openEditor, placeOf } from '../testing/plainEditor'
@@ -145,4 +147,16 @@ test('a line opened above another looks as that does', () => {
   const [above, below] = editor.state.doc.children
   expect([above.textContent, below.textContent]).toEqual(['date', 'letter'])
   expect(above.firstChild!.marks).toEqual(below.firstChild!.marks)
+})
+
+test('a list that a typed sign begins looks as the sign did', () => {
+  const editor = openEditor('<p><span style="font-size: 18pt">-</span></p>', textExtensions)
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)))
+  const insertion = () => view.state.tr.insertText(' ')
+  expect(view.someProp('handleTextInput', take => take(view, 2, 2, ' ', insertion))).toBe(true)
+  view.dispatch(view.state.tr.insertText('x'))
+  const item = editor.state.doc.firstChild!
+  expect([item.type.name, item.textContent]).toEqual(['bulletList', 'x'])
+  expect(item.firstChild!.firstChild!.firstChild!.marks[0].attrs.fontSize).toBe('18pt')
 })

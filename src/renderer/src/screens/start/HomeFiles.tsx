@@ -1,6 +1,6 @@
 // The start screen's list: everything recent, or what is starred.
 
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { RecentFile, Session } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { type AppKind, FILE_WORDS } from '../../lib/apps'
@@ -34,6 +34,12 @@ export function HomeFiles(props: FileListProps) {
   const { favorites, toggle } = useFavorites(session, app)
   const [tab, setTab] = useState<Tab>('recent')
   const [query, setQuery] = useState('')
+  const list = useRef<HTMLElement>(null)
+
+  // In a low window the list begins below its edge, and the search at the top would seem to find nothing.
+  useEffect(() => {
+    if (topQuery) list.current?.scrollIntoView({ block: 'nearest' })
+  }, [topQuery])
 
   const firstWords = useFirstWords(session.user.id, docs)
   const rows = useMemo(
@@ -50,7 +56,7 @@ export function HomeFiles(props: FileListProps) {
       ? 'الملفات التي تضع عليها نجمة تظهر هنا.'
       : FILE_WORDS[app].none
   return (
-    <section className="files">
+    <section ref={list} className="files">
       <div className="files-head">
         <div className="tabs" role="tablist" onKeyDown={tabKeys}>
           {(Object.keys(TABS) as Tab[]).map(id => (

@@ -5,10 +5,11 @@ import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
+import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { readSources } from '../../references'
 import { readThreads } from '../../review/threads'
 import type { DocumentJson } from '../../schema'
-import { comparedDocument, reviserOf, type Side, withDrawingsOf } from './comparing'
+import { comparedDocument, reviserOf, type Side, withPicturesOf } from './comparing'
 
 const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
 
@@ -68,8 +69,9 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
       comments: [...readThreads(ydoc).values()],
     }
     setBusy(true) // one press makes one document
-    const { withWordPictures } = await import('../../formats/writers')
-    const content = withDrawingsOf(first.content, await withWordPictures(first.content), revised.content)
+    const { asReturned } = await import('../../formats/returned')
+    const returned = await asReturned(first.content, { ...DEFAULT_LAYOUT, ...first.layout })
+    const content = withPicturesOf(first.content, returned, revised.content)
     const result = comparedDocument(kind, first, { ...revised, content }, label.trim() || reviewAuthor)
     onClose()
     const { comments } = result

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
-import { comparedDocument, type Side, withDrawingsOf } from './comparing'
+import { comparedDocument, type Side, withPicturesOf } from './comparing'
 
 const citing = (title: string): Side => ({
   name: title,
@@ -69,7 +69,7 @@ test('a drawing that comes back as its picture is no change, and another picture
   })
   const [signature, written] = [text('data:drawn', '{"kind":"signature"}'), text('data:written')]
   const revisions = (src: string) => {
-    const content = withDrawingsOf(signature, written, text(src))
+    const content = withPicturesOf(signature, written, text(src))
     const side = { name: '', layout: {} }
     const result = comparedDocument('compare', { ...side, content: signature }, { ...side, content }, 'ليلى')
     return JSON.stringify(result.content).match(/"(insertion|deletion)"/g)?.length ?? 0

@@ -29,26 +29,33 @@ export function reviserOf({ content }: DocumentJson): string | undefined {
   return authors.size === 1 ? [...authors][0] : undefined
 }
 
+const sizedKey = ({ src, width, height }: Record<string, any>) =>
+  JSON.stringify([src, Math.round(width), Math.round(height)])
+
 /**
- * A text that may have been saved as a Word file and come back, where drawings are pictures: each that is still the one
- * `written` for a drawing of the original is that drawing.
+ * A text that may have been saved as a Word file and come back, where drawings are pictures and all have a size: each that
+ * is still as the original's was `returned` is the original's.
  */
-export function withDrawingsOf(original: NodeJson, written: NodeJson, text: DocumentJson): DocumentJson {
+export function withPicturesOf(original: NodeJson, returned: NodeJson, text: DocumentJson): DocumentJson {
   const drawings = new Map<string, NodeJson['attrs']>()
+  const unsized = new Map<string, NodeJson['attrs']>()
   const note = ({ attrs, content = [] }: NodeJson, inFile: NodeJson) => {
     if (attrs?.drawing && inFile.attrs?.src !== attrs.src) drawings.set(inFile.attrs?.src, attrs)
+    else if (inFile.attrs?.width && !attrs?.width) unsized.set(sizedKey(inFile.attrs), attrs)
     content.forEach((child, i) => {
       note(child, inFile.content![i])
     })
   }
-  note(original, written)
+  note(original, returned)
   const drawn = (node: NodeJson): NodeJson => {
     const { type, attrs, content } = node
     const own = type === 'image' ? drawings.get(attrs?.src) : undefined
     if (own) return { ...node, attrs: { ...own, width: attrs!.width, height: attrs!.height } }
+    const free = type === 'image' ? unsized.get(sizedKey(attrs!)) : undefined
+    if (free) return { ...node, attrs: { ...attrs, width: free.width, height: free.height } }
     return content ? { ...node, content: content.map(drawn) } : node
   }
-  return drawings.size ? (drawn(text) as DocumentJson) : text
+  return drawings.size || unsized.size ? (drawn(text) as DocumentJson) : text
 }
 
 /**

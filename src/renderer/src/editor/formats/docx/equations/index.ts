@@ -1,7 +1,7 @@
 // Formulas on their way into a Word file and out of it. The typesetter is large and comes only when there is one.
 
 import { svgDataUrl } from '../../../../drawing'
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { elementsIn, parseXml, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { equationLatex } from './toLatex'
 
@@ -27,6 +27,25 @@ export async function withWordEquations<Node extends NodeJson>(doc: Node): Promi
     const latex = latexOf(node)
     const omml = latex !== null && wordEquation(latex)
     if (omml) return { ...node, attrs: { ...node.attrs, src: null, fx: null, crop: null, omml } }
+    return node.content ? { ...node, content: node.content.map(convert) } : node
+  }
+  return convert(doc)
+}
+
+/** A copy whose formulas have the pictures that they get when a Word file with them is opened. */
+export async function withReadEquations<Node extends NodeJson>(doc: Node): Promise<Node> {
+  if (!hasEquations(doc)) return doc
+  const [{ wordEquation }, { latexToSvg }] = await Promise.all([
+    import('./toWord'),
+    import('../../../../drawing/latex'),
+  ])
+  const convert = <T extends NodeJson>(node: T): T => {
+    const latex = latexOf(node)
+    const omml = latex !== null && wordEquation(latex)
+    if (omml) {
+      const { svg } = latexToSvg(equationLatex(parseXml(omml)))
+      return { ...node, attrs: { ...node.attrs, src: svgDataUrl(svg) } }
+    }
     return node.content ? { ...node, content: node.content.map(convert) } : node
   }
   return convert(doc)
