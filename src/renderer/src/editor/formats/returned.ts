@@ -28,5 +28,8 @@ function withSizes(doc: DocumentJson, layout: DocLayout): DocumentJson {
     const { width, height } = fittedSize(picture, attrs, room, heights)
     return { ...node, attrs: { ...attrs, width: Math.round(width), height: Math.round(height) } }
   }
-  return { ...doc, content: doc.content.map(node => (rooms.has(node) ? sized(node, rooms.get(node)!) : node)) }
+  return {
+    ...doc,
+    content: doc.content.map(node => (rooms.has(node) ? sized(node, rooms.get(node)!) : node)),
+  }
 }

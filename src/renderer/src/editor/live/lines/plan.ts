@@ -211,109 +211,137 @@ const caretFinder =
     return place && { at: positionOf(place), offset: 0 }
   }
 
+/** Where all is known, as after an undo of this user's own or words that come late. */
+const allSeen = ({ doc }: Y.Transaction): Unseen => ({
+  isUnseen: () => false,
+  isNew: () => false,
+  isOwn: ({ client }) => client === doc.clientID,
+})
+
 export function planFor(arrival: Arrival): Plan | null {
-  const { change, binding, before, doc, givingWay, late, left } = arrival
-  const isFor = (id: Y.ID) => unseen.isOwn(id) || arrival.isKeeper(id)
-  const unseen: Unseen = arrival.unseen ?? {
-    isUnseen: () => false,
-    isNew: () => false,
-    isOwn: ({ client }) => client === change.doc.clientID,
-  }
-  const { store } = change.doc
+  const { change, binding, before, doc, givingWay, late } = arrival
+  const unseen = arrival.unseen ?? allSeen(change)
   const also = [
     ...givingWay.flatMap(({ id, heir }) => (heir ? [id, heir] : [id])),
     ...late.map(({ beside }) => beside),
-  ].map(id => blockOf(Y.getItem(store, id) as Y.Item, binding.type))
+  ].map(id => blockOf(Y.getItem(change.doc.store, id) as Y.Item, binding.type))
   const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen, also)
   if (!letters.length || !fits(letters, before.doc)) return null
-  if (unseen.isRestore) {
-    // The others wanted the earlier text and nothing else; this device offers what was written here.
-    const strays = letters.filter(
-      letter => letter.isUnseen && letter.char !== LINE && unseen.isOwn(letter.id),
+  if (!unseen.isRestore) {
+    markGivingWay(letters, arrival, unseen.isNew)
+    return { doc, letters, before, ...new Planner(arrival, letters, unseen).plan() }
+  }
+  // The others wanted the earlier text and nothing else; this device offers what was written here.
+  const isStray = ({ id, char, isUnseen }: Letter) => isUnseen && char !== LINE && unseen.isOwn(id)
+  return { doc, letters, before, ...NOTHING_TO_DO, returned: letters.filter(isStray) }
+}
+
+type Steps = Omit<Plan, 'doc' | 'letters' | 'before' | 'isUndo'>
+
+const NOTHING_TO_DO: Omit<Steps, 'returned'> = {
+  moves: [],
+  lineMoves: [],
+  anchor: null,
+  head: null,
+  copies: [],
+  lines: [],
+  orphans: null,
+}
+
+class Planner {
+  /** Lines that an undo had to leave, by what has come back of them. */
+  private readonly returned: ReadonlyMap<Letter, Letter>
+  private readonly successors: Successors
+
+  constructor(
+    private readonly arrival: Arrival,
+    private readonly letters: readonly Letter[],
+    private readonly unseen: Unseen,
+  ) {
+    this.returned = arrival.left ? returnedLines(letters, arrival.lineage) : new Map()
+    this.successors = successorsOf(letters, arrival, this.returned)
+  }
+
+  plan(): Steps {
+    const { arrival, letters, successors, unseen } = this
+    const { change, before, doc, late, left, hasKeyboard } = arrival
+    const { selection } = before
+    const hasCaret = !left && selection instanceof TextSelection
+    const keyboard = hasKeyboard && hasCaret ? selection.head : null
+    const lineMoves = this.lineMoves()
+    const carried = new Set(
+      lineMoves.flatMap(({ letters, start }) => (start ? [start, ...letters] : letters)),
     )
+    const isLost = (letter: Letter) => this.isFor(letter.id) && !carried.has(letter)
+    const lines = left ? [] : orphanedLines(letters, successors, keyboard, isLost, unseen.by)
+    findWholes(lines, letters, successors, before.doc, change.doc.store)
+    const orphaned = new Set(lines.flatMap(({ letters }) => letters))
+    const isStray = (letter: Letter) =>
+      letter.isUnseen && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
+    const { moves, moveOf } = letterMoves(letters, successors, isStray, !!left)
+    const caretFor = caretFinder(letters, successors, moveOf)
+    const isReturned = (letter: Letter) =>
+      letter.givesWay || carried.has(letter) || (letter.isUnseen && orphaned.has(letter))
     return {
-      doc,
-      letters,
-      before,
-      moves: [],
-      lineMoves: [],
-      anchor: null,
-      head: null,
-      copies: [],
-      returned: strays,
-      lines: [],
-      orphans: null,
+      moves: [...moves, ...late.flatMap(words => this.moveOfLate(words))],
+      lineMoves,
+      anchor: hasCaret ? caretFor(selection.anchor) : null,
+      head: hasCaret ? caretFor(selection.head) : null,
+      copies: this.copies(),
+      returned: letters.filter(letter => letter.char !== LINE && letter.after >= 0 && isReturned(letter)),
+      lines: this.emptiedLines(carried, moveOf),
+      orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
     }
   }
-  markGivingWay(letters, arrival, unseen.isNew)
-  const returned = left ? returnedLines(letters, arrival.lineage) : new Map<Letter, Letter>()
-  const successors = successorsOf(letters, arrival, returned)
-  const { selection } = before
-  const hasCaret = !left && selection instanceof TextSelection
-  const keyboard = arrival.hasKeyboard && hasCaret ? selection.head : null
-  const isJoining = !!deliveryOf(change)?.stateVector
-  const standing = (line: Letter) => {
-    const heir = line.givesWay ? arrival.lineage.heirOf(line.id) : undefined
-    return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
-  }
-  const isBegun = ({ id, before, givesWay }: Letter) =>
-    !givesWay && (isJoining ? before < 0 : id.client === change.doc.clientID)
-  const lineMoves = left
-    ? linesInCells(
+
+  /** Whether it is for this device to put the letter into its place. */
+  private isFor = (id: Y.ID): boolean => this.unseen.isOwn(id) || this.arrival.isKeeper(id)
+
+  private lineMoves(): LineMove[] {
+    const { arrival, letters, successors, returned } = this
+    const { change, before, givingWay, lineage, left } = arrival
+    if (left)
+      return linesInCells(
         letters,
         line => returned.get(line),
         ({ isUnseen }) => isUnseen,
         arrival,
       )
-    : [
-        ...findLineMoves(letters, successors, before.doc, isFor),
-        ...(givingWay.length ? linesInCells(letters, standing, isBegun, arrival) : []),
-      ]
-  const carried = new Set(lineMoves.flatMap(({ letters, start }) => (start ? [start, ...letters] : letters)))
-  const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
-  const lines = left ? [] : orphanedLines(letters, successors, keyboard, isLost, unseen.by)
-  findWholes(lines, letters, successors, before.doc, store)
-  const orphaned = new Set(lines.flatMap(({ letters }) => letters))
+    const moves = findLineMoves(letters, successors, before.doc, this.isFor)
+    if (!givingWay.length) return moves
+    const isJoining = !!deliveryOf(change)?.stateVector
+    const standing = (line: Letter) => {
+      const heir = line.givesWay ? lineage.heirOf(line.id) : undefined
+      return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
+    }
+    const isBegun = ({ id, before, givesWay }: Letter) =>
+      !givesWay && (isJoining ? before < 0 : id.client === change.doc.clientID)
+    return [...moves, ...linesInCells(letters, standing, isBegun, arrival)]
+  }
 
-  const isStray = (letter: Letter) =>
-    letter.isUnseen && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
-  const { moves, moveOf } = letterMoves(letters, successors, isStray, !!left)
-
-  const moveOfLate = ({ text, ids, beside, isBehind }: LateWords): Move[] => {
-    const place = letters.find(({ id, after }) => after >= 0 && Y.compareIDs(id, beside))
+  private moveOfLate({ text, ids, beside, isBehind }: LateWords): Move[] {
+    const place = this.letters.find(({ id, after }) => after >= 0 && Y.compareIDs(id, beside))
     const made = ids.map((id, i) => ({ char: text[i], id, before: -1, after: -1, isUnseen: true }))
     return place ? [{ at: place.after + Number(isBehind), letters: made }] : []
   }
-  const caretFor = caretFinder(letters, successors, moveOf)
-  /** Lines that others began in what an undo takes away go with it when their words do. */
-  const isLeftEmpty = (i: number) => {
-    const next = letters.slice(i + 1).find(({ after }) => after >= 0)
-    return letters[i].isUnseen && !!next && moveOf.has(next)
+
+  private copies(): [Y.ID, Y.ID][] {
+    return [...this.successors].flatMap(([letter, copy]): [Y.ID, Y.ID][] =>
+      copy && copy !== letter ? [[letter.id, copy.id]] : [],
+    )
   }
-  const copies: [Y.ID, Y.ID][] = []
-  for (const [letter, copy] of successors) if (copy && copy !== letter) copies.push([letter.id, copy.id])
-  return {
-    doc,
-    letters,
-    before,
-    moves: [...moves, ...late.flatMap(moveOfLate)],
-    lineMoves,
-    anchor: hasCaret ? caretFor(selection.anchor) : null,
-    head: hasCaret ? caretFor(selection.head) : null,
-    copies,
-    returned: letters.filter(
-      letter =>
-        letter.char !== LINE &&
-        letter.after >= 0 &&
-        (letter.givesWay || carried.has(letter) || (letter.isUnseen && orphaned.has(letter))),
-    ),
-    lines: letters
-      .filter(
-        (letter, i) =>
-          letter.char === LINE && (letter.givesWay || carried.has(letter) || (!!left && isLeftEmpty(i))),
-      )
-      .map(({ id }) => id),
-    orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
+
+  /** Lines of which something else stands now, or whose words go elsewhere. */
+  private emptiedLines(carried: ReadonlySet<Letter>, moveOf: ReadonlyMap<Letter, Move>): Y.ID[] {
+    const { letters, arrival } = this
+    /** Lines that others began in what an undo takes away go with it when their words do. */
+    const isLeftEmpty = (i: number) => {
+      const next = letters.slice(i + 1).find(({ after }) => after >= 0)
+      return letters[i].isUnseen && !!next && moveOf.has(next)
+    }
+    const isEmptied = (letter: Letter, i: number) =>
+      letter.char === LINE && (letter.givesWay || carried.has(letter) || (!!arrival.left && isLeftEmpty(i)))
+    return letters.filter(isEmptied).map(({ id }) => id)
   }
 }
 
