@@ -70,6 +70,9 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const { lastId: other } = newest
     const isLate = isUnsent(own)
     if (!isLate && !unconfirmed.has(own)) continue
+    // What this device has only moved is none of its own.
+    const written = bornAt(own)
+    if (!isLate && !unconfirmed.has(written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
@@ -82,7 +85,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     const mine = arrival.content(arrival.before(last))
     contested.set(k, {
-      before: replacedBy(doc, bornAt(own), mine, isKnown)?.before ?? null,
+      before: replacedBy(doc, written, mine, isKnown)?.before ?? null,
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.content(newest),
       own,

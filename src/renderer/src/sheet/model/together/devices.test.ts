@@ -266,6 +266,31 @@ describe('two devices', () => {
     },
   )
 
+  test.each([1, 9])(
+    'type and insert a row at once: whoever only moved a cell has lost nothing (device %i)',
+    client => {
+      const one = new Device(client)
+      one.book.ensureSheet('S')
+      for (const [r, v] of [...'abcdefgh'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+      const other = new Device(5, Y.encodeStateAsUpdate(one.ydoc))
+      const line = new Line([one, other], () => 1)
+      const told: unknown[] = []
+      for (const { book } of [one, other]) book.onOverruled = cells => told.push(...cells)
+
+      shiftCells(other.book, other.sheet, 'rows', 1, 1)
+      for (const v of 'cdefgh') {
+        const r = [...one.sheet.cells].find(([, cell]) => cell.v === v)![0].split(',')[0]
+        one.book.setCell(one.sheet, Number(r), 0, { v: v.toUpperCase() })
+        line.tick()
+        line.tick()
+      }
+      line.settle()
+      for (const { sheet } of [one, other])
+        expect(Array.from({ length: 9 }, (_, r) => sheet.cell(r, 0)?.v).join()).toBe('a,,b,C,D,E,F,G,H')
+      expect(told).toEqual([])
+    },
+  )
+
   test.each([1, 9])('move rows, and one that either of them deletes stays deleted (device %i)', client => {
     const one = new Device(client)
     one.book.ensureSheet('S')
