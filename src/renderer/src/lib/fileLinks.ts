@@ -10,6 +10,8 @@ export interface FileLink {
   modified: number
   /** Arabic names of what opening the file left out. It is in no document. */
   leftOut?: readonly string[]
+  /** What opening left out was noted, were it nothing. Absent in links of earlier versions, which noted none of it. */
+  noted?: boolean
   /** Last written from the document. Absent for a file that came from elsewhere. */
   written?: boolean
   /** Arabic names of what the user was told: the written file cannot keep it. */
@@ -43,6 +45,9 @@ const TEXTS: readonly string[] = ['txt', 'csv', 'tsv', 'prn']
 /** A kind of file that never held more than its letters: neither looks nor anything beside the text. */
 export const isPlainText = (path: string): boolean => TEXTS.includes(extensionOf(path))
 
+/** Files of other programs may hold what no document here knows; those of this one never do. */
+export const isOfficeFile = (path: string): boolean => /^(?:docx|xls[xm]|pp[ts]x)$/.test(extensionOf(path))
+
 /** A file of this name belongs to documents of another app. */
 export const isForeign = (path: string, kind: DocKind): boolean =>
   !keepsDocument(path, kind) && Object.values(HOMES).some(kinds => kinds.includes(extensionOf(path)))
@@ -63,6 +68,7 @@ const cleanLink = inOrder<FileLink>(
     written: yes,
     behind: yes,
     apart: yes,
+    noted: yes,
   },
   ['id'],
   { modified: 0 },

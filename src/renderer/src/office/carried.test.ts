@@ -22,6 +22,7 @@ const LOGO = new Uint8Array([137, 80, 78, 71, 1, 2, 3])
 const HEADER = '<hdr><blip embed="rId1"/></hdr>'
 
 const PRICES = 'file:///\\\\server\\sales\\Prices.pdf'
+const SCAN = 'file:///C:\\Users\\Nadia\\Pictures\\Scan%204.png'
 
 /** A letter whose header has a logo, links, a chart of another file, and a picture that would be fetched from elsewhere. */
 function letter(): Uint8Array {
@@ -39,6 +40,7 @@ function letter(): Uint8Array {
   writer.relate('word/header1.xml', 'oleObject', 'Prices.xlsx', { external: true })
   writer.addXml('word/charts/chart1.xml', '<chart/>', 'drawingml.chart+xml')
   writer.relate('word/header1.xml', 'chart', 'charts/chart1.xml')
+  writer.relate('word/header1.xml', 'image', SCAN, { external: true })
   writer.relate('word/charts/chart1.xml', 'oleObject', 'Prices.xlsx', { external: true })
   return writer.finish()
 }
@@ -60,11 +62,11 @@ test('a part goes back with all that it leads to, and each further save is the s
   const [{ target }] = readRelationships(file, 'word/document.xml').values()
   expect(file.text(target)).toContain(HEADER)
   expect(readContentTypes(file)(target)).toBe('header+xml')
-  const [logo, link, remote, prices, object, chart] = readRelationships(file, target).values()
+  const [logo, link, remote, prices, object, chart, scan] = readRelationships(file, target).values()
   expect(file.bytes(logo.target)).toEqual(LOGO)
   expect(link.target).toBe('https://example.org/?a=1&b=2')
   expect([remote.target, object.target]).toEqual(['NULL', 'NULL'])
-  expect(prices.target).toBe(PRICES)
+  expect([prices.target, scan.target]).toEqual([PRICES, SCAN])
   expect([...readRelationships(file, chart.target).values()][0].target).toBe('Prices.xlsx')
 
   const again = gatherParts(file, [target])!

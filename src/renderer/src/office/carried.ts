@@ -294,7 +294,7 @@ export function relationshipsOf(
         return [{ id, type, target: inside, external: false }]
       }
       const kind = type.replace(/^.*\//, '')
-      const isKept = isHarmless(kind) || target === NOWHERE || isWorkbookOfChart(archive, part, kind)
+      const isKept = isHarmless(kind, target) || target === NOWHERE || isWorkbookOfChart(archive, part, kind)
       if (!isKept) cut?.add(kind)
       return [{ id, type, target: isKept ? target : NOWHERE, external: true }]
     },
@@ -304,8 +304,15 @@ export function relationshipsOf(
 /** What Office itself writes for a picture that it did not find. Without any target the file would count as damaged. */
 const NOWHERE = 'NULL'
 
-/** Links are followed by a click alone, and links to workbooks after a question; all else is fetched unasked. */
-export const isHarmless = (kind: string): boolean => kind === 'hyperlink' || kind === 'externalLinkPath'
+/** An address that names a computer would be called: only these forms lead to the reader's own disk. */
+const OWN_DISK = /^(?:(?:file:\/\/(?:localhost)?\/)?[a-z]:[\\/]|file:\/\/(?:localhost)?\/Users\/)/i
+
+/**
+ * Links are followed by a click alone, and links to workbooks after a question. All else is fetched unasked, which tells
+ * nobody anything where it lies on the reader's own disk.
+ */
+export const isHarmless = (kind: string, target: string): boolean =>
+  kind === 'hyperlink' || kind === 'externalLinkPath' || OWN_DISK.test(target)
 
 /** It is opened when somebody edits the chart's data. Other linked objects are fetched with the page. */
 const isWorkbookOfChart = (archive: Archive, part: string, kind: string) =>

@@ -41,9 +41,20 @@ class CompoundFile {
   constructor(private readonly bytes: Uint8Array) {
     this.view = viewOf(bytes)
     this.size = 1 << Math.min(this.view.getUint16(30, true), 16)
+    for (const table of this.tables().filter(sector => sector < LAST))
+      for (const next of this.numbers(this.sector(table))) this.next.push(next)
+  }
+
+  /** The sectors that tell which one follows each: the first in the header, those of large files in a list of their own. */
+  private tables(): number[] {
     const tables = Array.from({ length: IN_HEADER }, (_, i) => this.view.getUint32(76 + 4 * i, true))
-    for (const table of tables.filter(sector => sector < LAST))
-      this.next.push(...this.numbers(this.sector(table)))
+    let more = this.view.getUint32(68, true)
+    for (let left = this.view.getUint32(72, true); left > 0 && more < LAST; left--) {
+      const listed = this.numbers(this.sector(more))
+      more = listed.pop() ?? LAST // where the list goes on
+      tables.push(...listed)
+    }
+    return tables
   }
 
   private numbers(bytes: Uint8Array): number[] {

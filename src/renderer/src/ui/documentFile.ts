@@ -5,7 +5,7 @@ import { bridge, type FileFilter } from '../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../i18n'
 import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import { isForeign, isPlainText, keepsDocument, titleOfFile } from '../lib/fileLinks'
+import { isForeign, isOfficeFile, isPlainText, keepsDocument, titleOfFile } from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { saveFault } from '../lib/fileWords'
 import type { Dialogs } from './dialogs'
@@ -58,6 +58,8 @@ export interface FileOwner {
   beginSaving: () => (isWritten: boolean) => void
   /** Whether something was changed since. */
   isEdited: () => boolean
+  /** Whether the document keeps what came in its file beside what it shows. */
+  hasOriginal: () => boolean
 }
 
 export type SaveEnd = 'written' | 'failed' | 'cancelled'
@@ -71,6 +73,7 @@ export const FILE_STATES = {
 const DIFFERING = 'قد يظهر بعض المستند بشكل مختلف في برامج أخرى.'
 const OVERWRITING = 'الكتابة فوق الملف'
 const GOES = 'إذا كتبت فوق «{0}» لن يبقى فيه: {1}.'
+const UNREAD = 'ما لم تقرأه نسخة سابقة من البرنامج'
 const CHANGED = 'غيّر برنامج آخر «{0}» منذ فُتح هنا أو حُفظ. إذا كتبت فوقه ضاعت تلك التغييرات.'
 const TAKEN =
   'حُفظ المستند «{1}» في «{0}» بعد هذا. إذا كتبت فوقه لن يكون فيه إلا هذا المستند؛ ويبقى الآخر في قائمتك.'
@@ -263,9 +266,10 @@ export class DocumentFile {
     const present = (link || path === this.#last) && (await bridge?.files.info(path))
     if (!present) return null
     // A file that was written here has lost all that it can lose.
+    const isUnread = link?.id === docId && !link.written && !link.noted && !this.owner.hasOriginal()
     const names = [
       ...new Set([
-        ...((!isOriginal && link?.leftOut) || []),
+        ...((!isOriginal && link?.leftOut) || (isUnread && isOfficeFile(path) ? [UNREAD] : [])),
         ...(!link || link.written || isPlainText(path) ? [] : lost),
         ...gone,
       ]),

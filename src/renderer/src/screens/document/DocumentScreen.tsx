@@ -66,7 +66,7 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       onStored: () => {
         const { path, modified = 0, leftOut } = file ?? {}
         const behind = opened.getState().edited
-        if (path) void store.linkFile(path, { id: docId, modified, leftOut, behind })
+        if (path) void store.linkFile(path, { id: docId, modified, leftOut, behind, noted: true })
       },
     })
     const stopNoting = opened.subscribe(() => {

@@ -3,6 +3,7 @@
 import { useMemo, useRef, useSyncExternalStore } from 'react'
 import type { DocStore } from '../../lib/docStore'
 import type { LinkedFile } from '../../lib/fileLinks'
+import { carriedIn } from '../../office'
 import type { Dialogs } from '../../ui'
 import { DocumentFile } from '../../ui/documentFile'
 import type { OpenedDocument } from './openDocument'
@@ -23,8 +24,9 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
   return useMemo(() => {
     const { beginSaving } = document
     const isEdited = () => !!document.getState().edited
+    const hasOriginal = () => !!carriedIn(document.ydoc)
     return new DocumentFile({
-      ...{ store, docId, dialogs, toast, beginSaving, isEdited },
+      ...{ store, docId, dialogs, toast, beginSaving, isEdited, hasOriginal },
       title: () => title.current,
     })
   }, [document, store, docId, dialogs, toast])

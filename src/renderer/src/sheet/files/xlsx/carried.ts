@@ -172,7 +172,9 @@ export class CarriedParts {
     // A link into the workbook itself, such as "#Home!A1", is no part.
     const place = external ? '' : target.replace(/^[^#]*/, '')
     if (place) return writer.relate(from, kind, place)
-    return writer.relate(from, kind, external && isHarmless(kind) ? target : 'NULL', { external: true })
+    return writer.relate(from, kind, external && isHarmless(kind, target) ? target : 'NULL', {
+      external: true,
+    })
   }
 
   #drawing(part: string): XmlElement | null {

@@ -8,6 +8,7 @@ import {
   CLAUSE,
   CONTROL,
   changed,
+  OFFICE,
   PICTURE,
   PLAN,
   p,
@@ -58,6 +59,25 @@ test('what nobody touched goes back letter for letter, however it was written', 
   const [before, after] = foreign('word/document.xml').split(words('This lease begins in May.'))
   expect(xml.startsWith(before)).toBe(true)
   expect(xml.endsWith(after)).toBe(true)
+})
+
+test.each([
+  ['file:///C:\\Users\\Nadia\\Letter.dotx', true],
+  ['file:///\\\\server\\Letter.dotm', false],
+  ['https://example.org/Letter.dotm', false],
+])('the template %s stays with its text only where nothing is fetched for it', async (target, stays) => {
+  const link = '<w:attachedTemplate r:id="t"/>'
+  const archive = openArchive(withPart(wordFile(CLAUSE, p(words('Signed'))), 'settings', link))
+  const related = `<Relationships><Relationship Id="t" Type="${OFFICE}/officeDocument/2006/relationships/attachedTemplate" Target="${target}" TargetMode="External"/></Relationships>`
+  const file = writeArchive([
+    ...archive.names.map(name => ({ name, content: archive.bytes(name)! })),
+    { name: 'word/_rels/settings.xml.rels', content: related },
+  ])
+  const { bytes, gone } = await changed(file, doc => replace(doc, 'Signed', 'Seen'))
+  const saved = openArchive(bytes)
+  expect(saved.text('word/settings.xml')!.includes(link)).toBe(stays)
+  expect(saved.text('word/_rels/settings.xml.rels') === related).toBe(stays)
+  expect(gone).toHaveLength(stays ? 0 : 1)
 })
 
 test('a text under another name, as Word on the web gives it, is changed and nothing else', async () => {

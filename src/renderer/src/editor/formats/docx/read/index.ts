@@ -11,6 +11,7 @@ import {
   childrenNamed,
   dataUrl,
   gatherWhole,
+  isHarmless,
   namesBySign,
   openArchive,
   openParts,
@@ -315,8 +316,9 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
   return carried
 }
 
-/** Relationships to what no longer holds, such as signatures, and to what may do harm, such as remote templates. */
-const NOT_KEPT = ['thumbnail', 'origin', 'attachedTemplate', 'vbaProject']
+/** Relationships to what no longer holds, such as signatures, and to what may do harm. */
+const NOT_KEPT = ['thumbnail', 'origin', 'vbaProject']
+const TEMPLATE = 'attachedTemplate'
 
 const LARGE = 2 ** 16 // bytes of a part that is not to be stored a second time
 
@@ -330,7 +332,10 @@ function keptFile(
   if (document.attributes['xmlns:w'] !== WORD_NAMESPACE) return null
   const main = nameOf('officeDocument')
   const settings = nameOf('settings')
-  const xml = archive.text(settings)?.replace(/<w:attachedTemplate\b[^>]*\/>/, '')
+  const isRemote = [...readRelationships(archive, settings).values()].some(
+    ({ kind, target }) => kind === TEMPLATE && !isHarmless(kind, target),
+  )
+  const xml = isRemote && archive.text(settings)?.replace(/<w:attachedTemplate\b[^>]*\/>/, '')
   const ledTo = archive.names
     .filter(part => part !== main && archive.has(relationshipsPart(part)))
     .flatMap(part => [...readRelationships(archive, part).values()].map(({ target }) => target))
@@ -343,7 +348,8 @@ function keptFile(
   )
   const changed = new Map(xml ? [[settings, xml]] : [])
   const parts = sourceParts(archive).map(({ name }) => name) // the document has them itself
-  return gatherWhole(archive, { kinds: NOT_KEPT, parts, held, changed, about: threads.map(({ id }) => id) })
+  const kinds = isRemote ? [...NOT_KEPT, TEMPLATE] : NOT_KEPT
+  return gatherWhole(archive, { kinds, parts, held, changed, about: threads.map(({ id }) => id) })
 }
 
 interface Bands {

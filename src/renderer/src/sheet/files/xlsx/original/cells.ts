@@ -98,9 +98,13 @@ export function isStored(value: CellValue, result: StoredResult): boolean {
 export const isOutOfReach = ({ f, formulaXml, spill }: WrittenCell, { hasFormula }: StoredResult): boolean =>
   hasFormula && !formulaXml && !spill && (!f || f === NO_VALUE)
 
+/** Each program comes to other last digits, where it looks for a rate step by step above all. */
+export const isAlmostStored = (value: CellValue, { type, text }: StoredResult): boolean =>
+  typeof value === 'number' && !!text && (!type || type === 'n') && isSameNumber(value, Number(text), 1e-8)
+
 /** Up to what is lost where one is written as text. */
-export const isSameNumber = (a: number, b: number): boolean =>
-  Math.abs(a - b) <= 1e-12 * Math.max(Math.abs(a), Math.abs(b))
+export const isSameNumber = (a: number, b: number, share = 1e-12): boolean =>
+  Math.abs(a - b) <= share * Math.max(Math.abs(a), Math.abs(b))
 
 /** `dayShift` lies between the file's first day and the one used here. */
 export const inDaysOfFile = <Cell extends WrittenCell>(cell: Cell, dayShift: number): Cell =>
@@ -237,20 +241,20 @@ export class SheetCells {
     }
   }
 
-  /** Formulas that fill other cells than in the file are written with all of those. */
+  /**
+   * Formulas that fill other cells than in the file are written with all of those. Some programs write the first cell
+   * alone: the others come in beside it.
+   */
   fill(blocks: readonly CellRange[], stored: readonly StoredResult[]): void {
     if (!blocks.length) return
     const known = new Map(stored.map(result => [result.place, result]))
     for (const range of blocks) {
       const { top, left, bottom, right } = range
       const before = known.get(top * MAX_COLS + left)?.block
-      let isSame = !!before && sameRange(before, range)
-      for (let r = top; r <= bottom && isSame; r++)
-        for (let c = left; c <= right; c++) isSame &&= known.has(r * MAX_COLS + c)
-      if (isSame) continue
+      const isSame = !!before && sameRange(before, range)
       for (let r = top; r <= bottom; r++)
         for (let c = left; c <= right; c++)
-          if (!this.rows.get(r)?.cells.has(c))
+          if (!(isSame && known.has(r * MAX_COLS + c)) && !this.rows.get(r)?.cells.has(c))
             this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c))
     }
   }

@@ -210,6 +210,16 @@ describe('results', () => {
     const { after } = await savedAfter(sheetWith(...formulas), set('A9', { v: 5 }))
     expect(after.text(SHEET)).toContain(cells(...formulas))
   })
+
+  test('with other last digits stay, and so does a formula whose further cells the file lacks', async () => {
+    const third = '<c r="B1"><f>1/3</f><v>0.33333333321</v></c>'
+    const doubled = '<c r="C1"><f t="array" ref="C1:C2">A1:A2*2</f>'
+    const rows = (c1: string, c2: string) =>
+      `<row r="1"><c r="A1"><v>1</v></c>${third}${doubled}${c1}</c></row><row r="2"><c r="A2"><v>4</v></c>${c2}</row>`
+    const { after, changed } = await savedAfter(fileOf({ rows: rows('<v/>', '') }), set('A9', { v: 5 }))
+    expect(changed).toEqual([SHEET])
+    expect(after.text(SHEET)).toContain(rows('<v>2</v>', '<c r="C2"><v>8</v></c>'))
+  })
 })
 
 test('what stands beside the cells gets what was changed in it', async () => {

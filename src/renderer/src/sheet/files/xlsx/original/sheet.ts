@@ -28,6 +28,7 @@ import {
   type CellChanges,
   changesIn,
   inDaysOfFile,
+  isAlmostStored,
   isOutOfReach,
   isStored,
   messageOf,
@@ -260,6 +261,7 @@ export class SheetPatch {
     return (result: StoredResult, { value }: WrittenCell) => {
       const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
       const k = key(r, c)
+      if (!followed.has(k) && isAlmostStored(value, result)) return true
       if (!unsteady.has(k)) return false
       if (!hasResult(result)) return typeof value === 'object'
       if (followed.has(k)) return false

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+import { newFileId } from '../lib/apps'
+import type { DocStore } from '../lib/docStore'
+import type { FileLink } from '../lib/fileLinks'
+import type { Dialogs } from './dialogs'
+import { DocumentFile } from './documentFile'
+
+const ID = newFileId('point')
+const PATH = '/home/a/Plan.pptx'
+
+vi.mock('../../../bridge', () => ({
+  bridge: {
+    files: { info: async () => ({ modified: 5 }) },
+    chooseSavePath: async (path: string) => path,
+    writeSavedFile: async () => undefined,
+  },
+}))
+
+test.each<[string, Partial<FileLink>, boolean, boolean]>([
+  ['was read by an earlier version, which kept nothing of it', {}, false, true],
+  ['was read by an earlier version, and came along whole', {}, true, false],
+  ['had nothing that was left out', { noted: true }, false, false],
+  ['was written from the document before', { written: true }, false, false],
+])(
+  'a file is written over after a question only where it may hold more: it %s',
+  async (_name, link, hasOriginal, isAsked) => {
+    const own = { id: ID, modified: 5, ...link }
+    const choose = vi.fn(async () => 'write')
+    const store = {
+      links: () => ({ [PATH]: own }),
+      fileOf: () => ({ path: PATH, ...own }),
+      linkFile: async () => undefined,
+    }
+    const file = new DocumentFile({
+      store: store as unknown as DocStore,
+      docId: ID,
+      dialogs: { choose } as unknown as Dialogs,
+      toast: () => undefined,
+      title: () => 'Plan',
+      beginSaving: () => () => undefined,
+      isEdited: () => false,
+      hasOriginal: () => hasOriginal,
+    })
+    const write = async () => ({ bytes: new Uint8Array(1), isOriginal: hasOriginal })
+    const end = await file.save({ filters: [], name: 'Plan', extension: 'pptx', write, stays: '' })
+    expect([end, choose.mock.calls.length > 0]).toEqual(['written', isAsked])
+  },
+)
