@@ -77,6 +77,29 @@ export function imageRun(attrs: Attrs, { context, part, page, room }: Scope, for
   )
 }
 
+const position = (axis: 'H' | 'V', from: string, place: string) =>
+  `<wp:position${axis} relativeFrom="${from}">${place}</wp:position${axis}>`
+const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
+const aligned = (side: string) => `<wp:align>${side}</wp:align>`
+
+function placeOnPage(
+  { posX, posY }: Attrs,
+  { width }: Size,
+  page: PageRoom,
+  layout: DocLayout | null,
+): string {
+  // In Arabic text, LibreOffice counts other places from the right.
+  const margin = layout && page.hasUsualMargins && marginOf(posX, width, layout)
+  const across = margin ? position('H', 'margin', aligned(margin)) : position('H', 'page', offset(posX))
+  return across + position('V', 'page', offset(posY))
+}
+
+/** `aside` is how far others keep it from its side. */
+function acrossText(side: string, { width }: Size, aside: number, room: number): string {
+  const across = aside ? offset(side === 'left' ? aside : room - aside - width) : aligned(side)
+  return position('H', 'column', across)
+}
+
 /** `room` is the width of what the picture stands in; outside cells and boxes it has a place on the page of this layout. */
 function placed(
   attrs: Attrs,
@@ -93,42 +116,28 @@ function placed(
   if (!onPage && kind !== 'topBottom' && !isBeside) {
     return `<wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/>${turnedRoom(attrs, shown)}${drawing}</wp:inline>`
   }
-  const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
   const { aside, below = 0, isNeighbour } = attrs
-  const columns = onPage && layout ? page.columns : undefined
-  const isUsual = onPage && layout && page.hasUsualMargins
-  // In Arabic text, LibreOffice counts other places from the right.
-  const margin = isUsual && marginOf(attrs.posX, shown.width, layout)
-  const isMoved = isBeside && aside && !isNeighbour
-  const across = isMoved
-    ? offset(side === 'left' ? aside : room - aside - shown.width)
-    : `<wp:align>${side}</wp:align>`
-  const position = onPage
-    ? [
-        margin
-          ? `<wp:positionH relativeFrom="margin"><wp:align>${margin}</wp:align></wp:positionH>`
-          : `<wp:positionH relativeFrom="page">${offset(attrs.posX)}</wp:positionH>`,
-        `<wp:positionV relativeFrom="page">${offset(attrs.posY)}</wp:positionV>`,
-      ]
-    : [
-        `<wp:positionH relativeFrom="column">${across}</wp:positionH>`,
-        // As on the page, one beside the text begins at the line in which it stands, unless others keep it lower.
-        `<wp:positionV relativeFrom="${isBeside && !below ? 'line' : 'paragraph'}">${offset(below)}</wp:positionV>`,
-      ]
+  const moved = isBeside && !isNeighbour ? aside : 0
+  const place = onPage
+    ? placeOnPage(attrs, shown, page, layout)
+    : acrossText(side, shown, moved, room) +
+      // As on the page, one beside the text begins at the line in which it stands, unless others keep it lower.
+      position('V', isBeside && !below ? 'line' : 'paragraph', offset(below))
   const gap = SIDE_GAP / EMU
-  const { left, right } = columns
-    ? clearSides(attrs.posX, shown.width, columns, gap)
-    : { left: gap, right: gap }
-  const wrap = WRAPS[kind ?? ''] ?? `<wp:wrapSquare ${AROUND}/>`
-  // So it is known to which side it belongs.
-  const beyond = `wrapText="${side === 'left' ? 'right' : 'left'}"`
+  const { left, right } =
+    onPage && layout && page.columns
+      ? clearSides(attrs.posX, shown.width, page.columns, gap)
+      : { left: gap, right: gap }
+  // One that was moved says to which side it belongs.
+  const around = moved ? `wrapText="${side === 'left' ? 'right' : 'left'}"` : AROUND
+  const wrap = WRAPS[kind ?? '']?.replace(AROUND, around) ?? `<wp:wrapSquare ${around}/>`
   const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [
     `<wp:anchor distT="0" distB="0" distL="${emu(left)}" distR="${emu(right)}" simplePos="0" relativeHeight="${layer}"`,
     ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="${aside || below ? 0 : 1}">`,
-    `<wp:simplePos x="0" y="0"/>${position.join('')}<wp:extent ${size}/>`,
-    `<wp:effectExtent l="0" t="0" r="0" b="0"/>${isMoved ? wrap.replace(AROUND, beyond) : wrap}`,
+    `<wp:simplePos x="0" y="0"/>${place}<wp:extent ${size}/>`,
+    `<wp:effectExtent l="0" t="0" r="0" b="0"/>${wrap}`,
     `${drawing}</wp:anchor>`,
   ].join('')
 }
