@@ -34,6 +34,7 @@ function linesOf(json: DocumentJson): string[] {
 }
 
 const BOLD = { type: 'bold' }
+const coloured = (color: string) => ({ type: 'textStyle', attrs: { color } })
 const OTHER = { author: 'ليلى', date: '2024-01-01T10:00:00Z' }
 
 test('a comment on struck-out words stays on the word beside them', () => {
@@ -58,6 +59,7 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
     [p('at (', 'DXB-1', text(')', BOLD), ' now')],
     ['format )'],
   ],
+  ['a colour in capitals', [p(text('one', coloured('#5e6b78')))], [p(text('one', coloured('#5E6B78')))], []],
   ['who may edit a text', [p('one')], [p(text('one', { type: 'editException' }))], []],
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
   ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],

@@ -135,8 +135,11 @@ function withCommentsOf(node: NodeJson, old: NodeJson, next: NodeJson): NodeJson
 
 /** Of blanks nobody sees more. */
 const ON_BLANKS = ['underline', 'strike', 'highlight']
+/** Colours and fonts may be named in capitals by one side. */
 const seenLook = (node: NodeJson): string =>
-  JSON.stringify(looksOf(node).filter(({ type }) => node.text?.trim() !== '' || ON_BLANKS.includes(type)))
+  JSON.stringify(
+    looksOf(node).filter(({ type }) => node.text?.trim() !== '' || ON_BLANKS.includes(type)),
+  ).toLowerCase()
 
 function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
   if (seenLook(old) === seenLook(next)) return old

@@ -76,3 +76,14 @@ test('a drawing that comes back as its picture is no change, and another picture
   }
   expect([revisions('data:written'), revisions('data:signed')]).toEqual([0, 2])
 })
+
+test('a picture that only got the size of its place is no change, and one that was resized is one', () => {
+  const text = (size: object) => ({
+    type: 'doc' as const,
+    content: [{ type: 'paragraph', content: [{ type: 'image', attrs: { src: 'data:photo', ...size } }] }],
+  })
+  const [original, returned] = [text({}), text({ width: 277, height: 158 })]
+  const compared = (width: number, height: number) =>
+    withPicturesOf(original, returned, text({ width, height })).content[0].content![0].attrs!.width
+  expect([compared(277, 158), compared(140, 80)]).toEqual([undefined, 140])
+})

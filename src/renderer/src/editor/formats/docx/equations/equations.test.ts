@@ -2,10 +2,11 @@
 import { expect, test } from 'vitest'
 import { parseXml } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import type { NodeJson } from '../../../schema/json'
 import { mark, node, p } from '../../testing/everything'
 import { readDocx } from '../read'
 import { docxBytes } from '../write'
-import { lettersOf, withWordEquations } from '.'
+import { lettersOf, withReadEquations, withWordEquations } from '.'
 import { equationLatex } from './toLatex'
 import { wordEquation } from './toWord'
 
@@ -47,4 +48,13 @@ test('a formula is as large in the file as the text around it, and when it comes
   const doc = await withWordEquations({ type: 'doc' as const, content: [p('x ', formula)] })
   const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
   expect(JSON.stringify(content)).toContain('"marks":[{"type":"textStyle","attrs":{"fontSize":"18pt"}}]')
+})
+
+test('a formula that comes back is known by its picture', async () => {
+  const drawing = JSON.stringify({ kind: 'equation', latex: '\\beta - \\tau\\, \\mathrm{d}t' })
+  const doc = { type: 'doc' as const, content: [p('x ', node('image', { drawing, src: 'data:old' }))] }
+  const bytes = docxBytes({ doc: await withWordEquations(doc), layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const { content } = await readDocx(bytes)
+  const pictureOf = (text: { content: NodeJson[] }) => text.content[0].content![1].attrs!.src
+  expect(pictureOf(await withReadEquations(doc))).toBe(pictureOf(content))
 })
