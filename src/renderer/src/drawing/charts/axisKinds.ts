@@ -10,7 +10,7 @@ import { shareScale, wholesOf } from './piles'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
 import { CLOUD, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
-import { labelAt } from './valueLabels'
+import { labelAt, tickOf } from './valueLabels'
 
 interface AxisKind extends LineStyle {
   horizontal?: true
@@ -143,11 +143,8 @@ export const scatter: Renderer = (data, context) => {
     CLOUD,
   )
   const yScale = pointScale(reach(all, context.def.errorBars), context.style.farthest)
-  const plot = plotOf(
-    { ...data, categories: [], levels: [] },
-    withEndLabels(context, xScale, data.xText),
-    yScale,
-  )
+  const writeX = (v: number) => tickOf({ unit: data.xUnit }, v, xScale)
+  const plot = plotOf({ ...data, categories: [], levels: [] }, withEndLabels(context, xScale, writeX), yScale)
   const x = mapping(xScale, plot.left, plot.right)
   let [labels, fitted] = ['', '']
   const dots = all.map(({ xs, values }, k) => {
@@ -173,7 +170,7 @@ export const scatter: Renderer = (data, context) => {
   const ring = ringOf(dots.flat(), RADIUS)
   return (
     valueAxis(plot, context) +
-    numberAxis(xScale, x, plot.bottom, data.xText) +
+    numberAxis(xScale, x, plot.bottom, writeX) +
     (plot.def.isJoined ? pairs.map(joined).join('') : '') +
     dots.map((points, k) => markers(points, RADIUS, plot.color(k), ring)).join('') +
     labels +

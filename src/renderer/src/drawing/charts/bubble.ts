@@ -86,7 +86,8 @@ export const bubble: Renderer = (data, context) => {
     ),
   ]
   // Without names its x is the first of the series.
-  const writeX = nums(data.xValues ?? []).length ? data.xText : (v: number) => tickOf(context, v, xScale)
+  const xUnit = nums(data.xValues ?? []).length ? data.xUnit : data.unit
+  const writeX = (v: number) => tickOf({ unit: xUnit }, v, xScale)
   const free = withEndLabels(context, xScale, writeX)
   const plain = valuePlot(free, yScale)
   const [most, room] = [

@@ -12,7 +12,7 @@ export interface ChartSeries {
   sizes?: Values
 }
 
-/** What values are that say more than a number: percentages and times. A scale counts in these, so its steps are round. */
+/** What values are that say more than a number: percentages, times and days. A scale counts in these, so its steps are round. */
 export interface Unit {
   size: number
   /** `plain` is how many of it there are, as charts write numbers. */
@@ -28,8 +28,7 @@ export interface ChartData {
   unit?: Unit
   /** The numbers of the categories, when there are any. */
   xValues?: Values
-  /** How these are written where they are more than numbers, such as dates. */
-  xText?: (x: number) => string
+  xUnit?: Unit
   /** Of a plan over time: the first series holds the days on which the bars of the others begin. */
   starts?: {
     write: (day: number) => string
@@ -50,10 +49,19 @@ export const firstWithNumbers = ({ series }: ChartData): number =>
 
 /** The values as multiples of their unit. */
 export function inUnits(data: ChartData): ChartData {
-  const { unit, series } = data
-  if (!unit) return data
-  const multiple = (v: number | null) => (v === null ? null : multipleOf(v, unit))
-  return { ...data, series: series.map(each => ({ ...each, values: each.values.map(multiple) })) }
+  const { unit, xUnit, xValues, series } = data
+  if (!unit && !xUnit) return data
+  const counted = (values: Values, by: Unit | undefined) =>
+    by ? values.map(v => (v === null ? null : multipleOf(v, by))) : values
+  return {
+    ...data,
+    xValues: xValues && counted(xValues, xUnit),
+    series: series.map(each => ({
+      ...each,
+      values: counted(each.values, unit),
+      ...(each.xValues && { xValues: counted(each.xValues, xUnit) }),
+    })),
+  }
 }
 
 /** Without the errors of fractions: 0.07 are 7 hundredths. */

@@ -7,11 +7,10 @@ import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
-import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
-import { unitOf, writerOf } from './units'
+import { dayUnit, unitOf } from './units'
 
 /** Areas of one sheet, by its name. */
 export interface NamedCells {
@@ -154,7 +153,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   const names = levels.at(-1)
   const isPlan =
     !!chartKind(def.type).needs.starts && !def.byRow && series.length > 1 && nums(series[0].values).length > 0
-  const starts = isPlan ? startsAt(first.values, calc) : undefined
+  const starts = isPlan ? dayUnit(formatAt(first.values, calc)) : undefined
   const formats = all.flatMap(({ values }) => valueFormat(values, calc) ?? [])
   const unit = starts
     ? undefined
@@ -162,12 +161,15 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
         formats,
         series.flatMap(({ values }) => nums(values)),
       )
+  const xValues = main.length ? reader.numbers(main[0], shown) : []
+  const xFormat = main.length ? formatAt(main[0], calc) : 'General'
+  const xUnit = dayUnit(xFormat) ?? unitOf([xFormat], nums(xValues))
   const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
     series,
     ...(main.length > 0 && {
-      xValues: reader.numbers(main[0], shown),
-      xText: writerOf(formatAt(main[0], calc)),
+      xValues,
+      xUnit,
     }),
     ...(unit && { unit }),
     ...(starts && { starts }),
@@ -187,13 +189,6 @@ function valueFormat(cells: Cells, calc: Evaluator): string | undefined {
 
 const formatAt = ([{ sheet, range }]: Cells, calc: Evaluator): string =>
   shownFormat(sheet, calc, range.top, range.left) ?? 'General'
-
-/** Nothing where the cells hold no days. */
-function startsAt(cells: Cells, calc: Evaluator): ChartData['starts'] {
-  const format = formatAt(cells, calc)
-  const write = writerOf(format)
-  return write && showsDate(format) ? { format, write } : undefined
-}
 
 /** Each category becomes a series. Series with cells of their own have no rows that could be read instead. */
 const turned = ({ categories, series }: ChartData): ChartData => ({

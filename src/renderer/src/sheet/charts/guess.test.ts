@@ -42,6 +42,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['telephone numbers, and averages at the end', [['الاسم', 'الجوال', 'الدرجة'], ['سارة', 777123456, 92], ['خالد', 711123456, 70], [null, null, '=AVERAGE(C2:C3)'], [null, null, '=MAX(C2:C3)']], 'column | سارة خالد | الدرجة: 92 70'],
   ['answers and devices, which no number names', [['Street', 'Yes', 'No'], ['Elm', 12, 30], ['Oak', 25, 5], ['Ash', 9, null]], 'column | Elm Oak Ash | Yes: 12 25 9 | No: 30 5 '],
   ['visits by device', [['Month', 'Desktop', 'Mobile'], ['Mar', 900, 1200], ['Apr', 800, 1500]], 'line | Mar Apr | Desktop: 900 800 | Mobile: 1200 1500'],
+  ['a turnover in Arabic', [['السنة', 'رقم الأعمال', 'رقم الملف'], [2024, 52000, 7], [2025, 61000, 3]], 'line | 2024 2025 | رقم الأعمال: 52000 61000'],
+  ['totals among others, and a sum of some', [['Item', 'Sum'], ['Total revenue', 90], ['Total costs', 60], ['Profit', 30], ['Tea', 5], ['Salt', 7], ['Total groceries', 12]], 'column | Total revenue Total costs Profit Tea Salt | Sum: 90 60 30 5 7'],
   ['a count that was sorted by something else', [['Item', 'No', 'Price'], ['Cup', 3, 9], ['Bag', 1, 7], ['Hat', 4, 5]], 'column | Cup Bag Hat | Price: 9 7 5'],
   ['a title above', [['Sales 2026', null, null], ['Month', 'Plan', 'Actual'], ['Mar', 5, 7], ['Apr', 6, 9]], 'line | Mar Apr | Plan: 5 6 | Actual: 7 9'],
   ['a column still to be filled', [['Month', 'Plan', 'Actual'], ['Mar', 5, null], ['Apr', 6, null]], 'line | Mar Apr | Plan: 5 6 | Actual:  '],

@@ -20,14 +20,16 @@ const YEARS = [1900, 2200]
 const YEAR = /\b(year|fy)\b|سنة|السنة|عام|العام/i
 /** Numbers that count or name records, and measure nothing. */
 const NUMBERING =
-  /^(#|nr\.?|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*(هاتف|جوال|موبايل|تلفون).*|.*\b(no|id|(bar)?code|number|phone|mobile|tel)\.?)$/i
-/** Of these, words that as often name what is counted: answers, or devices beside "Desktop". Their numbers tell. */
-const ANSWER = /^(no|number)\.?$/i
+  /^(#|nr\.?|serial|م|ت|الرقم|رقم(?! (ال)?أعمال).*|.*كود.*|.*مسلسل.*|.*(هاتف|جوال|موبايل|تلفون).*|.*\b(no|id|(bar)?code|number|phone|mobile|tel)\.?)$/i
+/** Of these, words that as often name what is counted: an answer, a metre, or a device. Their numbers tell. */
+const SHORT = /^(no|number|م|ت)\.?$/i
 const TELEPHONE = /هاتف|جوال|موبايل|تلفون|\b(phone|mobile|tel)\.?$/i
-const SHORTEST_TELEPHONE = 1e5
+const SHORTEST_TELEPHONE = 1e7
 /** How long something lasts, in days. */
 const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
 const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
+/** With more words, as "Total revenue", it may be a record like others. */
+const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
 const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
 
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
@@ -46,7 +48,7 @@ function numbersRecords(heading: string, values: readonly number[]): boolean {
   if (!NUMBERING.test(heading)) return false
   if (TELEPHONE.test(heading) && !/رقم/.test(heading))
     return values.length > 0 && values.every(v => v >= SHORTEST_TELEPHONE)
-  return !ANSWER.test(heading) || isCount(values)
+  return !SHORT.test(heading) || isCount(values)
 }
 
 class Table {
@@ -169,6 +171,16 @@ function addsUp(
   )
 }
 
+/** Whether the number in a row is the sum of several right above it. */
+function sumsAbove(i: number, numberIn: (i: number) => number): boolean {
+  let sum = 0
+  for (let above = i - 1; above >= 0; above--) {
+    sum += numberIn(above)
+    if (above < i - 1 && Math.abs(sum - numberIn(i)) <= 1e-6 * Math.max(1, Math.abs(sum))) return true
+  }
+  return false
+}
+
 /** Time runs along the axis, and so does the side that is much longer. */
 const runsAcross = (names: readonly string[], across: number, down: number) =>
   across > down && (down === 1 || across >= 2 * down || areTimes(names))
@@ -212,9 +224,12 @@ function guess(table: Table): Guess {
 
   const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
   const lastRecord = body.findLastIndex(r => !sumsUp(r))
-  const totals = body.filter(
-    (r, i) => labels.some(c => TOTAL.test(table.text(r, c))) || (lastRecord > 0 && i > lastRecord),
-  )
+  const numberIn = (i: number) => Number(table.value(body[i], values[0])) || 0
+  const isTotalRow = (r: number, i: number) => {
+    const name = labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
+    return name !== undefined && (TOTAL_ALONE.test(name) || sumsUp(r) || sumsAbove(i, numberIn))
+  }
+  const totals = body.filter((r, i) => isTotalRow(r, i) || (lastRecord > 0 && i > lastRecord))
   const left = totals.length < body.length ? totals : []
 
   const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))

@@ -76,6 +76,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['hours of several days', 'radar', shownAs('[h]:mm', 30 / 24, 40 / 24), {}, '0:00 10:00 20:00 30:00 40:00 1 2'],
   ['minutes', 'line', shownAs('mm:ss', 0, 4.5 / 1440), {}, '0:00 1:00 2:00 3:00 4:00 5:00 1 2'],
   ['percentages beside other numbers', 'column', [[5, { v: 0.5, s: { fmt: '0%' } }]], { legend: 'none' }, '0 1 2 3 4 5 1'],
+  ['hours under points', 'scatter', [[{ v: 0.25, s: { fmt: 'h:mm' } }, 4], [{ v: 0.75, s: { fmt: 'h:mm' } }, 8]], {}, '0 2 4 6 8 0:00 5:00 10:00 15:00 20:00'],
   ['a narrow tile upwards', 'treemap', [['aa', 435], ['bb', 145], ['cc', 24]], { legend: 'none' }, 'aa 435 bb 145 cc 24'],
 ])('writes %s as their cells do', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)

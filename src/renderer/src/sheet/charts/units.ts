@@ -10,11 +10,9 @@ const TIMES = [1 / 24, 1 / 1440, 1 / 86_400]
 /** Fewer of them are counted in the next smaller one. */
 const LEAST_COUNT = 2
 
-/** For numbers along an axis that say more than a number: days, times and percentages. Nothing for others. */
-export function writerOf(format: string): ((value: number) => string) | undefined {
-  if (showsPercent(format)) return value => `${Number((100 * value).toPrecision(7))}%`
-  const code = showsTime(format) ? elapsedCode(format) : showsDate(format) ? format : ''
-  return code ? value => formattedText(value, code) : undefined
+/** Nothing for a format that shows no day. */
+export function dayUnit(format: string): (Unit & { write: (day: number) => string }) | undefined {
+  return showsDate(format) ? { size: 1, format, write: day => formattedText(day, format) } : undefined
 }
 
 /** `formats` are those of all series. Nothing where these differ: one axis cannot speak for both. */
