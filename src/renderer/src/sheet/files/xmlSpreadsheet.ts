@@ -235,71 +235,107 @@ export function readXmlSpreadsheet(bytes: Uint8Array): BookData {
   try {
     const scanner = new XmlScanner(utf8(decodeText(bytes, declaredEncoding)))
     if (scanner.next() !== OPEN || scanner.name !== 'Workbook') throw new FileError('not a spreadsheet')
-    readWorkbook(scanner, book)
+    new WorkbookReader(scanner, book).read()
   } catch (error) {
     throw error instanceof FileError ? error : new FileError('not a spreadsheet')
   }
   return book.finish()
 }
 
-function readWorkbook(scanner: XmlScanner, book: BookReader): void {
-  const styles = new Map<string | undefined, CellStyle>()
-  const placeAfter = (last: number) =>
-    scanner.numberIn('Index') > 0 ? scanner.numberIn('Index') - 1 : last + 1
-  const more = (name: string) => Math.max(0, scanner.numberIn(name))
-  let sheet: ReadSheet | undefined
-  let [r, lastRow, lastCol, lastColumn] = [0, -1, -1, -1]
-  const intersections = intersectionsOf([])
-  const rows = (of: ReadSheet) => (of.rows ??= {})
-  const lineProps = (name: string, field: 'w' | 'h') => {
-    const size = Number(scanner.attribute(name)) * PX_PER_POINT
-    const hidden = scanner.attribute('Hidden') === '1'
-    return size > 0 || hidden
-      ? { ...(size > 0 && { [field]: Math.round(size) }), ...(hidden && { hidden }) }
-      : null
+class WorkbookReader {
+  private readonly styles = new Map<string | undefined, CellStyle>()
+  private readonly intersections = intersectionsOf([])
+  private sheet: ReadSheet | undefined
+  private r = 0
+  /** What comes without a number follows these. */
+  private lastRow = -1
+  private lastCell = -1
+  private lastColumn = -1
+
+  constructor(
+    private readonly scanner: XmlScanner,
+    private readonly book: BookReader,
+  ) {}
+
+  read(): void {
+    const { scanner } = this
+    for (let token = scanner.next(); token !== END; token = scanner.next())
+      if (token === OPEN) this.readElement()
   }
-  for (let token = scanner.next(); token !== END; token = scanner.next()) {
-    if (token !== OPEN) continue
-    if (scanner.name === 'Style') {
-      const id = scanner.attribute('ID') ?? ''
-      const style = readStyle(scanner)
-      if (Object.values(style).some(Boolean)) styles.set(id, style)
-    } else if (scanner.name === 'Worksheet') {
-      sheet = book.addSheet(scanner.attribute('Name'))
-      lastRow = -1
-      lastColumn = -1
-    } else if (scanner.name === 'WorksheetOptions' && sheet) readOptions(readTree(scanner), sheet)
-    else if (scanner.name === 'Column' && sheet) {
-      const from = placeAfter(lastColumn)
-      lastColumn = from + more('Span')
-      const props = lineProps('Width', 'w')
-      if (props) {
-        sheet.cols ??= {}
-        for (let c = from; c <= Math.min(lastColumn, MAX_COLS - 1); c++) sheet.cols[c] = props
-      }
-    } else if (scanner.name === 'Row') {
-      r = placeAfter(lastRow)
-      lastRow = r + more('Span')
-      lastCol = -1
-      const props = lineProps('Height', 'h')
-      if (props && sheet && r < MAX_ROWS) rows(sheet)[r] = props
-    } else if (scanner.name === 'Cell' && sheet) {
-      const c = placeAfter(lastCol)
-      const [across, down] = [more('MergeAcross'), more('MergeDown')]
-      lastCol = c + across
-      const s = styles.get(scanner.attribute('StyleID'))
-      const formula = scanner.attribute('Formula')
-      const link = scanner.attribute('HRef')
-      const array = scanner.attribute('ArrayRange')
-      const block = array && parseRange(translateFormulaToA1(`=${array}`, cellName(r, c)).slice(1))
-      if (block) book.fill(sheet, r, c, block.bottom - r + 1, block.right - c + 1)
-      book.merge(sheet, r, c, down + 1, across + 1)
-      const { v, note, isDate } = readCell(scanner)
-      const f = formula && readFormula(formula, r, c, array ? undefined : intersections)
-      const look = isDate && !s?.fmt ? { ...s, fmt: 'yyyy-mm-dd' } : s
-      const rest = { s: look, ...(note && { note }), ...(link && { link }) }
-      if (f || v !== undefined || s || note) book.put(sheet, r, c, f ? { f, ...rest } : { v, ...rest })
-    }
+
+  private readElement(): void {
+    const { scanner, sheet } = this
+    if (scanner.name === 'Style') this.readStyle()
+    else if (scanner.name === 'Worksheet') {
+      this.sheet = this.book.addSheet(scanner.attribute('Name'))
+      this.lastRow = this.lastColumn = -1
+    } else if (!sheet) return
+    else if (scanner.name === 'WorksheetOptions') readOptions(readTree(scanner), sheet)
+    else if (scanner.name === 'Column') this.readColumn(sheet)
+    else if (scanner.name === 'Row') this.readRow(sheet)
+    else if (scanner.name === 'Cell') this.readCell(sheet)
+  }
+
+  private placeAfter(last: number): number {
+    const index = this.scanner.numberIn('Index')
+    return index > 0 ? index - 1 : last + 1
+  }
+
+  /** How many more it also stands for. */
+  private more(name: string): number {
+    return Math.max(0, this.scanner.numberIn(name))
+  }
+
+  /** Nothing where a row or column is like any other. */
+  private lineProps(name: string, field: 'w' | 'h') {
+    const size = Number(this.scanner.attribute(name)) * PX_PER_POINT
+    const hidden = this.scanner.attribute('Hidden') === '1'
+    if (!(size > 0) && !hidden) return null
+    return { ...(size > 0 && { [field]: Math.round(size) }), ...(hidden && { hidden }) }
+  }
+
+  private readStyle(): void {
+    const id = this.scanner.attribute('ID') ?? ''
+    const style = readStyle(this.scanner)
+    if (Object.values(style).some(Boolean)) this.styles.set(id, style)
+  }
+
+  private readColumn(sheet: ReadSheet): void {
+    const from = this.placeAfter(this.lastColumn)
+    this.lastColumn = from + this.more('Span')
+    const props = this.lineProps('Width', 'w')
+    if (!props) return
+    sheet.cols ??= {}
+    for (let c = from; c <= Math.min(this.lastColumn, MAX_COLS - 1); c++) sheet.cols[c] = props
+  }
+
+  private readRow(sheet: ReadSheet): void {
+    this.r = this.placeAfter(this.lastRow)
+    this.lastRow = this.r + this.more('Span')
+    this.lastCell = -1
+    const props = this.lineProps('Height', 'h')
+    if (!props || this.r >= MAX_ROWS) return
+    sheet.rows ??= {}
+    sheet.rows[this.r] = props
+  }
+
+  private readCell(sheet: ReadSheet): void {
+    const { scanner, book, r } = this
+    const c = this.placeAfter(this.lastCell)
+    const [across, down] = [this.more('MergeAcross'), this.more('MergeDown')]
+    this.lastCell = c + across
+    const s = this.styles.get(scanner.attribute('StyleID'))
+    const formula = scanner.attribute('Formula')
+    const link = scanner.attribute('HRef')
+    const array = scanner.attribute('ArrayRange')
+    const block = array && parseRange(translateFormulaToA1(`=${array}`, cellName(r, c)).slice(1))
+    if (block) book.fill(sheet, r, c, block.bottom - r + 1, block.right - c + 1)
+    book.merge(sheet, r, c, down + 1, across + 1)
+    const { v, note, isDate } = readContent(scanner)
+    const f = formula && readFormula(formula, r, c, array ? undefined : this.intersections)
+    const look = isDate && !s?.fmt ? { ...s, fmt: 'yyyy-mm-dd' } : s
+    const rest = { s: look, ...(note && { note }), ...(link && { link }) }
+    if (f || v !== undefined || s || note) book.put(sheet, r, c, f ? { f, ...rest } : { v, ...rest })
   }
 }
 
@@ -332,9 +368,9 @@ function readFormula(
 }
 
 /** Of the cell that was just opened. A note holds `Data` of its own. */
-function readCell(scanner: XmlScanner): Pick<CellRecord, 'v' | 'note'> & { isDate?: boolean } {
+function readContent(scanner: XmlScanner): Pick<CellRecord, 'v' | 'note'> & { isDate?: boolean } {
   const { depth } = scanner
-  const cell: ReturnType<typeof readCell> = {}
+  const cell: ReturnType<typeof readContent> = {}
   for (let token = scanner.next(); scanner.depth >= depth; token = scanner.next()) {
     if (token !== OPEN) continue
     if (scanner.name === 'Comment') cell.note = readText(scanner).trim()

@@ -179,83 +179,120 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   const part = parts.related.get(prefixed(link, 'id') ?? '')?.target ?? ''
   const source = parts.textOf(part)
   if (!source) throw new Unpatchable('no chart')
-  const xml = is.series.slice(was.series.length).reduce(withSeries, source)
-  const root = parseXml(xml)
-  const spans = spansOf(xml, root)
+  if (!is.categories.length || !is.series.length) throw new Unpatchable('nothing left')
   const workbook = [...parts.relatedTo(part).values()].find(
     ({ kind, external }) => kind === 'package' && !external,
   )
   const bytes = workbook && parts.bytesOf(workbook.target)
-  const edits: Edit[] = []
-  const cells = new Map<string, CellChange>()
-  const change = (source: Node, was: readonly Value[], is: readonly Value[], isHeading = false) => {
+  const patch = new ChartPatch(is.series.slice(was.series.length).reduce(withSeries, source), !!bytes)
+  patch.changeSeries(was.series, is.series)
+  patch.changeCategories(was.categories, is.categories)
+  if (was.title !== is.title) patch.changeTitle(is.title)
+  if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...patch.cells.values()]))
+  parts.change(part, patch.xml)
+}
+
+class ChartPatch {
+  /** What changes in the workbook, by the places of its cells. */
+  readonly cells = new Map<string, CellChange>()
+  private readonly edits: Edit[] = []
+  private readonly root: XmlElement
+  private readonly spans: ReturnType<typeof spansOf>
+  private readonly series: readonly XmlElement[]
+
+  constructor(
+    private readonly source: string,
+    private readonly hasWorkbook: boolean,
+  ) {
+    this.root = parseXml(source)
+    this.spans = spansOf(source, this.root)
+    this.series = all(this.root, 'ser')
+  }
+
+  get xml(): string {
+    return edited(this.source, this.edits)
+  }
+
+  changeSeries(was: ChartSpec['series'], is: ChartSpec['series']): void {
+    for (const [s, one] of this.series.entries()) {
+      const [before, now] = [was[s], is[s]]
+      const values = child(one, 'val') ?? child(one, 'yVal')
+      if (now) {
+        this.change(child(one, 'tx'), before ? [before.name] : [], [now.name], true)
+        this.change(values, before?.values ?? [], now.values)
+      } else if (before) {
+        // Its heading stays in the workbook, whose tables have no columns without one.
+        const none = before.values.map(() => null)
+        this.change(values, before.values, none)
+        this.edits.push({ ...this.spans.get(one)!, xml: '' })
+      }
+    }
+  }
+
+  changeCategories(was: readonly Value[], is: readonly Value[]): void {
+    if (isSameRecord(was, is)) return
+    for (const one of this.series) {
+      const categories = child(one, 'cat')
+      if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
+      this.change(categories, was, is)
+    }
+  }
+
+  changeTitle(title: string | undefined): void {
+    const words = all(child(this.root, 'chart', 'title'), 't')
+    if (!words.length || !title) throw new Unpatchable('the title of a chart')
+    for (const [i, one] of words.entries()) this.write(one, i ? '' : title)
+  }
+
+  /** Writes a text into an element. */
+  private write(element: XmlElement, text: string): void {
+    const { from, to } = this.spans.get(element)!
+    this.edits.push({ start: from, end: to, xml: escapeXml(text) })
+  }
+
+  /** The values that an element draws, and the cells that it names for them. */
+  private change(source: Node, was: readonly Value[], is: readonly Value[], isHeading = false): void {
     if (isSameRecord(was, is)) return
     const cache = CACHES.map(name => first(source, name)).find(Boolean)
     if (!cache || first(source, 'lvl')) throw new Unpatchable('points of a chart')
     // Without a workbook it names no cells, whatever stands there.
-    const reference = bytes && first(source, 'f')
-    const points = children(cache, 'pt')
+    const reference = this.hasWorkbook ? first(source, 'f') : undefined
     const count = child(cache, 'ptCount')
-    const prefix = cache.name.slice(0, -cache.local.length)
+    const isAsLong = was.length === is.length
     for (let i = 0; i < Math.max(was.length, is.length); i++) {
       const value = is[i] ?? null
       if (value === (was[i] ?? null)) continue
-      const point = points.find(one => num(one, 'idx') === i)
-      const shown = child(point, 'v')
-      if (was.length === is.length && i >= (num(count, 'val') ?? Number.POSITIVE_INFINITY))
+      if (isAsLong && i >= (num(count, 'val') ?? Number.POSITIVE_INFINITY))
         throw new Unpatchable('a shorter series')
-      const text = escapeXml(String(value))
-      if (shown && value !== null) {
-        const { from, to } = spans.get(shown)!
-        edits.push({ start: from, end: to, xml: text })
-      } else if (point) edits.push({ ...spans.get(point)!, xml: '' })
-      if (!shown && value !== null) {
-        const before = points.findLast(one => (num(one, 'idx') ?? 0) < i) ?? count
-        const place = before ? spans.get(before)!.end : spans.get(cache)!.from
-        const xml = `<${prefix}pt idx="${i}"><${prefix}v>${text}</${prefix}v></${prefix}pt>`
-        edits.push({ start: place, end: place, xml })
-      }
-      const place = reference && cellAt(textIn(reference), i)
-      if (reference && !place) throw new Unpatchable('a reference of a chart')
+      this.changePoint(cache, i, value)
+      if (!reference) continue
+      const place = cellAt(textIn(reference), i)
+      if (!place) throw new Unpatchable('a reference of a chart')
       const heading = isHeading && { was: was[i] }
-      if (place)
-        cells.set(`${place.sheet}!${place.cell}`, { ...place, value, isNew: i >= was.length, ...heading })
+      const cell = { ...place, value, isNew: i >= was.length, ...heading }
+      this.cells.set(`${place.sheet}!${place.cell}`, cell)
     }
-    if (was.length === is.length) return
-    if (count) edits.push({ ...spans.get(count)!, xml: `<${count.name} val="${is.length}"/>` })
-    if (!reference) return
-    const { from, to } = spans.get(reference)!
-    edits.push({ start: from, end: to, xml: escapeXml(resized(textIn(reference), is.length)) })
+    if (isAsLong) return
+    if (count) this.edits.push({ ...this.spans.get(count)!, xml: `<${count.name} val="${is.length}"/>` })
+    if (reference) this.write(reference, resized(textIn(reference), is.length))
   }
-  const series = all(root, 'ser')
-  if (!is.categories.length || !is.series.length) throw new Unpatchable('nothing left')
-  for (const [s, one] of series.entries()) {
-    const [before, now] = [was.series[s], is.series[s]]
-    const values = child(one, 'val') ?? child(one, 'yVal')
-    if (now) {
-      change(child(one, 'tx'), before ? [before.name] : [], [now.name], true)
-      change(values, before?.values ?? [], now.values)
-    } else if (before) {
-      // Its heading stays in the workbook, whose tables have no columns without one.
-      const none = before.values.map(() => null)
-      change(values, before.values, none)
-      edits.push({ ...spans.get(one)!, xml: '' })
+
+  private changePoint(cache: XmlElement, i: number, value: Value): void {
+    const { edits, spans } = this
+    const points = children(cache, 'pt')
+    const point = points.find(one => num(one, 'idx') === i)
+    const shown = child(point, 'v')
+    if (shown && value !== null) {
+      this.write(shown, String(value))
+      return
     }
+    if (point) edits.push({ ...spans.get(point)!, xml: '' })
+    if (value === null) return
+    const before = points.findLast(one => (num(one, 'idx') ?? 0) < i) ?? child(cache, 'ptCount')
+    const place = before ? spans.get(before)!.end : spans.get(cache)!.from
+    const prefix = cache.name.slice(0, -cache.local.length)
+    const text = escapeXml(String(value))
+    const xml = `<${prefix}pt idx="${i}"><${prefix}v>${text}</${prefix}v></${prefix}pt>`
+    edits.push({ start: place, end: place, xml })
   }
-  if (!isSameRecord(was.categories, is.categories))
-    for (const one of series) {
-      const categories = child(one, 'cat')
-      if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
-      change(categories, was.categories, is.categories)
-    }
-  if (was.title !== is.title) {
-    const words = all(child(root, 'chart', 'title'), 't')
-    if (!words.length || !is.title) throw new Unpatchable('the title of a chart')
-    for (const [i, one] of words.entries()) {
-      const { from, to } = spans.get(one)!
-      edits.push({ start: from, end: to, xml: i ? '' : escapeXml(is.title) })
-    }
-  }
-  if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...cells.values()]))
-  parts.change(part, edited(xml, edits))
 }
