@@ -140,7 +140,10 @@ describe('workbooks', () => {
           .map((_, i) => `<r Id="r${i}" Type="a/worksheet" Target="s${i}.xml"/>`)
           .join('')}</R>`,
       },
-      { name: 'xl/styles.xml', content: '<s><cellXfs><xf/><xf numFmtId="14"/></cellXfs></s>' },
+      {
+        name: 'xl/styles.xml',
+        content: '<s><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="20"/></cellXfs></s>',
+      },
       ...Object.values(sheets).map((content, i) => ({ name: `xl/s${i}.xml`, content })),
     ])
 
@@ -151,6 +154,11 @@ describe('workbooks', () => {
     })
     expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1/1/1904']], truncated: true }])
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
+  })
+
+  test('a time is written as one', () => {
+    const file = workbook('', { a: sheet(cell('A1', 0.40625, ' s="2"')) })
+    expect(xlsxTables(file)[0].rows).toEqual([['9:45']])
   })
 
   test('words can be read on a dark cell, whose colour of text is not read', () => {
