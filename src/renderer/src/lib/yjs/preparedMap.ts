@@ -5,6 +5,7 @@
 
 import * as encoding from 'lib0/encoding'
 import * as Y from 'yjs'
+import { GridEntries } from './gridEntries'
 
 /** Entries that follow each other in the document, as an update has them. */
 interface Written {
@@ -72,13 +73,20 @@ export class PreparedMap<V> {
   constructor(private readonly ydoc: Y.Doc) {
     this.id = Y.createID(ydoc.clientID, Y.getState(ydoc.store, ydoc.clientID))
     this.map._item = { id: this.id } as Y.Item
+    this.map._map = new GridEntries()
   }
 
-  /** Each name once. The value is shared from then on, and never changed. */
-  add(name: string, value: V): void {
+  /**
+   * Each name once. The value is shared from then on, and never changed; where it stands in an entry of another map, so is
+   * what holds it there.
+   */
+  add(name: string, value: V, source?: Y.Item): void {
     const { map, id, items } = this
     const own = Y.createID(id.client, id.clock + 1 + items.length)
-    const item = new Y.Item(own, null, null, null, null, map, name, new Y.ContentAny([value]))
+    const held = source?.content
+    const isSame = held instanceof Y.ContentAny && held.arr.length === 1 && held.arr[0] === value
+    const content = isSame ? held : new Y.ContentAny([value])
+    const item = new Y.Item(own, null, null, null, null, map, name, content)
     write.call(item, this.encoder, 0)
     map._map.set(name, item)
     items.push(item)

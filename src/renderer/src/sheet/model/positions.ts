@@ -600,6 +600,7 @@ function placeOf(part: string, k: string, value: MergeSpan | null, shift: Shift)
 
 function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
   const first = Math.max(at, limitOf(axis) - count)
+  if (sheet.usedEnd()[axis === 'rows' ? 'row' : 'col'] < first) return false
   for (const [k, record] of sheet.cells.entries()) {
     const i = unkey(k)[axis === 'rows' ? 0 : 1]
     if (i >= first && (record.f || record.v !== undefined)) return true

@@ -72,8 +72,9 @@ export function shiftRange(range: CellRange, shift: Shift): CellRange | null {
 /** The key of a cell after the shift, or null when the cell is gone. */
 export function shiftKey(k: string, shift: Shift): string | null {
   const [r, c] = unkey(k)
-  const i = shiftIndex(shift.axis === 'rows' ? r : c, shift)
-  if (i === null) return null
+  const line = shift.axis === 'rows' ? r : c
+  const i = shiftIndex(line, shift)
+  if (i === null || i === line) return i === null ? null : k
   return shift.axis === 'rows' ? key(i, c) : key(r, i)
 }
 

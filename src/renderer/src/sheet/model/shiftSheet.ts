@@ -1,6 +1,7 @@
 // Shifting a sheet: its cells, sizes and merges go where a shift leads them, and all formulas follow.
 
 import type * as Y from 'yjs'
+import { CellSet } from './cellSet'
 import { fileSheetAfter } from './fileLines'
 import type { CellKey, CellRecord } from './records'
 import { moveEntries, type Shift, shiftKey, shiftLine, shiftMerge } from './shift'
@@ -14,8 +15,16 @@ export type ShiftPlan = MovedCells
 /** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
 export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): Steps<ShiftPlan> {
   const { name, cells } = sheet
-  const plan: ShiftPlan = { sheet, keys: [], records: [], from: [] }
-  const changed: CellKey[] = []
+  const items: Y.Item[] = []
+  const plan: ShiftPlan = { sheet, keys: [], records: [], from: [], items }
+  const put = (k: CellKey, record: CellRecord | null, item: Y.Item) => {
+    plan.keys.push(k)
+    plan.records.push(record)
+    plan.from.push(item.parentSub!)
+    items.push(item)
+  }
+  const changed: Y.Item[] = []
+  const filled = new CellSet()
   let read = 0
   for (const [k, item] of cells._map) {
     if (++read % STEP === 0) yield read / cells._map.size
@@ -24,18 +33,14 @@ export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): 
     const to = shiftKey(k, shift)
     const next = to === null ? record : fixed(record, fixFormula, name, true)
     if (to === k && next === record) continue
-    changed.push(k)
+    changed.push(item)
     if (to === null) continue
-    plan.keys.push(to)
-    plan.records.push(next)
-    plan.from.push(k)
+    put(to, next, item)
+    filled.add(to)
   }
-  const filled = new Set(plan.keys)
-  for (const k of changed) {
-    if (filled.has(k)) continue
-    plan.keys.push(k)
-    plan.records.push(null)
-    plan.from.push(k)
+  for (const [i, item] of changed.entries()) {
+    if (i % STEP === STEP - 1) yield
+    if (!filled.has(item.parentSub!)) put(item.parentSub!, null, item)
   }
   return plan
 }

@@ -67,6 +67,8 @@ export interface CellWrites {
 
 export interface MovedCells extends CellWrites {
   from: CellKey[]
+  /** The entries that stood there, where they are known: to find a million of them takes long. */
+  items?: (Y.Item | undefined)[]
   /** Made beforehand; nothing may be written in the sheet between that and the step. */
   plan?: PlannedMove
 }

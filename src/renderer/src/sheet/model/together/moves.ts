@@ -5,7 +5,7 @@ import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from '../records'
 import { orderFormula, shiftFormula } from '../references'
-import { type Shift, shiftIndex } from '../shift'
+import { type Shift, shiftKey } from '../shift'
 import type { Sheet } from '../workbook'
 import { type Birth, fallenIn } from './births'
 
@@ -24,7 +24,7 @@ export type Move =
 /** Null when the cell is gone. */
 export function forward(move: Move, k: CellKey): CellKey | null {
   const [r, c] = unkey(k)
-  if (move.kind === 'shift') return shifted(move, r, c)
+  if (move.kind === 'shift') return shiftKey(k, move)
   const { range, order } = move
   if (!within(move, r, c)) return k
   const place = placesOf(order).get(r - range.top)
@@ -34,17 +34,11 @@ export function forward(move: Move, k: CellKey): CellKey | null {
 /** Where the cell came from; null when it is new. */
 export function backward(move: Move, k: CellKey): CellKey | null {
   const [r, c] = unkey(k)
-  if (move.kind === 'shift') return shifted({ ...move, count: -move.count }, r, c)
+  if (move.kind === 'shift') return shiftKey(k, { ...move, count: -move.count })
   const { range, order } = move
   if (!within(move, r, c)) return k
   const from = order[r - range.top]
   return from === undefined ? null : key(range.top + from, c)
-}
-
-function shifted(shift: Shift, r: number, c: number): CellKey | null {
-  const i = shiftIndex(shift.axis === 'rows' ? r : c, shift)
-  if (i === null) return null
-  return shift.axis === 'rows' ? key(i, c) : key(r, i)
 }
 
 function within({ range }: { range: CellRange }, r: number, c: number): boolean {

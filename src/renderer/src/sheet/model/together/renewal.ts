@@ -9,6 +9,7 @@ import * as Y from 'yjs'
 import { PreparedMap } from '../../../lib/yjs'
 import { unkey } from '../address'
 import { cellIndex } from '../cellIndex'
+import { CellSet } from '../cellSet'
 import type { CellKey, CellRecord } from '../records'
 import { finish, part, STEP, type Steps } from '../slices'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
@@ -49,7 +50,7 @@ export interface PlannedMove extends Renewed {
 }
 
 export function* planMove(
-  { sheet, keys, records, from }: MovedCells,
+  { sheet, keys, records, from, items }: MovedCells,
   most = mostReplaced,
 ): Steps<PlannedMove> {
   const { cells } = sheet
@@ -66,16 +67,16 @@ export function* planMove(
   const isRenewed = replaced + keys.length > most(standing.length)
   const next = isRenewed ? new PreparedMap<CellRecord>(ydoc) : null
   const index = next && cellIndex.prepare(next.map, ydoc)
-  const put = (k: CellKey, record: CellRecord) => {
-    next!.add(k, record)
+  const put = (k: CellKey, record: CellRecord, source: Y.Item | undefined) => {
+    next!.add(k, record, source)
     index!.put(k, record)
   }
 
   const plan: PlannedMove = { old: cells, next, births: new BirthList(), fallen, written: [], gone: [] }
   const { births, written } = plan
-  const emptied = new Set<CellKey>()
+  const emptied = new CellSet()
+  const moved = new CellSet()
   const count = keys.length + (next ? standing.length : 0)
-  let left = 0
   for (let i = 0; i < keys.length; i++) {
     if (i % STEP === STEP - 1) yield i / count
     const after = records[i]
@@ -83,25 +84,27 @@ export function* planMove(
       emptied.add(keys[i])
       continue
     }
-    const source = cells._map.get(from[i])
-    if (source) births.add(born.find(source.lastId))
-    else births.addBack()
+    const source = items ? items[i] : cells._map.get(from[i])
+    if (source) {
+      births.add(born.find(source.lastId))
+      moved.add(from[i])
+    } else births.addBack()
     const before = source && !source.deleted ? recordIn(source) : null
-    if (before) left++
     if (before !== after) written.push({ from: source ? from[i] : null, to: keys[i], before, after })
-    if (next) put(keys[i], after)
+    if (next) put(keys[i], after, source)
   }
   if (!next) return plan
   for (const [i, item] of standing.entries()) {
     if (i % STEP === STEP - 1) yield (keys.length + i) / count
     const k = item.parentSub!
     // The index tells it ten times as fast as the map.
-    if (index!.at(...unkey(k)) || emptied.has(k)) continue
-    put(k, recordIn(item))
+    if (index!.at(...unkey(k)) || emptied.has(k)) {
+      if (!moved.has(k)) plan.gone.push([k, recordIn(item)])
+      continue
+    }
+    put(k, recordIn(item), item)
     births.add(born.find(item.lastId))
-    left++
   }
-  if (left < standing.length) plan.gone = yield* goneOf(standing, keys, records, from)
   return plan
 }
 
@@ -147,29 +150,6 @@ export function putMoved(writes: MovedCells, most = mostReplaced): void {
 
 const isMadeIn = ({ beforeState }: Y.Transaction, { _item: item }: Cells): boolean =>
   !!item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)
-
-/** The cells that stood where others stand now, or none, and went nowhere. */
-function* goneOf(
-  standing: readonly Y.Item[],
-  keys: readonly CellKey[],
-  records: readonly (CellRecord | null)[],
-  from: readonly CellKey[],
-): Steps<[CellKey, CellRecord][]> {
-  const written = new Set<CellKey>()
-  const moved = new Set<CellKey>()
-  for (let i = 0; i < keys.length; i++) {
-    if (i % STEP === STEP - 1) yield
-    written.add(keys[i])
-    if (records[i]) moved.add(from[i])
-  }
-  const gone: [CellKey, CellRecord][] = []
-  for (const [i, item] of standing.entries()) {
-    if (i % STEP === STEP - 1) yield
-    const k = item.parentSub!
-    if (written.has(k) && !moved.has(k)) gone.push([k, recordIn(item)])
-  }
-  return gone
-}
 
 /** The map of cells that a change from elsewhere has replaced by another; null when it replaced none. */
 export function replacedCells({ map }: Sheet, { beforeState }: Y.Transaction): Cells | null {

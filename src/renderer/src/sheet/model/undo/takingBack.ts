@@ -2,6 +2,7 @@
 // What others have written since stays, in its row.
 
 import type * as Y from 'yjs'
+import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround } from '../positions'
 import type { CellKey, CellRecord } from '../records'
@@ -139,12 +140,16 @@ function* cellsBack(
 ): Steps<MovedCells> {
   const restored = new Map<CellKey, CellRecord | null>()
   for (const { from, before } of writes) if (from !== null) restored.set(from, before as CellRecord | null)
-  const moved = { sheet, keys: [], records: [], from: [] } as MovedCells
-  const left: CellKey[] = []
-  const put = (k: CellKey, record: CellRecord | null, from: CellKey) => {
+  const items: (Y.Item | undefined)[] = []
+  const moved: MovedCells = { sheet, keys: [], records: [], from: [], items }
+  const left: Y.Item[] = []
+  const filled = new CellSet()
+  const put = (k: CellKey, record: CellRecord | null, item?: Y.Item) => {
     moved.keys.push(k)
     moved.records.push(record)
-    moved.from.push(from)
+    moved.from.push(item?.parentSub ?? '')
+    items.push(item)
+    if (record) filled.add(k)
   }
   const entries = sheet.cells._map
   let read = 0
@@ -159,14 +164,15 @@ function* cellsBack(
       const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
       // All cells of a sorted block are written, so that other devices can tell what the step knew.
       if (to === k && next === record && !back.some(move => touches(move, k))) continue
-      if (next) put(to, next, k)
+      if (next) put(to, next, item)
     }
-    left.push(k)
+    left.push(item)
   }
-  for (const [k, record] of restored) if (record) put(k, record, '')
-  const filled = new Set<CellKey>()
-  for (const k of moved.keys) if (filled.add(k).size % STEP === 0) yield
-  for (const k of left) if (!filled.has(k)) put(k, null, k)
+  for (const [k, record] of restored) if (record) put(k, record)
+  for (const [i, item] of left.entries()) {
+    if (i % STEP === STEP - 1) yield
+    if (!filled.has(item.parentSub!)) put(item.parentSub!, null, item)
+  }
   return moved
 }
 
