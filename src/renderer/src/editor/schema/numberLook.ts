@@ -19,17 +19,38 @@ export const numberLookStyle = (look: unknown): string =>
     })
     .join('; ')
 
-/** By the marks that text would have in its place. */
-export function numberLookText(marks: readonly MarkJson[]): string | null {
+/** Weight, slant, size and colour that the marks of a text set; undefined where it has its style's. */
+function partsOf(marks: readonly MarkJson[]): (string | undefined)[] {
   const has = (name: string) => marks.some(({ type }) => type === name)
   const style = marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
-  const parts = [
+  return [
     has('bold') ? 'bold' : style.fontWeight,
     has('italic') ? 'italic' : style.fontStyle && 'upright',
     style.fontSize,
     style.color,
-  ]
-  return parts.filter(Boolean).join(' ') || null
+  ].map(part => part || undefined)
+}
+
+const lookText = (parts: readonly unknown[]): string | null => parts.filter(Boolean).join(' ') || null
+
+/** By the marks that text would have in its place. */
+export const numberLookText = (marks: readonly MarkJson[]): string | null => lookText(partsOf(marks))
+
+/** The look after the whole text beside the number got another one, given by the marks of all its runs. */
+export function numberLookBeside(
+  look: unknown,
+  before: readonly (readonly MarkJson[])[],
+  now: readonly (readonly MarkJson[])[],
+): string | null {
+  const [old, next] = [before, now].map(runs => runs.map(partsOf))
+  const own = partsOf(numberLookMarks(look))
+  return lookText(
+    own.map((part, at) => {
+      const isWhole = next.every(parts => parts[at] === next[0][at])
+      const isNew = (old.length ? old : [[]]).some(parts => parts[at] !== next[0]?.[at])
+      return next.length && isWhole && isNew ? next[0][at] : part
+    }),
+  )
 }
 
 /** The other way round. */

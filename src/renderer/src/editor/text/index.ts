@@ -2,9 +2,10 @@
 import type { Extensions } from '@tiptap/core'
 import { EmptyLines } from './emptyLines'
 import { FormattingMarks } from './marks'
+import { NumberLooks } from './numberLooks'
 
 export { formattingMarksOn, toggleFormattingMarks } from './marks'
 export { type CaseMode, convert } from './model/convert'
 export { changeCase, selectParagraph, sortSelection } from './tools'
 
-export const textExtensions: Extensions = [FormattingMarks, EmptyLines]
+export const textExtensions: Extensions = [FormattingMarks, EmptyLines, NumberLooks]

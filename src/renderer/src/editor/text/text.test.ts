@@ -160,3 +160,18 @@ test('a list that a typed sign begins looks as the sign did', () => {
   expect([item.type.name, item.textContent]).toEqual(['bulletList', 'x'])
   expect(item.firstChild!.firstChild!.firstChild!.marks[0].attrs.fontSize).toBe('18pt')
 })
+
+test('the number of an item follows the look of its whole text', () => {
+  const editor = openEditor('<ol><li><p>one two</p></li><li><p></p></li></ol>', textExtensions)
+  const looks = () => editor.state.doc.firstChild!.children.map(({ attrs }) => attrs.numberLook)
+  editor.chain().setTextSelection({ from: 3, to: 6 }).setMark('textStyle', { fontSize: '20pt' }).run()
+  expect(looks()).toEqual([null, null])
+  editor.chain().setTextSelection({ from: 3, to: 10 }).setMark('textStyle', { fontSize: '20pt' }).run()
+  editor.commands.toggleBold()
+  expect(looks()).toEqual(['bold 20pt', null])
+  editor.commands.toggleBold()
+  editor.commands.setTextSelection(14)
+  editor.chain().setMark('textStyle', { color: '#c00000' }).insertContent('x').run()
+  editor.view.dispatch(editor.state.tr.insertText('y'))
+  expect(looks()).toEqual(['20pt', '#c00000'])
+})
