@@ -58,44 +58,60 @@ export function tellSeen(ydoc: Y.Doc, map: SlideMap | null, lost: LostWork): voi
   records.set(nameOf(lost), seen)
 }
 
+type Deleted = [map: SlideMap, lost: LostWork]
+
+function deletedSlides({ changed, deleteSet }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+  return [...(changed.get(slides as Y.AbstractType<any>) ?? [])].flatMap((slideId): Deleted[] => {
+    const item = slideId === null ? undefined : slides._map.get(slideId)
+    if (!item?.deleted || !Y.isDeleted(deleteSet, item.id) || !(item.content instanceof Y.ContentType))
+      return []
+    return [[item.content.type as SlideMap, { slideId: slideId! }]]
+  })
+}
+
+function deletedElements({ changed }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+  return [...slides].flatMap(([slideId, map]) => {
+    const els = elementMap(map instanceof Y.Map ? map : null)
+    const ids = (els && changed.get(els as Y.AbstractType<any>)) ?? []
+    return [...ids].flatMap((elementId): Deleted[] =>
+      elementId === null || els!.has(elementId) ? [] : [[map, { slideId, elementId }]],
+    )
+  })
+}
+
+/** In rows and columns of tables that still stand. */
+function lostCells(change: Y.Transaction, isOwn: (id: Y.ID) => boolean): LostWork[] {
+  const found: LostWork[] = []
+  for (const type of change.changed.keys()) {
+    const letters = (type as unknown) instanceof Y.Text ? (type as unknown as Y.Text) : null
+    const map = letters?._item?.parent as SlideMap | undefined
+    const slideId = map?._item?.parentSub
+    for (const [elementId, stored] of (slideId && elementMap(map!)) || []) {
+      if (!isTable(stored) || lettersOf(map!, elementId, stored) !== letters) continue
+      const cells = deletedCells(letters!, change, isOwn).filter(({ remains }) => remains.length)
+      if (cells.length) found.push({ slideId: slideId!, elementId, cells })
+    }
+  }
+  return found
+}
+
 /** What another device has deleted although this user wrote in it, and it did not know. Ask in `afterTransaction`. */
 export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWork[] {
   const delivery = deliveryOf(change)
   if (!delivery || !change.deleteSet.clients.size) return []
-  const { doc, changed, deleteSet } = change
+  const { doc } = change
   const records = doc.getMap<Seen>(RECORDS)
   const isUnsent = delivery.stateVector && unsentTest(delivery)
-  const isLost = (map: SlideMap, lost: LostWork) => {
+  const isLost = ([map, lost]: Deleted) => {
     const seen = records.get(nameOf(lost))
     const isUnseen = ({ id }: Y.Item) =>
       isUnsent?.(id) || (!!seen && id.client === doc.clientID && id.clock >= (seen[id.client] ?? 0))
     for (const item of itemsOf(map, lost.elementId)) if (isUnseen(item)) return true
     return false
   }
-  const found: LostWork[] = []
-  for (const slideId of changed.get(slides as Y.AbstractType<any>) ?? []) {
-    const item = slideId === null ? undefined : slides._map.get(slideId)
-    if (!item?.deleted || !Y.isDeleted(deleteSet, item.id) || !(item.content instanceof Y.ContentType))
-      continue
-    if (isLost(item.content.type as SlideMap, { slideId: slideId! })) found.push({ slideId: slideId! })
-  }
-  for (const [slideId, map] of slides) {
-    const els = elementMap(map instanceof Y.Map ? map : null)
-    for (const elementId of (els && changed.get(els as Y.AbstractType<any>)) ?? []) {
-      if (elementId === null || els!.has(elementId)) continue
-      if (isLost(map, { slideId, elementId })) found.push({ slideId, elementId })
-    }
-  }
-  for (const type of changed.keys()) {
-    const letters = (type as unknown) instanceof Y.Text ? (type as unknown as Y.Text) : null
-    const map = letters?._item?.parent as SlideMap | undefined
-    const slideId = map?._item?.parentSub
-    for (const [elementId, stored] of (slideId && elementMap(map!)) || []) {
-      if (!isTable(stored) || lettersOf(map!, elementId, stored) !== letters) continue
-      const isOwn = (id: Y.ID) => id.client === doc.clientID || !!isUnsent?.(id)
-      const cells = deletedCells(letters!, change, isOwn).filter(({ remains }) => remains.length)
-      if (cells.length) found.push({ slideId: slideId!, elementId, cells })
-    }
-  }
-  return found
+  const deleted = [...deletedSlides(change, slides), ...deletedElements(change, slides)]
+  return [
+    ...deleted.filter(isLost).map(([, lost]) => lost),
+    ...lostCells(change, id => id.client === doc.clientID || !!isUnsent?.(id)),
+  ]
 }

@@ -171,102 +171,28 @@ export class Surroundings {
   }
 
   private draw(start: TextStart, first: number, most: number): Omit<Laid, 'key'> {
-    const { from, y, gap, room, item, column } = start
-    const { left, right, textW, contentH } = this.box
-    const place = new HiddenPlace(this.view)
-    const { root } = place
-    const make = (className: string, height: number) => {
-      const element = root.ownerDocument.createElement('div')
-      element.className = className
-      element.style.height = `${height}px`
-      root.append(element)
-      return element
-    }
-    make('pw-band', BAND)
-    const atTop = make('page-widget', 0)
-    atTop.style.margin = `0 ${-right}px 0 ${-left}px`
-    atTop.style.height = ''
-    // Measured from further down its page, as after columns, text has the floats above it, not in it.
-    const inText = from === undefined ? undefined : room.inset
-    if (!inText && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
-    const isUnderFloats = room.after?.underFloats
-    const under = column || isUnderFloats ? undefined : room.after
-    const isFlat = !item.height && start.margin !== undefined
-    // Where the margins above and below meet, also through floats and blocks without height, the browser finds the gap.
-    const isMet =
-      under || start.boxes?.length || isFlat || gap === Math.max(start.margin ?? Number.NaN, item.mt)
-    const above = make('pw-above', Math.max(0.01, isMet ? y : y + gap)) // of height 0, they would reach through it
-    const margin = under ? under.height - y : isMet ? start.margin : from === undefined ? -item.mt : 0
-    above.style.marginBottom = `${margin}px`
-    const makeFloats = () => {
-      const floats = make('page-widget', 0)
-      floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(
-        ...floatsOf(room.stretches, textW, left, right, isUnderFloats ? 'underFloats' : 'between'),
-      )
-    }
-    if (room.after && !isUnderFloats) makeFloats()
-    this.show(place)
-
-    const zoom = zoomOf(this.view)
-    const top = root.getBoundingClientRect().top + BAND * zoom
+    const { contentH } = this.box
+    const page = new PageText(this.view, this.box, start)
+    this.show(page.place)
+    page.findTop()
     const spots: Spot[] = []
     const count = Math.min(this.entries.length, first + most)
-    let bottom = y // of what stands already
+    let bottom = start.y // of what stands already
     while (first + spots.length < count && bottom < contentH) {
       const blocks: Block[] = []
       for (let height = bottom; height < contentH + MORE && first + spots.length + blocks.length < count; ) {
         const entry = this.entries[first + spots.length + blocks.length]
         const isFirst = !spots.length && !blocks.length
-        const block = this.copy(entry, place, isFirst ? from : undefined)
-        if (isFirst && from !== undefined) {
-          block.element.style.marginTop = '0'
-          if (inText) {
-            const [before, after] = inText
-            const floats = root.ownerDocument.createElement('span')
-            floats.className = 'pw-floats'
-            floats.append(...floatsOf(room.stretches, textW, -before, -after, 'inText'))
-            block.element.prepend(floats)
-            // A picture that stands alone there keeps its margin, as it does under the page's end.
-            if (block.element.querySelector('.img-wrap-block')) block.element.style.paddingTop = '0.02px'
-          }
-        }
-        if (column) standInColumn(block.element, entry.item, column, textW)
-        if (isUnderFloats && entry.item.pos === room.after?.pos) makeFloats()
-        root.append(block.element)
-        // An item that begins a column has its margin above that.
-        if (isFirst && from !== undefined && !entry.item.node.isTextblock)
-          above.style.marginBottom = `${-edgeMargin(block.element, 'Top')}px`
+        const block = this.copy(entry, page.place, isFirst ? start.from : undefined)
+        page.add(block, entry, isFirst)
         blocks.push(block)
         height += entry.item.height
       }
       for (const block of blocks) {
         const entry = this.entries[first + spots.length]
-        const isUnder = column !== undefined && !standsInColumn(block.element, entry.item, column, left, zoom)
-        if (isUnder) block.element.style.clear = 'both'
-        const strips = closeStrips(block.element, column ? block.element : root, zoom)
-        const lowered = isList(entry.item.node) ? lowerItems(block.element, root, zoom) : []
-        const aside = entry.item.node.type.name === 'table' ? tableAside(block.element, root, zoom) : []
-        const taken = takenIn(block.copy!, entry.item.node, [...strips, ...lowered, ...aside])
-        const box = block.element.getBoundingClientRect()
-        const height = nearest64th(box.height / zoom)
-        const at = nearest64th((box.top - top) / zoom)
-        const low =
-          Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
-        block.hang = low
-        const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
-        spots.push({
-          entry,
-          block,
-          gap: at - bottom,
-          height,
-          end: at + height,
-          hang: low,
-          inset,
-          taken,
-          isUnder,
-        })
-        if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height
+        const spot = page.spotOf(block, entry, bottom, !spots.length)
+        spots.push(spot)
+        if (spot.height > 0 && !entry.item.floating && !entry.item.hidden) bottom = spot.end
       }
     }
     return { measured: spots.map(({ entry }) => entry.measured), spots }
@@ -284,5 +210,122 @@ export class Surroundings {
     const copy = copyBlock(view, node, pos, element, from)
     standAlone(copy.element, element, node)
     return { view, node, pos, element: copy.element, zoom: 1, contentH, hang: 0, copy: { ...copy, place } }
+  }
+}
+
+/** One page or column as it is laid out in a hidden place: what stands around its text, and the text from `start` on. */
+class PageText {
+  readonly place: HiddenPlace
+  private readonly root: HTMLElement
+  /** In place of the text above. */
+  private readonly above: HTMLElement
+  private zoom = 1
+  private top = 0
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly box: PageBox,
+    private readonly start: TextStart,
+  ) {
+    this.place = new HiddenPlace(view)
+    this.root = this.place.root
+    const { room } = start
+    this.make('pw-band', BAND)
+    const atTop = this.makeWidget()
+    atTop.style.height = ''
+    if (!this.inText && !room.after)
+      atTop.append(...floatsOf(room.stretches, box.textW, box.left, box.right, 'above'))
+    this.above = this.makeAbove()
+    if (room.after && !room.after.underFloats) this.makeFloats()
+  }
+
+  /** Measured from further down its page, as after columns, text has the floats above it, not in it. */
+  private get inText(): readonly [number, number] | undefined {
+    return this.start.from === undefined ? undefined : this.start.room.inset
+  }
+
+  private make(className: string, height: number): HTMLElement {
+    const element = this.root.ownerDocument.createElement('div')
+    element.className = className
+    element.style.height = `${height}px`
+    this.root.append(element)
+    return element
+  }
+
+  /** As wide as the paper. */
+  private makeWidget(): HTMLElement {
+    const widget = this.make('page-widget', 0)
+    widget.style.margin = `0 ${-this.box.right}px 0 ${-this.box.left}px`
+    return widget
+  }
+
+  private makeAbove(): HTMLElement {
+    const { from, y, gap, margin, boxes, column, room, item } = this.start
+    const under = column || room.after?.underFloats ? undefined : room.after
+    const isFlat = !item.height && margin !== undefined
+    // Where the margins above and below meet, also through floats and blocks without height, the browser finds the gap.
+    const isMet = under || boxes?.length || isFlat || gap === Math.max(margin ?? Number.NaN, item.mt)
+    const above = this.make('pw-above', Math.max(0.01, isMet ? y : y + gap)) // of height 0, they would reach through it
+    const below = under ? under.height - y : isMet ? margin : from === undefined ? -item.mt : 0
+    above.style.marginBottom = `${below}px`
+    return above
+  }
+
+  private makeFloats(): void {
+    const { stretches, after } = this.start.room
+    const { textW, left, right } = this.box
+    const which = after?.underFloats ? 'underFloats' : 'between'
+    this.makeWidget().append(...floatsOf(stretches, textW, left, right, which))
+  }
+
+  /** Once the place is shown. */
+  findTop(): void {
+    this.zoom = zoomOf(this.view)
+    this.top = this.root.getBoundingClientRect().top + BAND * this.zoom
+  }
+
+  add(block: Block, { item }: Entry, isFirst: boolean): void {
+    const { from, column, room } = this.start
+    const goesOn = isFirst && from !== undefined
+    if (goesOn) {
+      block.element.style.marginTop = '0'
+      if (this.inText) this.addFloatsTo(block.element, this.inText)
+    }
+    if (column) standInColumn(block.element, item, column, this.box.textW)
+    if (room.after?.underFloats && item.pos === room.after.pos) this.makeFloats()
+    this.root.append(block.element)
+    // An item that begins a column has its margin above that.
+    if (goesOn && !item.node.isTextblock)
+      this.above.style.marginBottom = `${-edgeMargin(block.element, 'Top')}px`
+  }
+
+  private addFloatsTo(element: HTMLElement, [before, after]: readonly [number, number]): void {
+    const floats = this.root.ownerDocument.createElement('span')
+    floats.className = 'pw-floats'
+    floats.append(...floatsOf(this.start.room.stretches, this.box.textW, -before, -after, 'inText'))
+    element.prepend(floats)
+    // A picture that stands alone there keeps its margin, as it does under the page's end.
+    if (element.querySelector('.img-wrap-block')) element.style.paddingTop = '0.02px'
+  }
+
+  /** How a block stands, below what ends at `bottom`. */
+  spotOf(block: Block, entry: Entry, bottom: number, isFirst: boolean): Spot {
+    const { zoom, root, box: pageBox } = this
+    const { column, from } = this.start
+    const { element } = block
+    const { item } = entry
+    const isUnder = column !== undefined && !standsInColumn(element, item, column, pageBox.left, zoom)
+    if (isUnder) element.style.clear = 'both'
+    const strips = closeStrips(element, column ? element : root, zoom)
+    const lowered = isList(item.node) ? lowerItems(element, root, zoom) : []
+    const aside = item.node.type.name === 'table' ? tableAside(element, root, zoom) : []
+    const taken = takenIn(block.copy!, item.node, [...strips, ...lowered, ...aside])
+    const box = element.getBoundingClientRect()
+    const height = nearest64th(box.height / zoom)
+    const at = nearest64th((box.top - this.top) / zoom)
+    const hang = Math.max(0, ...roomsBeside(element, zoom).map(room => room.bottom - box.bottom)) / zoom
+    block.hang = hang
+    const inset = isFirst && from !== undefined ? insetOf(block, pageBox, zoom) : undefined
+    return { entry, block, gap: at - bottom, height, end: at + height, hang, inset, taken, isUnder }
   }
 }

@@ -31,28 +31,33 @@ const removes = (move: Move) =>
 
 const isWritten = ({ s: _, ...content }: CellRecord) => Object.keys(content).length > 0
 
+const isCellsOf =
+  ({ id }: Sheet) =>
+  ({ path }: MapWrites) =>
+    path[0] === id && path[1] === 'cells'
+
 /** Whether others have written in rows, columns or sheets that the edit had brought, and that would go with it. */
-export function isHeld(book: Workbook, { moves, maps }: Edit): boolean {
-  const own = book.ydoc.clientID
+export const isHeld = (book: Workbook, edit: Edit): boolean =>
+  hasOthersInSheets(book, edit) || book.sheets().some(sheet => hasOthersInLines(sheet, edit))
+
+function hasOthersInSheets(book: Workbook, { maps }: Edit): boolean {
   const added = maps.flatMap(({ path, writes }) =>
     path.length ? [] : writes.flatMap(({ to, before }) => (before === null && to ? [to] : [])),
   )
   for (const id of added)
     for (const item of book.sheet(id)?.cells._map.values() ?? [])
-      if (!item.deleted && item.id.client !== own) return true
-  for (const sheet of book.sheets()) {
-    const back = movesOn(moves, sheet.id).toReversed()
-    if (!back.some(removes)) continue
-    const backwards = back.map(inverse)
-    const left = new Map(
-      maps
-        .find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
-        ?.writes.map(({ to, after }) => [to, after]),
-    )
-    for (const [k, record] of sheet.cells.entries())
-      if (isWritten(record) && followAll(backwards, k) === null && !sameValue(left.get(k) ?? null, record))
-        return true
-  }
+      if (!item.deleted && item.id.client !== book.ydoc.clientID) return true
+  return false
+}
+
+function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
+  const back = movesOn(moves, sheet.id).toReversed()
+  if (!back.some(removes)) return false
+  const backwards = back.map(inverse)
+  const left = new Map(maps.find(isCellsOf(sheet))?.writes.map(({ to, after }) => [to, after]))
+  for (const [k, record] of sheet.cells.entries())
+    if (isWritten(record) && followAll(backwards, k) === null && !sameValue(left.get(k) ?? null, record))
+      return true
   return false
 }
 
@@ -66,11 +71,6 @@ const standing = (book: Workbook, maps: readonly MapWrites[]): MapWrites[] =>
     const isLeft = ({ to, after }: Write) => to === null || isAsLeft(map!.get(to), after)
     return map ? [{ path, writes: writes.filter(isLeft) }] : []
   })
-
-const isCellsOf =
-  ({ id }: Sheet) =>
-  ({ path }: MapWrites) =>
-    path[0] === id && path[1] === 'cells'
 
 /** The reading half, of an edit that moved cells on one sheet; null for others, which take less time. */
 export function* planBack(book: Workbook, { moves, maps }: Edit, isAlone: boolean): Steps<MovedCells | null> {
