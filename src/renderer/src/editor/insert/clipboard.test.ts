@@ -62,3 +62,23 @@ test('other programs get the numbers of fields, and the borders and widths of ce
   expect(copied.querySelector('td')?.getAttribute('width')).toBe('120')
   expect(copied.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
 })
+
+test('a whole line that is moved above a heading leaves both as they were', () => {
+  const editor = openEditor()
+  const heading: NodeJson = {
+    type: 'heading',
+    attrs: { level: 2 },
+    content: [{ type: 'text', text: 'title' }],
+  }
+  editor.commands.setContent({ type: 'doc', content: [heading, paragraph('moved'), paragraph('last')] })
+  editor.commands.setTextSelection({ from: 8, to: 15 }) // from the start of one line to that of the next
+  const send = (type: string, clipboardData: DataTransfer) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+  const data = new DataTransfer()
+  send('cut', data)
+  editor.commands.setTextSelection(1)
+  send('paste', data)
+  const lines = editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)
+  expect(lines).toEqual(['paragraph moved', 'heading title', 'paragraph last'])
+  expect(editor.state.selection.$from.parent.textContent).toBe('title')
+})

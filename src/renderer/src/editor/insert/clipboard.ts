@@ -97,6 +97,22 @@ function insert(view: EditorView, slice: Slice): void {
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
 }
 
+/** Lines that were copied with their ends go above the line at whose start the caret stands: that one stays as it was. */
+function insertLines(view: EditorView, { content, openEnd }: Slice): boolean {
+  const { selection, tr } = view.state
+  const { $from, empty } = selection
+  const end = content.lastChild
+  const isWhole = openEnd === 1 && content.childCount > 1 && end!.isTextblock && !end!.content.size
+  const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
+  if (!isWhole || !isAtStart || $from.parent.type.spec.code) return false
+  const lines = content.cut(0, content.size - end!.nodeSize)
+  const [above, index] = [$from.node(-1), $from.index(-1)]
+  if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
+  tr.insert($from.before(), lines)
+  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
 /** For what has to travel along with the content. */
 export interface ClipboardStorage {
   write: (slice: Slice) => string
@@ -116,7 +132,8 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
   addProseMirrorPlugins() {
     const { editor } = this
     const onCopy = (view: EditorView, event: ClipboardEvent) => copy(editor, view, event)
-    const handlePaste = (view: EditorView, event: ClipboardEvent) => paste(editor, view, event)
+    const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) =>
+      paste(editor, view, event) || insertLines(view, slice)
     return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
   },
 })

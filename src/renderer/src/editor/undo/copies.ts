@@ -55,8 +55,8 @@ class Index {
     }
   }
 
-  /** Each with the place of the letter in it. */
-  at({ client, clock }: Y.ID): { span: Span; offset: number }[] {
+  /** How many begin at the letter or before. */
+  #upTo({ client, clock }: Y.ID): number {
     const list = this.#spans.get(client) ?? []
     let low = 0
     let high = list.length
@@ -65,8 +65,21 @@ class Index {
       if (list[middle].start <= clock) low = middle + 1
       else high = middle
     }
+    return low
+  }
+
+  /** Whether any holds one of these letters. */
+  touches(id: Y.ID, length: number): boolean {
+    const last = this.#spans.get(id.client)?.[this.#upTo(shifted(id, length - 1)) - 1]
+    return !!last && last.reach > id.clock
+  }
+
+  /** Each with the place of the letter in it. */
+  at(id: Y.ID): { span: Span; offset: number }[] {
+    const { client, clock } = id
+    const list = this.#spans.get(client) ?? []
     const found: { span: Span; offset: number }[] = []
-    for (let i = low - 1; i >= 0 && list[i].reach > clock; i--) {
+    for (let i = this.#upTo(id) - 1; i >= 0 && list[i].reach > clock; i--) {
       const { start, span } = list[i]
       if (clock < start + span.length) found.push({ span, offset: clock - start })
     }
@@ -182,7 +195,7 @@ export class Lineage {
     this.#sources = new Index(spans, 'to')
   }
 
-  #isLive(id: Y.ID): boolean {
+  isLive(id: Y.ID): boolean {
     return id.clock < Y.getState(this.#store, id.client) && !Y.getItem(this.#store, id).deleted
   }
 
@@ -196,12 +209,26 @@ export class Lineage {
 
   /** What stands there now of a letter and its copies, the one that stays first. */
   #standing(id: Y.ID): Y.ID[] {
-    if (this.#isLive(id)) return [id]
+    if (this.isLive(id)) return [id]
     return this.#copies
       .at(id)
       .map(({ span, offset }) => ({ id: shifted(span.to, offset), rank: span.rank }))
       .sort((a, b) => b.rank - a.rank || b.id.client - a.id.client || b.id.clock - a.id.clock)
       .flatMap(copy => this.#standing(copy.id))
+  }
+
+  /** Whether anybody has copied one of these letters. */
+  isCopied(id: Y.ID, length: number): boolean {
+    return this.#copies.touches(id, length)
+  }
+
+  /** The last copies of a letter, standing or not; none where nobody has copied it. */
+  endsOf(id: Y.ID): Y.ID[] {
+    return this.#copies.at(id).flatMap(({ span, offset }) => {
+      const copy = shifted(span.to, offset)
+      const ends = this.endsOf(copy)
+      return ends.length ? ends : [copy]
+    })
   }
 
   /** Whether a letter was copied more than once, at any time: then it is known which of the copies stays. */

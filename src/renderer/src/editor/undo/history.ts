@@ -2,6 +2,8 @@
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
+import { Lineage } from './copies'
+import { deletedSince } from './othersDeletions'
 import { heldIn, isAllHeld } from './othersWords'
 
 /** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
@@ -48,6 +50,11 @@ export function openUndo(
         const isIdle = isAllHeld(step, manager)
         if (isIdle) undo.onSkipped?.()
         return isIdle
+      },
+      gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
+      heirs: () => {
+        const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+        return id => lineage.heirOf(id)
       },
       staying: step => {
         const held = heldIn(step, ydoc)

@@ -8,6 +8,7 @@ import { documentSchema, type NodeJson } from '../schema'
 import { sortTable } from '../table/commands/data'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
+import { sortSelection } from '../text/tools'
 import { endStep } from './history'
 
 const line = (text?: string): NodeJson => ({
@@ -177,4 +178,69 @@ test.each([
   here.editor.commands.undo()
   expect(both()[1].replaceAll('| ', ' ')).toBe('table: pear tree|plum tree|apple tree|fig tree')
   expect(here.editor.state.doc.child(1).childCount).toBe(rows.length)
+})
+
+const FRUIT = ['kiwi', 'plum', 'fig', 'apple']
+const item = (text: string): NodeJson => ({ type: 'listItem', content: [line(text)] })
+const row = (text: string): NodeJson => ({
+  type: 'tableRow',
+  content: [{ type: 'tableCell', content: [line(text)] }],
+})
+test.each<[string, NodeJson[], number]>([
+  ['lines', FRUIT.map(line), 0],
+  ['a list', [{ type: 'bulletList', content: FRUIT.map(item) }], 1],
+  ['a table', [{ type: 'table', content: FRUIT.map(row) }], 2],
+])(
+  'undoing a sort of %s leaves out what the other deleted since, and he can have it back',
+  (_name, content, above) => {
+    for (const gone of FRUIT) {
+      const { here, there, both } = openTwo([line('first'), ...content, line('last')])
+      const fruit = () =>
+        both()
+          .join()
+          .match(/kiwi|plum|fig|apple/g)
+      select(here.editor, behind(here, 'kiwi') - 2, behind(here, 'apple'))
+      if (above === 2) sortTable(here.editor, [{ col: 0, desc: false }], false)
+      else sortSelection(here.editor, 'asc')
+      expect(fruit()).toEqual(FRUIT.toSorted())
+      const $gone = there.editor.state.doc.resolve(behind(there, gone))
+      const depth = $gone.depth - above
+      there.editor.view.dispatch(there.editor.state.tr.delete($gone.before(depth), $gone.after(depth)))
+      both()
+      here.editor.commands.undo()
+      expect(fruit()).toEqual(FRUIT.filter(each => each !== gone))
+      there.editor.commands.undo()
+      expect(fruit()?.toSorted()).toEqual(FRUIT.toSorted())
+    }
+  },
+)
+
+test.each<[string, (client: Client) => unknown]>([
+  ['a heading', ({ editor }) => editor.commands.toggleHeading({ level: 1 })],
+  ['a list', ({ editor }) => editor.commands.toggleBulletList()],
+  ['a new line', ({ editor }) => press(editor, 'Enter')],
+])('undoing %s leaves out the word that the other deleted in it, and he can have it back', (_name, act) => {
+  const { here, there, both } = openTwo([line('first'), line(WHOLE), line('last')])
+  select(here.editor, behind(here, 'one'))
+  act(here)
+  both()
+  select(there.editor, behind(there, 'two') - 3, behind(there, 'two'))
+  there.editor.commands.deleteSelection()
+  both()
+  here.editor.commands.undo()
+  expect(both()[1]).toBe('paragraph: one  three')
+  there.editor.commands.undo()
+  expect(both()[1]).toBe(`paragraph: ${WHOLE}`)
+})
+
+test('a word that was deleted comes back into the line that the other has made a heading since', () => {
+  const { here, there, both } = openTwo([line('first'), line(WHOLE), line('last')])
+  select(there.editor, behind(there, 'two') - 3, behind(there, 'two'))
+  there.editor.commands.deleteSelection()
+  both()
+  select(here.editor, behind(here, 'one'))
+  here.editor.commands.toggleHeading({ level: 1 })
+  both()
+  there.editor.commands.undo()
+  expect(both()[1]).toBe(`heading: ${WHOLE}`)
 })

@@ -47,15 +47,15 @@ export function noteCarried(ydoc: Y.Doc, letter: Y.ID, copy: Y.ID): void {
   carried.get(ydoc)!.add(copy, 1)
 }
 
-const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null)
-const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
-const nodeOf = (item: Y.Item) => {
+export const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null)
+export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
+export const nodeOf = (item: Y.Item) => {
   const type = typeOf(item)
   return type instanceof Y.XmlElement ? documentSchema().nodes[type.nodeName] : undefined
 }
 
 /** What the items of a step are by now: what was undone and done again has other numbers. */
-function* presentItems(
+export function* presentItems(
   store: Y.Doc['store'],
   insertions: Step['insertions'],
 ): Generator<[Y.Item, Y.ID, number]> {

@@ -5,10 +5,10 @@
 // nothing that others have written since. Each app says what else holds for it in `UndoRules`.
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
-import { joined, type Step } from './steps'
+import { joined, type Step, without } from './steps'
 import { type Past, TakingBack } from './takingBack'
 
-export { claim, disclaim, joined, type Step } from './steps'
+export { claim, disclaim, joined, rangesOf, type Step } from './steps'
 
 type Way = 'undo' | 'redo'
 type Scope = ConstructorParameters<typeof Y.UndoManager>[0]
@@ -22,6 +22,10 @@ export interface UndoRules extends Recording {
   before?(): void
   /** A step that is to be passed over for good: nothing would come of it. */
   isIdle?(step: Step): boolean
+  /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
+  gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
+  /** Tells where a letter stands whose line others have written anew. */
+  heirs?(): (id: Y.ID) => Y.ID | undefined
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
 }
@@ -34,9 +38,9 @@ export class UndoManager extends Y.UndoManager {
   #deleted = Y.createDeleteSet()
   readonly #sources: Past['sources'] = new Map()
 
-  constructor(scope: Scope, { before, isIdle, staying, ...recording }: UndoRules = {}) {
+  constructor(scope: Scope, { before, isIdle, gone, heirs, staying, ...recording }: UndoRules = {}) {
     super(scope, recording)
-    this.#rules = { before, isIdle, staying }
+    this.#rules = { before, isIdle, gone, heirs, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -101,7 +105,15 @@ export class UndoManager extends Y.UndoManager {
   }
 
   #takeLast(way: Way, change: Y.Transaction): Y.Transaction {
-    const past: Past = { hasDeleted: this.#hasDeleted, sources: this.#sources }
+    let heirOf: ReturnType<NonNullable<UndoRules['heirs']>> | undefined
+    const past: Past = {
+      hasDeleted: this.#hasDeleted,
+      sources: this.#sources,
+      heirOf: id => {
+        heirOf ??= this.#rules.heirs?.() ?? (() => undefined)
+        return heirOf(id)
+      },
+    }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
     for (let step = this.#stepsOf(way).pop(); step; step = this.#stepsOf(way).pop()) {
@@ -110,7 +122,9 @@ export class UndoManager extends Y.UndoManager {
         stays ??= this.#rules.staying?.(step!) ?? (() => false)
         return !stays(item)
       }
-      const isDone = new TakingBack(change, step, past, isInScope).run(mayGo)
+      const gone = this.#rules.gone?.(step, this.#hasDeleted)
+      const rest = gone ? without(step, change, gone) : step
+      const isDone = new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
       if (!isDone) continue
       this.currStackItem = step
@@ -129,6 +143,6 @@ export function takeBack(
   step: Pick<Step, 'insertions' | 'deletions'>,
   mayGo: (item: Y.Item) => boolean = () => true,
 ): void {
-  const past: Past = { hasDeleted: () => false, sources: new Map() }
+  const past: Past = { hasDeleted: () => false, sources: new Map(), heirOf: () => undefined }
   ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))
 }

@@ -14,11 +14,20 @@ function add({ clients }: Step['insertions'], { client, clock }: Y.ID, len: numb
   clients.get(client)!.push({ clock, len })
 }
 
+interface Range {
+  id: Y.ID
+  length: number
+}
+
+export function rangesOf(items: readonly Range[]): Step['insertions'] {
+  const ranges = Y.createDeleteSet()
+  for (const { id, length } of items) add(ranges, id, length)
+  return Y.mergeDeleteSets([ranges])
+}
+
 /** Undo of the step takes these away too: they stand for what it added. */
-export function claim(step: Step, items: readonly { id: Y.ID; length: number }[]): void {
-  const more = Y.createDeleteSet()
-  for (const { id, length } of items) add(more, id, length)
-  step.insertions = Y.mergeDeleteSets([step.insertions, more])
+export function claim(step: Step, items: readonly Range[]): void {
+  step.insertions = Y.mergeDeleteSets([step.insertions, rangesOf(items)])
 }
 
 /** Lets a step forget some of what it added: undo leaves that alone. */
@@ -28,4 +37,15 @@ export function disclaim(step: Step, change: Y.Transaction, isForgotten: (item: 
     if (!(item instanceof Y.Item && isForgotten(item))) add(rest, item.id, item.length)
   })
   step.insertions = rest
+}
+
+/** The step without some of what it has deleted. */
+export function without(step: Changes, change: Y.Transaction, gone: Step['deletions']): Changes {
+  if (!gone.clients.size) return step
+  const deletions = Y.createDeleteSet()
+  Y.iterateDeletedStructs(change, gone, () => undefined) // parts the items
+  Y.iterateDeletedStructs(change, step.deletions, item => {
+    if (!Y.isDeleted(gone, item.id)) add(deletions, item.id, item.length)
+  })
+  return { insertions: step.insertions, deletions }
 }

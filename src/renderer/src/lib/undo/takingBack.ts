@@ -13,6 +13,15 @@ export interface Past {
   hasDeleted(id: Y.ID): boolean
   /** The values that copies were made of, by the copies' names. */
   readonly sources: Map<string, Y.ID>
+  /** Where a letter stands whose line others have written anew. */
+  heirOf(id: Y.ID): Y.ID | undefined
+}
+
+/** Where an item comes back: between these two. */
+interface Place {
+  holder: Holder
+  left: Y.Item | null
+  right: Y.Item | null
 }
 
 const nameOf = ({ client, clock }: Y.ID) => `${client}.${clock}`
@@ -74,13 +83,9 @@ export class TakingBack {
   /** Nothing where it cannot come back: others have deleted what held it, or written another value since. */
   #restored(item: Y.Item): Y.Item | null {
     if (item.redone) return Y.getItemCleanStart(this.transaction, item.redone)
-    const holder = this.#livingHolder(item)
-    if (!holder) return null
-    const isValue = item.parentSub !== null
-    if (isValue && !this.#stoodBefore(item, holder)) return null
-    const [left, right] = isValue
-      ? [holder._map.get(item.parentSub!) ?? null, null]
-      : this.#place(item, holder)
+    const place = this.#placeOf(item)
+    if (!place) return null
+    const { holder, left, right } = place
     const { clientID } = this.transaction.doc
     const id = Y.createID(clientID, Y.getState(this.#store, clientID))
     const copy = new Y.Item(
@@ -93,11 +98,22 @@ export class TakingBack {
       item.parentSub,
       item.content.copy(),
     )
-    if (isValue) this.past.sources.set(nameOf(id), item.id)
+    if (item.parentSub !== null) this.past.sources.set(nameOf(id), item.id)
     item.redone = id
     keep(copy)
     copy.integrate(this.transaction, 0)
     return copy
+  }
+
+  #placeOf(item: Y.Item): Place | null {
+    const holder = this.#livingHolder(item)
+    if (!holder) return item.content instanceof Y.ContentString ? this.#placeInCopy(item) : null
+    if (item.parentSub === null) {
+      const [left, right] = this.#place(item, holder)
+      return { holder, left, right }
+    }
+    if (!this.#stoodBefore(item, holder)) return null
+    return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
   }
 
   /** Where the content of an item's holder stands now. */
@@ -118,6 +134,27 @@ export class TakingBack {
     const left = this.#neighbour(item, holder, 'left')
     // Where they were deleted and came back at other times, they may stand the wrong way round by now.
     return [left, left && right && !standsAfter(left, right) ? left.right : right]
+  }
+
+  /** Others have written the line anew: the letters go beside those that they stood beside. */
+  #placeInCopy(item: Y.Item): Place | null {
+    const { transaction, past } = this
+    if (past.heirOf(item.id)) return null
+    for (let old = item.left; old; old = old.left)
+      for (let i = old.length - 1; i >= 0; i--) {
+        const heir = past.heirOf(shifted(old.id, i))
+        if (!heir) continue
+        const left = Y.getItemCleanEnd(transaction, this.#store, heir)
+        return { holder: holderOf(left), left, right: left.right }
+      }
+    for (let old = item.right; old; old = old.right)
+      for (let i = 0; i < old.length; i++) {
+        const heir = past.heirOf(shifted(old.id, i))
+        if (!heir) continue
+        const right = Y.getItemCleanStart(transaction, heir)
+        return { holder: holderOf(right), left: right.left, right }
+      }
+    return null
   }
 
   /** The nearest of the items beside it that came along to the new holder. */

@@ -1,0 +1,83 @@
+// Whoever splits, sorts or restyles lines writes copies of them (`copies.ts`), and undo brings the old ones back: without what
+// others have deleted of the copies since. They can still take that back: their undo finds where the line stands now.
+import * as Y from 'yjs'
+import { rangesOf, type Step } from '../../lib/undo'
+import { Lineage, logOf } from './copies'
+import { holderOf, nodeOf, presentItems, typeOf } from './othersWords'
+
+/** What comes back as a whole, such as a line with its words or a row with its cells. */
+interface Returning {
+  items: { id: Y.ID; length: number }[]
+  /** Some of it still stands, or only this user has deleted it. */
+  isWanted: boolean
+  /** Deleted letters of lines that still stand. */
+  words: Y.ID[]
+}
+
+/** Of what a step has deleted, what others have deleted since. `hasDeleted` tells of this user's other steps. */
+export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => boolean): Step['deletions'] {
+  const { insertions, deletions } = step
+  if (!logOf(ydoc).length) return Y.createDeleteSet()
+  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const isGone = (id: Y.ID) => {
+    const ends = lineage.endsOf(id)
+    const isTheirs = (end: Y.ID) => !lineage.isLive(end) && !Y.isDeleted(deletions, end) && !hasDeleted(end)
+    return ends.length > 0 && ends.every(isTheirs)
+  }
+  const returns = (id: Y.ID) => Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)
+  const blocks = new Map<Y.Item, Returning>()
+  for (const [item, id, length] of deletedItems(ydoc, deletions)) {
+    if (!returns(id)) continue
+    let top = item
+    for (let holder = holderOf(top); holder && returns(holder.id); holder = holderOf(top)) top = holder
+    const isBlock = !!typeOf(top) && !nodeOf(top)?.isInline
+    const block = blocks.get(top) ?? { items: [], isWanted: !isBlock, words: [] }
+    blocks.set(top, block)
+    block.items.push({ id, length })
+    if (item.parentSub !== null) continue
+    const node = nodeOf(item)
+    if (node?.isTextblock || node?.isLeaf) block.isWanted ||= !isGone(id)
+    if (!(item.content instanceof Y.ContentString)) continue
+    if (!lineage.isCopied(id, length)) {
+      block.isWanted = true
+      continue
+    }
+    const line = holderOf(holderOf(item)!)
+    const hasLine = !!line && !!lineage.heirOf(line.id)
+    for (let i = 0; i < length; i++) {
+      const letter = Y.createID(id.client, id.clock + i)
+      if (!isGone(letter)) block.isWanted = true
+      else if (hasLine) block.words.push(letter)
+    }
+  }
+  const kinds = new Set(newHolders(step, ydoc))
+  // What was deleted in something that goes with the step, such as a new list, could not be brought back any more.
+  const hasPlace = (top: Y.Item) => [...kinds].every(kind => kind === nodeOf(top))
+  return rangesOf(
+    [...blocks].flatMap(([top, { items, isWanted, words }]) =>
+      isWanted || !hasPlace(top) ? words.map(id => ({ id, length: 1 })) : items,
+    ),
+  )
+}
+
+/** The kinds of what the step has put around lines. */
+function newHolders({ insertions }: Step, { store }: Y.Doc) {
+  const added = new Set([...presentItems(store, insertions)].map(([item]) => item))
+  return [...added].flatMap(item => {
+    const node = item.parentSub === null ? nodeOf(item) : undefined
+    return !node || node.isInline || node.isTextblock || added.has(holderOf(item)!) ? [] : [node]
+  })
+}
+
+function* deletedItems({ store }: Y.Doc, { clients }: Step['deletions']): Generator<[Y.Item, Y.ID, number]> {
+  for (const [client, ranges] of clients) {
+    const structs = store.clients.get(client) ?? []
+    for (const { clock, len } of ranges)
+      for (let i = Y.findIndexSS(structs, clock); structs[i]?.id.clock < clock + len; i++) {
+        const item = structs[i]
+        if (!(item instanceof Y.Item)) continue
+        const from = Math.max(clock, item.id.clock)
+        yield [item, Y.createID(client, from), Math.min(clock + len, item.id.clock + item.length) - from]
+      }
+  }
+}
