@@ -13,12 +13,21 @@ interface Run {
   len: number
 }
 
-function addRun(runs: Map<number, Run[]>, { id: { client, clock }, length }: Y.Item): void {
-  const list = runs.get(client)
-  const last = list?.at(-1)
-  if (last && last.clock + last.len === clock) last.len += length
-  else if (list) list.push({ clock, len: length })
-  else runs.set(client, [{ clock, len: length }])
+/** Joins entries that mostly stand one after the other. */
+function joining(runs: Map<number, Run[]>): (item: Y.Item) => void {
+  let from = -1
+  let last: Run = { clock: 0, len: 0 }
+  return ({ id: { client, clock }, length }) => {
+    if (client === from && last.clock + last.len === clock) {
+      last.len += length
+      return
+    }
+    from = client
+    last = { clock, len: length }
+    const list = runs.get(client)
+    if (list) list.push(last)
+    else runs.set(client, [last])
+  }
 }
 
 const isLarge = ({ _start, _map }: Y.AbstractType<any>) => !_start && _map.size > LARGE
@@ -34,11 +43,12 @@ content.delete = function (change) {
   if (!isLarge(type)) return remove.call(this, change)
   dropped.add(type)
   const rest = new Map<string, Y.Item>()
+  const add = joining(change.deleteSet.clients)
   for (const [name, item] of type._map) {
     if (item.deleted || !(item.content instanceof Y.ContentAny)) rest.set(name, item)
     else {
       item.markDeleted()
-      addRun(change.deleteSet.clients, item)
+      add(item)
     }
   }
   const all = type._map
@@ -51,10 +61,11 @@ content.gc = function (store) {
   const { type } = this
   if (!dropped.has(type)) return gc.call(this, store)
   const runs = new Map<number, Run[]>()
+  const add = joining(runs)
   for (const last of type._map.values()) {
     for (let item: Y.Item | null = last; item; item = item.left) {
       if (item.content instanceof Y.ContentType) item.content.gc(store)
-      addRun(runs, item)
+      add(item)
     }
   }
   type._map = new Map()

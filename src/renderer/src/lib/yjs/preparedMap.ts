@@ -3,7 +3,7 @@
 // Yjs writes the entries of a new map one after the other, each as a change of its own, and reads them all again for the
 // update that others get. For a million cells that holds the page up for many seconds.
 
-import * as encoding from 'lib0/encoding'
+import type * as encoding from 'lib0/encoding'
 import * as Y from 'yjs'
 import { GridEntries } from './gridEntries'
 
@@ -12,7 +12,7 @@ interface Written {
   first: Y.Item
   last: Y.Item
   count: number
-  bytes: Uint8Array
+  bytes: readonly Uint8Array[]
   /** Where they were written last. */
   encoder: unknown
 }
@@ -27,8 +27,15 @@ Y.Item.prototype.write = function (encoder, offset) {
   if (!entries || this.id.clock > entries.last.id.clock) return write.call(this, encoder, offset)
   if (this === entries.first && !offset && isWhole(entries) && encoder instanceof Y.UpdateEncoderV1) {
     entries.encoder = encoder
-    encoding.writeUint8Array(encoder.restEncoder, entries.bytes)
+    append(encoder.restEncoder, entries.bytes)
   } else if (entries.encoder !== encoder) write.call(this, encoder, offset)
+}
+
+/** Without copying them: they may be a hundred megabytes, and are written for the server and for this computer's copy. */
+function append(encoder: encoding.Encoder, bytes: readonly Uint8Array[]): void {
+  encoder.bufs.push(encoder.cbuf.subarray(0, encoder.cpos), ...bytes)
+  encoder.cbuf = new Uint8Array(encoder.cbuf.length)
+  encoder.cpos = 0
 }
 
 /** Yjs joins entries of which nothing is left, and an update begins with their number. */
@@ -112,7 +119,9 @@ export class PreparedMap<V> {
   private keepBytes(): void {
     const { map, items, encoder, ydoc } = this
     const [first, last] = [items[0], items.at(-1)!]
-    written.set(map, { first, last, count: items.length, bytes: encoder.toUint8Array(), encoder: null })
+    const { bufs, cbuf, cpos } = encoder.restEncoder
+    const bytes = [...bufs, cbuf.subarray(0, cpos)]
+    written.set(map, { first, last, count: items.length, bytes, encoder: null })
     ydoc.once('afterAllTransactions', () => written.delete(map))
   }
 }

@@ -10,12 +10,15 @@ import { writeValue } from '../../../../common/sync'
 
 const SHORT = 32
 
+/** Their length takes one byte. Most formulas are no longer. */
+const ONE_BYTE = 127
+
 const { writeString } = UpdateEncoderV1.prototype
 
 UpdateEncoderV1.prototype.writeString = function (text) {
   const { cbuf, cpos } = this.restEncoder
   const { length } = text
-  if (length > SHORT || cpos + length >= cbuf.length) return writeString.call(this, text)
+  if (length > ONE_BYTE || cpos + length >= cbuf.length) return writeString.call(this, text)
   for (let i = 0; i < length; i++) {
     const code = text.charCodeAt(i)
     if (code > 0x7f) return writeString.call(this, text)

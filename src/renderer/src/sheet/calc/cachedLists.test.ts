@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { bookOf, put } from '../testing/books'
 import { randomFrom } from '../testing/random'
 import { Calc } from './calc'
+import { sum } from './functions/numbers'
 import { toText } from './values'
 
 const ROWS = 150
@@ -60,4 +61,47 @@ test('after a large change the sheet is read anew, and in manual mode results st
   book.setProp('calc', 'manual')
   put(book, sheet, column(3))
   expect(calc.value(sheet, 0, 1)).toBe(24_000)
+})
+
+test('sums by size hold for every limit, and after edits', () => {
+  const { int, pick } = randomFrom(4)
+  const row = () => [pick([1, 2, 2.5, 3, 3, 7, -4, 'a', null]), pick([0.1, 5, -20, 1e9, 'b', null])]
+  const rows = Array.from({ length: 1500 }, row)
+  const { book, sheet } = bookOf(rows)
+  const calc = new Calc(book)
+  const tests: Record<string, (size: number, limit: number) => boolean> = {
+    '>': (size, limit) => size > limit,
+    '<': (size, limit) => size < limit,
+    '>=': (size, limit) => size >= limit,
+    '<=': (size, limit) => size <= limit,
+  }
+  const cases = Object.keys(tests).flatMap(operator =>
+    [-9, 2, 2.5, 4, 7, 8].map(limit => ({ operator, limit })),
+  )
+  const formulas = cases.map(({ operator, limit }) => [
+    `=SUMIF(A1:A1500,"${operator}${limit}",B1:B1500)`,
+    `=SUMIFS(B1:B1500,A1:A1500,"${operator}${limit}")`,
+    `=IFERROR(AVERAGEIF(A1:A1500,"${operator}${limit}",B1),"none")`,
+  ])
+  put(book, sheet, formulas, 0, 4)
+  for (let step = 0; step < 6; step++) {
+    for (const [i, { operator, limit }] of cases.entries()) {
+      const met = rows.flatMap(([size, value]) =>
+        typeof size === 'number' && typeof value === 'number' && tests[operator](size, limit) ? [value] : [],
+      )
+      const whole = sum(met)
+      const [one, many, average] = [4, 5, 6].map(c => calc.value(sheet, i, c))
+      expect([one, many], `${operator}${limit}`).toEqual([whole, whole])
+      expect(average).toEqual(met.length ? whole / met.length : 'none')
+    }
+    const at = int(0, 1499)
+    rows[at] = row()
+    for (const c of [0, 1]) {
+      if (rows[at][c] === null) book.setCell(sheet, at, c, null)
+      else put(book, sheet, [[rows[at][c]!]], at, c)
+    }
+  }
+  put(book, sheet, [['=1/0']], 3, 1)
+  put(book, sheet, [[5]], 3, 0)
+  expect([0, 1, 2].map(i => toText(calc.value(sheet, i, 4)))).toEqual(['#DIV/0!', '#DIV/0!', '#DIV/0!'])
 })

@@ -34,6 +34,8 @@ export class List {
   private texts: { joined: string; starts: Uint32Array } | null = null
   private wasSearched = false
   private readonly sorted = new Map<string, number[]>()
+  /** How many of its values have changed. */
+  version = 0
 
   constructor(rows: Rows, size?: { height: number; width: number }) {
     this.values = rows.length === 1 ? rows[0] : rows.flat()
@@ -144,6 +146,7 @@ export class List {
       for (const [places, order] of this.listsOf(null)) insert(places, values.length - 1, order)
     }
     if (values[i] === value) return
+    this.version++
     this.texts = null
     this.wasSearched = false
     for (const [places, order] of this.listsOf(values[i])) places.splice(placeIn(places, i, order), 1)

@@ -325,7 +325,11 @@ export class Workbook {
     const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
     const lasting = isMove ? cells : entriesOf(this.ydoc)
     if (lasting + count * times > MOST_ENTRIES) return false
-    return bytesNeeded(this.ydoc, cells, count, times) <= this.memory
+    // Counting the records of a large workbook takes long, and is rarely needed.
+    return (
+      bytesNeeded(this.ydoc, cells, count, times, entriesOf(this.ydoc)) <= this.memory ||
+      bytesNeeded(this.ydoc, cells, count, times) <= this.memory
+    )
   }
 
   /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */

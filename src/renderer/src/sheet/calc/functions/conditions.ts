@@ -19,6 +19,7 @@ import {
 } from '../values'
 import { wildcard } from '../wildcards'
 import { failOn, sum } from './numbers'
+import { type Size, totalBySize } from './sizeSums'
 import { maximum, minimum, variance } from './statistics'
 
 /** A condition such as ">5", "<>x" or "a*", read once for many values. */
@@ -28,12 +29,17 @@ export interface Condition {
   only?: readonly CellValue[]
   /** Where only texts meet it: a part, in small letters, that they all hold. */
   part?: string
-  /** Takes the marks off the numbers that do not meet it, many times faster than `test` goes through them. */
-  sift?: (numbers: Float64Array, marks: Uint8Array) => void
+  /** Where only numbers meet it: those on this side of a limit. */
+  size?: Size
 }
 
-/** One loop for each comparison: a shared one that called the comparison would take ten times as long. */
-const SIEVES: Readonly<Record<string, (numbers: Float64Array, marks: Uint8Array, limit: number) => void>> = {
+type Sieve = (numbers: Float64Array, marks: Uint8Array, limit: number) => void
+
+/**
+ * They take the marks off the numbers that lie elsewhere. One loop for each comparison: a shared one that called the
+ * comparison would take ten times as long.
+ */
+const SIEVES: Readonly<Record<Size['operator'], Sieve>> = {
   '>': (numbers, marks, limit) => {
     for (let i = 0; i < numbers.length; i++) if (!(numbers[i] > limit)) marks[i] = 0
   },
@@ -72,7 +78,7 @@ function conditionOf(criterion: CellValue): Condition {
     const test = (value: CellValue) => typeof value === kind && order(compareNear(value, wanted))
     if (typeof wanted !== 'number') return { test }
     const limit = lastEqual(wanted, operator === '>' || operator === '<=' ? 1 : -1)
-    return { test, sift: (numbers, marks) => SIEVES[operator](numbers, marks, limit) }
+    return { test, size: { operator: operator as Size['operator'], limit } }
   }
   if (!text) {
     if (!operator) return { test: isEmpty }
@@ -151,9 +157,9 @@ function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
     places = new Uint32Array(length)
   }
   const marked = marks.fill(1, 0, length)
-  conditions.forEach(({ test, sift }, k) => {
+  conditions.forEach(({ test, size }, k) => {
     const { values } = lists[k]
-    if (sift && values.length === length) sift(lists[k].numbers, marked)
+    if (size && values.length === length) SIEVES[size.operator](lists[k].numbers, marked, size.limit)
     else for (let i = 0; i < length; i++) if (marked[i] && !test(values[i] ?? null)) marked[i] = 0
   })
   let count = 0
@@ -184,7 +190,11 @@ function valuesLike(call: Call, i: number, { height, width }: List): List {
   return call.once(key, () => call.engine.cache.list(new Ref(value.sheet, range)))
 }
 
-type Summary = (numbers: number[]) => number
+interface Summary {
+  (numbers: number[]): number
+  /** The same where the sum is known already. */
+  ofTotal?: (total: { sum: number; count: number }) => number
+}
 
 let found = new Float64Array(0)
 
@@ -207,23 +217,42 @@ function numbersAt(values: List, lists: readonly List[], conditions: readonly Co
   return found.subarray(0, count) as unknown as number[]
 }
 
+function summaryOf(
+  summary: Summary,
+  values: List,
+  lists: readonly List[],
+  conditions: readonly Condition[],
+): number {
+  const total =
+    summary.ofTotal && lists.length === 1 ? totalBySize(lists[0], values, conditions[0].size) : null
+  return total ? summary.ofTotal!(total) : summary(numbersAt(values, lists, conditions))
+}
+
 /** SUMIF and AVERAGEIF: range, condition, values. */
 const overOne = (summary: Summary) => (call: Call) => {
   const list = call.areaList(0)
   const values = call.has(2) ? valuesLike(call, 2, list) : list
-  return summary(numbersAt(values, [list], [conditionOf(call.single(1))]))
+  return summaryOf(summary, values, [list], [conditionOf(call.single(1))])
 }
 
 /** SUMIFS and its like: values, then pairs of range and condition. */
 const overMany = (summary: Summary) => (call: Call) =>
-  summary(numbersAt(call.areaList(0), ...pairsOf(call, 1)))
+  summaryOf(summary, call.areaList(0), ...pairsOf(call, 1))
 
 function countMany(call: Call): number {
   const met = meet(...pairsOf(call, 0))
   return met.places.length + met.blanks
 }
 
-const average: Summary = numbers => (numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0))
+const total: Summary = Object.assign((numbers: number[]) => sum(numbers), {
+  ofTotal: (found: { sum: number }) => found.sum,
+})
+const averageOf = (found: { sum: number; count: number }) =>
+  found.count ? found.sum / found.count : fail(ERR.div0)
+const average: Summary = Object.assign(
+  (numbers: number[]) => averageOf({ sum: sum(numbers), count: numbers.length }),
+  { ofTotal: averageOf },
+)
 
 /** One value for each condition and each range, and both may come as arrays. */
 const byCriteria = (first: number): Options => ({
@@ -285,9 +314,9 @@ const overRecords = (summary: (numbers: number[], values: CellValue[]) => CellVa
 export const CONDITIONS: FunctionTable = {
   COUNTIF: { call: countMany, options: byCriteria(1) },
   COUNTIFS: { call: countMany, options: byCriteria(1) },
-  SUMIF: { call: overOne(sum), options: byCriteria(1) },
+  SUMIF: { call: overOne(total), options: byCriteria(1) },
   AVERAGEIF: { call: overOne(average), options: byCriteria(1) },
-  SUMIFS: { call: overMany(sum), options: byCriteria(2) },
+  SUMIFS: { call: overMany(total), options: byCriteria(2) },
   AVERAGEIFS: { call: overMany(average), options: byCriteria(2) },
   MAXIFS: { call: overMany(maximum), options: byCriteria(2) },
   MINIFS: { call: overMany(minimum), options: byCriteria(2) },

@@ -66,15 +66,24 @@ export function entriesOf(doc: Y.Doc): number {
   return count
 }
 
+function recordsIn(doc: Y.Doc): number {
+  let count = 0
+  for (const structs of doc.store.clients.values())
+    for (const struct of structs) if ((struct as Y.Item).content instanceof Y.ContentAny) count++
+  return count
+}
+
 /** What a document of so many cells takes at most while some of them are written, `times` over. */
-export function bytesNeeded(doc: Y.Doc, cells: number, written: number, times: number): number {
-  let records = written * times
-  for (const structs of doc.store.clients.values()) {
-    for (const struct of structs) if ((struct as Y.Item).content instanceof Y.ContentAny) records++
-  }
+export function bytesNeeded(
+  doc: Y.Doc,
+  cells: number,
+  written: number,
+  times: number,
+  records = recordsIn(doc),
+): number {
   return (
     (entriesOf(doc) + written * times) * BYTES.entry +
-    records * BYTES.record +
+    (records + written * times) * BYTES.record +
     Math.max(cells, written) * BYTES.cell +
     written * BYTES.write
   )
