@@ -2,13 +2,16 @@
 
 import { useSyncExternalStore } from 'react'
 import { tr } from '../i18n'
-import { isReading, onReading } from '../lib/reading'
+import { isReading, onReading, readShare } from '../lib/reading'
 
 export function ReadingSign() {
+  const done = useSyncExternalStore(onReading, readShare)
   if (!useSyncExternalStore(onReading, isReading)) return null
+  const text = tr('جارٍ فتح الملف…')
   return (
-    <p className="toast reading" role="status">
-      {tr('جارٍ فتح الملف…')}
-    </p>
+    <div className="toast reading">
+      <p role="status">{text}</p>
+      {done !== undefined && <progress value={done} aria-label={text} />}
+    </div>
   )
 }

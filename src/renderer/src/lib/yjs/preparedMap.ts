@@ -74,13 +74,21 @@ export class PreparedMap<V> {
   readonly map = new Y.Map<V>()
   private readonly items: Y.Item[] = []
   private readonly encoder = new Y.UpdateEncoderV1()
-  /** What the map's own entry will be called, if nothing else is written before. */
+  /** What the map's own entry will be called, if nothing else is written before. Otherwise coming in takes longer. */
   private readonly id: Y.ID
 
-  constructor(private readonly ydoc: Y.Doc) {
-    this.id = Y.createID(ydoc.clientID, Y.getState(ydoc.store, ydoc.clientID))
+  /** `before` is how many entries this device will have written by then. */
+  constructor(
+    private readonly ydoc: Y.Doc,
+    before = 0,
+  ) {
+    this.id = Y.createID(ydoc.clientID, Y.getState(ydoc.store, ydoc.clientID) + before)
     this.map._item = { id: this.id } as Y.Item
     this.map._map = new GridEntries()
+  }
+
+  get size(): number {
+    return this.items.length
   }
 
   /**

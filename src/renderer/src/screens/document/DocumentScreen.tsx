@@ -116,7 +116,14 @@ function Opened<Seed extends DocumentSeed>(
   useEffect(() => {
     if (phase === 'open') document.meetAccount()
   }, [document, phase])
-  if (phase !== 'open') return <Opening phase={phase} words={words} onClose={screen.onClose} />
+  const ready = useSyncExternalStore(document.subscribe, () => document.getState().ready)
+  if (phase !== 'open') {
+    const onClose = () => {
+      if (document.isUnmade) void document.discard().then(() => screen.store.remove(screen.docId))
+      screen.onClose()
+    }
+    return <Opening {...{ phase, words, ready, onClose }} />
+  }
   return (
     <DraftsContext value={document.drafts}>
       <Body {...screen} seed={screen.seed as Seed | undefined} document={document} />
@@ -127,12 +134,14 @@ function Opened<Seed extends DocumentSeed>(
 
 interface OpeningProps {
   phase: Phase
+  /** How much of it is, from 0 to 1, where that takes long. */
+  ready?: number
   words: DocumentWords
   onClose: () => void
 }
 
 /** Nothing but the canvas at first: most documents are there before the eye is. */
-function Opening({ phase, words, onClose }: OpeningProps) {
+function Opening({ phase, ready, words, onClose }: OpeningProps) {
   useWindowChrome('canvas')
   return (
     <div className="opening">
@@ -140,6 +149,7 @@ function Opening({ phase, words, onClose }: OpeningProps) {
       <div className="opening-card">
         <span className="opening-sign" aria-hidden="true" />
         <p role="status">{tr(phase === 'waiting' ? words.waiting : words.opening)}</p>
+        {ready !== undefined && <progress value={ready} aria-label={tr(words.opening)} />}
         <button type="button" className="btn" onClick={onClose}>
           <Icon name="back" size={18} />
           {tr(words.back)}

@@ -9,6 +9,7 @@ import { Drafts } from '../../lib/drafts'
 import { isHeldElsewhere } from '../../lib/localCopy'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
+import type { Watch } from '../../lib/warmWorker'
 import { isCommon } from '../../lib/yjs'
 import { plantCarried } from '../../office'
 import { LocalWriter } from './localWriter'
@@ -17,6 +18,11 @@ import type { Changes } from './ownChanges'
 /** What the screens of one app know of their documents. */
 export interface DocumentContent<Seed extends DocumentSeed = DocumentSeed> {
   isEmpty: (ydoc: Y.Doc) => boolean
+  /**
+   * Makes ready what `plant` would else hold the page up for; null where that is short. Nothing is written yet, so that a
+   * document is there whole or not at all.
+   */
+  prepare?: (ydoc: Y.Doc, seed: Seed, watch: Watch) => Promise<void> | null
   /** Writes what a new document starts with. Called inside one transaction that is no part of any undo history. */
   plant: (ydoc: Y.Doc, seed?: Seed) => void
   /**
@@ -38,6 +44,8 @@ export interface OpenState {
   failure?: string
   /** This computer's copy lacks the last edits, as on a full disk. */
   copyFails?: boolean
+  /** How much of its first content is ready, from 0 to 1, where that takes long. */
+  ready?: number
   /** Something was changed since the document was opened or its file written, here or elsewhere. */
   edited?: boolean
 }
@@ -87,6 +95,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #synced = false
   #isAttached = false
   #closed = false
+  #preparing: AbortController | undefined
   #heard = false // of changes made elsewhere
   #look: ReturnType<typeof setTimeout> | undefined
 
@@ -110,6 +119,11 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** Since then others have changed it too. */
   get heard(): boolean {
     return this.#heard
+  }
+
+  /** Its first content is still being made ready: nothing is stored of it. */
+  get isUnmade(): boolean {
+    return !!this.#preparing && this.#state.phase !== 'open'
   }
 
   getState = (): OpenState => this.#state
@@ -205,6 +219,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   close(): void {
     this.#closed = true
+    this.#preparing?.abort()
     clearTimeout(this.#patience)
     clearTimeout(this.#look)
     this.#detach()
@@ -226,7 +241,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     if (this.#closed) return
     this.#whole = whole
     this.#consider()
-    if (this.#state.phase !== 'open' && this.#state.autoSave) this.#attach()
+    if (this.#state.phase !== 'open' && !this.#preparing && this.#state.autoSave) this.#attach()
   }
 
   /**
@@ -255,14 +270,36 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   }
 
   #consider(): void {
-    if (this.#closed || this.#state.phase === 'open' || this.#whole === undefined) return
+    if (this.#closed || this.#preparing || this.#state.phase === 'open' || this.#whole === undefined) return
     if (this.#whole) this.#show()
-    else if (this.#request.seed || this.#synced) this.#start()
+    else if (this.#request.seed || this.#synced) this.#prepare()
+  }
+
+  #prepare(): void {
+    const { content, seed } = this.#request
+    const preparing = new AbortController()
+    const tell = (ready: number) => this.#set({ ready })
+    const prepared = seed && content.prepare?.(this.ydoc, seed, { tell, signal: preparing.signal })
+    if (!prepared) {
+      this.#start()
+      return
+    }
+    clearTimeout(this.#patience) // nothing is being waited for
+    this.#preparing = preparing
+    prepared.then(
+      () => this.#closed || this.#start(),
+      error => this.#fail(error),
+    )
+  }
+
+  #fail(error: unknown): void {
+    console.error('[open document]', error)
+    this.#request.onEnd('unreadable')
   }
 
   /** The document is known to be new, or to be all that the server has. */
   #start(): void {
-    const { content, seed, onEnd, onStored } = this.#request
+    const { content, seed, onStored } = this.#request
     try {
       if (seed?.state) Y.applyUpdate(this.ydoc, seed.state, PLANTING)
       if (content.isEmpty(this.ydoc)) {
@@ -272,8 +309,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
         }, PLANTING)
       }
     } catch (error) {
-      console.error('[open document]', error)
-      onEnd('unreadable')
+      this.#fail(error)
       return
     }
     this.#local.markWhole()

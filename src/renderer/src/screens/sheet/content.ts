@@ -2,7 +2,8 @@
 
 import type * as Y from 'yjs'
 import { english, tr } from '../../i18n'
-import { loadBookData } from '../../sheet/model/bookData'
+import { loadBookData, type ReadyCells, readyCells } from '../../sheet/model/bookData'
+import { inSlices } from '../../sheet/model/slices'
 import { deletedUnseen } from '../../sheet/model/together/deletedSheets'
 import { WorkbookChanges } from '../../sheet/model/undo/ownChanges'
 import { Workbook } from '../../sheet/model/workbook'
@@ -16,6 +17,9 @@ export function workbookOf(ydoc: Y.Doc): Workbook {
   if (!books.has(ydoc)) books.set(ydoc, new Workbook(ydoc))
   return books.get(ydoc)!
 }
+
+/** Cells of large sheets, for workbooks that are about to get them. */
+const ready = new WeakMap<Y.Doc, ReadyCells>()
 
 /** For a workbook that is sent while no screen shows it. Tells whether the merge took words of which their writer has to hear. */
 export function watchMerge(ydoc: Y.Doc): () => boolean {
@@ -32,13 +36,23 @@ export function watchMerge(ydoc: Y.Doc): () => boolean {
 
 export const CONTENT: DocumentContent<SheetSeed> = {
   isEmpty: ydoc => !ydoc.getArray('sheetOrder').length,
+  prepare(ydoc, seed, { tell, signal }) {
+    const { book, cells } = seed
+    if (!book || !cells) return null
+    return inSlices(readyCells(workbookOf(ydoc), book, cells), signal, tell).then(made => {
+      if (made) ready.set(ydoc, made)
+    })
+  },
   plant(ydoc, seed) {
     loadBookData(
       workbookOf(ydoc),
       seed?.book ?? { sheets: [{ name: tr('ورقة1'), rtl: !english || undefined }] },
+      undefined,
+      ready.get(ydoc),
     )
+    ready.delete(ydoc)
     // The window holds on to the seed for as long as the workbook is open.
-    if (seed) seed.book = undefined
+    if (seed) seed.book = seed.cells = undefined
   },
   watchChanges: ydoc => new WorkbookChanges(workbookOf(ydoc)),
 }

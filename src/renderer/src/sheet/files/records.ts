@@ -1,6 +1,7 @@
 // Opened workbooks: what every reader of workbook files gives.
 
 import type { Carried } from '../../office'
+import type { CellPieces } from '../model/bookData'
 import type { BookData } from '../model/records'
 
 export interface OpenedBook {
@@ -13,6 +14,8 @@ export interface OpenedBook {
   damaged?: string[]
   /** What the file held beside what the program knows. */
   carried?: Carried
+  /** Cells that `book` lacks, since there are so many. */
+  cells?: CellPieces
 }
 
 /** Why a file is no workbook that can be opened. */

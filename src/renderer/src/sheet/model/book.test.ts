@@ -4,13 +4,14 @@ import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { bookOf, CALC, put, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
-import { bookToData, loadBookData } from './bookData'
+import { bookToData, type CellPieces, loadBookData, readyCells } from './bookData'
 import { Axis, Layout } from './layout'
 import { joinLists } from './lists/newRecords'
 import { createTable, setTotals } from './lists/tableEdits'
 import { findTable, nextTableName, structuredRange, tableLook } from './lists/tables'
 import { stepText } from './macros'
 import type { BookData, TableDef } from './records'
+import { finish } from './slices'
 import { setTheme, themeOf } from './theme'
 import { applyLook, lookOf, sheetLook } from './views'
 import { Workbook } from './workbook'
@@ -173,6 +174,37 @@ describe('the plain record', () => {
     expect(JSON.stringify(bookToData(again))).toBe(JSON.stringify(data))
     expect(again.undo.canUndo()).toBe(false)
     expect(again.prop('names')?.[`n@${other}`].scope).toBe(again.sheets()[1].id)
+  })
+
+  test('cells that come in pieces stand where the others do, here and on other devices', () => {
+    const others = { name: 'b', cells: { '0,0': { v: 1 } }, rows: { '1': { h: 40 } } }
+    const cellsFrom = (from: number) =>
+      Object.fromEntries(Array.from({ length: 9 }, (_, i) => [`${from + i},1`, { v: from + i }]))
+    const data: BookData = { sheets: [{ name: 'a' }, others, { name: 'c' }], props: { calc: 'manual' } }
+    const pieces: CellPieces = [
+      [0, JSON.stringify(cellsFrom(0))],
+      [0, JSON.stringify(cellsFrom(9))],
+      [2, JSON.stringify(cellsFrom(0))],
+    ]
+    const book = new Workbook(new Y.Doc())
+    const device = new Y.Doc()
+    const updates: Uint8Array[] = []
+    book.ydoc.on('update', update => updates.push(update))
+    const ready = finish(readyCells(book, data, pieces))
+    expect(updates).toEqual([])
+    loadBookData(book, data, undefined, ready)
+    for (const update of updates) Y.applyUpdate(device, update)
+    const expected = load({
+      ...data,
+      sheets: [
+        { name: 'a', cells: { ...cellsFrom(0), ...cellsFrom(9) } },
+        others,
+        { name: 'c', cells: cellsFrom(0) },
+      ],
+    })
+    const [own, theirs] = [book, new Workbook(device)].map(bookToData)
+    expect([own, theirs]).toEqual(Array(2).fill(bookToData(expected)))
+    expect(book.sheets().map(sheet => sheet.cell(8, 1)?.v)).toEqual([8, undefined, 8])
   })
 
   test('gaps are filled, and properties stay where the record has none', () => {

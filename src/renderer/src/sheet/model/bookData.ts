@@ -1,17 +1,21 @@
 // Book data: a live workbook copied into one plain value, and filled from one.
 
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
+import { PreparedMap } from '../../lib/yjs'
+import { cellIndex } from './cellIndex'
 import { copyValue } from './plain'
 import {
   BOOK_PROPS,
   type BookData,
   type BookProps,
   type BookSheetData,
+  type CellRecord,
   EXTRA,
   SHEET_FIELDS as MODEL_FIELDS,
   type SheetFields,
 } from './records'
-import type { Workbook } from './workbook'
+import type { Steps } from './slices'
+import { Workbook } from './workbook'
 
 export { BOOK_PROPS, EXTRA }
 
@@ -44,8 +48,46 @@ export function bookToData(book: Workbook): BookData {
   return { sheets: copyValue(sheets), props: remapSheets(props, id => places.get(id)) }
 }
 
+/**
+ * The cells of large sheets, which their records lack: JSON of a few at a time, each with the place of its sheet. A million
+ * cells in one piece hold the page up for many seconds.
+ */
+export type CellPieces = readonly (readonly [sheet: number, json: string])[]
+
+/** Maps of cells that are filled before their sheets are there, by the places of those. */
+export type ReadyCells = ReadonlyMap<number, PreparedMap<CellRecord>>
+
+/** Makes ready what `loadBookData` then only puts in. */
+export function* readyCells({ ydoc }: Workbook, data: BookData, pieces: CellPieces): Steps<ReadyCells> {
+  const ready = new Map<number, PreparedMap<CellRecord>>()
+  let before = entriesOf(data)
+  let [cells, index] = [] as unknown as [PreparedMap<CellRecord>, ReturnType<typeof cellIndex>]
+  for (const [done, [sheet, json]] of pieces.entries()) {
+    if (!ready.has(sheet)) {
+      cells = new PreparedMap(ydoc, before)
+      index = cellIndex.prepare(cells.map, ydoc)
+      ready.set(sheet, cells)
+    }
+    const records: Record<string, CellRecord> = JSON.parse(json)
+    for (const k in records) {
+      cells.add(k, records[k])
+      index.put(k, records[k])
+    }
+    if (pieces[done + 1]?.[0] !== sheet) before += 1 + cells.size
+    yield (done + 1) / pieces.length
+  }
+  return ready
+}
+
+/** How many entries a new document gets with the record. */
+function entriesOf(data: BookData): number {
+  const ydoc = new Y.Doc()
+  loadBookData(new Workbook(ydoc), data)
+  return Y.getState(ydoc.store, ydoc.clientID)
+}
+
 /** Replaces all sheets, and the properties when the record has any, in one transaction. */
-export function loadBookData(book: Workbook, data: BookData, origin?: string): void {
+export function loadBookData(book: Workbook, data: BookData, origin?: string, ready?: ReadyCells): void {
   const { sheets, props } = data
   book.ydoc.transact(() => {
     for (const id of [...book.sheetsMap.keys()]) book.removeSheet(id)
@@ -56,14 +98,16 @@ export function loadBookData(book: Workbook, data: BookData, origin?: string): v
       return id
     })
     book.front = ids[data.front ?? 0]
-    if (!props) return
-    const mapped = remapSheets(props, text => (/^#\d+$/.test(text) ? ids[Number(text.slice(1))] : undefined))
-    for (const name of BOOK_PROPS) {
+    const mapped = remapSheets(props ?? {}, text =>
+      /^#\d+$/.test(text) ? ids[Number(text.slice(1))] : undefined,
+    )
+    for (const name of props ? BOOK_PROPS : []) {
       const value = mapped[name]
       if (value !== undefined && value !== null) book.props.set(name, value)
       // A version from before the order was kept had the same one.
       else if (book.props.has(name) && name !== 'dateOrder') book.props.delete(name)
     }
+    for (const [i, cells] of ready ?? []) cells.placeIn(book.sheet(ids[i])!.map, 'cells')
   }, origin ?? null)
 }
 

@@ -36,12 +36,14 @@ const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 interface Reading {
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly?: boolean
+  /** How much is read, from 0 to 1. */
+  tell?: (done: number) => void
 }
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
-export async function readXlsx(bytes: Uint8Array, { valuesOnly = false }: Reading = {}): Promise<OpenedBook> {
+export async function readXlsx(bytes: Uint8Array, reading: Reading = {}): Promise<OpenedBook> {
   try {
-    return await readPackage(bytes, valuesOnly)
+    return await readPackage(bytes, reading)
   } catch (error) {
     if (error instanceof FileError || error instanceof ArchiveError) throw error
     console.warn('[xlsx]', error)
@@ -49,22 +51,21 @@ export async function readXlsx(bytes: Uint8Array, { valuesOnly = false }: Readin
   }
 }
 
-async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
+async function readPackage(file: Uint8Array, reading: Reading): Promise<OpenedBook> {
   const isLocked = COMPOUND.every((byte, i) => file[i] === byte)
   const bytes = isLocked ? await openedByStandardPassword(file) : file
   if (!bytes) throw new FileError('encrypted')
-  return readParts(openArchive(bytes), bytes, valuesOnly)
+  return readParts(openArchive(bytes), bytes, reading)
 }
 
 /** What a written file holds: nothing of it is kept. */
-export const readAgain = async (archive: Archive): Promise<BookData> =>
-  (await readParts(archive, null, false)).book
+export const readAgain = async (archive: Archive): Promise<BookData> => (await readParts(archive, null)).book
 
 /** `file` is the archive's own, where it is to be kept. */
 async function readParts(
   archive: Archive,
   file: Uint8Array | null,
-  valuesOnly: boolean,
+  { valuesOnly = false, tell }: Reading = {},
 ): Promise<OpenedBook> {
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
@@ -75,7 +76,11 @@ async function readParts(
 
   const names = readNames(workbook)
   const links = valuesOnly ? [] : readLinkedBooks(parts, main, workbook)
-  const context = { ...contextOf(parts, main, workbook, names, warn, links), valuesOnly }
+  const context = {
+    ...contextOf(parts, main, workbook, names, warn, links),
+    valuesOnly,
+    tell: tell && tellOf(archive, tell),
+  }
   const theme = chartTheme(themePart(parts, main))
   const { accents } = schemesOf(theme ?? DEFAULT_THEME).colors
   const { sheets, places, drawings } = readSheets(parts, main, workbook, context, names, accents)
@@ -119,6 +124,17 @@ async function readParts(
     warnings: [...warnings],
     ...(!left.shapes && { unseen }),
     ...((carried || original) && { carried: { ...NOTHING_BESIDE, ...carried, ...original } }),
+  }
+}
+
+/** Of the sheets together: each counts by its size. */
+function tellOf({ names, sizeOf }: Archive, tell: (done: number) => void) {
+  const sheets = names.filter(name => /sheets\/[^/]+\.xml$/i.test(name))
+  const size = sheets.reduce((sum, name) => sum + sizeOf(name), 0)
+  const read = new Map<string, number>()
+  return (part: string, done: number) => {
+    read.set(part, done * sizeOf(part))
+    tell([...read.values()].reduce((sum, bytes) => sum + bytes, 0) / size)
   }
 }
 

@@ -43,6 +43,8 @@ export interface SheetContext extends FormulaContext {
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly: boolean
   warn: Warn
+  /** How much of this part is read, from 0 to 1. */
+  tell?: (part: string, done: number) => void
 }
 
 const PX_PER_POINT = 96 / 72
@@ -63,6 +65,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const { styles, values } = context
 
   readSheetData(context.parts.bytes(part), {
+    tell: done => context.tell?.(part, done),
     row(row) {
       const { s, customFormat } = row.attributes
       if (s && isOn(customFormat)) rowLooks.set(row.r, Number(s))

@@ -38,22 +38,26 @@ export interface SheetReader {
   row(row: FileRow): void
   /** The record is used again for the next cell. */
   cell(cell: FileCell): void
+  /** How much of the sheet is read, from 0 to 1. */
+  tell?(done: number): void
   /** An element beside the cells, such as the columns' widths or the merged areas, in the order of the file. */
   part(element: XmlElement): void
 }
 
 const NONE: Attributes = {}
+/** Rows and cells between two tellings. */
+const TOLD = 20_000
 
 export function readSheetData(bytes: Uint8Array, reader: SheetReader): void {
   const scanner = new XmlScanner(bytes)
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN || scanner.depth !== 2) continue
-    if (scanner.name === 'sheetData') readRows(scanner, reader)
+    if (scanner.name === 'sheetData') readRows(scanner, reader, bytes.length)
     else reader.part(readTree(scanner))
   }
 }
 
-function readRows(scanner: XmlScanner, reader: SheetReader): void {
+function readRows(scanner: XmlScanner, reader: SheetReader, size: number): void {
   const { depth } = scanner
   const cell: FileCell = {
     r: -1,
@@ -71,6 +75,7 @@ function readRows(scanner: XmlScanner, reader: SheetReader): void {
     if (token === CLOSE && scanner.depth < depth) return
     if (token !== OPEN) continue
     if (++count > MOST_CELLS) throw new FileError('too_large', cell.r)
+    if (count % TOLD === 0) reader.tell?.(scanner.at / size)
     if (scanner.name === 'row') {
       const number = scanner.numberIn('r')
       cell.r = number > 0 ? number - 1 : cell.r + 1

@@ -10,12 +10,15 @@ import { openFileOnce } from '../../../lib/openedFile'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
+import type { CellPieces } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { SYSTEM_ORDER } from '../../model/text/formats'
 import { NATIVE_READER } from './formats'
 
 export interface SheetSeed extends DocumentSeed {
   book?: BookData
+  /** Cells that `book` lacks, since there are so many. */
+  cells?: CellPieces
 }
 
 export interface OpenFlow {

@@ -13,15 +13,19 @@ import {
   readXlsx,
   readXmlSpreadsheet,
 } from '../../files'
-import type { BookData } from '../../model/records'
+import type { CellPieces } from '../../model/bookData'
+import type { BookData, CellRecord } from '../../model/records'
 
 const whole = (read: (bytes: Uint8Array) => BookData) => (bytes: Uint8Array) => ({
   book: read(bytes),
   warnings: [],
 })
 
+const tell = (done: number) => self.postMessage(done)
+
 const READERS = {
-  xlsx: bytes => readXlsx(bytes),
+  // What follows, such as keeping the file, takes as long again.
+  xlsx: bytes => readXlsx(bytes, { tell: done => tell(done / 2) }),
   xlsxValues: bytes => readXlsx(bytes, { valuesOnly: true }),
   native: readDodoGrid,
   ods: readOds,
@@ -36,12 +40,40 @@ export interface ReadMessage {
 }
 
 /** As JSON, which the page reads several times as fast as a clone of so many small records. */
-export type ReadAnswer = { json: string; carried?: Carried } | { fault: FileFault; rows?: number }
+export type ReadAnswer =
+  { json: string; cells: CellPieces; carried?: Carried } | { fault: FileFault; rows?: number }
+
+/** Cells to a piece: the page reads one between two frames. */
+const PIECE = 2000
+/** Fewer are read at once. */
+const MANY = 20 * PIECE
+
+/** Takes the cells of large sheets out of their records. */
+function piecesOf({ sheets }: BookData): CellPieces {
+  const pieces: [number, string][] = []
+  sheets.forEach((sheet, place) => {
+    const { cells = {} } = sheet
+    if (Object.keys(cells).length < MANY) return
+    sheet.cells = {}
+    let piece: Record<string, CellRecord> = {}
+    let count = 0
+    const put = () => pieces.push([place, JSON.stringify(piece)])
+    for (const k in cells) {
+      piece[k] = cells[k]
+      if (++count % PIECE) continue
+      put()
+      piece = {}
+    }
+    if (count % PIECE) put()
+  })
+  return pieces
+}
 
 self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) => {
   try {
     const { carried, ...opened }: OpenedBook = await READERS[kind](bytes)
-    self.postMessage({ json: JSON.stringify(opened), carried } satisfies ReadAnswer)
+    const cells = piecesOf(opened.book)
+    self.postMessage({ json: JSON.stringify(opened), cells, carried } satisfies ReadAnswer)
   } catch (error) {
     console.warn('[open workbook]', error)
     const { reason = 'invalid', rows } = (error ?? {}) as Partial<FileError>

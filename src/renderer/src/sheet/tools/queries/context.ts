@@ -8,7 +8,11 @@ import { inWorker } from '../files'
 export const SOURCE_HOST: SourceHost = {
   fetchText: async address => (await bridge?.fetchText(address)) ?? null,
   readDataFile: async path => (await bridge?.readDataFile(path)) ?? null,
-  readWorkbook: async bytes => (await inWorker('xlsxValues')(bytes)).book,
+  async readWorkbook(bytes) {
+    const { book, cells = [] } = await inWorker('xlsxValues')(bytes)
+    for (const [sheet, json] of cells) Object.assign(book.sheets[sheet].cells!, JSON.parse(json))
+    return book
+  },
 }
 
 export function contextOf(ctl: SheetController): QueryContext {
