@@ -211,28 +211,34 @@ test('a value that a form was filled with is corrected on the page and in its fi
 const BLACK_DOT =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgABSK+kcQAAAABJRU5ErkJggg=='
 
-test('words under a scan can only be covered, which is counted and leaves the rules of its tables', async () => {
-  const doc = await PDFDocument.create()
-  const page = doc.addPage([400, 300])
-  const black = await doc.embedPng(BLACK_DOT)
-  page.drawImage(black, { x: 105, y: 150, width: 1, height: 100 })
-  page.drawImage(black, { x: 112, y: 201, width: 6, height: 12 }) // a letter
-  const font = await doc.embedFont(StandardFonts.Helvetica)
-  page.drawText('Zanzibar', { x: 40, y: 200, size: 20, font })
-  const [contents] = (page.node.Contents() as PDFArray).asArray()
-  const invisible = doc.context.register(doc.context.stream('3 Tr\n'))
-  page.node.set(PDFName.of('Contents'), doc.context.obj([invisible, contents!]))
-  const path = join(bench.folder, 'scan.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
-  await bench.call('editWord', 'Berlin')
-  const { path: saved, covered } = await bench.save('scan-saved.pdf')
-  expect(covered).toEqual([0])
-  const [drawing] = await drawPages(saved)
-  const isDark = (x: number, y: number) => drawing!.gray[(300 - y) * drawing!.width + x]! < 128
-  const rule = Array.from({ length: 90 }, (_none, i) => isDark(105, 155 + i))
-  expect([rule.every(Boolean), isDark(115, 207)]).toEqual([true, false])
-})
+test.each([
+  ['unpainted', '3 Tr\n', 1],
+  ['transparent', '', 0],
+])(
+  '%s words of a scan can only be covered, which is counted and leaves its rules',
+  async (kind, mode, opacity) => {
+    const doc = await PDFDocument.create()
+    const page = doc.addPage([400, 300])
+    const black = await doc.embedPng(BLACK_DOT)
+    page.drawImage(black, { x: 105, y: 150, width: 1, height: 100 })
+    page.drawImage(black, { x: 112, y: 201, width: 6, height: 12 }) // a letter
+    const font = await doc.embedFont(StandardFonts.Helvetica)
+    page.drawText('Zanzibar', { x: 40, y: 200, size: 20, font, opacity })
+    const [contents] = (page.node.Contents() as PDFArray).asArray()
+    const invisible = doc.context.register(doc.context.stream(mode))
+    page.node.set(PDFName.of('Contents'), doc.context.obj([invisible, contents!]))
+    const path = join(bench.folder, `scan-${kind}.pdf`)
+    writeFileSync(path, await doc.save())
+    await bench.open(path)
+    await bench.call('editWord', 'Berlin')
+    const { path: saved, covered } = await bench.save(`scan-${kind}-saved.pdf`)
+    expect(covered).toEqual([0])
+    const [drawing] = await drawPages(saved)
+    const isDark = (x: number, y: number) => drawing!.gray[(300 - y) * drawing!.width + x]! < 128
+    const rule = Array.from({ length: 90 }, (_none, i) => isDark(105, 155 + i))
+    expect([rule.every(Boolean), isDark(115, 207)]).toEqual([true, false])
+  },
+)
 
 test('stamps stand where they were put, on pages turned every way and cut by an offset box', async () => {
   const place = { x: 30, y: 50, w: 80, h: 40 }

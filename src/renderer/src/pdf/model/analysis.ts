@@ -35,6 +35,7 @@ export interface TextBlock extends Box {
   italic: boolean
   color?: string // where all its letters have plain ones
   isJustified: boolean // its blanks are not as wide as its font has them
+  isUnseen: boolean // what a scan was read as
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
   words: Word[] // in reading order
@@ -309,6 +310,7 @@ function blockOf(
     parts,
     color,
     isJustified,
+    isUnseen: letters.some(letter => letter.isUnseen),
     ...words,
     ...look,
   }

@@ -101,11 +101,15 @@ function named(text: string): string {
   return LIGATURE.test(letters) ? letters : text
 }
 
+/** Ghostscript 10.00 also loses half of a vowel mark at the end of a name, and "أيام" is read as "أ⍏يام". */
+const isHalved = (text: string) =>
+  /[\u0621-\u064a]/.test(text) && /[^\p{Script=Arabic}\p{M}\p{Cf}\u0640\s]/u.test(text)
+
 function byFont(glyph: Glyph): Cluster {
   const text = plain(named(glyph.text))
     .replace('\u00ad', '-') // a soft hyphen that is drawn
     .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // named from the left
-  const isTold = glyph.text !== '' && !NO_LETTER.test(text)
+  const isTold = glyph.text !== '' && !NO_LETTER.test(text) && !isHalved(text)
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source: isTold ? 'font' : 'none' }
 }
 

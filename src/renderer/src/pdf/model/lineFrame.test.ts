@@ -28,6 +28,12 @@ test('an amount among others of its length keeps its right end', () => {
   expect(frameOf(line(50, 0, 20), [line(50, 20, 20)], PAGE).share).toBe(0)
 })
 
+test('an Arabic column that stands flush left is told by rows of other widths', () => {
+  const arabic = (y: number, w: number) => ({ ...line(50, y, w, 'الثالثة'), rtl: true })
+  const cell = { x: 48, y: -5, w: 100, h: 20 }
+  expect(frameOf(arabic(0, 20), [arabic(20, 20), arabic(40, 16)], PAGE, cell).share).toBe(0)
+})
+
 test('row numbers stand as their heading does, and without one they keep their start', () => {
   const numbers = [40, 60, 80].map(y => line(50, y, 5, '2'))
   const beside = line(100, 100, 40)

@@ -151,7 +151,6 @@ function shareToLeft(
   const enough = cell || others.some(other => isBeside(line, other)) ? 1 : 2
   const isWords = /\p{L}/u.test(line.text)
   const toldBy = (rows: readonly Box[]) => {
-    if (isWords && rows.some(other => isFlushAt(other, own))) return own
     const telling = rows.filter(other => !isFlush(other.w, line.w))
     return [own, 1 - own, 0.5].find(
       share => telling.filter(other => isFlushAt(other, share)).length >= (share === own ? 1 : enough),
@@ -159,6 +158,7 @@ function shareToLeft(
   }
   const told = toldBy(near) ?? (near.length ? toldBy(connected(line, column)) : undefined)
   if (told !== undefined) return told
+  if (isWords && near.some(other => isFlushAt(other, own))) return own
   const [left, right] = [line.x - from, to - endOf(line)]
   if (cell) {
     if (Math.abs(left - right) > line.h / 2) return left < right ? 0 : 1

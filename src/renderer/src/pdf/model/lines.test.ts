@@ -31,6 +31,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['lam-alef keeps its letters in reading order', ['م', '\ufefc', 'س'], ['سلام']],
   ['no blank is guessed in a word where blanks are drawn', ['ث', ['ت', 4, 2], ' ', 'ب'], ['ب تث']],
   ['a gap is a blank where none is drawn', ['ث', ['ت', 4, 2], 'ب'], ['بت ث']],
+  ['half a vowel mark in a name tells nothing', ['م', 'ا', 'ي', 'أ⍏'], [null]],
   ['columns are lines of their own', ['a', ['b', 4, 15], ...'     c'], ['a', 'b', 'c']],
   ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 5]], ['a b', 'c']],
   ['a word of its own text object stays in its line', [...'a b|', ['c', 4, 3]], ['a b c']],
@@ -57,6 +58,14 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('a blank of what a scan was read as parts its words, however wide they are drawn', () => {
+  const unseen = draw([...'a b', ['c', 4, -1], ' ', ['d', 4, -5]]).map(glyph => ({
+    ...glyph,
+    isUnseen: true,
+  }))
+  expect(read(unseen)).toEqual(['a bc d'])
 })
 
 test('letters that are set apart are words, whether their blanks are drawn or not', () => {

@@ -176,10 +176,14 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
   return columns
 }
 
-/** A blank that the next letter is drawn over parts nothing. Arabic letters may reach across a real one. */
+/**
+ * A blank that the next letter is drawn over parts nothing. Arabic letters may reach across a real one, and what a scan
+ * was read as is not as wide as the scanned words.
+ */
 function isOverwritten(clusters: readonly Cluster[], at: number): boolean {
   const [last, blank, next] = [clusters[at - 1], clusters[at]!, clusters[at + 1]]
-  if (!isBlank(blank) || !last || !next || isBlank(last) || isRtl(last) || isRtl(next)) return false
+  if (!isBlank(blank) || blank.isUnseen || !last || !next) return false
+  if (isBlank(last) || isRtl(last) || isRtl(next)) return false
   return !isBlank(next) && next.x - endOf(last) < TOUCHING * blank.size
 }
 

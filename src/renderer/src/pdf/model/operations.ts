@@ -124,8 +124,9 @@ export interface Layers {
   isVisible: (group: unknown) => boolean
 }
 
-/** Text rendering modes that paint nothing. */
-export const UNSEEN_MODES = [3, 7]
+/** Text rendering modes that paint nothing, and those that only fill. */
+const UNSEEN_MODES = [3, 7]
+const FILLED_MODES = [0, 4]
 const WITH_ANNOTATIONS = 1
 const MAX_SLANT = 0.01
 const GLYPH_UNIT = 0.001
@@ -139,6 +140,10 @@ const COORDINATES = [2, 2, 6, 4, 0] // of a move, a line, a curve, a quadratic o
 const LINE_TO = 1
 const CLOSE = 4
 const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
+
+/** Whether letters are painted so that nobody sees them, as over the scan that they were read from. */
+export const isUnseen = ({ mode, alpha }: { mode: number; alpha: number }) =>
+  UNSEEN_MODES.includes(mode) || (alpha === 0 && FILLED_MODES.includes(mode))
 
 const matrixOf = (values: ArrayLike<number>) => Array.from(values) as unknown as Matrix
 
@@ -345,7 +350,7 @@ export class Walk {
       font,
       color,
       object: this.object,
-      ...(UNSEEN_MODES.includes(mode) && { isUnseen: true }),
+      ...(isUnseen(this.state) && { isUnseen: true }),
     }
     for (const item of items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch

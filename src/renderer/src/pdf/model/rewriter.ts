@@ -28,7 +28,7 @@ import {
   resolved,
   toLatin1,
 } from './objects'
-import { UNSEEN_MODES } from './operations'
+import { isUnseen } from './operations'
 import { Scanner, type Value } from './scanner'
 import { type FontWidths, NO_FONT, readFont } from './widths'
 import { copyOf, emptyDict, fmt, hexOf, matrixText, pdfNameText, Resources } from './writing'
@@ -424,7 +424,7 @@ class Walk {
 
   /** Moves on by the text's width. Answers the command that draws what stays, or nothing when all of it does. */
   private show(operand: Value | undefined): string | undefined {
-    const { size, tc, tw, th, ts, mode } = this.state
+    const { size, tc, tw, th, ts } = this.state
     const font = this.state.font ?? NO_FONT
     const { eraseText } = this.scope.request
     const { textRemoved, invisible } = this.scope.report
@@ -461,7 +461,7 @@ class Walk {
           closeRun()
           written.push(fmt((-(width + spacing) * 1000) / size))
           textRemoved[box]!++
-          if (UNSEEN_MODES.includes(mode)) invisible[box]!++
+          if (isUnseen(this.state)) invisible[box]!++
           erased = true
         }
         offset += advance

@@ -9,6 +9,7 @@ import { frameOf } from '../model/lineFrame'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
+import { wholeWords } from './letterGround'
 import { letterMask } from './letterMask'
 import { readableRoom } from './readableRoom'
 
@@ -26,8 +27,14 @@ const NO_SAMPLE: ColorSample = { bg: '#ffffff', fg: '#000000' }
 const sample = ({ canvas, width }: DrawnPage, place: Box) =>
   canvas ? sampleColors(canvas, place, width) : NO_SAMPLE
 
-/** What is seen of a line: the value of a field ends with it. */
-function seenOf({ cell, field, ...line }: TextBlock): Box {
+/** What is seen of a line: the value of a field ends with it, scanned words reach further than what they were read as. */
+function seenOf({ cell, field, ...line }: TextBlock, page: DrawnPage): Box {
+  const { canvas, width } = page
+  if (line.isUnseen && canvas) {
+    const words = wholeWords(canvas, boxOnly(line), width, sample(page, line).bg)
+    const x = Math.min(line.x, words.x)
+    return { ...boxOnly(line), x, w: Math.max(endOf(line), endOf(words)) - x }
+  }
   if (!cell || field === undefined) return boxOnly(line)
   const x = Math.max(line.x, cell.x + BORDER)
   return { ...boxOnly(line), x, w: Math.max(1, Math.min(endOf(line), endOf(cell) - BORDER) - x) }
@@ -41,11 +48,12 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     drawn: _drawn,
     cell,
     isJustified,
+    isUnseen: _isUnseen,
     ...look
   } = block
   const { canvas, width } = page
   const cover = boxOnly(block)
-  const seen = seenOf(block)
+  const seen = seenOf(block, page)
   const { bg, fg } = sample(page, seen)
   const color = look.color ?? fg // a small letter looks paler than it is
   const ink = canvas ? inkBox(canvas, seen, width, bg) : undefined

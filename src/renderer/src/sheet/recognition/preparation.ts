@@ -1,7 +1,8 @@
-// Preparation: a picture as the engine reads it best: grey, without rules, enlarged, in a white margin.
+// Preparation: a picture as the engine reads it best: upright, grey, without rules, enlarged, in a white margin.
 
 import { readDataUrl } from '../../office'
-import { eraseRules } from './rules'
+import { eraseRules, type GrayPicture } from './rules'
+import { slantOf } from './slant'
 
 const MARGIN = 20
 /** In px. A photograph is read no better for more, only slower. */
@@ -20,18 +21,36 @@ function whiteSurface(width: number, height: number): OffscreenCanvasRenderingCo
   return surface
 }
 
-function withoutRules(bitmap: ImageBitmap): OffscreenCanvas {
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height))
+function drawn(bitmap: ImageBitmap, scale: number, slant = 0): OffscreenCanvasRenderingContext2D {
   const surface = whiteSurface(bitmap.width * scale, bitmap.height * scale)
   const { width, height } = surface.canvas
-  surface.drawImage(bitmap, 0, 0, width, height)
-  const image = surface.getImageData(0, 0, width, height)
-  const { data } = image
+  surface.translate(width / 2, height / 2)
+  surface.rotate(-slant)
+  surface.drawImage(bitmap, -width / 2, -height / 2, width, height)
+  surface.resetTransform()
+  return surface
+}
+
+function grayOf({ data, width, height }: ImageData): GrayPicture {
   const pixels = new Uint8ClampedArray(width * height)
   for (let i = 0; i < pixels.length; i++)
     pixels[i] = 0.3 * data[4 * i] + 0.59 * data[4 * i + 1] + 0.11 * data[4 * i + 2]
-  eraseRules({ pixels, width, height })
-  for (let i = 0; i < pixels.length; i++) data[4 * i] = data[4 * i + 1] = data[4 * i + 2] = pixels[i]
+  return { pixels, width, height }
+}
+
+const imageOf = (surface: OffscreenCanvasRenderingContext2D) =>
+  surface.getImageData(0, 0, surface.canvas.width, surface.canvas.height)
+
+function withoutRules(bitmap: ImageBitmap): OffscreenCanvas {
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height))
+  let surface = drawn(bitmap, scale)
+  const slant = slantOf(grayOf(imageOf(surface)))
+  if (slant) surface = drawn(bitmap, scale, slant)
+  const image = imageOf(surface)
+  const gray = grayOf(image)
+  eraseRules(gray)
+  const { data } = image
+  for (const [i, value] of gray.pixels.entries()) data[4 * i] = data[4 * i + 1] = data[4 * i + 2] = value
   surface.putImageData(image, 0, 0)
   return surface.canvas
 }
