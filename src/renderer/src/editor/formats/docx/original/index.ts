@@ -234,7 +234,7 @@ function freeNames(archive: Archive) {
 
 const headingsIn = ({ type, attrs, content = [] }: NodeJson): string =>
   type === 'heading'
-    ? `${attrs?.level ?? 1}${attrs?.dir}${content.map(textOf).join('')}\n`
+    ? `${attrs?.level ?? 1}${attrs?.dir ?? 'auto'}${content.map(textOf).join('')}\n`
     : content.map(headingsIn).join('')
 
 /** Of all lists and notes. */

@@ -334,6 +334,11 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   const arabic = [{ level: 1, text: '1 الشروط', page: 4 }]
   const translated = await changed(file, doc => replace(doc, 'Terms', 'الشروط'), {}, [], arabic)
   expect(translated.xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:bidi\/><w:ind w:left="99"\/>/)
+  const elsewhere = (doc: DocumentJson) => {
+    for (const { type, attrs } of doc.content) if (type === 'heading') attrs!.dir = 'auto' // as the editor has it
+    replace(doc, 'Deposit', 'Advance')
+  }
+  expect((await changed(file, elsewhere, {}, [], toc)).xml).toContain(line)
 })
 
 test('a line that is divided before its page break leaves the rest of the file as it was', async () => {
