@@ -1,7 +1,7 @@
 // Cleaning: what comes from storage, a file, the clipboard or another device enters as `unknown` and leaves as whole records.
 //
 // A cleaner answers undefined for what cannot be used. Cleaners of single values are put together into one of a record, which
-// has one for every field: a field that is added to a record cannot be forgotten.
+// has one for every field, and names what stands in place of every field that a record must have: neither can be forgotten.
 
 export type Fields = Record<string, unknown>
 
@@ -113,18 +113,27 @@ export const byName =
     return table
   }
 
-/** A whole record of anything: what is missing or cannot be used is as the defaults have it. */
-export function filledWith<T>(cleaners: Cleaners<T>, defaults: T): (value: unknown) => T {
-  const clean = recordWith<T>(cleaners, [], defaults as Partial<T>)
-  return value => clean(value) ?? defaults
+/** In place of a default: without this field there is no record. */
+export const NEEDED = Symbol('needed')
+
+type OptionalField<T> = {
+  [Field in keyof T]-?: Record<never, never> extends Pick<T, Field> ? Field : never
+}[keyof T]
+
+/** What a record has where a field is missing or cannot be used: named for every field that is not optional. */
+export type Defaults<T> = { [Field in Exclude<keyof T, OptionalField<T>>]: T[Field] | typeof NEEDED } & {
+  [Field in keyof T]?: T[Field] | typeof NEEDED
 }
 
-/** Unknown fields are dropped. Without a `needed` field, or a default for it, there is no record. */
-export function recordWith<T>(
-  cleaners: Cleaners<T>,
-  needed: readonly (keyof T)[] = [],
-  defaults: Partial<T> = {},
-): Cleaner<T> {
+/** Records whose fields are all optional can do without. */
+type DefaultsOf<T> = [Exclude<keyof T, OptionalField<T>>] extends [never] ? [Defaults<T>?] : [Defaults<T>]
+
+/** Unknown fields are dropped. */
+export function recordWith<T>(cleaners: Cleaners<T>, ...[given]: DefaultsOf<NoInfer<T>>): Cleaner<T> {
+  const named = Object.entries(given ?? {}) as [keyof T, unknown][]
+  const needed = named.flatMap(([field, value]) => (value === NEEDED ? [field] : []))
+  const defaults = Object.fromEntries(named.filter(([, value]) => value !== NEEDED)) as Partial<T>
+  const shared = named.flatMap(([field, value]) => (typeof value === 'object' && value ? [field] : []))
   return value => {
     if (!isRecord(value)) return undefined
     const record = { ...defaults }
@@ -135,18 +144,27 @@ export function recordWith<T>(
       const cleaned = cleaners[field](value[field])
       if (cleaned !== undefined) record[field] = cleaned
     }
+    // What is written into one record must not appear in the next.
+    for (const field of shared) {
+      if (record[field] === defaults[field]) record[field] = structuredClone(defaults[field])
+    }
     return needed.every(field => record[field] !== undefined) ? (record as T) : undefined
   }
 }
 
-/** The same for records that are compared or kept as texts: their fields come in the order of the cleaners. */
+/** A whole record of anything: what is missing or cannot be used is as the defaults have it. */
+export function filledWith<T>(cleaners: Cleaners<T>, defaults: T): (value: unknown) => T {
+  const clean = recordWith<T>(cleaners, ...([defaults] as unknown as DefaultsOf<T>))
+  return value => clean(value) ?? defaults
+}
+
+/** For records that are compared or kept as texts: their fields come in the order of the cleaners. */
 export function inOrder<T extends object>(
   cleaners: Cleaners<T>,
-  needed: readonly (keyof T)[] = [],
-  defaults: Partial<T> = {},
+  ...[given]: DefaultsOf<NoInfer<T>>
 ): Cleaner<T> {
   const gaps = Object.fromEntries(Object.keys(cleaners).map(name => [name, undefined]))
-  const clean = recordWith(cleaners, needed, { ...gaps, ...defaults })
+  const clean = recordWith<T>(cleaners, ...([{ ...gaps, ...given }] as unknown as DefaultsOf<T>))
   return value => {
     const record = clean(value)
     return record && withoutGaps(record)

@@ -1,6 +1,6 @@
 // Sessions: a signed-in account as the server, the host and the pages know it.
 
-import { recordWith, text, word } from './cleaning'
+import { NEEDED, recordWith, text, word } from './cleaning'
 
 export interface AccountUser {
   id: string
@@ -30,7 +30,7 @@ export interface KnownAccount {
   isEnded?: true
 }
 
-export const cleanUser = recordWith<AccountUser>({ id: word, email: text, name: text }, ['id'], {
-  email: '',
-  name: '',
-})
+export const cleanUser = recordWith<AccountUser>(
+  { id: word, email: text, name: text },
+  { id: NEEDED, email: '', name: '' },
+)

@@ -1,6 +1,6 @@
 // Records: what the server tells of documents, versions and feedback.
 
-import { listOf, number, recordWith, text, word } from '../cleaning'
+import { listOf, NEEDED, number, recordWith, text, word } from '../cleaning'
 
 export interface DocEntry {
   id: string
@@ -38,10 +38,10 @@ export interface FeedbackItem {
   screenshot: boolean
 }
 
-const entry = recordWith<DocEntry>({ id: word, title: text, createdAt: number, updatedAt: number }, ['id'], {
-  title: '',
-  createdAt: 0,
-})
+const entry = recordWith<Omit<DocEntry, 'updatedAt'> & { updatedAt?: number }>(
+  { id: word, title: text, createdAt: number, updatedAt: number },
+  { id: NEEDED, title: '', createdAt: 0 },
+)
 
 /** Drops entries without an id; fills in the rest. */
 export const cleanDocs = (value: unknown): DocEntry[] =>

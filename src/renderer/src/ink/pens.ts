@@ -1,6 +1,6 @@
 // The user's pens, which all apps share.
 
-import { keyOf, number, recordWith, text, wholeList } from '../../../common/cleaning'
+import { keyOf, NEEDED, number, recordWith, text, wholeList } from '../../../common/cleaning'
 import { readPreference, writePreference } from '../lib/preferences'
 import type { PenKind, PenSpec } from './records'
 
@@ -28,10 +28,7 @@ export const DEFAULT_PENS: readonly PenSpec[] = [
 /** A kind that is not known here draws like a pen. */
 export const cleanPen = recordWith<PenSpec>(
   { kind: keyOf(PEN_LABELS), color: text, width: number },
-  ['color', 'width'],
-  {
-    kind: 'pen',
-  },
+  { color: NEEDED, width: NEEDED, kind: 'pen' },
 )
 
 export function loadPens(): PenSpec[] {

@@ -1,6 +1,6 @@
 // Where strokes come from: the points that a pen went through, or a stored record.
 
-import { among, number, recordWith, wholeList } from '../../../common/cleaning'
+import { among, NEEDED, number, recordWith, wholeList } from '../../../common/cleaning'
 import { boundsOf } from './geometry'
 import { cleanPen } from './pens'
 import { recognize } from './recognize'
@@ -28,7 +28,7 @@ export function inkOf({ pen, points, ms, pad, toShape }: Drawn): { spec: InkSpec
 }
 
 /** Width, size and points have to be finite numbers: they are written into markup. */
-const stroke = recordWith<InkSpec>(
+const stroke = recordWith<Omit<InkSpec, 'ms'> & { ms?: number }>(
   {
     pen: cleanPen,
     points: wholeList(number),
@@ -37,7 +37,7 @@ const stroke = recordWith<InkSpec>(
     ms: number,
     shape: among(...INK_SHAPES),
   },
-  ['pen', 'points', 'w0', 'h0'],
+  { pen: NEEDED, points: NEEDED, w0: NEEDED, h0: NEEDED },
 )
 
 export function cleanInk(value: unknown, usualMs = USUAL_MS): InkSpec | undefined {

@@ -1,6 +1,6 @@
 // File links: what this computer knows of the files that documents were opened from or saved to.
 
-import { byName, inOrder, listOf, notEmpty, number, text, word, yes } from '../../../common/cleaning'
+import { byName, inOrder, listOf, NEEDED, notEmpty, number, text, word, yes } from '../../../common/cleaning'
 import { type DocKind, fileKind } from './apps'
 import { extensionOf, nameOfPath } from './fileNames'
 
@@ -70,8 +70,7 @@ const cleanLink = inOrder<FileLink>(
     apart: yes,
     noted: yes,
   },
-  ['id'],
-  { modified: 0 },
+  { id: NEEDED, modified: 0 },
 )
 
 export const cleanLinks = (value: unknown): FileLinks => byName(cleanLink)(value) ?? {}

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { keepRecording } from './keepRecording'
 import { keyStepOf, shortcutOf } from './keys'
-import { type RecordedMacro, validMacroName } from './records'
+import { cleanMacros, type RecordedMacro, validMacroName } from './records'
 import { readMacros, removeMacro, saveMacro } from './storage'
 
 const macro = (name: string, scope: RecordedMacro['scope']): RecordedMacro => ({
@@ -61,6 +61,11 @@ test('damaged macros are cleaned when they are read', () => {
   ydoc.getMap('macros').set('أ', { name: 'أ', scope: 'all', shortcut: 7, steps })
   ydoc.getMap('macros').set('nameless', null)
   expect(readMacros(ydoc)).toEqual([macro('أ', 'doc')])
+})
+
+test('a macro whose steps cannot be read has none', () => {
+  const stored = { id: 'a', name: 'x', description: '', shortcut: '' }
+  expect(cleanMacros([{ ...stored, steps: null }], 'all')).toEqual([{ ...stored, scope: 'all', steps: [] }])
 })
 
 test('names begin with a letter and hold no signs', () => {

@@ -4,8 +4,8 @@ import {
   among,
   flag,
   listOf,
+  NEEDED,
   ofKind,
-  recordOf,
   recordWith,
   text,
   that,
@@ -40,31 +40,29 @@ export const validMacroName = (name: string): boolean => /^\p{L}[\p{L}\p{N}_]{0,
 const nth = that<number>(value => Number.isInteger(value) && (value as number) > 0)
 
 const step = ofKind<MacroStep>({
-  text: recordWith<TextStep>({ kind: among('text'), text: word }, ['text']),
-  key: recordWith<KeyStep>({ kind: among('key'), key: word, ctrl: flag, shift: flag, alt: flag }, ['key'], {
-    ctrl: false,
-    shift: false,
-    alt: false,
-  }),
-  click: recordWith<ClickStep>({ kind: among('click'), tab: text, label: word, menu: yes, nth }, ['label'], {
-    tab: '',
-  }),
+  text: recordWith<TextStep>({ kind: among('text'), text: word }, { kind: NEEDED, text: NEEDED }),
+  key: recordWith<KeyStep>(
+    { kind: among('key'), key: word, ctrl: flag, shift: flag, alt: flag },
+    { kind: NEEDED, key: NEEDED, ctrl: false, shift: false, alt: false },
+  ),
+  click: recordWith<ClickStep>(
+    { kind: among('click'), tab: text, label: word, menu: yes, nth },
+    { kind: NEEDED, label: NEEDED, tab: '' },
+  ),
   field: recordWith<FieldStep>(
     { kind: among('field'), tab: text, label: word, value: text, nth },
-    ['label', 'value'],
-    { tab: '' },
+    { kind: NEEDED, label: NEEDED, value: NEEDED, tab: '' },
   ),
 })
 
 const macro = recordWith<Omit<RecordedMacro, 'scope'>>(
   { id: word, name: word, description: text, shortcut: text, steps: listOf(step) },
-  ['id', 'name'],
-  { description: '', shortcut: '' },
+  { id: NEEDED, name: NEEDED, description: '', shortcut: '', steps: [] },
 )
 
 /** Drops macros without an id or a name, and steps that cannot be played. */
 export const cleanMacros = (value: unknown, scope: RecordedMacro['scope']): RecordedMacro[] =>
-  (listOf(item => macro({ steps: [], ...recordOf(item) }))(value) ?? []).map(sound => ({ ...sound, scope }))
+  (listOf(macro)(value) ?? []).map(sound => ({ ...sound, scope }))
 
 /** One line, in the interface's language. */
 export function describeStep(step: MacroStep): string {

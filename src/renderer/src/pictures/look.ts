@@ -1,6 +1,15 @@
 // Picture looks: what is laid over a picture without touching its pixels.
 
-import { among, type Cleaner, inOrder, matching, recordWith, rounded, within } from '../../../common/cleaning'
+import {
+  among,
+  type Cleaner,
+  inOrder,
+  matching,
+  NEEDED,
+  recordWith,
+  rounded,
+  within,
+} from '../../../common/cleaning'
 
 const BORDER_DASHES = ['solid', 'dashed', 'dotted', 'double'] as const
 export type BorderDash = (typeof BORDER_DASHES)[number]
@@ -256,8 +265,7 @@ const ofFields = inOrder<PictureLook>({
       width: but(0, within(0, 100)),
       dash: but('solid', among(...BORDER_DASHES)),
     },
-    ['width'],
-    { color: '#000000' },
+    { width: NEEDED, color: '#000000' },
   ),
 })
 

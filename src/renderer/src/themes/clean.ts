@@ -1,5 +1,5 @@
 // Schemes from files, storage and other devices: tested before anything draws with them.
-import { type Cleaner, matching, number, recordWith, text, wholeList } from '../../../common/cleaning'
+import { type Cleaner, matching, NEEDED, number, recordWith, text, wholeList } from '../../../common/cleaning'
 import { HEX } from './colors'
 import type { ColorScheme, EffectId, FontScheme } from './types'
 
@@ -40,12 +40,10 @@ export const cleanColorScheme = recordWith<ColorScheme>(
     folHlink: hex,
     soft: hex,
   },
-  ['dk2', 'lt2', 'accents'],
-  { ...IDENTITY, hlink: '#0563C1', folHlink: '#954F72' },
+  { dk2: NEEDED, lt2: NEEDED, accents: NEEDED, ...IDENTITY, hlink: '#0563C1', folHlink: '#954F72' },
 )
 
 export const cleanFontScheme = recordWith<FontScheme>(
   { id: schemeId, name: schemeName, heading: fontName, body: fontName },
-  [],
   { ...IDENTITY, heading: 'Calibri', body: 'Calibri' },
 )

@@ -1,61 +1,26 @@
 // The charts of documents and slides: what their records say, as the engine takes it.
 
 import { tr } from '../../i18n'
-import {
-  type ChartLook,
-  type ChartSpec,
-  listOf,
-  numberOf,
-  type RenderedDrawing,
-  sideOf,
-  textOf,
-} from '../spec'
+import { type ChartLook, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from '../spec'
 import { rendered } from '../svg'
 import { seriesColorsNow, withGround } from '../theme'
 import type { DrawnSettings } from './context'
 import { type ChartData, type ChartSeries, sum } from './data'
 import { isRound, pageKind } from './kindOf'
+import { readChartLook, USUAL_SIZE } from './look'
 import { rect } from './marks'
 import { chartColors, colorAt } from './palettes'
 import { PAGE_STYLE } from './styles'
 import { type ChartPicture, chartBody } from './svg'
 
-const SIZE = { w: 600, h: 340 }
 /** As many as a file's table of them has columns with one letter. */
 const MOST_SERIES = 25
 /** Of a pie that was made here. */
 const MOST_SLICES = 6
 
-const isColor = (value: unknown) => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
-
-export function readChartLook(value: unknown): ChartLook | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  const given = value as Partial<ChartLook>
-  const { colors, labels, format, xTitle, yTitle, hasLegend, isRing, isSmooth, isJoined, lines, w, h } = given
-  const { legendAt, ground, plotGround, isUpward } = given
-  return {
-    colors: listOf(colors).map(color => (isColor(color) ? String(color) : '')),
-    labels: labels === 'values' || labels === 'percent' ? labels : undefined,
-    format: textOf(format) || undefined,
-    ...(textOf(xTitle) && { xTitle: textOf(xTitle) }),
-    ...(textOf(yTitle) && { yTitle: textOf(yTitle) }),
-    hasLegend: hasLegend === true,
-    ...((legendAt === 'right' || legendAt === 'top') && { legendAt }),
-    ...(isColor(ground) && { ground }),
-    ...(isColor(plotGround) && { plotGround }),
-    isRing: isRing === true,
-    ...(isUpward === true && { isUpward }),
-    ...(isSmooth === true && { isSmooth }),
-    ...(isJoined === true && { isJoined }),
-    ...(lines && { lines: listOf(lines).map(place => numberOf(place)) }),
-    w: Math.min(2000, sideOf(w, SIZE.w, 160)),
-    h: Math.min(2000, sideOf(h, SIZE.h, 120)),
-  }
-}
-
 export function drawChart(spec: ChartSpec): RenderedDrawing {
   const look = readChartLook(spec.look)
-  const { w, h } = look ?? SIZE
+  const { w, h } = look ?? USUAL_SIZE
   const draw = () => {
     const chart = look ? receivedChart(spec, look) : ownChart(spec)
     return chartBody({ ...chart, style: PAGE_STYLE }, w, h)

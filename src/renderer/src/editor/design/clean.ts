@@ -7,6 +7,7 @@ import {
   flag,
   inRange,
   matching,
+  NEEDED,
   ofKind,
   recordOf,
   recordWith,
@@ -76,10 +77,10 @@ const SPACING: Cleaners<Spacing> = {
 }
 const USUAL_SPACING: Spacing = { before: 0, after: 8, line: 1.15 }
 
-const cleanSpacing = recordWith<ParagraphSpacing>({ id: schemeId, name: schemeName, ...SPACING }, [], {
-  ...IDENTITY,
-  ...USUAL_SPACING,
-})
+const cleanSpacing = recordWith<ParagraphSpacing>(
+  { id: schemeId, name: schemeName, ...SPACING },
+  { ...IDENTITY, ...USUAL_SPACING },
+)
 
 const cleanHeading = filledWith<HeadingLook>(
   {
@@ -107,8 +108,7 @@ export const cleanStyleSet = recordWith<StyleSet>(
     body: filledWith(SPACING, USUAL_SPACING),
     headings: value => (Array.isArray(value) && value.length === 6 ? value.map(cleanHeading) : undefined),
   },
-  ['headings'],
-  { id: 'custom', name: 'من الملف', body: USUAL_SPACING },
+  { headings: NEEDED, id: 'custom', name: 'من الملف', body: USUAL_SPACING },
 )
 
 const words: Cleaner<string> = value =>
@@ -121,8 +121,7 @@ const words: Cleaner<string> = value =>
 export const cleanWatermark = ofKind<Watermark>({
   picture: recordWith<PictureWatermark>(
     { kind: among('picture'), src: image, scale: inRange(0, 500), washout: flag },
-    ['src'],
-    { scale: 0, washout: true },
+    { kind: NEEDED, src: NEEDED, scale: 0, washout: true },
   ),
   text: recordWith<TextWatermark>(
     {
@@ -134,18 +133,27 @@ export const cleanWatermark = ofKind<Watermark>({
       semitransparent: flag,
       layout: among('diagonal', 'horizontal'),
     },
-    ['text'],
-    { font: 'Calibri', size: 0, color: '#C0C0C0', semitransparent: true, layout: 'diagonal' },
+    {
+      kind: NEEDED,
+      text: NEEDED,
+      font: 'Calibri',
+      size: 0,
+      color: '#C0C0C0',
+      semitransparent: true,
+      layout: 'diagonal',
+    },
   ),
 })
 
 export const cleanPageFill = ofKind<PageFill>({
   gradient: recordWith<Extract<PageFill, { kind: 'gradient' }>>(
     { kind: among('gradient'), from: hex, to: hex, angle: inRange(0, 360) },
-    ['from', 'to'],
-    { angle: 180 },
+    { kind: NEEDED, from: NEEDED, to: NEEDED, angle: 180 },
   ),
-  picture: recordWith({ kind: among('picture'), src: image }, ['src']),
+  picture: recordWith<Extract<PageFill, { kind: 'picture' }>>(
+    { kind: among('picture'), src: image },
+    { kind: NEEDED, src: NEEDED },
+  ),
 })
 
 const NO_SIDES = { top: false, right: false, bottom: false, left: false }
@@ -162,7 +170,6 @@ const borderOf = recordWith<PageBorder>(
     offsetFrom: among('page', 'text'),
     offset: inRange(0, 31),
   },
-  [],
   {
     setting: 'box',
     style: 'single',

@@ -1,6 +1,6 @@
 // The pens of the Draw tab. This computer keeps one list of them for all decks.
 
-import { keyOf, recordWith, text, that, wholeList } from '../../../../common/cleaning'
+import { keyOf, NEEDED, recordWith, text, that, wholeList } from '../../../../common/cleaning'
 import { readPreference, writePreference } from '../../lib/preferences'
 import type { InkStyle } from './element'
 
@@ -56,8 +56,7 @@ const cleanStored = recordWith<Omit<InkPen, 'width'> & { width?: number }>(
     color: text,
     width: that(value => Number.isFinite(value) && (value as number) > 0),
   },
-  ['id', 'color'],
-  { kind: 'pen' },
+  { id: NEEDED, color: NEEDED, kind: 'pen' },
 )
 
 function cleanPen(value: unknown): InkPen | undefined {

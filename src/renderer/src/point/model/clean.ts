@@ -7,6 +7,7 @@ import {
   flag,
   listOf,
   matching,
+  NEEDED,
   recordWith,
   text,
   within,
@@ -95,7 +96,7 @@ const cleanTable = recordWith<SlideTable>(
     heights: listOf(within(0.001, 1e9)),
     margins,
   },
-  ['rows'],
+  { rows: NEEDED },
 )
 
 const levelLook = recordWith<LevelLook>({
@@ -107,13 +108,12 @@ const levelLook = recordWith<LevelLook>({
 
 const cleanAction = recordWith<ElementAction>(
   { kind: among('next', 'prev', 'first', 'last', 'end', 'slide', 'url'), slide: text, url: text },
-  ['kind'],
+  { kind: NEEDED },
 )
 
 const cleanWide = recordWith<NonNullable<SlideElement['wide']>>(
   { x: place, y: place, w: length, h: length, sizes: listOf(within(1, 4000)) },
-  ['x', 'y', 'w', 'h'],
-  { sizes: [] },
+  { x: NEEDED, y: NEEDED, w: NEEDED, h: NEEDED, sizes: [] },
 )
 
 const elementFields = recordWith<SlideElement>(
@@ -140,7 +140,7 @@ const elementFields = recordWith<SlideElement>(
     action: cleanAction,
     lang: word,
     noProof: flag,
-    anim: recordWith<LegacyAnim>({ effect: word, order: anyNumber }, [], { effect: 'fade', order: 0 }),
+    anim: recordWith<LegacyAnim>({ effect: word, order: anyNumber }, { effect: 'fade', order: 0 }),
     text: cleanText,
     ph: among('title', 'subtitle', 'body'),
     size: within(1, 4000),
@@ -177,8 +177,7 @@ const elementFields = recordWith<SlideElement>(
     online: text,
     target: text,
   },
-  ['kind', 'x'],
-  { id: '', y: 0, w: 100, h: 100 },
+  { kind: NEEDED, x: NEEDED, id: '', y: 0, w: 100, h: 100 },
 )
 
 /** Its id is empty where the stored one is of no use. */
@@ -206,7 +205,6 @@ const cleanTransition = recordWith<SlideTransition>(
     click: flag,
     after: seconds,
   },
-  [],
   { kind: 'none', dur: 0 },
 )
 
@@ -228,14 +226,12 @@ const cleanAnimation = recordWith<SlideAnimation>(
     trigger: id,
     points,
   },
-  ['id', 'el', 'type', 'effect'],
-  { start: 'click', dur: 0.5, delay: 0 },
+  { id: NEEDED, el: NEEDED, type: NEEDED, effect: NEEDED, start: 'click', dur: 0.5, delay: 0 },
 )
 
 const cleanComment = recordWith<SlideComment>(
   { id, author: text, text, at: within(0, 8.64e15), done: flag },
-  ['id', 'text'],
-  { author: '', at: 0 },
+  { id: NEEDED, text: NEEDED, author: '', at: 0 },
 )
 
 export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
@@ -247,18 +243,17 @@ export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
   section: text,
   comments: listOf(cleanComment),
   anims: listOf(cleanAnimation),
-  narration: recordWith<SlideNarration>({ src: embedded, dur: seconds }, ['src'], { dur: 0 }),
+  narration: recordWith<SlideNarration>({ src: embedded, dur: seconds }, { src: NEEDED, dur: 0 }),
   hideMaster: flag,
   backdrop: embedded,
   fileLayout: word,
   from: word,
 }
 
-const cleanSlide = recordWith<SlideData>({ id: text, els: cleanElements, ...SLIDE_CLEANERS }, [], {
-  id: '',
-  layout: 'blank',
-  els: [],
-})
+const cleanSlide = recordWith<SlideData>(
+  { id: text, els: cleanElements, ...SLIDE_CLEANERS },
+  { id: '', layout: 'blank', els: [] },
+)
 
 const sixColors: Cleaner<string[]> = value => {
   const colors = listOf(color)(value)
@@ -274,21 +269,20 @@ const backing: Cleaners<FileBacking> = { id: word, bg: color, backdrop: embedded
 
 const cleanDesign = recordWith<FileDesign>(
   {
-    masters: listOf(recordWith<FileBacking>(backing, ['id'], { els: [] })),
+    masters: listOf(recordWith<FileBacking>(backing, { id: NEEDED, els: [] })),
     layouts: listOf(
       recordWith<FileLayout>(
         { ...backing, master: word, layout: word, hidesMaster: flag, boxes: cleanElements },
-        ['id', 'master'],
-        { els: [], boxes: [] },
+        { id: NEEDED, master: NEEDED, els: [], boxes: [] },
       ),
     ),
   },
-  ['masters', 'layouts'],
+  { masters: NEEDED, layouts: NEEDED },
 )
 
 const cleanOwnTheme = recordWith<OwnTheme>(
   { bg: color, title: color, text: color, accents: sixColors, font: fontList, titleFont: fontList },
-  ['bg', 'title', 'text', 'accents', 'font', 'titleFont'],
+  { bg: NEEDED, title: NEEDED, text: NEEDED, accents: NEEDED, font: NEEDED, titleFont: NEEDED },
 )
 
 const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
@@ -310,22 +304,20 @@ const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
     noNarration: flag,
     noAnimation: flag,
     useTimings: flag,
-    range: recordWith<{ from: number; to: number }>({ from: index, to: index }, ['from', 'to']),
+    range: recordWith<{ from: number; to: number }>({ from: index, to: index }, { from: NEEDED, to: NEEDED }),
     custom: text,
     penColor: color,
     laserColor: color,
     mediaControls: flag,
   }),
   customShows: listOf(
-    recordWith<CustomShow>({ id, name: text, slides: listOf(text) }, ['id'], { name: '', slides: [] }),
+    recordWith<CustomShow>({ id, name: text, slides: listOf(text) }, { id: NEEDED, name: '', slides: [] }),
   ),
   sensitivity: cleanSensitivity,
-  handout: recordWith<HandoutSettings>({ perPage: among(1, 2, 3, 4, 6, 9), landscape: flag }, [], {
-    perPage: 6,
-  }),
+  handout: recordWith<HandoutSettings>({ perPage: among(1, 2, 3, 4, 6, 9), landscape: flag }, { perPage: 6 }),
   notesMaster: recordWith<NotesPageSettings>({ landscape: flag, size: within(1, 400) }),
   nh: recordWith<NotesHeaderFooter>({ header: text, footer: text, date: flag, number: flag }),
-  guides: recordWith<StageGuides>({ x: listOf(place), y: listOf(place) }, [], { x: [], y: [] }),
+  guides: recordWith<StageGuides>({ x: listOf(place), y: listOf(place) }, { x: [], y: [] }),
   design: cleanDesign,
 }
 
@@ -344,7 +336,7 @@ export const PROPERTY_CLEANERS: Cleaners<DeckProperties> = {
 
 const deckFields = recordWith<DeckData>(
   { ...FILE_PROPERTIES, slides: listOf(cleanSlide), master: cleanElements },
-  ['slides'],
+  { slides: NEEDED, theme: '' },
 )
 
 /** Undefined for what has no list of slides. */

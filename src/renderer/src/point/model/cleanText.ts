@@ -6,6 +6,7 @@ import {
   flag,
   isRecord,
   matching,
+  NEEDED,
   recordWith,
   within,
 } from '../../../../common/cleaning'
@@ -29,11 +30,11 @@ const MARK_ATTRS: Record<string, Cleaner<Attrs>> = {
   italic: none,
   underline: none,
   strike: none,
-  link: recordWith<Attrs>({ href }, ['href']),
+  link: recordWith<Attrs>({ href }, { href: NEEDED }),
   textStyle: recordWith<Attrs>({ color, fontFamily: fontList, fontSize }),
   highlight: recordWith<Attrs>({ color }),
-  raised: recordWith<Attrs>({ by: within(-100, 100) }, ['by']),
-  capitals: recordWith<Attrs>({ kind: among('small', 'all') }, ['kind']),
+  raised: recordWith<Attrs>({ by: within(-100, 100) }, { by: NEEDED }),
+  capitals: recordWith<Attrs>({ kind: among('small', 'all') }, { kind: NEEDED }),
 }
 const paragraphAttrs = recordWith<Attrs>({
   textAlign: among('left', 'center', 'right', 'justify'),

@@ -4,6 +4,7 @@ import {
   among,
   type Cleaner,
   flag,
+  NEEDED,
   number,
   recordWith,
   text,
@@ -13,12 +14,13 @@ import {
 import { color } from '../model/checks'
 import type { ChartDef, ChartParts, ChartSeriesDef } from '../model/records'
 
-const series = recordWith<ChartSeriesDef>({ values: text, name: text, text, categories: text, sizes: text }, [
-  'values',
-])
+const series = recordWith<ChartSeriesDef>(
+  { values: text, name: text, text, categories: text, sizes: text },
+  { values: NEEDED },
+)
 const parts = recordWith<ChartParts>(
   { headings: text, labels: text, leftOut: text, measured: text, starts: text },
-  ['headings', 'labels', 'leftOut'],
+  { headings: NEEDED, labels: NEEDED, leftOut: NEEDED },
 )
 const ownColor: Cleaner<string> = value => (value === '' ? '' : color(value))
 
@@ -46,6 +48,5 @@ export const cleanChart = recordWith<ChartDef>(
     trendline: among('linear', 'exp', 'log', 'power', 'poly2', 'movavg'),
     errorBars: among('stderr', 'percent', 'stdev'),
   },
-  [],
   { type: 'column', range: '', title: '' },
 )

@@ -11,6 +11,7 @@ import {
   isRecord,
   listOf,
   matching,
+  NEEDED,
   notEmpty,
   number,
   recordOf,
@@ -117,8 +118,8 @@ const count = that<number>(value => Number.isInteger(value) && (value as number)
 const size = inRange(1, 2000)
 
 const lines = wholeList(that<readonly [number, number]>(value => wholeList(row)(value)?.length === 2))
-const fileLines = recordWith<FileLines>({ gone: lines, added: lines }, ['gone', 'added'])
-const fileSheet = recordWith<FileSheet>({ sheet: row, rows: fileLines, cols: fileLines }, ['sheet'])
+const fileLines = recordWith<FileLines>({ gone: lines, added: lines }, { gone: NEEDED, added: NEEDED })
+const fileSheet = recordWith<FileSheet>({ sheet: row, rows: fileLines, cols: fileLines }, { sheet: NEEDED })
 /** All or nothing: where rows went is needed to write into the file again. */
 const fromFile: Cleaner<FileSheet> = value => {
   const { rows, cols } = recordOf(value) ?? {}
@@ -150,8 +151,7 @@ const validation = recordWith<ValidationRule>(
     input: notEmpty(words),
     error: alert,
   },
-  ['range'],
-  { type: 'any' },
+  { range: NEEDED, type: 'any' },
 )
 
 const condRule = recordWith<CondRule>(
@@ -173,15 +173,15 @@ const condRule = recordWith<CondRule>(
     limits: wholeList(
       recordWith<CondLimit>(
         { type: among('min', 'max', 'num', 'percent', 'percentile', 'formula'), value: text, above: yes },
-        ['type'],
+        { type: NEEDED },
       ),
     ),
     bare: yes,
   },
-  ['id', 'range', 'kind'],
+  { id: NEEDED, range: NEEDED, kind: NEEDED },
 )
 
-const dataTableOf = recordWith<DataTableDef>({ range, rowInput: text, colInput: text }, ['range'])
+const dataTableOf = recordWith<DataTableDef>({ range, rowInput: text, colInput: text }, { range: NEEDED })
 const dataTable: Cleaner<DataTableDef> = value => {
   const table = dataTableOf(value)
   return table && (table.rowInput ?? table.colInput) !== undefined ? table : undefined
@@ -214,12 +214,10 @@ const FIELDS: Cleaners<SheetFields> = {
   codeName: matching(CODE_NAME),
   fileShapes: notEmpty(
     listOf(
-      recordWith<FileShape>({ range, part: text, index: row, above: row }, [
-        'range',
-        'part',
-        'index',
-        'above',
-      ]),
+      recordWith<FileShape>(
+        { range, part: text, index: row, above: row },
+        { range: NEEDED, part: NEEDED, index: NEEDED, above: NEEDED },
+      ),
     ),
   ),
   colW: size,
@@ -248,25 +246,25 @@ const sheetOf = recordWith<BookSheetData>(
     comments: notEmpty(table(isCellKey, cleanThread)),
     pivots: notEmpty(table(always, cleanPivot)),
   },
-  [],
-  { name: '' },
+  { name: '', cells: {}, rows: {}, cols: {}, merges: {} },
 )
 
-const cleanSheet = (value: unknown): BookSheetData =>
-  sheetOf({ cells: {}, rows: {}, cols: {}, merges: {}, ...recordOf(value) })!
+const cleanSheet = (value: unknown): BookSheetData => sheetOf(recordOf(value) ?? {})!
 
 // The workbook
 
 const propsOf = recordWith<BookProps>({
-  cellStyles: listOf(recordWith<CustomCellStyle>({ name: text, style: cellStyle }, ['name', 'style'])),
-  names: byName(recordWith<NameDef>({ ref: text, scope: text, comment: text }, ['ref'])),
+  cellStyles: listOf(
+    recordWith<CustomCellStyle>({ name: text, style: cellStyle }, { name: NEEDED, style: NEEDED }),
+  ),
+  names: byName(recordWith<NameDef>({ ref: text, scope: text, comment: text }, { ref: NEEDED })),
   theme: recordWith<Partial<BookTheme>>({ colors: text, fonts: text, effect: text }),
   calc: among('manual'),
   dateOrder: among('en-US', 'en-GB'),
-  textFile: recordWith<TextFileManner>({ separator: among(',', ';', '\t'), decimal: among('.', ',') }, [
-    'separator',
-    'decimal',
-  ]),
+  textFile: recordWith<TextFileManner>(
+    { separator: among(',', ';', '\t'), decimal: among('.', ',') },
+    { separator: NEEDED, decimal: NEEDED },
+  ),
   queries: value => (isRecord(value) ? cleanQueries(value) : undefined),
   protectBook: value => (isRecord(value) ? cleanSecret(value) : undefined),
   customViews: value => (Array.isArray(value) ? cleanCustomViews(value) : undefined),

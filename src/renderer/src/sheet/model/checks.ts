@@ -8,6 +8,7 @@ import {
   index,
   isRecord,
   matching,
+  NEEDED,
   number,
   recordWith,
   text,
@@ -28,7 +29,7 @@ export function isRange(value: unknown): value is CellRange {
 }
 export const range = that<CellRange>(isRange)
 
-const border = recordWith<BorderLine>({ style: text, color }, ['style'])
+const border = recordWith<BorderLine>({ style: text, color }, { style: NEEDED })
 
 export const STYLE: Cleaners<CellStyle> = {
   fmt: text,
@@ -42,12 +43,11 @@ export const STYLE: Cleaners<CellStyle> = {
   script: among('super', 'sub'),
   color,
   fill: color,
-  pat: recordWith<NonNullable<CellStyle['pat']>>({ type: text, color }, ['type']),
-  grad: recordWith<NonNullable<CellStyle['grad']>>({ from: color, to: color, angle: number }, [
-    'from',
-    'to',
-    'angle',
-  ]),
+  pat: recordWith<NonNullable<CellStyle['pat']>>({ type: text, color }, { type: NEEDED }),
+  grad: recordWith<NonNullable<CellStyle['grad']>>(
+    { from: color, to: color, angle: number },
+    { from: NEEDED, to: NEEDED, angle: NEEDED },
+  ),
   ha: among('left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed'),
   va: among('top', 'middle', 'bottom', 'justify', 'distributed'),
   indent: number,

@@ -9,6 +9,7 @@ import {
   isRecord,
   keyOf,
   listOf,
+  NEEDED,
   number,
   recordWith,
   text,
@@ -27,7 +28,7 @@ import type {
   ViewLook,
 } from './records'
 
-const condition = recordWith({ op: text, v: text }, ['op', 'v'])
+const condition = recordWith({ op: text, v: text }, { op: NEEDED, v: NEEDED })
 
 /** A rule hides what it says, or nothing. */
 const RULES: Readonly<Record<FilterRule['kind'], (rule: Fields) => unknown>> = {
@@ -46,14 +47,12 @@ const byColumn = <T>(clean: Cleaner<T>) =>
 
 const filter = recordWith<SheetFilter>(
   { range, criteria: byColumn(wholeList(text)), rules: byColumn(rule) },
-  ['range'],
-  { criteria: {} },
+  { range: NEEDED, criteria: {} },
 )
 
 export const cleanAdvancedFilter = recordWith<AdvancedFilter>(
   { range, criteria: text, unique: flag },
-  ['range'],
-  { criteria: '' },
+  { range: NEEDED, criteria: '' },
 )
 
 /** Null takes the sheet's own filter off, so a damaged one is left out. */
@@ -94,21 +93,20 @@ const page: Cleaner<SheetPageSetup> = value => {
   return Object.fromEntries(Object.entries(value).filter(isSound))
 }
 
-const sheetView = recordWith<SheetViewDef>({ name: text, ...HIDDEN }, ['name'])
+const sheetView = recordWith<SheetViewDef>({ name: text, ...HIDDEN }, { name: NEEDED })
 
 const customView = recordWith<CustomView>(
   {
     name: text,
     sheetId: text,
-    active: recordWith<CellPosition>({ r: row, c: col }, [], { r: 0, c: 0 }),
+    active: recordWith<CellPosition>({ r: row, c: col }, { r: 0, c: 0 }),
     zoom: that(value => Number(number(value)) > 0),
     freezeRows: row,
     freezeCols: col,
     page,
     ...HIDDEN,
   },
-  ['name'],
-  { sheetId: '', active: { r: 0, c: 0 } },
+  { name: NEEDED, sheetId: '', active: { r: 0, c: 0 } },
 )
 
 /** "Name (2)", or the first such name that no view has. */

@@ -8,6 +8,7 @@ import {
   keyOf,
   listOf,
   matching,
+  NEEDED,
   recordWith,
   text,
   that,
@@ -21,12 +22,10 @@ import type { CellRange, SheetMacro, SheetMacroStep } from './records'
 import type { Workbook } from './workbook'
 
 const whole = that<number>(Number.isSafeInteger)
-const offsets = recordWith({ top: whole, left: whole, bottom: whole, right: whole }, [
-  'top',
-  'left',
-  'bottom',
-  'right',
-])
+const offsets = recordWith(
+  { top: whole, left: whole, bottom: whole, right: whole },
+  { top: NEEDED, left: NEEDED, bottom: NEEDED, right: NEEDED },
+)
 
 const isInOrder = ({ top, left, bottom, right }: CellRange) => top <= bottom && left <= right
 
@@ -59,7 +58,6 @@ const stepOf = (relative: boolean) =>
 
 const macroOf = recordWith<Omit<SheetMacro, 'name' | 'steps' | 'damaged'>>(
   { relative: yes, key: matching(/^[A-Z]$/), description: word },
-  [],
   { relative: false },
 )
 

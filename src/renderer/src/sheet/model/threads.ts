@@ -5,6 +5,7 @@ import {
   inRange,
   isRecord,
   listOf,
+  NEEDED,
   recordWith,
   text,
   that,
@@ -20,8 +21,7 @@ const LAST_TIME = 8.64e15
 
 const message = recordWith<SheetComment>(
   { author: text, text: that(value => text(value)?.trim()), at: inRange(0, LAST_TIME) },
-  ['text'],
-  { author: '', at: 0 },
+  { text: NEEDED, author: '', at: 0 },
 )
 
 /** Keeps every message that has words, with 0 for a time that is unknown. Nothing of an empty thread. */

@@ -6,6 +6,7 @@ import {
   filledWith,
   isRecord,
   keyOf,
+  NEEDED,
   number,
   recordOf,
   recordWith,
@@ -62,22 +63,22 @@ const FRAME: Cleaners<Frame> = {
   flipV: yes,
 }
 /** A place or a size that is none is mended. */
-const frame = recordWith<Frame>(FRAME, [], { anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 200, h: 150 })
+const frame = recordWith<Frame>(FRAME, { anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 200, h: 150 })
 
-const chart = recordWith<Pick<SheetObject, 'chart'>>({ chart: cleanChart }, ['chart'])
+const chart = recordWith<Pick<SheetObject, 'chart'>>({ chart: cleanChart }, { chart: NEEDED })
 const control = recordWith<Pick<SheetObject, 'filter'>>(
   {
     filter: recordWith<NonNullable<SheetObject['filter']>>(
       { table: word, col: lineBelow(MAX_COLS), title: text },
-      ['table', 'col'],
+      { table: NEEDED, col: NEEDED },
     ),
   },
-  ['filter'],
+  { filter: NEEDED },
 )
-const drawn = (spec: Cleaner<object>) => recordWith<Pick<SheetObject, 'spec'>>({ spec }, ['spec'])
+const drawn = (spec: Cleaner<object>) => recordWith<Pick<SheetObject, 'spec'>>({ spec }, { spec: NEEDED })
 
 const CONTENTS: Readonly<Record<SheetObject['kind'], Cleaner<Content>>> = {
-  picture: recordWith<Pick<SheetObject, 'src'>>({ src: picture }, ['src']),
+  picture: recordWith<Pick<SheetObject, 'src'>>({ src: picture }, { src: NEEDED }),
   drawing: drawn(that(isRecord)), // `renderDrawing` checks every field that it reads
   ink: drawn(value => cleanInk(value, STROKE_MS)),
   chart,

@@ -7,8 +7,8 @@ import {
   flag,
   keyOf,
   listOf,
+  NEEDED,
   number,
-  recordOf,
   recordWith,
   text,
   word,
@@ -36,21 +36,19 @@ const fields: Cleaner<number[]> = value => {
 const byField = <T>(clean: Cleaner<T>) =>
   byName((value, name) => (/^\d{1,5}$/.test(name) ? clean(value) : undefined))
 
-const fieldOf = recordWith<PivotValueField>(
+const fieldOf = recordWith<Omit<PivotValueField, 'col'> & { col?: number }>(
   { col, fn: keyOf(FN_LABELS), calc: text, show: keyOf(SHOW_LABELS), fmt: text },
-  [],
   { fn: 'sum' },
 )
 /** What is worked out by a formula of its own has no column. */
 const valueField: Cleaner<PivotValueField> = value => {
   const field = fieldOf(value)
   if (field?.calc !== undefined) return { ...field, col: -1 }
-  return field?.col === undefined ? undefined : field
+  return field?.col === undefined ? undefined : { ...field, col: field.col }
 }
 
 const group = recordWith<PivotGroup>(
   { by: among('month', 'quarter', 'year', 'day', 'range'), start: number, step: number, end: number },
-  [],
   { by: 'day' },
 )
 
@@ -63,19 +61,20 @@ const definition = recordWith<PivotDef>(
     values: listOf(valueField),
     filters: byField(value => listOf(text)(value) ?? []),
     groups: byField(group),
-    calcFields: listOf(recordWith<PivotCalcField>({ name: text, formula: text }, ['name', 'formula'])),
-    sort: recordWith<NonNullable<PivotDef['sort']>>({ desc: flag, by: col }, [], { desc: false }),
+    calcFields: listOf(
+      recordWith<PivotCalcField>({ name: text, formula: text }, { name: NEEDED, formula: NEEDED }),
+    ),
+    sort: recordWith<NonNullable<PivotDef['sort']>>({ desc: flag, by: col }, { desc: false }),
     layout: among('tabular', 'compact'),
     subtotals: flag,
     rowGrand: flag,
     colGrand: flag,
     look: text,
-    at: recordWith<CellPosition>({ r: row, c: col }, ['r', 'c']),
+    at: recordWith<CellPosition>({ r: row, c: col }, { r: NEEDED, c: NEEDED }),
     out: range,
     stale: yes,
   },
-  ['source', 'at'],
-  { name: 'PivotTable' },
+  { source: NEEDED, at: NEEDED, name: 'PivotTable', rows: [], cols: [], values: [] },
 )
 
 /** The next refresh empties this block: one that no refresh can have written is dropped. */
@@ -84,7 +83,7 @@ const isWritten = (out: CellRange, { r, c }: CellPosition) =>
 
 /** Nothing without a source or a place. */
 export const cleanPivot: Cleaner<PivotDef> = value => {
-  const pivot = definition({ rows: [], cols: [], values: [], ...recordOf(value) })
+  const pivot = definition(value)
   if (!pivot?.out || isWritten(pivot.out, pivot.at)) return pivot
   const { out: _, ...rest } = pivot
   return rest

@@ -6,6 +6,7 @@ import {
   type Cleaner,
   index,
   listOf,
+  NEEDED,
   notEmpty,
   number,
   recordOf,
@@ -33,13 +34,12 @@ const filter = recordWith<NonNullable<QuerySteps['filters']>[number]>(
     op: value => text(value) as NonNullable<QuerySteps['filters']>[number]['op'] | undefined,
     value: value => text(value) ?? String(number(value) ?? ''),
   },
-  ['col', 'op'],
-  { value: '' },
+  { col: NEEDED, op: NEEDED, value: '' },
 )
 
 const steps = recordWith<QuerySteps>({
   filters: notEmpty(listOf(filter)),
-  sort: recordWith<NonNullable<QuerySteps['sort']>>({ col, desc: yes }, ['col'], { desc: false }),
+  sort: recordWith<NonNullable<QuerySteps['sort']>>({ col, desc: yes }, { col: NEEDED, desc: false }),
   dedupe: yes,
   cols: notEmpty(value => {
     const cols = listOf(col)(value)
@@ -47,11 +47,13 @@ const steps = recordWith<QuerySteps>({
   }),
 })
 
+const NOWHERE: QueryDef['target'] = { sheetId: '', r: 0, c: 0 }
+
 /** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
 const target: Cleaner<QueryDef['target']> = value => {
   const { sheetId, r, c, rows, cols, columns } = recordOf(value) ?? {}
   const [top, left] = [row(r), col(c)]
-  if (top === undefined || left === undefined) return { sheetId: '', r: 0, c: 0 }
+  if (top === undefined || left === undefined) return { ...NOWHERE }
   const [height, width] = [index(MAX_ROWS - top + 1)(rows), index(MAX_COLS - left + 1)(cols)]
   const place = { sheetId: text(sheetId) ?? '', r: top, c: left }
   if (!height || !width) return place
@@ -71,10 +73,8 @@ const query = recordWith<QueryDef>(
     at: number,
     refreshOnOpen: yes,
   },
-  ['kind'],
-  { name: '', header: false },
+  { kind: NEEDED, name: '', header: false, source: {}, steps: {}, target: NOWHERE },
 )
 
 /** Drops what is of no known kind; fills in the rest. */
-export const cleanQueries = (value: unknown): Record<string, QueryDef> =>
-  byName(stored => query({ source: {}, steps: {}, target: {}, ...recordOf(stored) }))(value) ?? {}
+export const cleanQueries = (value: unknown): Record<string, QueryDef> => byName(query)(value) ?? {}

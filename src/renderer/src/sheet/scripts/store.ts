@@ -1,6 +1,6 @@
 // The scripts that a workbook keeps. Keeping one never runs it.
 
-import { byName, number, recordWith, text, that } from '../../../../common/cleaning'
+import { byName, NEEDED, number, recordWith, text, that } from '../../../../common/cleaning'
 import { trWith } from '../../i18n/words'
 import { isStorableName } from '../model/checks'
 import type { SavedScript } from '../model/records'
@@ -11,8 +11,7 @@ const script = recordWith<Omit<SavedScript, 'name'>>(
     code: text,
     at: that(value => number(value) !== undefined && !Number.isNaN(Number(new Date(value as number)))),
   },
-  ['code'],
-  { at: 0 },
+  { code: NEEDED, at: 0 },
 )
 
 /** Drops what holds no code; fills in the rest. */

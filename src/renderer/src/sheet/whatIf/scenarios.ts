@@ -1,6 +1,6 @@
 // Scenarios: named sets of entries for a few cells of a sheet, shown in those cells or compared on a new sheet.
 
-import { type Cleaner, listOf, number, recordOf, recordWith, text } from '../../../../common/cleaning'
+import { type Cleaner, listOf, NEEDED, number, recordWith, text } from '../../../../common/cleaning'
 import { tr } from '../../i18n'
 import { type Calc, isError, overrideKey } from '../calc'
 import { cellName, key } from '../model/address'
@@ -18,13 +18,11 @@ const entry: Cleaner<string> = value => text(value) ?? String(number(value) ?? '
 
 const scenario = recordWith<SheetScenario>(
   { name: entry, cells: text, values: listOf(entry), comment: text },
-  ['cells'],
-  { name: '' },
+  { cells: NEEDED, name: '', values: [] },
 )
 
 /** Drops what names no changing cells; fills in the rest. */
-export const cleanScenarios = (value: unknown): SheetScenario[] =>
-  listOf(stored => scenario({ values: [], ...recordOf(stored) }))(value) ?? []
+export const cleanScenarios = (value: unknown): SheetScenario[] => listOf(scenario)(value) ?? []
 
 /** What its cells would hold once it is shown. Of a cell that is named twice, the later entry counts. */
 function entriesOf(sheet: Sheet, { cells, values }: SheetScenario) {

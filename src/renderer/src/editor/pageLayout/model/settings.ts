@@ -217,7 +217,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   mergeType: among('', ...MERGE_TYPES),
   trackChanges: flag,
   protection: value => (isRecord(value) ? cleanProtection(value) : undefined),
-  properties: recordWith(DOC_PROPERTIES, [], EMPTY_PROPERTIES),
+  properties: recordWith(DOC_PROPERTIES, EMPTY_PROPERTIES),
   citationStyle: start(20),
   fontLines: flag,
   fullPages: flag,

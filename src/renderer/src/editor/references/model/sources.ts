@@ -5,6 +5,7 @@ import {
   type Cleaners,
   filledWith,
   listOf,
+  NEEDED,
   recordWith,
 } from '../../../../../common/cleaning'
 import { trAs } from '../../../i18n'
@@ -130,8 +131,7 @@ export const cleanSource = recordWith<CitationSource>(
     type: among(...SOURCE_TYPES.map(({ id }) => id)),
     authors: value => (Array.isArray(value) ? value.slice(0, MAX_AUTHORS).map(cleanAuthor) : undefined),
   },
-  ['tag'],
-  { ...emptySource('misc'), tag: undefined },
+  { ...emptySource('misc'), tag: NEEDED },
 )
 
 export const cleanSources = (values: unknown): CitationSource[] => listOf(cleanSource)(values) ?? []

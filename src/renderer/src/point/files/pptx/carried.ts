@@ -5,6 +5,7 @@ import {
   byName,
   type Cleaners,
   listOf,
+  NEEDED,
   recordWith,
   text,
   within,
@@ -66,15 +67,16 @@ const side = within(914_400, 51_206_400)
 
 const cleanAnchors = recordWith<CarriedDeck>(
   {
-    objects: byName(recordWith<CarriedObject>(object, ['kind', 'part'])),
+    objects: byName(recordWith<CarriedObject>(object, { kind: NEEDED, part: NEEDED })),
     layouts: byName(
-      recordWith<CarriedLayout>({ part: text, bodies: listOf(text) }, ['part'], { bodies: [] }),
+      recordWith<CarriedLayout>({ part: text, bodies: listOf(text) }, { part: NEEDED, bodies: [] }),
     ),
-    masters: listOf(recordWith<CarriedMaster>({ part: text, id: within(0, 2 ** 32 - 1) }, ['part', 'id'])),
-    size: recordWith<SlideSize>({ cx: side, cy: side }, ['cx', 'cy']),
+    masters: listOf(
+      recordWith<CarriedMaster>({ part: text, id: within(0, 2 ** 32 - 1) }, { part: NEEDED, id: NEEDED }),
+    ),
+    size: recordWith<SlideSize>({ cx: side, cy: side }, { cx: NEEDED, cy: NEEDED }),
     colors: byName(text),
   },
-  [],
   { objects: {}, layouts: {}, masters: [], colors: {} },
 )
 

@@ -1,6 +1,6 @@
 // Shapes of a file that a deck shows as pictures. Each picture holds the shape's geometry, so that it goes back as a shape.
 
-import { type Cleaners, flag, recordWith, text, within } from '../../../../../common/cleaning'
+import { type Cleaners, flag, NEEDED, recordWith, text, within } from '../../../../../common/cleaning'
 import { elementXml, escapeXml, parseXml, readDataUrl, tag, textIn, type XmlElement } from '../../../office'
 import type { SlideElement } from '../../model'
 import { color } from '../../model/safeValues'
@@ -33,7 +33,14 @@ const cleaners: Cleaners<DrawnShape> = {
   left: within(0, 0.5),
   top: within(0, 0.5),
 }
-const clean = recordWith<DrawnShape>(cleaners, ['geometry', 'fill', 'line', 'lineW', 'left', 'top'])
+const clean = recordWith<DrawnShape>(cleaners, {
+  geometry: NEEDED,
+  fill: NEEDED,
+  line: NEEDED,
+  lineW: NEEDED,
+  left: NEEDED,
+  top: NEEDED,
+})
 
 /** For the inside of the picture. */
 export function shapeNote(geometry: XmlElement, look: Omit<DrawnShape, 'geometry'>): string {
