@@ -54,7 +54,7 @@ export function editPageContent(
   let result: ReturnType<typeof rewrite>
   try {
     result = rewrite(
-      { context, request, report, fonts: new Map(), clearances, lifted, open: [] },
+      { context, request, report, fonts: new Map(), clearances, erased: [], lifted, open: [] },
       {
         source: contentText(context, page),
         resources,

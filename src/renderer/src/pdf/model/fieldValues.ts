@@ -45,7 +45,7 @@ export function correctField(
   const report: ContentReport = { textRemoved: [0], invisible: [0], imagesHandled: [] }
   const request = { eraseText: [grown(edit.pdfRect, PADDING)], images: [] }
   const rest = rewrite(
-    { context, request, report, fonts: new Map(), clearances: [], lifted: [], open: [] },
+    { context, request, report, fonts: new Map(), clearances: [], erased: [], lifted: [], open: [] },
     { source, resources: given, startCtm: toPage, depth: 0, tree: undefined },
   )
   const resources = new Resources(context, rest?.resources ?? given)

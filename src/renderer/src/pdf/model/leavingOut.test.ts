@@ -18,13 +18,19 @@ type Step = readonly [keyof typeof OPERATIONS, ...unknown[]]
 const at = (x: number, y: number): Step => ['setTextMatrix', [1, 0, 0, 1, x, y]]
 const show = (text: string): Step => ['showText', [...text].map(unicode => ({ unicode, width: 500 }))]
 
+const paint = (name: string): Step[] => [
+  ['endText'],
+  ['transform', 100, 0, 0, 100, 0, 50],
+  ['paintImageXObject', name],
+]
+
 function draw(steps: readonly Step[], lines = [FIRST!]) {
   const all: Step[] = [['beginText'], ['setFont', 'F1', 10], ...steps, ['endText']]
   const list = {
     fnArray: all.map(([name]) => OPERATIONS[name]),
     argsArray: all.map(([, ...operands]) => operands),
   }
-  const leaving = new LeavingOut(PAGE, LAYERS, lines)
+  const leaving = new LeavingOut(PAGE, LAYERS, lines, name => name === 'scan')
   const drawn = all.filter((_step, i) => leaving.draws(i, list))
   const texts = drawn.flatMap(([name, glyphs]) =>
     name === 'showText' ? (glyphs as { unicode: string }[]).map(glyph => glyph.unicode).join('') : [],
@@ -47,6 +53,8 @@ test.each<[string, Step[], string[], string[]]>([
     [],
   ],
   ['what was read in a scan', [['setTextRenderingMode', 3], at(20, 100), show('old')], ['old'], []],
+  ['what a scan hides', [at(20, 100), show('old'), ...paint('scan')], [], []],
+  ['what a stamp is put on', [at(20, 100), show('old'), ...paint('stamp')], [], ['line 1']],
   ['a line that is drawn otherwise', [at(20, 88), show('next')], ['next'], []],
 ])('%s', (_name, steps, texts, gone) => {
   expect(draw(steps)).toEqual({ texts, gone })

@@ -48,6 +48,8 @@ export class LeavingOut {
   private readonly dropped = new Set<number>()
   private readonly found = new Set<string>()
   private readonly left = new Set<string>()
+  /** Pictures that were drawn over lines, as some scans hide what they were read as. */
+  private readonly over: { picture: string; key: string }[] = []
   private known = 0
   private isInAnnotation = false
 
@@ -55,6 +57,7 @@ export class LeavingOut {
     page: PDFPageProxy,
     layers: Layers,
     private readonly lines: readonly OldLine[],
+    private readonly isOpaque: (picture: string) => boolean,
   ) {
     this.walk = new Walk(page, layers)
   }
@@ -65,13 +68,22 @@ export class LeavingOut {
     return !this.dropped.has(index)
   }
 
-  /** The keys of the lines of which nothing was drawn. */
+  /** The keys of the lines of which nothing was drawn, once the page is. */
   gone(): ReadonlySet<string> {
-    return new Set([...this.found].filter(key => !this.left.has(key)))
+    const hidden = new Set(this.over.filter(({ picture }) => this.isOpaque(picture)).map(({ key }) => key))
+    return new Set([...this.found].filter(key => !this.left.has(key) && !hidden.has(key)))
+  }
+
+  private paintOver(name: string, [place]: readonly Box[]): void {
+    if (!place) return
+    const { x, y, w, h } = place
+    for (const { key, cover } of this.lines)
+      if (this.found.has(key) && holds([x, y, x + w, y + h], cover.x + cover.w / 2, cover.y + cover.h / 2))
+        this.over.push({ picture: name, key })
   }
 
   private read({ fnArray, argsArray }: Operations): void {
-    const { glyphs } = this.walk.drawing
+    const { glyphs, pictures } = this.walk.drawing
     let stretch: Stretch = { operations: [], glyphs: [], isWhole: true }
     const close = () => {
       this.judge(stretch)
@@ -83,9 +95,10 @@ export class LeavingOut {
       if (code === OPERATIONS.endAnnotation) this.isInAnnotation = false
       if (this.isInAnnotation) continue
       if (PLACING.includes(code)) close()
-      const before = glyphs.length
+      const [before, drawn] = [glyphs.length, pictures.length]
       const operands = argsArray[this.known] ?? []
       this.walk.step(code, operands)
+      if (code === OPERATIONS.paintImageXObject) this.paintOver(operands[0], pictures.slice(drawn))
       if (code !== OPERATIONS.showText) continue
       const shown = (operands[0] ?? []).filter((item: unknown) => item && typeof item === 'object')
       stretch.operations.push(this.known)

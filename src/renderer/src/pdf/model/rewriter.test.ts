@@ -127,3 +127,11 @@ test('letters of a font with a map of its own from codes to glyphs are found and
   expect(report.textRemoved).toEqual([1])
   expect(text).toBe('BT /C 10 Tf [<61> -600 <63>] TJ\n ET')
 })
+
+test.each([
+  ['over', 'BT /F 10 Tf (abc) Tj ET 50 0 0 20 0 0 cm /I Do', 1],
+  ['under', 'q 50 0 0 20 0 0 cm /I Do Q BT /F 10 Tf (abc) Tj ET', 0],
+])('a picture %s a letter that goes still shows it or does not', async (_where, content, hidden) => {
+  const { edit } = await pageOf(content)
+  expect(edit({ eraseText: B }).report).toMatchObject({ textRemoved: [1], invisible: [hidden] })
+})

@@ -75,6 +75,8 @@ export interface Scope {
   report: ContentReport
   fonts: Map<PDFDict, FontWidths>
   clearances: Clearance[]
+  /** Where the middles of glyphs stood that went, each with the entry of the request. */
+  erased: { entry: number; middle: Point }[]
   lifted: LiftedPicture[]
   /** The forms that are being walked, the outermost first. */
   open: PDFStream[]
@@ -462,6 +464,7 @@ class Walk {
           written.push(fmt((-(width + spacing) * 1000) / size))
           textRemoved[box]!++
           if (isUnseen(this.state)) invisible[box]!++
+          this.scope.erased.push({ entry: box, middle: [x, y] })
           erased = true
         }
         offset += advance
@@ -485,10 +488,20 @@ class Walk {
     let isGone = false
     if (kind === 'Image') {
       const isMask = String(resolved(context, stream.dict.get(key('ImageMask')))) === 'true'
+      if (!isMask && !stream.dict.has(key('SMask')) && !stream.dict.has(key('Mask'))) this.paintOver()
       isGone = !isMask && this.placeImage(object)
     } else if (kind === 'Form' && this.list.depth < MAX_FORM_DEPTH) isGone = this.drawForm(stream)
     if (isGone) this.dropped.add(entry)
     else this.kept.add(entry)
+  }
+
+  /** Some scans hide what they were read as under their picture. */
+  private paintOver(): void {
+    const { ctm, alpha } = this.state
+    const place = unitSquareBox(ctm)
+    if (alpha < 1) return
+    for (const { entry, middle } of this.scope.erased)
+      if (holds(place, ...middle)) this.scope.report.invisible[entry]!++
   }
 
   /** Answers whether a changed copy took the form's place. */

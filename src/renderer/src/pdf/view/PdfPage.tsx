@@ -8,7 +8,7 @@ import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
 import { LeavingOut, oldLinesOf } from '../model/leavingOut'
 import { actualTextsOf } from '../work/actualTexts'
-import { shownBox } from './draw'
+import { isOpaque, shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
 import { ReadableText } from './ReadableText'
@@ -90,7 +90,10 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     let [task, leaving]: [RenderTask?, LeavingOut?] = []
     const draw = async () => {
       try {
-        if (lines.length) leaving = new LeavingOut(page, await pdf.getOptionalContentConfig(), lines)
+        if (lines.length) {
+          const layers = await pdf.getOptionalContentConfig()
+          leaving = new LeavingOut(page, layers, lines, picture => isOpaque(page, picture))
+        }
         if (!isWanted) return
         task = page.render({ canvas, viewport, operationsFilter: leaving?.draws })
         await task.promise

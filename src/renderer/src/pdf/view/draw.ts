@@ -31,6 +31,20 @@ export function partOfCanvas(canvas: HTMLCanvasElement | null, box: Box, pageWid
   return part.toDataURL('image/png')
 }
 
+const RGBA = 3
+const SAMPLE = 16
+
+/** Whether a picture of a drawn page hides what is under it. */
+export function isOpaque({ objs, commonObjs }: PDFPageProxy, name: string): boolean {
+  const known = name.startsWith('g_') ? commonObjs : objs
+  const picture = known.has(name) && known.get(name)
+  if (!picture?.bitmap) return !!picture && picture.kind !== RGBA
+  const context = new OffscreenCanvas(SAMPLE, SAMPLE).getContext('2d')
+  context?.drawImage(picture.bitmap, 0, 0, SAMPLE, SAMPLE)
+  const { data = [] } = context?.getImageData(0, 0, SAMPLE, SAMPLE) ?? {}
+  return data.length > 0 && Array.from(data).every((value, i) => i % 4 < 3 || value === 255)
+}
+
 /** A page's box, as its tools and its overlay see it too. */
 export const shownBox = ({ view, rotate, userUnit }: PDFPageProxy): PageBox =>
   pageBox({ media: view, rotate, userUnit })
