@@ -1,4 +1,5 @@
 // Pages of a text document: what stands on screen is what comes out of the printer, and nobody notices the gaps.
+import type { Editor } from '@tiptap/core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
 import { note, paragraph, table, text } from '../src/renderer/src/editor/testing/pages/samples'
@@ -1453,6 +1454,55 @@ test.each([
   const { pages, steps } = await openContent([paragraph(words(60, 'one')), holder], layout)
   expect([pages, (await book.print()).length]).toEqual([3, 3])
   expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(3)
+})
+
+describe('in the surface of the editing screen', () => {
+  /** Its style sheets ask for the element around the text. */
+  const openOnScreen = async (options: object) => {
+    await book.source.page.reload()
+    await book.source.page.evaluate(() => {
+      document.body.className = 'workspace'
+      document.body.dataset.view = 'pages'
+    })
+    await book.call('open', options)
+  }
+
+  test('a manual page break stands on the page that it ends, and leaves no trace when it goes', async () => {
+    const lines = Array.from({ length: 60 }, (_, i) => paragraph(`line${i}`))
+    await openOnScreen({ content: { type: 'doc', content: lines } })
+    const second = (await book.call<{ starts: string[] }>('facts')).starts[1].split(' ')[0]
+    const last = lines.findIndex(({ content }) => content?.[0].text === second) - 1
+    const content = [...lines.slice(0, last + 1), { type: 'pageBreak' }, ...lines.slice(last + 1)]
+    await openOnScreen({ content: { type: 'doc', content } })
+    const { pages, starts } = await book.call<{ pages: number; starts: string[] }>('facts')
+    expect([pages, starts[1].split(' ')[0]]).toEqual([2, second])
+    await book.source.page.evaluate(() => {
+      const { editor } = document.querySelector('.doc-content') as unknown as { editor: Editor }
+      const { state, view } = editor
+      state.doc.forEach(({ type, nodeSize }, pos) => {
+        if (type.name === 'pageBreak') view.dispatch(state.tr.delete(pos, pos + nodeSize))
+      })
+    })
+    await book.call('settled')
+    expect((await book.call<{ faults: string[] }>('judge')).faults).toEqual([])
+  })
+
+  test('a new paragraph restyles none of the text above it', async () => {
+    await openOnScreen({ sample: { blocks: 600 } })
+    await book.call('toMiddle')
+    await book.call('settled')
+    const { page } = book.source
+    const browser = page.context().browser()!
+    await browser.startTracing(page, { categories: ['devtools.timeline'] })
+    await page.keyboard.press('Enter')
+    await book.call('settled')
+    const { traceEvents } = JSON.parse((await browser.stopTracing()).toString())
+    const restyled = traceEvents.map(
+      ({ args }: { args: { elementCount?: number } }) => args.elementCount ?? 0,
+    )
+    expect(Math.max(...restyled)).toBeGreaterThan(0)
+    expect(Math.max(...restyled)).toBeLessThan(200)
+  })
 })
 
 test('a manual page break holds when a floating text box follows it', async () => {

@@ -3,6 +3,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
 import { moveDecorations, sparseSet } from '../positions'
+import { aboveBreaks } from './aboveBreaks'
 import { watchColumnText } from './columnText'
 import { turnKeys } from './cutKeys'
 import { watchEmptyPage } from './emptyPage'
@@ -63,6 +64,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
           }
         },
       }),
+      aboveBreaks(),
       new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
       new Plugin({ view: watchColumnText }),
       new Plugin({ view: watchTyping }),

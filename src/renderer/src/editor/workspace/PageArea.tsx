@@ -52,6 +52,7 @@ export function PageArea(props: PageAreaProps) {
   const { editor, layout, view, zoom, selectsInk, second, workspace, open, setZoom, children } = props
   const room = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
+  const depth = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const { w, h } = pageDimensions(layout)
   const surface = surfaceOf(view)
@@ -82,10 +83,11 @@ export function PageArea(props: PageAreaProps) {
   useEffect(() => () => end.current?.(), [])
 
   // Scaling is no part of the layout, so lines break at every zoom as they do on paper; only the room is ours to give.
-  // It is written on the element: the page would be drawn once without it if this went through the component's state.
+  // It is written on an element: the page would be drawn once without it if this went through the component's state. That
+  // one holds nothing, as a new style around the text restyles all of it, which every new page would do.
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([{ borderBoxSize }]) => {
-      room.current!.style.height = `calc(${borderBoxSize[0].blockSize}px * var(--zoom))`
+      depth.current!.style.height = `calc(${borderBoxSize[0].blockSize}px * var(--zoom))`
     })
     observer.observe(sheet.current!)
     return () => observer.disconnect()
@@ -102,6 +104,7 @@ export function PageArea(props: PageAreaProps) {
         ref={room}
         style={{ width: width && width * zoom, '--zoom': scale, ...lengths } as CSSProperties}
       >
+        <div className="page-depth" ref={depth} />
         <div
           className="page-sheet editor-shell"
           ref={sheet}

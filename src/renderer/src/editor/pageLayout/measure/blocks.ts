@@ -6,6 +6,7 @@ import type { FlowItem } from '../model/flow'
 import { Surroundings } from './around'
 import type { Block } from './cuts'
 import {
+  ABOVE_BREAK,
   blockElements,
   COLUMN_TURN,
   hasRowsApart,
@@ -100,8 +101,9 @@ export class BlockMeasures {
     }
     if (element.getElementsByClassName(COLUMN_TURN).length || hasSeveralWidths(element)) return false
     if (hasRowsApart(element)) return false
-    const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
-    const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
+    // To the fraction: a row for each side of a page's end, both rounded, would seem to be a new height.
+    const turns = [...element.getElementsByClassName(TURN)].map(turn => turn.getBoundingClientRect().height)
+    const own = height - (turns.length && turns.reduce((sum, turn) => sum + turn) / zoomOf(this.view))
     if (Math.abs(own - measured.height) < SAME) return false
     this.known.delete(node)
     return true
@@ -118,10 +120,13 @@ export class BlockMeasures {
     })
   }
 
-  /** Its pictures stand further from the text while a list follows. */
+  /** Its pictures stand further from the text while a list follows, and before a page break it has no margin. */
   private knownOf(node: PmNode, element: HTMLElement | null): Measured | undefined {
     const measured = this.known.get(node)
-    const isSame = !measured?.pictures.length || measured.aboveList === element?.dataset.aboveList
+    if (!measured || !element) return measured
+    const isSame =
+      (!measured.pictures.length || measured.aboveList === element.dataset.aboveList) &&
+      measured.isAboveBreak === element.classList.contains(ABOVE_BREAK)
     return isSame ? measured : undefined
   }
 

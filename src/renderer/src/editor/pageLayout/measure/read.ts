@@ -10,7 +10,7 @@ import { holdsPlaced } from '../model/spots'
 import { closeStrips, readPictures } from './beside'
 import { takenIn } from './copies'
 import type { Block } from './cuts'
-import { edgeMargin, ownHeight, px } from './elements'
+import { ABOVE_BREAK, edgeMargin, ownHeight, px } from './elements'
 
 export interface Measured {
   block: Block
@@ -18,6 +18,7 @@ export interface Measured {
   pictures: readonly PictureBeside[]
   taken: readonly TakenLines[]
   aboveList: string | undefined
+  isAboveBreak: boolean
   mt: number
   mb: number
   floating: boolean
@@ -80,6 +81,7 @@ export function read(block: Block, source: Block): Measured {
     pictures,
     taken,
     aboveList: block.element.dataset.aboveList,
+    isAboveBreak: block.element.classList.contains(ABOVE_BREAK),
     mt: node.isTextblock ? cutTo64ths(px(style.marginTop)) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? cutTo64ths(px(style.marginBottom)) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
