@@ -237,3 +237,33 @@ test('a section that is divided keeps its setup on both sides, one that is joine
   const [chapter] = sectionsOf(save(joined))
   expect(chapter).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')
 })
+
+test('a list in a box of a header counts for itself, as its paragraphs beside the boxes do', async () => {
+  const writer = new PackageWriter()
+  const main = 'word/document.xml'
+  const list = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>'
+  const item = p(words('Rule'), list)
+  const box = p(
+    `<w:r><w:pict><v:shape><v:textbox><w:txbxContent>${item}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`,
+  )
+  writer.relate(PACKAGE_ROOT, 'officeDocument', main)
+  const part = (name: string, kind: string, xml: string) => {
+    writer.addXml(`word/${name}`, xml, `${kind}+xml`)
+    return writer.relate(main, kind, name)
+  }
+  part(
+    'numbering.xml',
+    'numbering',
+    `<w:numbering ${NAMES}><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="4"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  )
+  const header = part('header1.xml', 'header', `<w:hdr ${NAMES} xmlns:v="v">${item}${box}</w:hdr>`)
+  const body = `${item}${box}<w:sectPr>${reference('header', 'default', header)}</w:sectPr>`
+  writer.addXml(main, `<w:document ${NAMES} xmlns:v="v"><w:body>${body}</w:body></w:document>`, 'main')
+  const { content, carried } = await readDocx(writer.finish())
+  const { shown } = carried!.anchors as { shown: Record<string, unknown> }
+  const starts = (value: unknown) => [...JSON.stringify(value).matchAll(/"start":(\d+)/g)].map(([, n]) => n)
+  expect([starts(content), starts(shown)]).toEqual([
+    ['4', '4'],
+    ['4', '4'],
+  ])
+})

@@ -24,8 +24,7 @@ import { readBlocks } from './blocks'
 import { CarriedStyles } from './carriedStyles'
 import { child, isOn } from './elements'
 import { ListCounter } from './numbering'
-import { PointComments } from './pointComments'
-import { ownText, type Reading } from './reading'
+import { gathered, ownText, type Reading } from './reading'
 import type { WordFile } from './wordFile'
 
 /** Of a section's properties the document itself keeps these. */
@@ -78,9 +77,9 @@ export function carryPages(
   }
   const stylesPart = file.nameOf('styles')
   if (changed.size) changed.set(stylesPart, XML_HEAD + styles.toXml())
-  const gathered = gatherParts(file.archive, [...changed.keys()], changed)
-  if (changed.size && !gathered) return { isCarried: { header: false, footer: false } }
-  if (gathered?.cut.length) reading.limits.add('bandPictures')
+  const taken = gatherParts(file.archive, [...changed.keys()], changed)
+  if (changed.size && !taken) return { isCarried: { header: false, footer: false } }
+  if (taken?.cut.length) reading.limits.add('bandPictures')
 
   const prefix = crypto.randomUUID().slice(0, 8)
   const names = sections.map((_section, i) => `${prefix}-${i}`)
@@ -94,7 +93,7 @@ export function carryPages(
     shown,
     was: { ...was, ...(isCarried.header && { header }), ...(isCarried.footer && { footer }) },
   }
-  return { carried: { parts: gathered?.parts ?? writeArchive([]), anchors: pages }, isCarried }
+  return { carried: { parts: taken?.parts ?? writeArchive([]), anchors: pages }, isCarried }
 }
 
 export function nameSections({ sections }: Reading, prefix: string): void {
@@ -142,26 +141,20 @@ const withOldNames = (section: CarriedSection): CarriedSection => {
 
 /** Pictures are named by their parts: they stand in the pack already. */
 function shownBlocks(root: XmlElement, part: string, reading: Reading) {
-  const skipped = { shapes: 0, names: [] }
-  const limits: Reading['limits'] = new Set()
+  const { numbering } = reading
+  const own = gathered(numbering, (_picture, name) => nameBefore(name))
   const blocks = readBlocks(root, {
     ...reading,
-    pictures: { known: new Map(), size: 0, addressOf: (_picture, name) => nameBefore(name) },
-    pointComments: new PointComments(),
-    activeComments: new Set(),
-    exceptions: new Set(),
-    bookmarks: [],
+    ...own,
     inBand: true,
     place: {
-      ...ownText(reading, new ListCounter(new Map())),
+      ...ownText(reading, new ListCounter(numbering)),
       relationships: readRelationships(reading.archive, part),
       inNote: true,
       depth: 1,
     },
-    sections: [],
-    skipped,
-    limits,
   })
+  const { skipped, limits } = own
   if (skipped.shapes || limits.has('pictureKinds') || limits.has('boxPlaces'))
     reading.limits.add('bandShapes')
   if (limits.has('borderLines')) reading.limits.add('borderLines')

@@ -53,9 +53,8 @@ import { Headings } from './headings'
 import { LIMITS, type Limit, shapesNamed } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
-import { PointComments } from './pointComments'
 import { readThemeFonts } from './properties'
-import { type NotePart, ownText, type PictureAddress, type Reading } from './reading'
+import { gathered, type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
 import {
   breakKind,
@@ -194,11 +193,11 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
   const reading: Reading = {
+    ...gathered(numbering, addressOf),
     archive,
-    pictures: { known: new Map(), size: 0, addressOf },
     styles,
     theme,
-    sideLists: new ListCounter(numbering),
+    numbering,
     dialect,
     mostlyRtl,
     section,
@@ -206,10 +205,6 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     normalBase,
     headings: new Headings(body, styles, dialect.stylesNameHeadings, mostlyRtl),
     comments: byNumber,
-    activeComments: new Set(),
-    pointComments: new PointComments(),
-    exceptions: new Set(),
-    bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
     isForm: isForm(part('settings'), body),
     inBand: false,
@@ -220,11 +215,8 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
       inNote: false,
       depth: 0,
     },
-    sections: [],
-    equations: [],
-    skipped: { shapes: 0, names: [] },
-    limits: new Set(hasOthers ? ['otherPaper'] : []),
   }
+  if (hasOthers) reading.limits.add('otherPaper')
   return { reading, threads }
 }
 

@@ -7,8 +7,8 @@ import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
 import type { Headings } from './headings'
 import type { Limit } from './limits'
-import type { ListCounter } from './numbering'
-import type { PointComments } from './pointComments'
+import { ListCounter, type NumberingLevels } from './numbering'
+import { PointComments } from './pointComments'
 import type { ThemeFonts } from './properties'
 import type { Sources } from './sources'
 import type { BaseLook, StyleTable } from './styles'
@@ -33,19 +33,49 @@ export interface OpenTable {
   isMuted: boolean
 }
 
-/** What holds for the whole file, and what is gathered from all of it. */
-interface FileReading {
-  readonly archive: Archive
+/** What is gathered from one text: the document's own, or that of a header or footer. */
+interface Gathered {
   readonly pictures: {
     /** By part. */
     known: Map<string, { src?: string; size: number }>
     size: number // bytes of all that the text shows so far
     addressOf: PictureAddress
   }
-  readonly styles: StyleTable
-  readonly theme: ThemeFonts
   /** Text boxes and notes count for themselves. */
   readonly sideLists: ListCounter
+  readonly pointComments: PointComments
+  readonly activeComments: Set<string> // ids of threads
+  /** Ranges that stay editable under protection, by their number. */
+  readonly exceptions: Set<string>
+  /** Beginnings of bookmarks that stand between paragraphs, for the next one. */
+  readonly bookmarks: XmlElement[]
+  readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
+  /** What the document does not take over. `names` are Arabic. */
+  readonly skipped: { shapes: number; names: string[] }
+  readonly limits: Set<Limit>
+  /** To be drawn once the text is read. */
+  readonly equations: ReadEquation[]
+}
+
+export const gathered = (numbering: NumberingLevels, addressOf: PictureAddress): Gathered => ({
+  pictures: { known: new Map(), size: 0, addressOf },
+  sideLists: new ListCounter(numbering),
+  pointComments: new PointComments(),
+  activeComments: new Set(),
+  exceptions: new Set(),
+  bookmarks: [],
+  sections: [],
+  skipped: { shapes: 0, names: [] },
+  limits: new Set(),
+  equations: [],
+})
+
+/** What holds for the whole file, with what the text being read has given so far. */
+interface FileReading extends Gathered {
+  readonly archive: Archive
+  readonly styles: StyleTable
+  readonly theme: ThemeFonts
+  readonly numbering: NumberingLevels
   readonly dialect: Dialect
   readonly mostlyRtl: boolean
   /** The properties of the section that gives the document its paper and margins. */
@@ -60,21 +90,8 @@ interface FileReading {
   readonly isForm: boolean
   /** A header or footer: page numbers are fields there. */
   readonly inBand: boolean
-
-  readonly pointComments: PointComments
-  readonly activeComments: Set<string> // ids of threads
-  /** Ranges that stay editable under protection, by their number. */
-  readonly exceptions: Set<string>
-  /** Beginnings of bookmarks that stand between paragraphs, for the next one. */
-  readonly bookmarks: XmlElement[]
-  /** Names that ASK and SET fields gave so far. */
+  /** Names that ASK and SET fields gave so far: headers ask for those of the text. */
   readonly mergeValueNames: Set<string>
-  readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
-  /** What the document does not take over. `names` are Arabic. */
-  readonly skipped: { shapes: number; names: string[] }
-  readonly limits: Set<Limit>
-  /** Those in the text, to be drawn once it is read. */
-  readonly equations: ReadEquation[]
 }
 
 /** Where the reading stands, and what holds there. */
