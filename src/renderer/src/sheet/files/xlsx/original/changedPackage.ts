@@ -26,7 +26,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import type { PartWriter } from '../write/context'
-import { prefixed } from './xml'
+import { filled, prefixed, prefixOf } from './xml'
 
 const TYPES = '[Content_Types].xml'
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006/relationships'
@@ -209,15 +209,15 @@ export class ChangedPackage implements Archive, PartWriter {
     const edits: Edit[] = []
     const children = elementsIn(root).map(element => ({ element, span: spans.get(element)! }))
     change(children, edits, to)
-    const prefix = root.name.includes(':') ? `${root.name.split(':')[0]}:` : ''
+    const prefix = prefixOf(root.name)
     const named = edits.map(edit => ({ ...edit, xml: prefixed(edit.xml, prefix) }))
     if (to !== end || !named.length) {
       this.put(part, edited(source, named))
       return
     }
     // The list has no content yet.
-    const head = source.slice(start, end).replace(/\s*\/>$/, '>')
-    this.put(part, `${source.slice(0, start)}${head}${named.map(({ xml }) => xml).join('')}</${root.name}>`)
+    const content = named.map(({ xml }) => xml).join('')
+    this.put(part, source.slice(0, start) + filled(source.slice(start, end), content))
   }
 
   /** The first part that strict readers would refuse, and took before. Cells are written by one function alone. */

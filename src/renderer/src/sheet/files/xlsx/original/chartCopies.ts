@@ -18,7 +18,7 @@ import { parseRange, splitAreas, splitReference } from '../../../model/address'
 import type { CellRange, CellValue } from '../../../model/records'
 import { isSameNumber } from './cells'
 import type { ChangedPackage } from './changedPackage'
-import { prefixed, unescapeXml } from './xml'
+import { prefixed, prefixOf, unescapeXml } from './xml'
 
 /** A sheet as the file has it now. */
 export interface DrawnCells {
@@ -105,7 +105,7 @@ function renewed(source: string, around: ChartSurroundings): string {
   /** Points that say the same stay letter for letter. */
   const exchange = (list: XmlElement, points: readonly Point[]) => {
     const own = childrenNamed(list, 'pt')
-    const prefix = /^[^:]+:/.exec(list.name)?.[0] ?? ''
+    const prefix = prefixOf(list.name)
     const there = new Map(own.map(point => [Number(attribute(point, 'idx')), point]))
     const xml = points.map((point, idx) => {
       if (point === null) return ''

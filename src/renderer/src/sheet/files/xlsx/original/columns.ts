@@ -4,6 +4,7 @@ import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import { sameValue } from '../../../model/plain'
 import type { CellStyle, ColProps } from '../../../model/records'
 import { pxToWidth } from '../write/cells'
+import { prefixOf } from './xml'
 
 type Columns = Readonly<Record<string, ColProps>>
 
@@ -15,7 +16,7 @@ export function changedColumns(
   lookOf: (style: CellStyle) => number,
 ): XmlElement[] {
   let list = cols ? elementsIn(cols) : []
-  const prefix = /^[^:]+:/.exec(cols?.name ?? '')?.[0] ?? ''
+  const prefix = prefixOf(cols?.name ?? '')
   for (const c of new Set([...Object.keys(before), ...Object.keys(now)])) {
     const [a = {}, b = {}] = [before[c], now[c]]
     if (sameValue(a, b)) continue

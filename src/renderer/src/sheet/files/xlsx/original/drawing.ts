@@ -28,7 +28,7 @@ import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { merged } from './merge'
 import type { Then } from './then'
-import { headOf, Unpatchable } from './xml'
+import { filled, headOf, Unpatchable } from './xml'
 
 type Objects = Readonly<Record<string, SheetObject>>
 
@@ -63,7 +63,7 @@ export function changeObjects(
   then: Then,
   context: PatchContext,
 ): void {
-  const source = pack.text(part)?.replace(/<(\S+)(\s[^<>]*)\/>\s*$/, '<$1$2></$1>')
+  const source = pack.text(part)?.replace(/<[^<>]*\/>\s*$/, tag => filled(tag.trimEnd(), ''))
   if (!source?.includes(DRAWING_NAMESPACES['xmlns:xdr'])) throw new Unpatchable('another kind of drawing')
   const root = parseXml(source)
   const spans = spansOf(source, root)

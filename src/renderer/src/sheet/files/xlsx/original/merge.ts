@@ -3,6 +3,7 @@
 
 import { matches } from '../../../../../../common/matches'
 import { elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { prefixOf } from './xml'
 
 const localOf = (name: string) => name.slice(name.indexOf(':') + 1)
 const keyOf = (element: XmlElement) => elementXml(element)
@@ -33,7 +34,7 @@ function mergedChildren(file: XmlElement, was: XmlElement, is: XmlElement): XmlE
     const [a, b] = [was, is].map(({ children }) => children.join(''))
     return a === b ? file.children : is.children
   }
-  const prefix = /^[^:]+:/.exec(file.name)?.[0] ?? ''
+  const prefix = prefixOf(file.name)
   const order = [...new Set([...after, ...before].map(({ local }) => local))]
   let children = [...file.children]
   for (const local of order) {

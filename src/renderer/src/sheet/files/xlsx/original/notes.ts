@@ -16,7 +16,7 @@ import { WARNINGS } from '../warnings'
 import { partType, SPREADSHEET } from '../write/context'
 import { BOX_TYPE, boxXml, textXml, VML, VML_TYPE } from '../write/notes'
 import type { ChangedPackage } from './changedPackage'
-import { headOf, Unpatchable } from './xml'
+import { headOf, prefixOf, Unpatchable } from './xml'
 
 const BOX = /<v:shape\b(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g
 const NO_BOXES = `<xml${attributesXml(VML)}></xml>`
@@ -74,7 +74,7 @@ const CONVERSATION = /^tc=/
 
 function changedTexts(source: string, notes: ReadonlyMap<string, string | undefined>): string {
   const root = parseXml(source)
-  const prefix = /^[^:]+:/.exec(root.name)?.[0] ?? ''
+  const prefix = prefixOf(root.name)
   const textOf = (note: string): XmlElement => {
     const { children } = parseXml(`<text>${textXml(note)}</text>`)
     const named = children.map(child =>

@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, plantCarried, writeArchive } from '../../../../office'
+import { openArchive, plantCarried, readRelationships, writeArchive } from '../../../../office'
 import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
@@ -488,6 +488,45 @@ describe.runIf(FILES.length)('files of other programs, with one number changed',
     const isSheet = (part: string) => /^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part)
     expect(changed.filter(part => !isSheet(part) && !isCopy(part))).toEqual([])
   })
+})
+
+test('a background comes in place of the old one, beside what else the sheet has', async () => {
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+    after: '<pageMargins left="1"/><picture r:id="b"/><extLst><ext uri="slicers"/></extLst>',
+    sheetRels:
+      rel('b', 'image', '../media/old.png') + rel('p', 'pivotTable', '../pivotTables/pivotTable1.xml'),
+    more: { 'xl/media/old.png': 'old', 'xl/pivotTables/pivotTable1.xml': '<pivotTableDefinition/>' },
+  })
+  const { after, isOriginal, gone } = await savedAfter(file, (book, sheet) =>
+    book.setSheet(sheet.id, { background: `data:image/png;base64,${btoa('new')}` }),
+  )
+  expect([isOriginal, gone]).toEqual([true, []])
+  const [, id] = /<picture r:id="([^"]+)"\/><extLst><ext uri="slicers"\/>/.exec(after.text(SHEET)!) ?? []
+  const related = readRelationships(after, SHEET)
+  expect(after.text(related.get(id)!.target)).toBe('new')
+  expect([...related.values()].map(({ kind }) => kind).sort()).toEqual(['image', 'pivotTable'])
+  expect(after.has('xl/media/old.png')).toBe(false)
+})
+
+test.each([
+  [
+    'rows',
+    '<x:sheetData/>',
+    '<x:sheetData><x:row r="1"><x:c r="A1"><x:v>5</x:v></x:c></x:row></x:sheetData>',
+  ],
+  [
+    'cells',
+    '<x:sheetData><x:row r="1" ht="20" /></x:sheetData>',
+    '<x:sheetData><x:row r="1" ht="20"><x:c r="A1"><x:v>5</x:v></x:c></x:row></x:sheetData>',
+  ],
+])('a sheet without %s gets its first in the words of the file', async (_what, data, written) => {
+  const sheet = `<x:worksheet xmlns:x="${MAIN}">${data}</x:worksheet>`
+  const { after, isOriginal } = await savedAfter(
+    fileOf({ rows: '', more: { [SHEET]: sheet } }),
+    set('A1', { v: 5 }),
+  )
+  expect([isOriginal, after.text(SHEET)]).toEqual([true, sheet.replace(data, written)])
 })
 
 describe('rows and columns that came or went', () => {

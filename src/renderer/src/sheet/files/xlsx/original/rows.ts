@@ -4,7 +4,7 @@ import { type Attributes, attributesXml } from '../../../../office'
 import { CLOSE, END, OPEN, TEXT, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, parseRange } from '../../../model/address'
 import { type CellRange, type CellValue, MAX_COLS } from '../../../model/records'
-import { columnAfter, opensRows, prefixed, prefixOf, rowAfter, Splice, unprefixed } from './xml'
+import { columnAfter, filled, opensRows, prefixed, prefixOf, rowAfter, Splice, unprefixed } from './xml'
 
 /** A cell as the file has it. */
 export interface OldCell {
@@ -53,8 +53,8 @@ class RowPatch {
     const { tagStart, at } = scanner
     this.prefix = prefixOf(part.text(tagStart, at))
     if (scanner.closesItself) {
-      const all = `<sheetData>${this.newRows(Number.POSITIVE_INFINITY)}</sheetData>`
-      part.replace(tagStart, at, prefixed(all, this.prefix))
+      const all = prefixed(this.newRows(Number.POSITIVE_INFINITY), this.prefix)
+      part.replace(tagStart, at, filled(part.text(tagStart, at), all))
       return part.finish()
     }
     for (let r = -1; ; ) {
@@ -98,22 +98,27 @@ class RowPatch {
 
   private patchRow({ attributes, cells }: RowChange): void {
     const { scanner, part } = this
-    const { depth, closesItself: isEmpty } = scanner
+    const { depth, tagStart, at, closesItself: isEmpty } = scanner
     const columns = [...cells.keys()].sort((a, b) => a - b)
-    const head = rowHead(part.text(scanner.tagStart, scanner.at), attributes, columns)
-    const isFilled = isEmpty && columns.length > 0
-    part.replace(scanner.tagStart, scanner.at, isFilled ? head.replace(/\s*\/>$/, '>') : head)
+    const head = rowHead(part.text(tagStart, at), attributes, columns)
     let next = 0 // of the columns
     const newCells = (end: number) => {
       let xml = ''
       for (; columns[next] < end; next++) xml += cells.get(columns[next])!(undefined)
       return xml
     }
+    if (isEmpty) {
+      const content = prefixed(newCells(Number.POSITIVE_INFINITY), this.prefix)
+      part.replace(tagStart, at, content ? filled(head, content) : head)
+      this.skip()
+      return
+    }
+    part.replace(tagStart, at, head)
     for (let c = -1; ; ) {
       const before = scanner.at
       const token = scanner.next()
       if (token === CLOSE && scanner.depth < depth) {
-        this.insert(before, newCells(Number.POSITIVE_INFINITY) + (isFilled ? '</row>' : ''))
+        this.insert(before, newCells(Number.POSITIVE_INFINITY))
         return
       }
       if (token !== OPEN || scanner.name !== 'c') continue

@@ -1,6 +1,6 @@
 // One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
 
-import { isSameRecord, readRelationships, type XmlElement } from '../../../../office'
+import { attribute, isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { inRange, key, parseRange, unkey } from '../../../model/address'
 import {
@@ -19,7 +19,7 @@ import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
 import { areaName } from '../write/context'
 import { placeDataTables } from '../write/dataTables'
-import { addDrawing } from '../write/drawing'
+import { addBackground, addDrawing } from '../write/drawing'
 import { placeThreads } from '../write/notes'
 import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
 import { PartElements } from './around'
@@ -47,18 +47,58 @@ import { changeNotes } from './notes'
 import { hasResult, patchedRows, type RowChange, type StoredResult, storedResults, storedValue } from './rows'
 import { changeRules } from './rules'
 import { changeTables } from './tables'
-import { comparedOf, otherFields, type Then } from './then'
+import { type ComparedField, comparedOf, otherFields, type Then } from './then'
 import { Splice, Unpatchable } from './xml'
 
-/** No file holds them. */
-const OWN_FIELDS = new Set(['advFilter', 'scenarios', 'inkHidden', 'sheetViews', 'typeIcons', 'dataTables'])
-/** What today's writer makes of them differs only where they do. */
-const PLAIN_FIELDS = new Set(
-  `color codeName page freezeRows freezeCols rtl gridlines headings zoom protect editRanges filter merges
-  validations`.split(/\s+/),
-)
-const HIDING_FIELDS = new Set(['rows', 'cols', 'filter', 'tables'])
-const OTHER_FIELDS = new Set(['rows', 'cols', 'style', 'cond', 'tables', 'comments', 'objects'])
+interface FieldRule {
+  /**
+   * Where a change of the field is written:
+   * - `nowhere`: no file holds it;
+   * - `plain`: in elements that differ, as today's writer makes them, only where the field does;
+   * - `element`: in an element of its own beside the cells;
+   * - `part`: among the rows, or in another part;
+   * - `anew`: with the whole sheet.
+   */
+  in: 'nowhere' | 'plain' | 'element' | 'part' | 'anew'
+  /** It may hide cells, which charts leave out. */
+  hides?: true
+  /** It has areas among the names of the workbook. */
+  isNamed?: true
+}
+
+const FIELDS: Readonly<Record<ComparedField, FieldRule>> = {
+  color: { in: 'plain' },
+  rtl: { in: 'plain' },
+  freezeRows: { in: 'plain' },
+  freezeCols: { in: 'plain' },
+  gridlines: { in: 'plain' },
+  headings: { in: 'plain' },
+  zoom: { in: 'plain' },
+  filter: { in: 'plain', hides: true, isNamed: true },
+  page: { in: 'plain', isNamed: true },
+  validations: { in: 'plain' },
+  protect: { in: 'plain' },
+  editRanges: { in: 'plain' },
+  codeName: { in: 'plain' },
+  merges: { in: 'plain' },
+  background: { in: 'element' },
+  cond: { in: 'element' },
+  style: { in: 'element' },
+  cols: { in: 'element', hides: true },
+  rows: { in: 'part', hides: true },
+  tables: { in: 'part', hides: true, isNamed: true },
+  comments: { in: 'part' },
+  objects: { in: 'part' },
+  advFilter: { in: 'nowhere' },
+  dataTables: { in: 'nowhere' }, // their results stand in the cells
+  scenarios: { in: 'nowhere' },
+  inkHidden: { in: 'nowhere' },
+  sheetViews: { in: 'nowhere' },
+  typeIcons: { in: 'nowhere' },
+  fileShapes: { in: 'anew' },
+  colW: { in: 'anew' },
+  rowH: { in: 'anew' },
+}
 
 export class SheetPatch {
   /** Its part; undefined for a sheet that the file does not have. */
@@ -72,7 +112,7 @@ export class SheetPatch {
   private readonly main: string
   private readonly isChart: boolean
   private readonly cells: CellChanges | undefined
-  private readonly fields: readonly string[]
+  private readonly fields: readonly ComparedField[]
   private stored: readonly StoredResult[] | undefined
   private written: SheetCells['rows'] | undefined
   private followed: ReadonlySet<string> = new Set()
@@ -93,7 +133,7 @@ export class SheetPatch {
     this.isChart = !!file.sheets[this.from]?.isChart
     this.cells = this.part ? changesIn(sheet, then.cells(this.from)) : undefined
     const fields = this.part ? otherFields(then.fields(this.from), comparedOf(sheet)) : []
-    this.fields = fields.filter(field => !OWN_FIELDS.has(field))
+    this.fields = fields.filter(field => FIELDS[field].in !== 'nowhere')
   }
 
   get isChanged(): boolean {
@@ -113,9 +153,7 @@ export class SheetPatch {
 
   /** Print areas and titles, and filters, stand among the names of the workbook. */
   get hasOtherAreas(): boolean {
-    return (
-      !this.part || this.fields.some(field => field === 'page' || field === 'filter' || field === 'tables')
-    )
+    return !this.part || this.fields.some(field => FIELDS[field].isNamed)
   }
 
   /** Gives the name of its part. */
@@ -129,20 +167,19 @@ export class SheetPatch {
     const { part, cells } = this
     if (!part || !cells || this.isAnew) return this.writeAnew(pack, planned, context, gone)
     if (!this.isChanged && !this.sheet.results.length && !this.then.hasMoved) return part
-    const strange = this.fields.find(field => !PLAIN_FIELDS.has(field) && !OTHER_FIELDS.has(field))
+    const strange = this.fields.find(field => FIELDS[field].in === 'anew')
     if (strange) throw new Unpatchable(strange)
     const source = utf8Part(pack, part)
     let bytes = this.withCells(source, planned, context, hasOtherValues)
     const tables = this.changedTables(pack, planned, context)
     const boxes = this.changedNotes(pack, planned, context, gone)
     const drawing = this.changedObjects(pack, planned, context)
-    const inParts = ['rows', 'tables', 'comments', 'objects']
     if (
       tables !== null ||
       boxes ||
       drawing ||
       cells.links.size ||
-      this.fields.some(field => !inParts.includes(field))
+      this.fields.some(field => FIELDS[field].in !== 'part')
     )
       bytes = this.withElements(bytes, planned, context, around => {
         if (tables !== null) around.change('tableParts', () => (tables ? [tables] : []))
@@ -150,6 +187,8 @@ export class SheetPatch {
         if (boxes) around.change('legacyDrawing', () => [boxes])
         if (cells.links.size)
           around.change('hyperlinks', ([list]) => changedLinks(pack, part, list, cells.links))
+        if (this.fields.includes('background'))
+          around.change('picture', ([old]) => this.changedBackground(pack, old, context))
       })
     if (bytes === source) return part
     pack.put(part, bytes)
@@ -275,7 +314,7 @@ export class SheetPatch {
   drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet, dayShift: number): DrawnCells {
     const { part, then, from, isAnew } = this
     // Charts leave out what is hidden.
-    const hasOtherLines = this.fields.some(field => HIDING_FIELDS.has(field))
+    const hasOtherLines = this.fields.some(field => FIELDS[field].hides)
     const isOther = !part || isAnew || hasOtherLines || then.moves.some(each => each.sheet === from)
     const filtered = new Set(sheet.filtered)
     let results: Map<number, StoredResult> | undefined
@@ -379,6 +418,18 @@ export class SheetPatch {
     return ''
   }
 
+  private changedBackground(
+    pack: ChangedPackage,
+    old: XmlElement | undefined,
+    context: PatchContext,
+  ): (XmlElement | string)[] {
+    const { sheet, place } = this
+    const next = addBackground(sheet, { number: context.last + place + 1, name: this.part! }, context)
+    if (!next && sheet.background) return old ? [old] : []
+    if (old) pack.unrelate(this.part!, ({ id }) => id === attribute(old, 'id'))
+    return next ? [next] : []
+  }
+
   private plannedThen(): PlannedSheet {
     return planSheets(this.then.snapshot, new Set(), [])[this.from]
   }
@@ -392,7 +443,7 @@ export class SheetPatch {
     const { sheet, then, from, fields } = this
     const around = new PartElements(bytes)
     changeParts(around)
-    if (fields.some(field => PLAIN_FIELDS.has(field))) {
+    if (fields.some(field => FIELDS[field].in === 'plain')) {
       const [was, is] = [this.plannedThen(), planned].map(each => plainElements(each, false, context))
       for (const name of Object.keys(is) as (keyof typeof is)[]) around.merge(was[name], is[name])
     }

@@ -2,7 +2,7 @@
 
 import { END, OPEN, readText, XmlScanner } from '../../../../office/xmlScanner'
 import { textXml } from '../write/notes'
-import { prefixed, prefixOf, Splice, Unpatchable } from './xml'
+import { filled, prefixed, prefixOf, Splice, Unpatchable } from './xml'
 
 export class FileStrings {
   private readonly added = new Map<string, number>()
@@ -49,8 +49,7 @@ export class FileStrings {
         prefix = prefixOf(head)
         const now = head.replace(/ uniqueCount="\d+"/, ` uniqueCount="${texts.length + added.size}"`)
         if (scanner.closesItself) {
-          const open = now.replace(/\s*\/>$/, '>')
-          part.replace(tagStart, at, `${open}${prefixed(newTexts, prefix)}</${prefix}sst>`)
+          part.replace(tagStart, at, filled(now, prefixed(newTexts, prefix)))
           break
         }
         part.replace(tagStart, at, now)

@@ -30,7 +30,7 @@ import {
   type StyleList,
   StyleWriter,
 } from '../write/styles'
-import { prefixed } from './xml'
+import { filled, prefixed, prefixOf } from './xml'
 
 type Field = keyof CellStyle
 /** By the elements or attributes that hold them. */
@@ -199,7 +199,7 @@ export class FileLooks implements Looks {
     const { root, source } = this
     const entries = this.writer.entries()
     const spans = spansOf(source, root)
-    const prefix = /^[^:]+:/.exec(root.name)?.[0] ?? ''
+    const prefix = prefixOf(root.name)
     const edits: Edit[] = []
     for (const list of STYLE_LISTS) {
       const added = entries[list]
@@ -217,7 +217,7 @@ export class FileLooks implements Looks {
       const { start, end, from, to } = spans.get(element)!
       const head = source.slice(start, from).replace(/\bcount="\d*"/, `count="${count}"`)
       if (from === end) {
-        edits.push({ start, end, xml: `${head.replace(/\s*\/>$/, '>')}${content}</${element.name}>` })
+        edits.push({ start, end, xml: filled(head, content) })
       } else {
         edits.push({ start, end: from, xml: head }, { start: to, end: to, xml: content })
       }

@@ -21,7 +21,7 @@ import { type FileTable, tableXml, titleKey } from '../write/tables'
 import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { merged } from './merge'
-import { headOf, Unpatchable } from './xml'
+import { headOf, prefixOf, Unpatchable } from './xml'
 
 type Tables = Readonly<Record<string, TableDef>>
 
@@ -144,7 +144,7 @@ function changedColumns(list: XmlElement, titles: readonly string[], made: XmlEl
     const { name } = news[i].attributes
     const old = own.find(column => isSameTitle(titleOf(column), title)) ?? (isParallel ? own[i] : undefined)
     if (old) return { ...old, attributes: { ...old.attributes, name } }
-    const prefix = /^[^:]+:/.exec(list.name)?.[0] ?? ''
+    const prefix = prefixOf(list.name)
     return {
       ...news[i],
       name: `${prefix}tableColumn`,

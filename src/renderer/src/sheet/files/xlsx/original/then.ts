@@ -163,7 +163,9 @@ function renamesIn({ sheets }: BookData, now: BookSnapshot): Renamed[] {
   })
 }
 
-export type ComparedFields = Record<string, unknown>
+/** What is compared of a sheet beside its cells. */
+export type ComparedField = keyof ReturnType<typeof comparedOf>
+export type ComparedFields = Partial<Record<ComparedField, unknown>>
 
 /** The same of a snapshot. */
 export function comparedOf({
@@ -183,7 +185,7 @@ export function comparedOf({
   merges,
   rows,
   ...rest
-}: SheetSnapshot): ComparedFields {
+}: SheetSnapshot) {
   const ofText = new Set(grown.map(String))
   return {
     ...rest,
@@ -197,8 +199,10 @@ export function comparedOf({
 }
 
 /** The names of the fields that are others. */
-export const otherFields = (a: ComparedFields, b: ComparedFields): string[] =>
-  [...new Set([...Object.keys(a), ...Object.keys(b)])].filter(name => !isSameField(a[name], b[name]))
+export const otherFields = (a: ComparedFields, b: ComparedFields): ComparedField[] =>
+  [...new Set([...Object.keys(a), ...Object.keys(b)] as ComparedField[])].filter(
+    name => !isSameField(a[name], b[name]),
+  )
 
 /** An empty map and none are one. */
 const isSameField = (a: unknown, b: unknown) => isSameRecord(filled(a), filled(b))

@@ -32,7 +32,7 @@ import type { ChangedPackage } from './changedPackage'
 import type { KeptFile } from './file'
 import { merged } from './merge'
 import type { Then } from './then'
-import { headOf, Unpatchable } from './xml'
+import { headOf, prefixOf, Unpatchable } from './xml'
 
 type Named = keyof BookProps
 
@@ -125,7 +125,7 @@ export class WorkbookPatch {
       const own = elementsIn(list)
       const ids = own.map(tab => Number(attribute(tab, 'sheetId')) || 0)
       let last = Math.max(0, ...ids)
-      const prefix = /^[^:]+:/.exec(list.name)?.[0] ?? ''
+      const prefix = prefixOf(list.name)
       const tabs = now.sheets.map(({ hidden, fromFile }, i): XmlElement => {
         const old = fromFile && own[file.sheets[fromFile.sheet]?.tab]
         const state: Record<string, string> =

@@ -63,8 +63,12 @@ export class Splice {
   }
 }
 
-/** The prefix of an element, with its colon. */
-export const prefixOf = (tag: string): string => /^<([\w.-]+:)?/.exec(tag)?.[1] ?? ''
+/** The prefix of an element, with its colon, by its name or its tag. */
+export const prefixOf = (element: string): string => /^<?([^\s:/<>]+:)?/.exec(element)?.[1] ?? ''
+
+/** An empty element, given by its tag, with content. */
+export const filled = (tag: string, content: string): string =>
+  `${tag.replace(/\s*\/>$/, '>')}${content}</${/^<([^\s/>]+)/.exec(tag)?.[1]}>`
 
 /** Whether the rows of a worksheet begin here. */
 export const opensRows = (token: Token, { depth, name }: XmlScanner): boolean =>
