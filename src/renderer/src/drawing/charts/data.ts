@@ -38,6 +38,12 @@ export interface ChartData {
   levels?: readonly (readonly string[])[]
 }
 
+/** The group of each category: one is named once, at its first. */
+export function carried(level: readonly string[]): string[] {
+  let name = ''
+  return level.map(text => (name = text || name))
+}
+
 export const nums = (values: Values): number[] => values.filter(value => value !== null)
 
 /** The series that a chart of one series draws. A second column of names is a series without numbers. */

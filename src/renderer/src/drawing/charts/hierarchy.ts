@@ -2,7 +2,7 @@
 
 import { inkOn } from '../theme'
 import { type ChartContext, centreOf, type Renderer, shorterSide } from './context'
-import { amounts, type ChartData, sum } from './data'
+import { amounts, type ChartData, carried, sum } from './data'
 import { apartLabels } from './labels'
 import {
   fitted,
@@ -50,11 +50,14 @@ const sizes = (parts: readonly Part[]) => parts.map(({ v }) => v)
 function groupsOf(data: ChartData): Group[] {
   const groups = new Map<string | number, Group>()
   const shares = amounts(data)
+  const { levels = [] } = data
+  const parents = isNested(data) ? carried(levels[0]) : undefined
   data.series[0].values.forEach((amount, i) => {
     if (!amount) return
     const v = shares[i]
-    const name = data.categories[i]
-    const parent = isNested(data) ? data.levels![0][i] : undefined
+    // One without a name of its own has that of the level around it.
+    const name = data.categories[i] || (levels.findLast(level => level[i])?.[i] ?? '')
+    const parent = parents?.[i]
     const group = groups.get(parent ?? i) ?? { name: parent ?? name, v: 0, amount: 0, items: [] }
     groups.set(parent ?? i, group)
     if (v) group.items.push({ name, v, amount })

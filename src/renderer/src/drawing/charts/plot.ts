@@ -2,7 +2,7 @@
 
 import { textWidth } from '../text'
 import type { ChartContext, ChartSettings } from './context'
-import type { ChartData } from './data'
+import { type ChartData, carried } from './data'
 import { type Box, fitted, fixed, group, line, ON_PAGE, type Point, rect, text, widthOf } from './marks'
 import { type NameStrip, nameStrip } from './names'
 import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
@@ -158,12 +158,6 @@ export function fullNames(data: ChartData): readonly string[] {
   const outer = outerLevels(data).map(carried)
   if (!outer.length) return data.categories
   return data.categories.map((name, i) => [...outer.map(level => level[i]), name].filter(Boolean).join(' '))
-}
-
-/** A group is named once, at its first category. */
-function carried(level: readonly string[]): string[] {
-  let name = ''
-  return level.map(text => (name = text || name))
 }
 
 /** The groups of categories, each under its own, the innermost at the top. */

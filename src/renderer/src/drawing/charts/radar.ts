@@ -2,7 +2,7 @@
 
 import { centreOf, type Renderer, shorterSide } from './context'
 import { nums } from './data'
-import { line, NOON, ON_PAGE, type Point, path, polar, stroked, TURN, text, through } from './marks'
+import { fitted, line, NOON, ON_PAGE, type Point, path, polar, stroked, TURN, text, through } from './marks'
 import { labelStride, mapping, scaleOver, ticks } from './scale'
 import { labelAt, tickOf } from './valueLabels'
 
@@ -38,7 +38,10 @@ export const radar =
     for (let i = 0; i < categories.length; i += stride) {
       const [x, y] = at(i, scale.hi + 0.12 * (scale.hi - scale.lo))
       const anchor = Math.abs(x - centre[0]) <= 4 ? 'middle' : x > centre[0] ? 'start' : 'end'
-      body += line(centre, at(i, scale.hi), ON_PAGE.grid) + text(categories[i], x, y, anchor, 11, ON_PAGE.ink)
+      const [before, after] = [x - context.left, context.right - x]
+      const room = { start: after, end: before, middle: 2 * Math.min(before, after) }[anchor]
+      const name = text(fitted(categories[i], room), x, y, anchor, 11, ON_PAGE.ink)
+      body += line(centre, at(i, scale.hi), ON_PAGE.grid) + name
     }
     series.forEach(({ values }, k) => {
       const color = context.color(k)

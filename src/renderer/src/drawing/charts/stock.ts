@@ -9,7 +9,8 @@ import { valuePlot } from './valuePlot'
 export const stock: Renderer = ({ categories, series }, context) => {
   const columns = series.map(({ values }) => values)
   const [opens, highs, lows = [], closes = []] = columns.length >= 4 ? columns : [[], ...columns]
-  const prices = nums([...highs, ...lows])
+  // Opening and closing prices lie between the others, unless the columns are in another order.
+  const prices = nums([...highs, ...lows, ...opens, ...closes])
   if (!prices.length) return ''
   // A day's prices differ by little of what they are: none could be read on a scale from zero.
   const { axis, y, band, middle } = valuePlot(context, pointScale(prices, 1), { names: categories })

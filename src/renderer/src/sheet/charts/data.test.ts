@@ -69,6 +69,19 @@ test('hidden rows and columns are left out where the chart says so', () => {
   expect(read(true)).toMatchObject({ categories: ['Sanaa'], series: [{ name: '2024', values: [5] }] })
 })
 
+test('parts stay in their group when the row that names it is hidden', () => {
+  const { book, sheet } = bookOf([
+    ['Egypt', 'Cairo', 1],
+    [null, 'Giza', 4],
+    ['Oman', 'Sur', 6],
+    [null, 'Sohar', 2],
+  ])
+  sheet.rows.set('2', { hidden: true })
+  const parts = { headings: '', labels: 'A1:B4', leftOut: '' }
+  const def = { type: 'sunburst', title: '', range: 'A1:C4', visibleOnly: true, parts }
+  expect(chartData(book, new Calc(book), sheet, def)?.levels?.[0]).toEqual(['Egypt', '', 'Oman'])
+})
+
 test('a hidden row shifts no values of a series that stands elsewhere', () => {
   const { book, sheet } = bookOf([['Aden', 1], ['Sanaa', 4], ['Taiz', 6], [], ['x', 2], ['y', 5], ['z', 7]])
   sheet.rows.set('1', { hidden: true })

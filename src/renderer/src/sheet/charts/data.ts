@@ -114,6 +114,18 @@ class Reader {
   }
 }
 
+/** The names of groups, each at its first row that is seen, also where the one that holds it is hidden. */
+function namedOnce(texts: readonly string[], shown: readonly boolean[]): string[] {
+  let [name, last] = ['', '']
+  return texts.flatMap((text, i) => {
+    name = text || name
+    if (!shown[i]) return []
+    const isNew = name !== last
+    last = name
+    return [isNew ? name : text]
+  })
+}
+
 const sameCells = (a: Cells, b: Cells) => JSON.stringify(namedCells(a)) === JSON.stringify(namedCells(b))
 
 /** `here` is the sheet that the chart stands on. Null when the chart names no cells. */
@@ -132,7 +144,9 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
 
   const shown = reader.shown(first.values)
   const main = all.find(({ categories }) => categories.length)?.categories ?? []
-  const levels = main.map(level => reader.texts(level, shown))
+  const levels = main.map((level, i) =>
+    shown && i < main.length - 1 ? namedOnce(reader.texts(level), shown) : reader.texts(level, shown),
+  )
   const series = all.map((each, i) => {
     const x = each.categories.at(-1)
     const hasOwnX = !!def.series && !!x && !sameCells(x, main.at(-1)!)

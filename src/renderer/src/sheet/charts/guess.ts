@@ -2,8 +2,10 @@
 
 import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
+import { parseRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
+import { formulaRefs } from '../model/references'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -27,7 +29,8 @@ const TELEPHONE = /هاتف|جوال|موبايل|تلفون|\b(phone|mobile|tel
 const SHORTEST_TELEPHONE = 1e7
 /** How long something lasts, in days. */
 const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
-const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
+const TOTAL =
+  /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
 const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
@@ -73,6 +76,16 @@ class Table {
     if (typeof value === 'string') return 'text'
     if (typeof value !== 'number') return 'empty' // a failed formula will be a number one day
     return showsDate(shownFormat(this.sheet, this.calc, r, c) ?? 'General') ? 'date' : 'number'
+  }
+
+  /** Whether a cell sums up others of its column. What it takes from elsewhere is a record like others. */
+  sumsUp(r: number, c: number): boolean {
+    const { f = '' } = this.sheet.cell(r, c) ?? {}
+    const isOwn = ({ text }: { text: string }) => {
+      const range = parseRange(text)
+      return range?.left === c && range.right === c
+    }
+    return SUMMING.test(f) && formulaRefs(f, false).every(isOwn)
   }
 
   numbers(rows: readonly number[], c: number): number[] {
@@ -141,7 +154,9 @@ function labelColumns(
   const named = cols.filter(c => kinds.get(c) === 'text' || kinds.get(c) === 'date')
   const labels = named.slice(0, 1)
   for (const c of named.slice(1)) {
-    if (labels.length >= MOST_LABELS || isDistinct(table, rows, labels)) break
+    // A group that is named once leaves the rows below it to the next column.
+    const isNamed = rows.every(r => table.value(r, labels.at(-1)!) !== null || table.value(r, c) === null)
+    if (labels.length >= MOST_LABELS || (isNamed && isDistinct(table, rows, labels))) break
     labels.push(c)
   }
   if (labels.length || cols.length < 2) return { labels }
@@ -222,7 +237,7 @@ function guess(table: Table): Guess {
     c => isPlan && c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c),
   )
 
-  const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
+  const sumsUp = (r: number) => values.every(c => table.sumsUp(r, c))
   const lastRecord = body.findLastIndex(r => !sumsUp(r))
   const numberIn = (i: number) => Number(table.value(body[i], values[0])) || 0
   const isTotalRow = (r: number, i: number) => {

@@ -57,6 +57,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['what lies below zero as it is', 'funnel', [['a', 9], ['b', -6]], {}, 'a 9 b -6'],
   ['what a bubble lost', 'bubble', [['x', 'y', 'size'], [1, 1, 5], [2, 2, -8]], {}, '0 1 2 0 1 2 5 -8'],
   ['the sum of a group with a loss', 'sunburst', [['A', 'x', 9], ['A', 'y', -6], ['B', 'x', 9]], {}, 'x 9 A 3 x 9 B 9'],
+  ['groups named at their first part, and a part without a name', 'sunburst', [['A', 'x', 9], [null, 'y', 6], ['B', 'z', 5], [null, 'w', 5], ['C', null, 5]], { legend: 'none' }, 'x 9 y 6 A 15 z 5 w 5 B 10 C 5 C 5'],
   ['groups that have a colour but no name otherwise', 'treemap', [['A', 'x', 1], ['B', 'x', 1]], { legend: 'right', labels: false }, 'A B x x'],
   ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
   ['the figure of a low tile beside its name', 'treemap', [['a', 60], ['b', 30], ['c', 4]], { legend: 'none' }, 'a 60 b 30 c 4'],
