@@ -51,6 +51,11 @@ export interface ChartLook {
   /** Under the plot, and along its left side. */
   xTitle?: string
   yTitle?: string
+  /** Of its values. */
+  axisMin?: number
+  axisMax?: number
+  /** False where it has none. */
+  gridlines?: boolean
   hasLegend?: boolean
   /** Below the plot otherwise. */
   legendAt?: 'right' | 'top'

@@ -237,7 +237,13 @@ function errorsOf(bars: readonly XmlElement[]): Pick<FileChart, 'errorBars'> {
 
 const hasTwoValueAxes = ([plot]: readonly FilePlot[]) => /^(scatter|bubble)Chart$/.test(plot?.element)
 
-/** Of two value axes, as points have them, the one that stands. */
+const hasSecondAxis = (area: XmlElement, plots: readonly FilePlot[]) =>
+  childrenNamed(area, 'valAx').length > (hasTwoValueAxes(plots) ? 2 : 1)
+
+/**
+ * Of two value axes, as points have them, the one that stands. Its bounds hold for all that is drawn: not where they are
+ * shares of a whole, or where some series stand on another axis and would be cut off.
+ */
 function valueAxis(
   area: XmlElement,
   plots: readonly FilePlot[],
@@ -248,7 +254,8 @@ function valueAxis(
     const text = setting(childAt(axis, 'scaling'), local)
     return text && Number.isFinite(Number(text)) ? Number(text) : undefined
   }
-  const [axisMin, axisMax] = [bound('min'), bound('max')]
+  const areForAll = !hasSecondAxis(area, plots) && plots[0]?.grouping !== 'percentStacked'
+  const [axisMin, axisMax] = areForAll ? [bound('min'), bound('max')] : []
   return {
     ...(axisMin !== undefined && { axisMin }),
     ...(axisMax !== undefined && { axisMax }),
@@ -265,7 +272,7 @@ function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['los
   const isPercent = plots.length === 1 && plots[0].grouping === 'percentStacked' && plots[0].barDir === 'col'
   const usual = isPercent ? '0%' : 'General'
   return [
-    ...(axes.length > (hasTwoValueAxes(plots) ? 2 : 1) ? (['secondAxis'] as const) : []),
+    ...(hasSecondAxis(area, plots) ? (['secondAxis'] as const) : []),
     ...(lines.some(dash => dash && attribute(dash, 'val') !== 'solid') ? (['dashes'] as const) : []),
     ...(formats.some(format => attribute(format, 'formatCode') !== usual) ? (['axisFormat'] as const) : []),
   ]

@@ -5,9 +5,9 @@ import { barRoom, clusteredBars, runningSums, stackedBars, totals, waterfallBars
 import type { ChartSettings, Renderer } from './context'
 import { type ChartData, type ChartSeries, nums, type Values } from './data'
 import { errorBars, joinedPoints, type LineStyle, seriesLines, trendLine } from './lines'
-import { clipped, markers, ON_PAGE, type Point, ringOf, stroked, WHITE } from './marks'
+import { markers, ON_PAGE, type Point, ringOf, stroked, WHITE } from './marks'
 import { shareScale, wholesOf } from './piles'
-import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
+import { categoryAxis, inPlot, numberAxis, type Plot, plotOf, valueAxis, withEndLabels } from './plot'
 import { CLOUD, isOnScale, mapping, pointScale, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
 import { labelAt, tickOf } from './valueLabels'
@@ -61,10 +61,6 @@ function naturalScale(
   const hasBars = bars !== 0 || !!area
   return (hasBars ? scaleOver : pointScale)(horizontal ? allValues(series) : reach(series, errorBars))
 }
-
-/** A line along the plot's upper or lower edge keeps its whole width. */
-const inPlot = (plot: Plot, body: string) =>
-  clipped({ ...plot, top: plot.top - 1, bottom: plot.bottom + 1 }, body)
 
 function analysis(plot: Plot, series: readonly ChartSeries[], barCount: number): string {
   if (!plot.def.trendline && !plot.def.errorBars) return ''

@@ -4,10 +4,9 @@ import { type Renderer, shorterSide } from './context'
 import { type ChartData, nums, type Values } from './data'
 import { apartLabels } from './labels'
 import { areApart, circle, group, ON_PAGE, type Point, stroked, WHITE, widthOf } from './marks'
-import { numberAxis, withEndLabels } from './plot'
-import { CLOUD, mapping, pointScale, type Scale } from './scale'
+import { numberAxis, plotOf, valueAxis, withEndLabels } from './plot'
+import { CLOUD, isOnScale, mapping, pointScale, type Scale } from './scale'
 import { labelOf, tickOf } from './valueLabels'
-import { valuePlot } from './valuePlot'
 
 const LEAST_RADIUS = 5
 
@@ -89,41 +88,42 @@ export const bubble: Renderer = (data, context) => {
   const xUnit = nums(data.xValues ?? []).length ? data.xUnit : data.unit
   const writeX = (v: number) => tickOf({ unit: xUnit }, v, xScale)
   const free = withEndLabels(context, xScale, writeX)
-  const plain = valuePlot(free, yScale)
+  const whole = plotOf({ ...data, categories: [], levels: [] }, free, yScale)
+  const shown = points.filter(({ y }) => isOnScale(whole.scale, y))
   const [most, room] = [
     largest(
       points.map(({ size }) => size),
       1,
     ),
-    shorterSide(plain) / 10,
+    shorterSide(whole) / 10,
   ]
   const radius = LEAST_RADIUS + room
   const [before, after] = margins(
-    points.map(({ x }) => x),
+    shown.map(({ x }) => x),
     xScale,
-    plain.right - plain.left,
+    whole.right - whole.left,
     radius,
   )
   const [below, above] = margins(
-    points.map(({ y }) => y),
-    yScale,
-    plain.bottom - plain.top,
+    shown.map(({ y }) => y),
+    whole.scale,
+    whole.bottom - whole.top,
     radius,
   )
-  const plot = valuePlot(free, yScale, { below, above })
+  const plot = { ...whole, level: mapping(whole.scale, whole.bottom - below, whole.top + above) }
   const x = mapping(xScale, plot.left + before, plot.right - after)
   const radiusOf = (size: number) => LEAST_RADIUS + Math.sqrt(Math.max(0, size) / most) * room
   const isCloud = !areApart(
-    points.map(({ x: at, y }) => [x(at), plot.y(y)]),
+    shown.map(({ x: at, y }) => [x(at), plot.level(y)]),
     LEAST_RADIUS,
   )
   const write = apartLabels()
   let labels = ''
   const bubbles = all.map((_, k) => {
-    const own = points.filter(point => point.k === k)
+    const own = shown.filter(point => point.k === k)
     const circles = own.map(({ x: at, y, size }) => {
       const r = radiusOf(size)
-      const place: Point = [x(at), plot.y(y)]
+      const place: Point = [x(at), plot.level(y)]
       if (context.labels && areSized)
         labels += write([labelOf(context, size)], placesFor(labelOf(context, size), place, r), {
           size: 10,
@@ -136,5 +136,5 @@ export const bubble: Renderer = (data, context) => {
       circles.join(''),
     )
   })
-  return plot.axis + numberAxis(xScale, x, plot.bottom, writeX) + bubbles.join('') + labels
+  return valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom, writeX) + bubbles.join('') + labels
 }

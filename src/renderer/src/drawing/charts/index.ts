@@ -17,7 +17,14 @@ export {
   pageKind,
   takesLabels,
 } from './kindOf'
-export { CHART_KINDS, type ChartFamily, type ChartKind, type ChartMenu, type DataTraits } from './kinds'
+export {
+  type AxisPart,
+  CHART_KINDS,
+  type ChartFamily,
+  type ChartKind,
+  type ChartMenu,
+  type DataTraits,
+} from './kinds'
 export { legendPlace } from './legend'
 export { stretches } from './lines'
 export { readChartLook } from './look'

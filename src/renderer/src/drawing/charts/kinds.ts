@@ -50,6 +50,9 @@ export interface DataTraits {
   areParts: boolean
 }
 
+/** The titles beside them, the least and the greatest value, and the lines behind the plot. */
+export type AxisPart = 'titles' | 'bounds' | 'gridlines'
+
 export interface ChartKind {
   id: string
   label: string
@@ -72,6 +75,8 @@ export interface ChartKind {
     /** With trend lines and error bars. */
     takesFits: boolean
   }
+  /** What can be set on its axes; nothing where it has none. */
+  axes: readonly AxisPart[]
   needs: {
     /** What stands before its numbers: names, an x for each point, names in several levels, or nothing that is drawn. */
     leading: 'names' | 'x' | 'levels' | 'nothing'
@@ -108,6 +113,8 @@ const lines = (symbol?: string): FilePlot => ({ element: 'lineChart', grouping: 
 const written = (...plots: FilePlot[]) => ({ plots, isWritten: true })
 const onlyRead = (element: string) => ({ plots: [{ element }], isWritten: false })
 
+const AXES: readonly AxisPart[] = ['titles', 'bounds', 'gridlines']
+
 export const CHART_KINDS: readonly ChartKind[] = [
   {
     id: 'column',
@@ -115,6 +122,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الأعمدة المتجمعة لمقارنة القيم بين فئات قليلة.',
     offered: { family: 'column', menu: 'bars', rank: ({ areTimes }) => (areTimes ? 4 : 3) },
     drawn: { draw: onAxes({}), legend: 'series', isLabelled: false, takesFits: true },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered')),
     onPages: { dialog: { place: 1, label: 'أعمدة' } },
@@ -126,6 +134,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الأعمدة المكدسة لمقارنة أجزاء الكل وإظهار تغيّرها مع الوقت.',
     offered: { family: 'column', menu: 'bars', rank: ({ isSingle }) => !isSingle && 7 },
     drawn: { draw: onAxes({ stack: 'values' }), legend: 'series', isLabelled: false, takesFits: false },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'stacked')),
     onPages: { dialog: { place: 3, label: 'أعمدة مكدسة' } },
@@ -136,6 +145,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الأعمدة المكدسة 100% لمقارنة نسبة كل جزء من الكل بين الفئات.',
     offered: { family: 'column', menu: 'bars', rank: null },
     drawn: { draw: onAxes({ stack: 'percent' }), legend: 'series', isLabelled: false, takesFits: false },
+    axes: ['titles', 'gridlines'],
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'percentStacked')),
     onPages: { dialog: null },
@@ -146,6 +156,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المخطط الشريطي لمقارنة القيم بين الفئات، ولا سيما حين تطول أسماؤها.',
     offered: { family: 'bar', menu: 'bars', rank: ({ areTimes }) => !areTimes && 4 },
     drawn: { draw: onAxes({ horizontal: true }), legend: 'series', isLabelled: false, takesFits: false },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('bar', 'clustered')),
     onPages: { dialog: { place: 2, label: 'أشرطة أفقية' } },
@@ -161,6 +172,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
       isLabelled: false,
       takesFits: false,
     },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays', starts: true },
     file: written(bars('bar', 'stacked')),
     onPages: { dialog: null },
@@ -172,6 +184,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المخطط الخطي لإظهار الاتجاهات عبر الزمن (السنوات والأشهر والأيام) أو عبر الفئات.',
     offered: { family: 'line', menu: 'lines', rank: ({ areTimes }) => areTimes && 3 },
     drawn: { draw: onAxes({ bars: 0, marker: 2.5 }), legend: 'series', isLabelled: false, takesFits: true },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('none')),
     onPages: { dialog: { place: 4, label: 'خطوط', en: 'Lines' } },
@@ -182,6 +195,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'مخطط خطي بعلامة عند كل قيمة، يفيد حين تكون نقاط البيانات قليلة.',
     offered: { family: 'line', menu: 'lines', rank: ({ isSingle }) => !isSingle && 9 },
     drawn: { draw: onAxes({ bars: 0, marker: 4 }), legend: 'series', isLabelled: false, takesFits: true },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('circle')),
     onPages: { as: 'line', isAlike: true },
@@ -192,6 +206,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المخطط المساحي لإظهار حجم التغيّر مع الوقت ولفت الانتباه إلى القيمة الإجمالية.',
     offered: { family: 'area', menu: 'lines', rank: ({ isSingle }) => isSingle && 12 },
     drawn: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series', isLabelled: false, takesFits: true },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'standard' }),
     onPages: { dialog: { place: 5, label: 'مساحة' } },
@@ -207,6 +222,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
       isLabelled: false,
       takesFits: false,
     },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'areaChart', grouping: 'stacked' }),
     onPages: { dialog: null },
@@ -218,6 +234,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المخطط الدائري لإظهار نسب الأجزاء من الكل، حين تكون الفئات قليلة والقيم كلها موجبة.',
     offered: { family: 'pie', menu: 'pies', rank: ({ areParts }) => areParts && 5 },
     drawn: { draw: pie(0), legend: 'categories', isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'names', series: 'first' },
     file: written({ element: 'pieChart' }),
     onPages: { dialog: { place: 6, label: 'دائري', en: 'Pie' } },
@@ -228,6 +245,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُظهر المخطط الدائري المجوف نسب الأجزاء من الكل، مع فراغ في وسطه.',
     offered: { family: 'pie', menu: 'pies', rank: ({ areParts }) => areParts && 6 },
     drawn: { draw: pie(0.55), legend: 'categories', isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'names', series: 'first' },
     file: written({ element: 'doughnutChart' }),
     onPages: { as: 'pie', isAlike: true },
@@ -242,6 +260,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
       rank: ({ arePairs, areNumbers }) => (arePairs ? 2 : areNumbers && 10),
     },
     drawn: { draw: scatter, legend: 'series', isLabelled: false, takesFits: true },
+    axes: AXES,
     needs: { leading: 'x', series: 'all' },
     file: written({ element: 'scatterChart' }),
     onPages: { dialog: null },
@@ -257,6 +276,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
       isLabelled: false,
       takesFits: true,
     },
+    axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(bars('col', 'clustered'), lines()),
     onPages: { dialog: null },
@@ -267,6 +287,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُظهر مخطط الشلال الأثر التراكمي لسلسلة من القيم الموجبة والسالبة.',
     offered: { family: 'waterfall', menu: 'steps', rank: ({ isSingle }) => isSingle && 11 },
     drawn: { draw: waterfall, legend: null, isLabelled: false, takesFits: false },
+    axes: AXES,
     needs: { leading: 'names', series: 'first' },
     file: null,
     onPages: null,
@@ -277,6 +298,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المدرج التكراري لإظهار توزّع القيم على فئات متساوية.',
     offered: { family: 'histogram', menu: null, rank: null },
     drawn: { draw: histogram, legend: null, isLabelled: false, takesFits: false },
+    axes: AXES,
     needs: { leading: 'nothing', series: 'first' },
     file: null,
     onPages: null,
@@ -287,6 +309,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يرتب مخطط باريتو الفئات من الأكبر إلى الأصغر، مع خط للإجمالي التراكمي.',
     offered: { family: 'histogram', menu: null, rank: null },
     drawn: { draw: pareto, legend: null, isLabelled: false, takesFits: false },
+    axes: AXES,
     needs: { leading: 'names', series: 'first' },
     file: null,
     onPages: null,
@@ -297,6 +320,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُظهر مخطط الصندوق والشعيرات توزّع البيانات: الربيعيات والوسيط والقيم الشاذة.',
     offered: { family: 'box', menu: null, rank: null },
     drawn: { draw: box, legend: 'series', isLabelled: null, takesFits: false },
+    axes: AXES,
     needs: { leading: 'nothing', series: 'all' },
     file: null,
     onPages: null,
@@ -307,6 +331,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُظهر مخطط القمع القيم عبر مراحل عملية ما، كمراحل البيع.',
     offered: { family: 'funnel', menu: null, rank: null },
     drawn: { draw: funnel, legend: null, isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'names', series: 'first' },
     file: null,
     onPages: null,
@@ -317,6 +342,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم المخطط الشجري لمقارنة الأحجام النسبية بمستطيلات وتمييز الأجزاء الكبيرة بسرعة.',
     offered: { family: 'treemap', menu: null, rank: null },
     drawn: { draw: treemap, legend: 'groups', isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'levels', series: 'all' },
     file: null,
     onPages: null,
@@ -327,6 +353,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط أمواج الشمس لعرض البيانات الهرمية؛ كل حلقة مستوى من مستوياتها.',
     offered: { family: 'sunburst', menu: null, rank: null },
     drawn: { draw: sunburst, legend: null, isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'levels', series: 'all' },
     file: null,
     onPages: null,
@@ -337,6 +364,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الرادار لمقارنة القيم الإجمالية لعدة سلاسل بيانات.',
     offered: { family: 'radar', menu: null, rank: null },
     drawn: { draw: radar('outline'), legend: 'series', isLabelled: false, takesFits: false },
+    axes: ['gridlines'],
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'radarChart', radarStyle: 'standard' }),
     onPages: { as: 'line', isAlike: false },
@@ -347,6 +375,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'مخطط رادار تُعبّأ فيه المساحة داخل كل سلسلة.',
     offered: { family: 'radar', menu: null, rank: null },
     drawn: { draw: radar('filled'), legend: 'series', isLabelled: false, takesFits: false },
+    axes: ['gridlines'],
     needs: { leading: 'names', series: 'bothWays' },
     file: written({ element: 'radarChart', radarStyle: 'filled' }),
     onPages: { as: 'area', isAlike: false },
@@ -357,6 +386,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'المخطط الفقاعي مخطط مبعثر تحدد فيه قيمة ثالثة حجم كل نقطة.',
     offered: { family: 'scatter', menu: null, rank: null },
     drawn: { draw: bubble, legend: null, isLabelled: true, takesFits: false },
+    axes: AXES,
     needs: { leading: 'x', series: 'all' },
     file: onlyRead('bubbleChart'),
     onPages: { as: 'column', isAlike: false },
@@ -368,6 +398,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الأسهم لإظهار تقلّب الأسعار: الأعلى والأدنى والإغلاق.',
     offered: { family: 'stock', menu: null, rank: null },
     drawn: { draw: stock, legend: null, isLabelled: null, takesFits: false },
+    axes: AXES,
     needs: { leading: 'names', series: 'all' },
     file: onlyRead('stockChart'),
     onPages: { as: 'line', isAlike: false },
@@ -378,6 +409,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
     about: 'يُستخدم مخطط الخريطة لمقارنة القيم وإظهار الفئات عبر مناطق جغرافية، كالدول.',
     offered: { family: 'map', menu: null, rank: ({ areCountries }) => areCountries && 1 },
     drawn: { draw: map, legend: null, isLabelled: true, takesFits: false },
+    axes: [],
     needs: { leading: 'names', series: 'first' },
     file: null,
     onPages: null,

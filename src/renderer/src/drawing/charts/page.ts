@@ -47,7 +47,8 @@ function ownChart(spec: ChartSpec): Chart {
 function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
   const { id, file } = pageKind(textOf(spec.type))
   const data = dataOf(spec)
-  const { labels, hasLegend, legendAt, format, xTitle, yTitle, plotGround, isUpward, isJoined } = look
+  const { labels, hasLegend, legendAt, format, plotGround, isUpward, isJoined } = look
+  const { xTitle, yTitle, axisMin, axisMax, gridlines } = look
   const def: DrawnSettings = {
     type: isRound(id) && look.isRing ? 'doughnut' : id,
     title: textOf(spec.title),
@@ -56,7 +57,7 @@ function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
     labelValues: labels === 'values',
     format: format ?? 'General',
     smooth: look.isSmooth,
-    ...{ xTitle, yTitle, plotGround, isUpward, isJoined },
+    ...{ xTitle, yTitle, axisMin, axisMax, gridlines, plotGround, isUpward, isJoined },
   }
   const colors = chartColors(look, seriesColorsNow())
   const isMixture = (file?.plots.length ?? 0) > 1

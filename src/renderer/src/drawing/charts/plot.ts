@@ -1,9 +1,21 @@
 // The plot of the kinds that stand on axes: its box, value axis, gridlines, titles and category labels.
 
 import { textWidth } from '../text'
-import type { ChartContext, ChartSettings } from './context'
-import { type ChartData, carried } from './data'
-import { type Box, fitted, fixed, group, line, ON_PAGE, type Point, rect, text, widthOf } from './marks'
+import type { ChartContext } from './context'
+import { type ChartData, carried, multipleOf } from './data'
+import {
+  type Box,
+  clipped,
+  fitted,
+  fixed,
+  group,
+  line,
+  ON_PAGE,
+  type Point,
+  rect,
+  text,
+  widthOf,
+} from './marks'
 import { type NameStrip, nameStrip } from './names'
 import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
 import { labelOf, tickOf } from './valueLabels'
@@ -36,8 +48,11 @@ export interface Plot extends ChartContext {
   point: (along: number, level: number) => Point
 }
 
-/** The scale within the definition's own bounds. */
-function bounded(scale: Scale, { axisMin, axisMax }: ChartSettings, percent: boolean): Scale {
+/** The scale within the definition's own bounds, which are numbers as the cells hold them. */
+function bounded(scale: Scale, { def, unit }: ChartContext, percent: boolean): Scale {
+  const [axisMin, axisMax] = [def.axisMin, def.axisMax].map(bound =>
+    bound === undefined || !unit ? bound : multipleOf(bound, unit),
+  )
   if (axisMin === undefined && axisMax === undefined) return scale
   const lo = percent ? scale.lo : (axisMin ?? scale.lo)
   const wanted = percent ? scale.hi : (axisMax ?? scale.hi)
@@ -81,7 +96,7 @@ export function plotOf(
 ): Plot {
   const { def, style } = free
   const categories = horizontal ? fullNames(data) : data.categories
-  const scale = bounded(natural, def, percent)
+  const scale = bounded(natural, free, percent)
   const write = given ?? (free.unit && ((v: number) => tickOf(free, v, scale)))
   const labelled = withDataLabels(free, scale, horizontal)
   const context = horizontal ? withEndLabels(labelled, scale, write) : labelled
@@ -212,6 +227,10 @@ export const numberAxis = (
     .map((v, i) => (i % stride ? '' : text(labels[i], x(v), bottom + 12, 'middle')))
     .join('')
 }
+
+/** Cut off at fixed bounds. A line along the plot's upper or lower edge keeps its whole width. */
+export const inPlot = (plot: Plot, body: string): string =>
+  clipped({ ...plot, top: plot.top - 1, bottom: plot.bottom + 1 }, body)
 
 /** Where bars and areas begin. */
 export const baseOf = ({ scale }: Plot): number => Math.max(scale.lo, 0)

@@ -27,13 +27,13 @@ export const radar =
     const closed = (valueAt: (i: number) => number) =>
       `${through(categories.map((_, i) => at(i, valueAt(i))))}Z`
     let [body, labels] = ['', '']
-    for (const v of ticks(scale))
-      body +=
-        path(
-          closed(() => v),
-          'none',
-          stroked(v || !scale.lo ? ON_PAGE.grid : ON_PAGE.muted),
-        ) + text(tickOf(context, v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
+    for (const v of ticks(scale)) {
+      const isZero = !v && !!scale.lo
+      const ring = closed(() => v)
+      if (isZero || context.def.gridlines !== false)
+        body += path(ring, 'none', stroked(isZero ? ON_PAGE.muted : ON_PAGE.grid))
+      body += text(tickOf(context, v, scale), centre[0] - 4, at(0, v)[1], 'end', 9)
+    }
     const stride = labelStride(categories.length, TURN * radius, 14)
     for (let i = 0; i < categories.length; i += stride) {
       const [x, y] = at(i, scale.hi + 0.12 * (scale.hi - scale.lo))

@@ -3,17 +3,19 @@
 import type { Renderer } from './context'
 import { nums } from './data'
 import { line, ON_PAGE, rect, stroked, WHITE } from './marks'
+import { categoryAxis, inPlot, plotOf, valueAxis } from './plot'
 import { pointScale } from './scale'
-import { valuePlot } from './valuePlot'
 
-export const stock: Renderer = ({ categories, series }, context) => {
+export const stock: Renderer = (data, context) => {
+  const { categories, series } = data
   const columns = series.map(({ values }) => values)
   const [opens, highs, lows = [], closes = []] = columns.length >= 4 ? columns : [[], ...columns]
   // Opening and closing prices lie between the others, unless the columns are in another order.
   const prices = nums([...highs, ...lows, ...opens, ...closes])
   if (!prices.length) return ''
   // A day's prices differ by little of what they are: none could be read on a scale from zero.
-  const { axis, y, band, middle } = valuePlot(context, pointScale(prices, 1), { names: categories })
+  const plot = plotOf(data, context, pointScale(prices, 1))
+  const { level: y, band, middle } = plot
   const w = Math.min(0.5 * band, 16)
 
   function candle(x: number, open: number | null, close: number | null): string {
@@ -35,5 +37,5 @@ export const stock: Renderer = ({ categories, series }, context) => {
     if (high === null || low === null) return ''
     return line([x, y(high)], [x, y(low)], ON_PAGE.ink) + candle(x, opens[i] ?? null, closes[i] ?? null)
   })
-  return axis + days.join('')
+  return valueAxis(plot, context) + categoryAxis(data, plot) + inPlot(plot, days.join(''))
 }

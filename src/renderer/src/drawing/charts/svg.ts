@@ -5,7 +5,7 @@ import { toSvg } from '../svg'
 import { fitText, wrap } from '../text'
 import { withDrawingTheme } from '../theme'
 import type { ChartSettings, DrawnSettings } from './context'
-import { type ChartData, firstWithNumbers, inUnits, multipleOf, nums } from './data'
+import { type ChartData, firstWithNumbers, inUnits, nums } from './data'
 import { groupNames } from './hierarchy'
 import { chartKind, hasLabels } from './kindOf'
 import { drawLegend, legendPlace } from './legend'
@@ -64,8 +64,6 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
   const { drawn, needs, isMap } = chartKind(def.type)
   const { draw, legend } = drawn
   const data = inUnits(needs.series === 'first' ? fromFirstNumbers(read) : read)
-  const { unit } = data
-  const bound = (v: number | undefined) => (v === undefined || !unit ? v : multipleOf(v, unit))
   if (!isMap && !(data.series.length && data.categories.length))
     return title.join('') + text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
   const places = legend === 'series' ? filledSeries(data) : [...data.series.keys()]
@@ -87,8 +85,8 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
   const context = {
     ...free,
     leastLeft: style.leastLeft,
-    def: { ...def, columns, axisMin: bound(def.axisMin), axisMax: bound(def.axisMax) },
-    unit,
+    def: { ...def, columns },
+    unit: data.unit,
     style,
     color,
     labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,

@@ -1,7 +1,7 @@
 // What the pictures of charts hold.
 
 import { beforeAll, expect, test } from 'vitest'
-import { loadedWorld, loadWorld } from '../../drawing/charts'
+import { CHART_KINDS, loadedWorld, loadWorld } from '../../drawing/charts'
 import { squarify } from '../../drawing/charts/hierarchy'
 import { widthOf } from '../../drawing/charts/marks'
 import { compact, niceScale } from '../../drawing/charts/scale'
@@ -62,9 +62,35 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
   ['the figure of a low tile beside its name', 'treemap', [['a', 60], ['b', 30], ['c', 4]], { legend: 'none' }, 'a 60 b 30 c 4'],
   ['days of a row that can be told apart', 'stock', [1, 2, 3, 4, 5, 6, 7].map(d => [`2025-03-0${d}`, 3, 2, 2]), {}, '2 3 2025-03-01 2025-03-03 2025-03-05 2025-03-07'],
+  ['the shares of a total beside bounded ranks', 'pareto', [['a', 1], ['b', 3]], { axisMax: 2, labels: true }, '0 0.5 1 1.5 2 b a 1 0% 25% 50% 75% 100%'],
+  ['whole counts within bounds', 'histogram', column(1, 1, 1, 9), { axisMax: 2 }, '0 1 2 0 5 10'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
+})
+
+test.each(CHART_KINDS)('$id shows what can be set on its axes, and nothing else', ({ id, axes, drawn }) => {
+  const rows = [
+    ['', 'a', 'b', 'c', 'd'],
+    ['مصر', 12, 17, 9, 14],
+    ['العراق', 15, 16, 10, 11],
+    ['السودان', 13, 19, 7, 8],
+  ]
+  /** Its marks, without lines and words: a bound moves them. */
+  const marks = (svg: string) => svg.replace(/<text.*?<\/text>|<line[^>]*>/g, '')
+  const svg = (more: Partial<ChartDef> = {}) => draw(id, rows, { legend: 'none', ...more })
+  const shown = {
+    titles:
+      texts(svg({ xTitle: 'across', yTitle: 'up' })).filter(word => /^(across|up)$/.test(word)).length === 2,
+    bounds: marks(svg({ axisMin: 1, axisMax: 16 })) !== marks(svg()),
+    gridlines: svg({ gridlines: false }) !== svg(),
+  }
+  expect(Object.keys(shown).filter(part => shown[part as keyof typeof shown])).toEqual(axes)
+  const grouped =
+    drawn.legend === 'groups' ? rows.map(([name, ...rest]) => [name, name, ...rest].slice(0, 5)) : rows
+  expect(draw(id, grouped, { legend: 'right' }) !== draw(id, grouped, { legend: 'none' })).toBe(
+    !!drawn.legend,
+  )
 })
 
 const shownAs = (fmt: string, ...values: number[]) => values.map(v => [{ v, s: { fmt } }])
@@ -73,6 +99,7 @@ const shownAs = (fmt: string, ...values: number[]) => values.map(v => [{ v, s: {
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['percentages', 'column', shownAs('0%', 0.07, -0.12), {}, '-15% -10% -5% 0% 5% 10% 1 2'],
   ['percentages within bounds', 'column', shownAs('0%', 0.3), { axisMin: 0.2, axisMax: 0.4 }, '20% 25% 30% 35% 40% 1'],
+  ['counts of percentages within bounds', 'histogram', shownAs('0%', 0.1, 0.1, 0.4), { axisMax: 3 }, '0 1 2 3 10% 20% 30% 40%'],
   ['hours of a day', 'bar', shownAs('h:mm', 5.5 / 24, 7 / 24), { labels: true }, '0:00 2:00 4:00 6:00 8:00 1 2 5:30 7:00'],
   ['hours of several days', 'radar', shownAs('[h]:mm', 30 / 24, 40 / 24), {}, '0:00 10:00 20:00 30:00 40:00 1 2'],
   ['minutes', 'line', shownAs('mm:ss', 0, 4.5 / 1440), {}, '0:00 1:00 2:00 3:00 4:00 5:00 1 2'],

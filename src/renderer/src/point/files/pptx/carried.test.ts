@@ -73,6 +73,35 @@ test('a chart goes back as it was drawn, until its values are changed', async ()
   expect(changed.archive.has('carried/ppt/chart.xml')).toBe(false)
 })
 
+/** Of columns, over their value axis. */
+const axes = (scaling: string, more = '') => {
+  const titled = (words: string) =>
+    `<c:title><c:tx><c:rich><a:p><a:r><a:t>${words}</a:t></a:r></a:p></c:rich></c:tx></c:title>`
+  const value = `<c:valAx><c:scaling>${scaling}</c:scaling>${titled('y')}</c:valAx>`
+  return CHART.replace('</c:barChart>', `</c:barChart><c:catAx>${titled('x')}</c:catAx>${value}${more}`)
+}
+const BOUNDS = '<c:max val="9"/><c:min val="-2"/>'
+
+test('a chart keeps the titles and bounds of its axes, also when its values are changed', async () => {
+  const lookOf = ({ drawing }: SlideElement) => JSON.parse(drawing!).look
+  const file = { ...CHARTS, parts: { 'ppt/chart.xml': axes(BOUNDS) } }
+  const { el } = await sent(file)
+  const set = { xTitle: 'x', yTitle: 'y', axisMin: -2, axisMax: 9, gridlines: false }
+  expect(lookOf(el)).toMatchObject(set)
+  const { bytes } = await sent(file, { drawing: el.drawing!.replace('"values":[4]', '"values":[5]') })
+  const again = await unpackPptx(bytes)
+  expect(JSON.parse(again.deck.slides[0].els[0].drawing!).series[0].values).toEqual([5])
+  expect(lookOf(again.deck.slides[0].els[0])).toMatchObject(set)
+})
+
+test.each([
+  ['shares of a whole', axes(BOUNDS).replace('<c:ser>', '<c:grouping val="percentStacked"/><c:ser>')],
+  ['series on a second axis', axes(BOUNDS, '<c:valAx/>')],
+])('bounds do not cut off %s', async (_name, chart) => {
+  const { el } = await sent({ ...CHARTS, parts: { 'ppt/chart.xml': chart } })
+  expect(JSON.parse(el.drawing!).look).not.toHaveProperty('axisMax')
+})
+
 test('a chart is drawn in the colours of its file, with its values and its hole', async () => {
   const point = (index: number, color: string) =>
     `<c:dPt><c:idx val="${index}"/><c:spPr>${solid(color)}</c:spPr></c:dPt>`

@@ -1,7 +1,14 @@
 // Change Chart: a chart's kind, title, range and looks, beside its preview.
 
 import { useDeferredValue, useState } from 'react'
-import { hasLabels, kindLabel, PALETTE_LABELS, PALETTES, takesLabels } from '../../../drawing/charts'
+import {
+  chartKind,
+  hasLabels,
+  kindLabel,
+  PALETTE_LABELS,
+  PALETTES,
+  takesLabels,
+} from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
@@ -104,6 +111,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
                 <ChoiceBox
                   label="وسيلة الإيضاح"
                   options={LEGENDS}
+                  disabled={!chartKind(def.type).drawn.legend}
                   value={def.legend ?? ''}
                   onChange={setOrRemove('legend')}
                 />

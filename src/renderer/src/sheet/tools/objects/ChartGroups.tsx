@@ -1,6 +1,6 @@
 // The groups of the object's tab that change a chart.
 
-import { chartKind, hasLabels, takesLabels } from '../../../drawing/charts'
+import { type AxisPart, chartKind, hasLabels, takesLabels } from '../../../drawing/charts'
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
 import { useCommands } from '../../commands'
 import type { ChartDef } from '../../model/records'
@@ -45,8 +45,10 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       checked: value === current[field],
       run: () => change({ [field]: value }),
     }))
+  const { axes, drawn } = chartKind(chart.type)
   /** What this kind does not draw can only be taken away. */
-  const isIdle = (field: Chosen) => !chartKind(chart.type).drawn.takesFits && !chart[field]
+  const isIdle = (field: Chosen) => !drawn.takesFits && !chart[field]
+  const lacks = (part: AxisPart) => !axes.includes(part)
   return (
     <>
       <Group title="النوع">
@@ -73,7 +75,8 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
           />
           <CheckBox
             label="وسيلة الإيضاح"
-            value={chart.legend !== 'none'}
+            value={!!drawn.legend && chart.legend !== 'none'}
+            disabled={!drawn.legend}
             onChange={on => change({ legend: on ? 'bottom' : 'none' })}
           />
           <div className="object-fields">
@@ -88,7 +91,13 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       </Group>
       <Group title="عناصر المخطط">
         <div className="rb-col">
-          <MenuButton icon="bullets" label="وسيلة الإيضاح في" showLabel rows={rows('legend')} />
+          <MenuButton
+            icon="bullets"
+            label="وسيلة الإيضاح في"
+            showLabel
+            disabled={!drawn.legend}
+            rows={rows('legend')}
+          />
           <MenuButton
             icon="chart-line"
             label="خط الاتجاه"
@@ -107,18 +116,21 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
         <div className="rb-checks">
           <CheckBox
             label="خطوط الشبكة"
-            value={chart.gridlines !== false}
+            value={!lacks('gridlines') && chart.gridlines !== false}
+            disabled={lacks('gridlines')}
             onChange={on => change({ gridlines: on ? undefined : false })}
           />
           <div className="object-fields">
             <RibbonField
               label="عنوان المحور الأفقي"
               value={chart.xTitle}
+              disabled={lacks('titles')}
               onCommit={text => change({ xTitle: text || undefined })}
             />
             <RibbonField
               label="عنوان المحور العمودي"
               value={chart.yTitle}
+              disabled={lacks('titles')}
               onCommit={text => change({ yTitle: text || undefined })}
             />
           </div>
@@ -129,6 +141,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
             type="number"
             step="any"
             value={chart.axisMin}
+            disabled={lacks('bounds')}
             onCommit={text => change({ axisMin: boundOf(text) })}
           />
           <RibbonField
@@ -136,6 +149,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
             type="number"
             step="any"
             value={chart.axisMax}
+            disabled={lacks('bounds')}
             onCommit={text => change({ axisMax: boundOf(text) })}
           />
         </div>

@@ -1,7 +1,7 @@
 // Charts: their values are the deck's own, and the part that came stays beside them until somebody changes these.
 
 import { type ChartLook, type ChartSpec, renderDrawing } from '../../../../drawing'
-import { chartKind, isRound, onPageAs } from '../../../../drawing/charts'
+import { chartKind, isRound, onPageAs, readChartLook } from '../../../../drawing/charts'
 import {
   type ChartSource,
   type FileChart,
@@ -15,6 +15,7 @@ import { opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look } from './fills'
 import type { Frame } from './frames'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
+import { ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { type Part, relatedPart } from './source'
 
@@ -118,6 +119,9 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     format: format ?? chart.plots[0].series[0]?.values.format,
     ...(chart.xTitle && { xTitle: chart.xTitle }),
     ...(chart.yTitle && { yTitle: chart.yTitle }),
+    axisMin: chart.axisMin,
+    axisMax: chart.axisMax,
+    gridlines: chart.gridlines ? undefined : false,
     hasLegend: chart.legend !== 'none',
     legendAt: chart.legend === 'right' || chart.legend === 'top' ? chart.legend : undefined,
     ground: groundOf(root, scope),
@@ -161,4 +165,16 @@ export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })
   return { kind: 'image', src: renderDrawing(spec).src, drawing, carried } satisfies Partial<SlideElement>
+}
+
+/** A chart that came with another file before this program wrote it anew, as it was drawn then. */
+export function notedLook(object: XmlElement, drawing: string): Pick<SlideElement, 'drawing' | 'src'> {
+  const noted = attr(ownOf(object), 'look')
+  if (!noted) return {}
+  try {
+    const spec: ChartSpec = { ...JSON.parse(drawing), look: readChartLook(JSON.parse(noted)) }
+    return { drawing: JSON.stringify(spec), src: renderDrawing(spec).src }
+  } catch {
+    return {}
+  }
 }

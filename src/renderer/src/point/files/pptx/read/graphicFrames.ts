@@ -2,7 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
-import { readChart } from './charts'
+import { notedLook, readChart } from './charts'
 import { undrawnDiagram } from './diagrams'
 import { readEmbedded } from './embedded'
 import { type Frame, frameOf, type Mapping } from './frames'
@@ -33,7 +33,9 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
   const frame = frameOf(child(object, 'xfrm'), mapping)
   const el = frame && reader?.read(content, frame, scope, mapping)
   if (!el) scope.source.losses.add(reader?.loss ?? 'embedded')
-  if (el?.table && scope.carrying.isMade(scope.part.name))
-    Object.assign(el.table, notedLooks(object, el.table))
+  if (el && scope.carrying.isMade(scope.part.name)) {
+    if (el.table) Object.assign(el.table, notedLooks(object, el.table))
+    if (el.drawing) Object.assign(el, notedLook(object, el.drawing))
+  }
   return el ? [{ id: newId(), ...frame, ...objectProps(object, scope), ...el }] : []
 }

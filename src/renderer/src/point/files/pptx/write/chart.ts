@@ -1,5 +1,6 @@
 // Charts as parts of their own, which other programs draw and edit.
 
+import { withoutGaps } from '../../../../../../common/cleaning'
 import { seriesColors } from '../../../../drawing'
 import { isRound, pageKind } from '../../../../drawing/charts'
 import type { ChartSpec } from '../../../../drawing/spec'
@@ -29,6 +30,19 @@ const settings = (values: Record<string, string | number>) =>
   Object.entries(values)
     .map(([name, val]) => tag(`c:${name}`, { val }))
     .join('')
+
+const words = (paragraph: string) => `<a:bodyPr/><a:lstStyle/><a:p>${paragraph}</a:p>`
+
+const lettersXml = ({ ink, font }: ChartLook) => solidFill(ink) + fontXml(font)
+
+/** `size` counts hundredths of a point. */
+function titleXml(title: string | undefined, size: number, look: ChartLook): string {
+  if (!title) return ''
+  const heading =
+    tag('a:pPr', { rtl: directionOf(title) === 'rtl' }) +
+    `<a:r>${tag('a:rPr', { sz: size, b: 1 }, lettersXml(look))}<a:t>${escapeXml(title)}</a:t></a:r>`
+  return tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`)
+}
 
 const shapeProperties = (xml: string) => tag('c:spPr', {}, xml)
 
@@ -132,24 +146,31 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
   return tag('c:ser', {}, children.join(''))
 }
 
-function axesXml({ type, look }: ChartSpec, { grid }: ChartLook): string {
+function axesXml({ type, look }: ChartSpec, drawn: ChartLook): string {
   const [{ barDir, grouping }] = plotsOf(type)
   const isLying = barDir === 'bar'
   const isDownward = isLying && !look?.isUpward
   const isPercent = grouping === 'percentStacked'
-  const head = (axId: number, orientation: string, axPos: string) =>
-    settings({ axId }) + tag('c:scaling', {}, settings({ orientation })) + settings({ delete: 0, axPos })
+  const { xTitle, yTitle, axisMin: min, axisMax: max, gridlines } = look ?? {}
+  const bounds = isPercent ? {} : withoutGaps({ max, min })
+  const head = (axId: number, orientation: string, axPos: string, bounds = {}) =>
+    settings({ axId }) +
+    tag('c:scaling', {}, settings({ orientation, ...bounds })) +
+    settings({ delete: 0, axPos })
   const ticks = (tickLblPos: string) => settings({ majorTickMark: 'none', minorTickMark: 'none', tickLblPos })
-  const gridLine = shapeProperties(outline(grid, 1))
+  const gridLine = shapeProperties(outline(drawn.grid, 1))
+  const [under, beside] = [xTitle, yTitle].map(title => titleXml(title, 1200, drawn))
   const category = [
     head(CATEGORY_AXIS, isDownward ? 'maxMin' : 'minMax', isLying ? 'l' : 'b'),
+    isLying ? beside : under,
     ticks('low'),
     gridLine,
     settings({ crossAx: VALUE_AXIS, crosses: 'autoZero' }),
   ]
   const value = [
-    head(VALUE_AXIS, 'minMax', isLying ? 'b' : 'l'),
-    tag('c:majorGridlines', {}, gridLine),
+    head(VALUE_AXIS, 'minMax', isLying ? 'b' : 'l', bounds),
+    gridlines === false ? '' : tag('c:majorGridlines', {}, gridLine),
+    isLying ? under : beside,
     tag('c:numFmt', { formatCode: isPercent ? '0%' : 'General', sourceLinked: 0 }),
     ticks('nextTo'),
     shapeProperties(NO_LINE),
@@ -190,13 +211,8 @@ const groundXml = (color?: string) => (color ? solidFill(color) : NO_FILL)
 function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): string {
   const { title, type, series } = chart
   const { ground, plotGround, legendAt = 'bottom' } = chart.look ?? {}
-  const letters = solidFill(look.ink) + fontXml(look.font)
-  const words = (paragraph: string) => `<a:bodyPr/><a:lstStyle/><a:p>${paragraph}</a:p>`
-  const heading =
-    tag('a:pPr', { rtl: directionOf(title) === 'rtl' }) +
-    `<a:r>${tag('a:rPr', { sz: 1600, b: 1 }, letters)}<a:t>${escapeXml(title)}</a:t></a:r>`
   const drawn = [
-    title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
+    titleXml(title, 1600, look),
     settings({ autoTitleDeleted: Number(!title) }),
     tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(groundXml(plotGround))}`),
     (chart.look?.hasLegend ?? (!isRound(type) && series.length > 1))
@@ -208,7 +224,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     settings({ roundedCorners: 0 }),
     tag('c:chart', {}, drawn.join('')),
     shapeProperties(groundXml(ground) + NO_LINE),
-    tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: 1200 }, letters)))),
+    tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: 1200 }, lettersXml(look))))),
     tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
   ]
   return tag('c:chartSpace', { ...CHART_NAMESPACES, 'xmlns:a': `${DRAWING}/main` }, children.join(''))
@@ -232,7 +248,8 @@ export function chartXml(
   const look = lookOf(theme, chart.look?.ground ?? bg)
   const xml = fitted(chartSpace(chart, look, workbookId), fit)
   writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
-  return chartFrame(slide, el, identity, `../${part}`)
+  const own = chart.look ? { ...identity.own, look: JSON.stringify(chart.look) } : identity.own
+  return chartFrame(slide, el, { ...identity, own }, `../${part}`)
 }
 
 /** Shows the chart of a part. */
