@@ -7,7 +7,7 @@ import type { NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
 import { child } from '../read/elements'
 import type { Reading } from '../read/reading'
-import { sectionEnd } from '../write/blocks'
+import { fieldEdges, sectionEnd } from '../write/blocks'
 import { AddedLines } from './addedLines'
 import { type BlockTools, changedBlock, kindOf, removed } from './blockKinds'
 import { elementsFrom, NO_SETTINGS, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
@@ -24,6 +24,7 @@ import {
   nearest,
   sectionOf,
 } from './fileBlocks'
+import { inField, isOtherTable, rowOf } from './generated'
 import { TextPatch } from './paragraph'
 import { ParagraphPatch } from './paragraphPatch'
 import { Places, withoutThose } from './replacedElements'
@@ -65,17 +66,20 @@ export class BlockPatch {
     this.added.know(blocks, lists)
     const staying = new Set(now.flat())
     const places = new Places()
+    const fields = fieldEdges(is.map(({ node }) => node))
+    const formerRows: Block[] = []
     const isInner = holder.local !== 'body'
     let next = 0 // of the lines of today
     const addUpTo = (end: number, i: number) => {
       if (next === end) return
-      const near = nearest(blocks, i)
+      const near = [...nearest(blocks, i), ...formerRows]
       const groups = byTop(is.slice(next, end))
       groups.forEach((lines, j) => {
         const [{ node, top }] = lines
         const isWhole = top === node || !is.some((line, k) => line.top === top && staying.has(k))
         const following = groups[j + 1]?.[0].top ?? is[end]?.top
-        places.add(this.added.elements(lines, isWhole, { near, isInner, next: following }))
+        const elements = this.added.elements(lines, isWhole, { near, isInner, next: following })
+        places.add(inField(elements, fields.get(lines[0].node)))
       })
       next = end
     }
@@ -84,7 +88,13 @@ export class BlockPatch {
       const start = now[i].find(isThere)
       const like = start === undefined ? undefined : this.placed(block, is[start], blocks, i)
       const isWhole = hasBoxes(block) || now[i].every((place, j) => place === start! + j)
-      if (start === undefined || !like || !isWhole) {
+      const isOther = isOtherTable(
+        lines,
+        now[i].filter(isThere).map(place => is[place]),
+        is,
+      )
+      if (isOther) formerRows.push(rowOf(block))
+      if (start === undefined || !like || !isWhole || isOther) {
         const gone = removed(block, this.given.goneComments)
         const end = now[i][lines.findIndex(({ node }) => node.type === 'sectionBreak')] ?? -1
         if (!isThere(end)) {

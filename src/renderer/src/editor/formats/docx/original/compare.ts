@@ -164,7 +164,10 @@ export class Comparison {
   private valueKey(name: string, value: unknown): string {
     if (typeof value !== 'string') return JSON.stringify(value)
     if (name === 'setup') return value.slice(value.lastIndexOf('-'))
-    if (name === 'gen') return value.replace(/"(?:id|made)":"[^"]*",?/g, '')
+    if (name === 'gen') {
+      const said = value.slice(1, -1).split(',')
+      return said.filter(part => !/^"(?:id|made)":/.test(part)).join()
+    }
     if (!value.startsWith('data:')) return /^#[\da-f]{6}$/i.test(value) ? value.toUpperCase() : value
     return this.signOf(value)
   }

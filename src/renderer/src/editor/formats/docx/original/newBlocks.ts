@@ -58,7 +58,7 @@ export class OwnBlocks {
 
   /** `next` is what stands after them. */
   write(nodes: readonly NodeJson[], scope: Scope, next?: NodeJson): XmlElement[] {
-    const elements = elementsFrom(blocksXml(nodes.map(withPadding), scope)).map(one =>
+    const elements = elementsFrom(blocksXml(nodes.map(asAdded), scope)).map(one =>
       this.withSide(this.styled(one)),
     )
     const last = nodes.at(-1)!
@@ -264,7 +264,9 @@ function closeness(note: XmlElement): number {
   return next.local === 't' && /^\S/.test(textIn(next)) ? 1 : -1
 }
 
-const withPadding = (node: NodeJson): NodeJson =>
-  node.type === 'table'
-    ? { ...node, attrs: { ...node.attrs, cellPad: node.attrs?.cellPad ?? PADDING } }
-    : node
+/** The field around the rows of a generated table is written with all of them (`generated.ts`). */
+function asAdded(node: NodeJson): NodeJson {
+  if (node.type === 'table')
+    return { ...node, attrs: { ...node.attrs, cellPad: node.attrs?.cellPad ?? PADDING } }
+  return node.attrs?.gen ? { ...node, attrs: { ...node.attrs, gen: null } } : node
+}

@@ -202,6 +202,7 @@ export class TextPatch {
     }
     const styled = (element: XmlElement): XmlElement => {
       if (piece.type === 'noteRef') return this.own.styled(element)
+      if (piece.attrs?.omml) return element // its runs have properties of their own
       if (element.local === 'r') return look(element)
       return {
         ...element,

@@ -446,3 +446,15 @@ test.each(['See', 'list'])('a link to a file stays when "%s" beside or in it is 
   expect(xml).toMatch(/<w:hyperlink r:id="rIdPrices">.*price.*<\/w:hyperlink>/)
   expect(openArchive(bytes).text(rels)).toContain(target)
 })
+
+test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {
+  const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]', '<w:b/>')}</w:fldSimple>`
+  const letter = '<m:r><w:rPr><w:rFonts w:ascii="Cambria Math"/></w:rPr><m:t>x</m:t></m:r>'
+  const omml = `<m:oMath xmlns:m="${OFFICE}/officeDocument/2006/math">${letter}</m:oMath>`
+  const { xml } = await changed(wordFile(p(words('Palms grow ') + citation)), ({ content: [line] }) => {
+    expect(line.content![1]).toMatchObject({ type: 'citation', marks: [{ type: 'bold' }] })
+    line.content!.push({ type: 'image', attrs: { omml } })
+  })
+  expect(xml).toContain(citation)
+  expect(xml).toContain(letter)
+})

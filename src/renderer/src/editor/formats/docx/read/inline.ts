@@ -278,7 +278,7 @@ class InlineReader {
           allNamed(element, 'rPr').find(props => child(props, 'sz')),
           'sz',
         ),
-      ) / 2
+      ) / 2 || this.baseRun.size
     const marks = rangeMarks(this.reading)
     if (size && size !== this.reading.place.base.size)
       marks.push({ type: 'textStyle', attrs: { fontSize: `${size}pt` } })
@@ -365,7 +365,9 @@ class InlineReader {
 
   readSimpleField(element: XmlElement): void {
     const node = this.fieldNode(attribute(element, 'instr'))
-    if (node) this.add(withResult(node, allNamed(element, 't').map(textIn).join('')))
+    const [run] = allNamed(element, 'r')
+    const marks = run && this.runLook(run).marks
+    if (node) this.add(withResult(node, allNamed(element, 't').map(textIn).join('')), marks)
     else this.walk(element)
   }
 

@@ -96,9 +96,14 @@ function spacer(node: NodeJson): string {
 
 export const sectionEnd = (sectPr: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${sectPr}</w:pPr></w:p>`
 
+export interface FieldEdges {
+  before?: string
+  after?: string
+}
+
 /** Where the field of each generated table opens and closes. A bibliography's title stays outside. */
-function fieldEdges(nodes: readonly NodeJson[]): Map<NodeJson, { before?: string; after?: string }> {
-  const edges = new Map<NodeJson, { before?: string; after?: string }>()
+export function fieldEdges(nodes: readonly NodeJson[]): Map<NodeJson, FieldEdges> {
+  const edges = new Map<NodeJson, FieldEdges>()
   for (let i = 0; i < nodes.length; i++) {
     const spec = tableSpecOf(nodes[i].attrs ?? {})
     if (!spec) continue
