@@ -7,8 +7,8 @@
 //
 // A delivery of others is put right by the device whose user wrote what it tears (`mending.ts`): `letters.ts` reads the lines
 // before and after it, `plan.ts` finds where letters and lines belong (`rebase.ts`, `lineMoves.ts`) and which are gone
-// (`orphaned.ts`), and `carry.ts` does it. Of a deleted line the smallest whole comes back, such as a row or a table
-// (`wholes.ts`, `putBack.ts`).
+// (`orphaned.ts`), and `carry.ts` does it. A deleted line comes back (`putBack.ts`) in the whole that went with it, such as
+// a list item, a quote, a row or a table (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'

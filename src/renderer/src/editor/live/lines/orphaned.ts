@@ -13,6 +13,8 @@ export interface OrphanedLine {
   start: Letter
   /** What was deleted around it. */
   whole?: Whole
+  /** The lines that stood above it in its cell, item or quote, the nearest first. */
+  above?: readonly Letter[]
 }
 
 interface Line {

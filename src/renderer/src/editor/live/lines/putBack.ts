@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, TextSelection } from '@tiptap/pm/state'
+import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
@@ -42,6 +42,7 @@ function blocksWith(blocks: readonly PmNode[], text: string): PmNode[] {
 
 /** A line that was deleted, as it stood. */
 interface Lost {
+  orphan: OrphanedLine
   line: PmNode
   /** What was deleted of it, counted in its letters. */
   from: number
@@ -50,7 +51,8 @@ interface Lost {
   known: string
 }
 
-function lostLine({ doc }: EditorState, { from, to, letters }: OrphanedLine): Lost {
+function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
+  const { from, to, letters } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
   const unseen = new Set(letters.flatMap(({ isUnseen, before }) => (isUnseen ? [before - start] : [])))
@@ -58,7 +60,7 @@ function lostLine({ doc }: EditorState, { from, to, letters }: OrphanedLine): Lo
     .split('')
     .filter((_letter, at) => !unseen.has(at))
     .join('')
-  return { line: $from.parent, from: from - start, to: to - start, known }
+  return { orphan, line: $from.parent, from: from - start, to: to - start, known }
 }
 
 /** Whether all of `part` is found in `words`, in that order. */
@@ -81,94 +83,129 @@ function lineWith({ id }: Letter, state: EditorState, ydoc: Y.Doc, lineage: Line
   return null
 }
 
+interface Standing {
+  start: number
+  /** It is not the line itself, but the one above it. */
+  isAbove: boolean
+}
+
+/** Finds where a line stands by now, or else the one above it in its holder: someone may have brought them back. */
+function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
+  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
+  return ({ letters, start, above }) => {
+    const own = find(letters.find(({ isUnseen }) => !isUnseen) ?? start)
+    if (own !== null) return { start: own, isAbove: false }
+    for (const line of above ?? []) {
+      const start = find(line)
+      if (start !== null) return { start, isAbove: true }
+    }
+    return null
+  }
+}
+
+/** Brings back what was deleted around the lines, unless they stand by now. */
+function bringWholesBack(lines: readonly OrphanedLine[], ydoc: Y.Doc, editor: Editor): void {
+  const find = standingLines(editor.state, ydoc)
+  const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
+  for (const line of lines) if (line.whole && find(line)) wholes.delete(line.whole)
+  for (const whole of wholes) bringBack(whole, ydoc, editor)
+}
+
+/** Whether a line that stands reads as the lost one did, with or without what was typed in it last. */
+function isSameLine({ line, known }: Lost, standing: PmNode): boolean {
+  const words = wordsOf(standing)
+  return isWithin(known, words) && isWithin(words, wordsOf(line))
+}
+
+/** Answers the place behind the line. */
+function fillAgain(tr: Transaction, start: number, { line, from, to }: Lost, block: PmNode): number {
+  const { content: present } = tr.doc.resolve(start).parent
+  const content = line.content.cut(0, from).append(block.content).append(line.content.cut(to))
+  if (!content.eq(present)) tr.replaceWith(start, start + present.size, content)
+  tr.setSelection(TextSelection.create(tr.doc, start + from + block.content.size))
+  return start + content.size + 1
+}
+
+/** Answers the place behind the new line. */
+function insertLine(tr: Transaction, at: number, block: PmNode): number {
+  tr.insert(at, block)
+  const behind = at + block.nodeSize
+  tr.setSelection(TextSelection.create(tr.doc, behind - 1))
+  return behind
+}
+
+/** Behind the line at a place, or before it; an empty one there gives way. */
+function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; size: number } {
+  const $place = doc.resolve(place)
+  if (!$place.depth) return { from: place, size: 0 }
+  if (isBelow) return { from: $place.after(), size: 0 }
+  const { isTextblock, content, nodeSize } = $place.parent
+  return { from: $place.before(), size: isTextblock && !content.size ? nodeSize : 0 }
+}
+
+/** Puts the lines where each belongs by now, with the words of the text. Those without a place of their own go to `room`. */
+function putLines(
+  tr: Transaction,
+  lost: readonly Lost[],
+  text: string,
+  find: ReturnType<typeof standingLines>,
+  room: ReturnType<typeof roomAt>,
+): void {
+  const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
+  const missing: PmNode[] = []
+  /** The place behind the last line that stands: what was typed on follows it. */
+  let behind: number | null = null
+  for (const [i, block] of blocksWith(blocks, text).entries()) {
+    const line = lost.at(i) // none for what was typed on
+    const standing = line && find(line.orphan)
+    const $start = standing && tr.doc.resolve(tr.mapping.map(standing.start))
+    if (line) behind = $start ? $start.after() : null
+    if ($start && !standing.isAbove && isSameLine(line, $start.parent))
+      behind = fillAgain(tr, $start.pos, line, block)
+    else if (behind !== null) behind = insertLine(tr, behind, block)
+    else missing.push(block)
+  }
+  if (!missing.length) return
+  const from = tr.mapping.map(room.from)
+  tr.replaceWith(from, from + room.size, missing)
+  const end = from + missing.reduce((sum, { nodeSize }) => sum + nodeSize, 0) - 1
+  tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1))
+}
+
 /**
  * Call it while the plan still fits the document. What it answers offers the lines to the user, or puts them back at once
  * where no one can be asked.
  */
 export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans: Orphans): () => void {
   const { view } = editor
-  const { lines, caret } = orphans
+  const { lines, caret, isBelow, isOthers } = orphans
   const lost = lines.map(line => lostLine(before, line))
-  const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
   const place = keepPosition(view.state, orphans.place)
-
-  /** Where a line stands by now, or else the one above it in its cell: someone may have brought them back. */
-  const finder = () => {
-    const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
-    return ({ letters, start, whole }: OrphanedLine): { start: number; isAbove: boolean } | null => {
-      const find = (letter: Letter) => lineWith(letter, view.state, ydoc, lineage)
-      const own = find(letters.find(({ isUnseen }) => !isUnseen) ?? start)
-      if (own !== null) return { start: own, isAbove: false }
-      for (const line of whole?.linesAbove(start) ?? []) {
-        const above = find(line)
-        if (above !== null) return { start: above, isAbove: true }
-      }
-      return null
-    }
-  }
 
   const putBack = (text: string) => {
     if (view.isDestroyed) return
-    let find = finder()
-    const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
-    for (const line of lines) if (line.whole && find(line)) wholes.delete(line.whole)
-    for (const whole of wholes) bringBack(whole, ydoc, editor)
-    if (wholes.size) find = finder()
-
-    const { tr } = view.state
-    const $place = tr.doc.resolve(findPosition(view.state, place) ?? 0)
-    // Before their own line; where that is still empty, into it.
-    const isEmptied = !orphans.isBelow && $place.parent.isTextblock && !$place.parent.content.size
-    let at = $place.pos
-    if ($place.depth) at = orphans.isBelow ? $place.after() : $place.before()
-    /** Behind the last line that stood: those that were typed on follow it. */
-    let behind: number | null = null
-    const missing = blocksWith(blocks, text).filter((block, i) => {
-      const there = lines[i] && find(lines[i])
-      if (lines[i]) behind = null
-      if (there) {
-        const { line, from, to, known } = lost[i]
-        const start = tr.mapping.map(there.start)
-        const present = tr.doc.resolve(start).parent
-        const words = wordsOf(present)
-        behind = start + present.content.size + 1
-        if (!there.isAbove && isWithin(known, words) && isWithin(words, wordsOf(line))) {
-          const content = line.content.cut(0, from).append(block.content).append(line.content.cut(to))
-          if (!content.eq(present.content)) tr.replaceWith(start, behind - 1, content)
-          behind = start + content.size + 1
-          tr.setSelection(TextSelection.create(tr.doc, start + from + block.content.size))
-          return false
-        }
-      }
-      if (behind === null) return true
-      tr.insert(behind, block)
-      behind += block.nodeSize
-      tr.setSelection(TextSelection.create(tr.doc, behind - 1))
-      return false
-    })
-    if (missing.length) {
-      at = tr.mapping.map(at)
-      tr.replaceWith(at, isEmptied ? at + 2 : at, missing)
-      const end = at + missing.reduce((sum, { nodeSize }) => sum + nodeSize, 0) - 1
-      tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1))
-    }
+    bringWholesBack(lines, ydoc, editor)
+    const { state } = view
+    const { tr } = state
+    const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
+    putLines(tr, lost, text, standingLines(state, ydoc), room)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     view.dispatch(tr.scrollIntoView())
     logReturned(
       ydoc,
       lines.flatMap(line => returnedOf(ydoc, line, start)),
     )
-    if (!orphans.isOthers) view.focus()
+    if (!isOthers) view.focus()
   }
-  const text = blocks.map(wordsOf).join('\n')
+  const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
   const asked = (text: string) => asOneStep(editor, () => putBack(text))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
-  return () =>
-    void (
-      (!orphans.isOthers && offerOrphan(ydoc, { message, text, caret: at, putBack: asked })) ||
-      putBack(text)
-    )
+  return () => {
+    const isOffered = !isOthers && offerOrphan(ydoc, { message, text, caret: at, putBack: asked })
+    if (!isOffered) putBack(text)
+  }
 }
 
 /** What was typed in a line while it was deleted, each stretch by itself. */

@@ -1,0 +1,146 @@
+// Rows and columns that were deleted in a table which still stands: they go back among the others, also through merged cells.
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import type { TableRect } from '@tiptap/pm/tables'
+import type * as Y from 'yjs'
+import { setAttrs } from '../../table/commands/attrsStep'
+import { cellsIn, type GridCell, rowsOf, wholeGrid } from '../../table/commands/grid'
+import { cellLike, cellsAcross } from '../../table/commands/rows'
+import { type Gap, gapOf, placeOfGap } from './gaps'
+import { type Letter, LINE } from './letters'
+import type { Whole } from './wholes'
+
+export interface LostCell extends GridCell {
+  letters: readonly Letter[]
+  /** Its lines stand elsewhere: those of a merged cell go on in the next row. */
+  isMoved: boolean
+}
+
+/** The cells of a table as it stood, in the order of the document. */
+export function cellsOf(
+  grid: TableRect,
+  letters: readonly Letter[],
+  isMoved: (letters: readonly Letter[]) => boolean,
+): LostCell[] {
+  const own = letters.filter(({ before }) => before > grid.tableStart)
+  let next = 0
+  return rowsOf(grid).flatMap(({ node: row, pos: rowPos }) => {
+    const cells: LostCell[] = []
+    row.forEach((node, offset) => {
+      const pos = rowPos + 1 + offset
+      const first = next
+      while (own[next]?.before < pos + node.nodeSize) next++
+      const letters = own.slice(first, next)
+      const { top, left } = grid.map.findCell(pos - grid.tableStart)
+      cells.push({ node, pos, row: top, col: left, letters, isMoved: isMoved(letters) })
+    })
+    return cells
+  })
+}
+
+const inOneRow = (cell: PmNode): PmNode =>
+  cell.attrs.rowspan > 1 ? cell.type.create({ ...cell.attrs, rowspan: 1 }, cell.content) : cell
+
+export function lostRow(
+  { map }: TableRect,
+  node: PmNode,
+  row: number,
+  all: readonly LostCell[],
+  gap: Gap,
+): Whole {
+  const cells = all.filter(cell => cell.row === row)
+  const slots = map.map.slice(row * map.width, (row + 1) * map.width)
+  /** The columns in which a merged cell reached into it from above. */
+  const reached = new Set(
+    slots.flatMap((pos, col) => (row && pos === map.map[(row - 1) * map.width + col] ? [col] : [])),
+  )
+
+  const insert: Whole['insert'] = (tr, at) => {
+    const $row = tr.doc.resolve(at)
+    const grid = wholeGrid($row.parent, $row.start())
+    const line = $row.index()
+    const still = new Set(cellsAcross(grid, line).map(({ pos }) => pos))
+    const above = line ? cellsIn(grid, { top: line - 1, bottom: line }) : []
+    const isSame = map.width === grid.map.width
+    const across: GridCell[] = []
+    const made: { node: PmNode; source: LostCell | null }[] = []
+    for (let col = 0; col < grid.map.width; ) {
+      const over = above.find(cell => cell.col <= col && cell.col + cell.node.attrs.colspan > col)
+      if (over && (still.has(over.pos) || (isSame && reached.has(col)))) {
+        across.push(over)
+        col = over.col + over.node.attrs.colspan
+        continue
+      }
+      const source = cells.find(cell => cell.col === col)
+      const like = source?.node ?? cells[0].node
+      if (source && !source.isMoved) made.push({ node: inOneRow(source.node), source })
+      else made.push({ node: cellLike(like, like.type), source: null })
+      col += made.at(-1)!.node.attrs.colspan
+    }
+    setAttrs(tr, across, cell => ({ rowspan: cell.node.attrs.rowspan + 1 }))
+    tr.insert(at, node.copy(Fragment.from(made.map(({ node }) => node))))
+    return made.map(({ source }) => source?.letters ?? [])
+  }
+  return { part: 'rows', gaps: [gap], insert }
+}
+
+/** `itemOf` gives the cell that held a line. None where others of the column still stand: then cells were merged. */
+export function lostColumn(
+  { map }: TableRect,
+  col: number,
+  all: readonly LostCell[],
+  itemOf: (line: Letter) => Y.Item | null,
+): Whole | null {
+  const column = all.filter(cell => cell.col === col && cell.node.attrs.colspan === 1)
+  const cells = column.flatMap(cell => {
+    const line = cell.letters.find(({ char }) => char === LINE)
+    const item = line && itemOf(line)
+    return item?.deleted ? [{ ...cell, gap: gapOf(item) }] : []
+  })
+  if (cells.length < column.length) return null
+  /** The rows in which a merged cell reached into it, and whether that began before it. */
+  const reached = new Map<number, boolean>()
+  for (let row = 0; row < map.height; row++) {
+    const slot = row * map.width + col
+    if (col > 0 && map.map[slot] === map.map[slot - 1]) reached.set(row, true)
+    else if (col < map.width - 1 && map.map[slot] === map.map[slot + 1]) reached.set(row, false)
+  }
+  const { height } = map
+
+  const insert: Whole['insert'] = (tr, at, state) => {
+    const $cell = tr.doc.resolve(at)
+    const { map, table, tableStart } = wholeGrid($cell.node(-1), $cell.start(-1))
+    const col = $cell.nodeAfter ? map.findCell(at - tableStart).left : map.width
+    const byRow = new Map<number, LostCell>()
+    for (const cell of cells) {
+      const pos = placeOfGap(state, cell.gap)
+      if (pos !== null) byRow.set(tr.doc.resolve(pos).index(-1), cell)
+    }
+    const across = new Map<number, PmNode>()
+    const made: { pos: number; node: PmNode; source: LostCell | null }[] = []
+    for (let row = 0; row < map.height; ) {
+      const slot = row * map.width + col
+      const isAcross = col > 0 && col < map.width && map.map[slot] === map.map[slot - 1]
+      const isFromBefore = height === map.height ? reached.get(row) : undefined
+      if (isAcross || isFromBefore !== undefined) {
+        const pos = map.map[isAcross || !isFromBefore ? slot : slot - 1]
+        across.set(tableStart + pos, table.nodeAt(pos)!)
+        row++
+        continue
+      }
+      const source = byRow.get(row)
+      const like = cells[0].node
+      const node = source && !source.isMoved ? source.node : cellLike(like, like.type)
+      made.push({
+        pos: tableStart + map.positionAt(row, col, table),
+        node,
+        source: source?.isMoved ? null : (source ?? null),
+      })
+      row += node.attrs.rowspan
+    }
+    const spanning = [...across].map(([pos, node]) => ({ pos, node, row: 0, col }))
+    setAttrs(tr, spanning, ({ node }) => ({ colspan: node.attrs.colspan + 1, colwidth: null }))
+    for (const { pos, node } of made.toReversed()) tr.insert(pos, node)
+    return made.map(({ source }) => source?.letters ?? [])
+  }
+  return { part: 'columns', gaps: cells.map(({ gap }) => gap), insert }
+}

@@ -1,0 +1,167 @@
+// @vitest-environment happy-dom
+// What someone else deletes around a line in which somebody writes comes back with it, as it stood.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../../lib/orphans'
+import { Line } from '../../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../../schema'
+import { type Client, openClient } from '../../testing/clients'
+import { press, select, type } from '../../testing/edits'
+
+const p = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+const holder =
+  (type: string) =>
+  (...content: NodeJson[]): NodeJson => ({ type, content })
+const item = (text: string, ...more: NodeJson[]) => holder('listItem')(p(text), ...more)
+const list = holder('bulletList')
+const quote = holder('blockquote')
+const table = holder('table')(
+  ...['a', 'b'].map(text =>
+    holder('tableRow')(holder('tableCell')(p(`${text}1`)), holder('tableCell')(p(`${text}2`))),
+  ),
+)
+
+const NAMES: Record<string, string> = {
+  bulletList: 'list',
+  listItem: 'item',
+  blockquote: 'quote',
+  tableRow: 'row',
+  tableCell: 'cell',
+}
+
+/** The blocks as `list(item(one) item(two))`. */
+function shapeOf({ editor }: Client): string {
+  const shape = (node: PmNode): string => {
+    if (node.isTextblock) return node.textContent
+    return `${NAMES[node.type.name] ?? node.type.name}(${shapes(node)})`
+  }
+  const shapes = ({ children }: PmNode) => children.map(shape).join(' ')
+  return shapes(editor.state.doc)
+}
+
+function placeOf({ editor }: Client, word: string): number {
+  let place = -1
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isText && node.text!.includes(word)) place = pos + node.text!.indexOf(word)
+  })
+  return place
+}
+
+function openAll(names: string, content: NodeJson[]) {
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = [...names].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const stops = clients.map(({ ydoc }) => orphansOf(ydoc).subscribe(() => undefined))
+  const close = () => {
+    for (const stop of stops) stop()
+    for (const { close } of clients) close()
+  }
+  return { clients, line: new Line(clients, () => 3), close }
+}
+
+/** From behind one word to behind another. */
+function deleteWords(client: Client, from: string, to: string): void {
+  const [start, end] = [from, to].map(word => placeOf(client, word) + word.length)
+  client.editor.commands.deleteRange({ from: start, to: end })
+}
+
+function putBack({ ydoc }: Client, more = ''): void {
+  const [{ text = '', putBack }] = orphansOf(ydoc).get()
+  putBack!(text + more)
+}
+
+const LIST = list(item('one'), item('two'), item('three'))
+
+test.each([
+  ['an item', LIST, 'one', 'two', 'two', 'list(item(one) item(two) item(three))'],
+  ['the first item', LIST, 'first', 'one', 'one', 'list(item(one) item(two) item(three))'],
+  ['one of two items', LIST, 'one', 'three', 'two', 'list(item(one) item(two))'],
+  ['a list', LIST, 'first', 'three', 'two', 'list(item(one) item(two) item(three))'],
+  [
+    'an item below another',
+    list(item('one'), item('two', list(item('under')))),
+    'one',
+    'under',
+    'under',
+    'list(item(one) item(two list(item(under))))',
+  ],
+  ['a quote', quote(p('one'), p('two')), 'first', 'two', 'two', 'quote(one two)'],
+  [
+    'a table in a quote',
+    quote(p('one'), table, p('two')),
+    'first',
+    'two',
+    'a2',
+    'quote(one table(row(cell(a1) cell(a2)) row(cell(b1) cell(b2))) two)',
+  ],
+])(
+  'words in %s come back in it, which stands once when its deletion is undone',
+  (_name, block, from, to, word, back) => {
+    for (const undone of ['never', 'before', 'after']) {
+      const { clients, line, close } = openAll('AB', [p('first'), block, p('last')])
+      const [typist, other] = clients
+      const whole = shapeOf(typist)
+      const undo = () => {
+        other.editor.commands.undo()
+        line.settle()
+      }
+      select(typist.editor, placeOf(typist, word) + word.length)
+      type(typist.editor, ' new')
+      deleteWords(other, from, to)
+      line.settle()
+      if (undone === 'before') undo()
+      putBack(typist, ' words')
+      line.settle()
+      if (undone === 'after') undo()
+      const shape = undone === 'never' ? `first ${back} last` : whole
+      for (const client of clients)
+        expect([undone, shapeOf(client)]).toEqual([undone, shape.replace(word, `${word} new words`)])
+      close()
+    }
+  },
+)
+
+test('of two who write in a deleted list, each puts his words into the same one', () => {
+  for (const isAtOnce of [false, true]) {
+    const { clients, line, close } = openAll('ABC', [p('first'), LIST, p('last')])
+    const [one, two, other] = clients
+    for (const [client, word] of [
+      [one, 'one'],
+      [two, 'three'],
+    ] as const) {
+      select(client.editor, placeOf(client, word) + word.length)
+      type(client.editor, '!')
+    }
+    deleteWords(other, 'first', 'three')
+    line.settle()
+    for (const client of [one, two]) {
+      putBack(client)
+      if (!isAtOnce) line.settle()
+    }
+    line.settle()
+    for (const client of clients)
+      expect([isAtOnce, shapeOf(client)]).toEqual([
+        isAtOnce,
+        'first list(item(one!) item(two) item(three!)) last',
+      ])
+    close()
+  }
+})
+
+test('an item that someone begins in a deleted list comes back as one', () => {
+  const { clients, line, close } = openAll('AB', [p('first'), LIST, p('last')])
+  const [typist, other] = clients
+  select(typist.editor, placeOf(typist, 'two') + 3)
+  press(typist.editor, 'Enter')
+  type(typist.editor, 'new')
+  deleteWords(other, 'first', 'three')
+  line.settle()
+  putBack(typist, '!')
+  line.settle()
+  for (const client of clients)
+    expect(shapeOf(client)).toBe('first list(item(one) item(two) item(new!) item(three)) last')
+  close()
+})
