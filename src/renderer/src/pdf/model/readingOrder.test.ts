@@ -20,6 +20,8 @@ test.each([
   ['a foot that was drawn first', ['T', ' a', 'b', ' F'], 'FTab', 'TabF'],
   ['a cell that was drawn last', ['abc', 'def', 'ghi'], 'abcdfghie', 'abcdefghi'],
   ['two cells that were drawn last', ['abc', 'def', 'ghi', 'jk'], 'abdefghjkci', 'abcdefghijk'],
+  ['corrected lines down to the last', ['T', 'a', 'bc', 'd', 'e'], 'Tbdace', 'Tabcde'],
+  ['all but one line corrected', ['T', 'a', 'b'], 'aTb', 'Tab'],
   ['a corrected line of a column', ['T', 'ad', 'be', 'cf'], 'Tacdefb', 'Tabcdef'],
 ])('%s', (_name, rows, drawn, read) => {
   expect(page(rows, drawn)).toBe(read)

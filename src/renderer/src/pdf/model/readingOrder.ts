@@ -28,6 +28,14 @@ function boundsOf(boxes: readonly Box[]): Box {
   return { x, y, w: right - x, h: bottom - y }
 }
 
+/** Lines corrected all down a page stand above and below lines that were left as they are. */
+const standsWithin = ({ lines }: Passage<Box>, run: readonly Box[]) =>
+  lines.some(
+    line =>
+      run.some(other => isAbove(other, line) && sharesWidth(other, line)) &&
+      run.some(other => isAbove(line, other) && sharesWidth(line, other)),
+  )
+
 /** A page's foot may be drawn before its text, and a corrected line after all others. */
 export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
   const runs: Line[][] = []
@@ -39,14 +47,16 @@ export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): 
   const passages: Passage<Line>[] = []
   for (const run of runs) {
     const passage = { lines: run, ...boundsOf(run) }
-    const around = passages.find(other => contains(other, passage))
+    const around = passages.find(other => contains(other, passage) || standsWithin(other, run))
     const below = passages.findIndex(other => isAbove(passage, other) && sharesWidth(passage, other))
     // Several with nothing below them are the next column.
     const isColumn =
       run.length > 1 &&
       !around?.lines.some(other => run.some(line => isAbove(line, other) && sharesWidth(line, other)))
-    if (around) for (const line of run) insert(around.lines, line, isColumn)
-    else passages.splice(below < 0 ? passages.length : below, 0, passage)
+    if (around) {
+      for (const line of run) insert(around.lines, line, isColumn)
+      Object.assign(around, boundsOf([around, passage]))
+    } else passages.splice(below < 0 ? passages.length : below, 0, passage)
   }
   return passages.flatMap(passage => passage.lines)
 }
