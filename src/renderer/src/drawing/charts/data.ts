@@ -38,10 +38,15 @@ export interface ChartData {
   levels?: readonly (readonly string[])[]
 }
 
-/** The group of each category: one is named once, at its first. */
-export function carried(level: readonly string[]): string[] {
-  let name = ''
-  return level.map(text => (name = text || name))
+/** The names that categories stand under, for each level: one is written once, and ends with the group around it. */
+export function carried(levels: readonly (readonly string[])[]): string[][] {
+  const found: string[][] = []
+  for (const level of levels) {
+    let name = ''
+    const isWithin = (i: number) => !found.some(outer => i && outer[i] !== outer[i - 1])
+    found.push(level.map((text, i) => (name = text || (isWithin(i) ? name : ''))))
+  }
+  return found
 }
 
 export const nums = (values: Values): number[] => values.filter(value => value !== null)

@@ -51,7 +51,7 @@ function groupsOf(data: ChartData): Group[] {
   const groups = new Map<string | number, Group>()
   const shares = amounts(data)
   const { levels = [] } = data
-  const parents = isNested(data) ? carried(levels[0]) : undefined
+  const parents = isNested(data) ? carried(levels)[0] : undefined
   data.series[0].values.forEach((amount, i) => {
     if (!amount) return
     const v = shares[i]

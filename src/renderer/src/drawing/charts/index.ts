@@ -4,7 +4,15 @@
 
 export type { ChartSettings } from './context'
 export { sampled } from './crowding'
-export { type ChartData, type ChartSeries, firstWithNumbers, nums, type Unit, type Values } from './data'
+export {
+  type ChartData,
+  type ChartSeries,
+  carried,
+  firstWithNumbers,
+  nums,
+  type Unit,
+  type Values,
+} from './data'
 export {
   CHART_TYPES,
   chartKind,

@@ -170,18 +170,17 @@ const outerLevels = ({ levels = [] }: ChartData) => levels.slice(0, -1)
 
 /** Of categories in several levels, with the names of the groups that they stand in. */
 export function fullNames(data: ChartData): readonly string[] {
-  const outer = outerLevels(data).map(carried)
+  const outer = carried(outerLevels(data))
   if (!outer.length) return data.categories
   return data.categories.map((name, i) => [...outer.map(level => level[i]), name].filter(Boolean).join(' '))
 }
 
 /** The groups of categories, each under its own, the innermost at the top. */
 function groupNames(data: ChartData, { left, bottom, band, names: { height } }: Plot): string {
-  return outerLevels(data)
+  return carried(outerLevels(data))
     .toReversed()
-    .map((level, tier) => {
+    .map((names, tier) => {
       const y = bottom + height - 8 + LEVEL * (tier + 1)
-      const names = carried(level)
       const starts = names.flatMap((name, i) => (i && name === names[i - 1] ? [] : [i]))
       return starts
         .map((from, k) => {

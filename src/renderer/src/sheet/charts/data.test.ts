@@ -1,7 +1,7 @@
 // How a range is read as categories and series, what is recommended for it, and when its picture is drawn anew.
 
 import { beforeAll, expect, test } from 'vitest'
-import { loadWorld } from '../../drawing/charts'
+import { carried, loadWorld } from '../../drawing/charts'
 import { COLOR_SCHEMES } from '../../themes'
 import { Calc } from '../calc'
 import type { ChartDef } from '../model/records'
@@ -71,15 +71,22 @@ test('hidden rows and columns are left out where the chart says so', () => {
 
 test('parts stay in their group when the row that names it is hidden', () => {
   const { book, sheet } = bookOf([
-    ['Egypt', 'Cairo', 1],
-    [null, 'Giza', 4],
-    ['Oman', 'Sur', 6],
-    [null, 'Sohar', 2],
+    ['Egypt', 'Nile', 'Cairo', 1],
+    [null, null, 'Giza', 4],
+    ['Oman', 'East', 'Sur', 6],
+    [null, null, 'Sohar', 2],
+    ['Iraq', null, null, 5],
   ])
   sheet.rows.set('2', { hidden: true })
-  const parts = { headings: '', labels: 'A1:B4', leftOut: '' }
-  const def = { type: 'sunburst', title: '', range: 'A1:C4', visibleOnly: true, parts }
-  expect(chartData(book, new Calc(book), sheet, def)?.levels?.[0]).toEqual(['Egypt', '', 'Oman'])
+  const parts = { headings: '', labels: 'A1:C5', leftOut: '' }
+  const def = { type: 'sunburst', title: '', range: 'A1:D5', visibleOnly: true, parts }
+  const data = chartData(book, new Calc(book), sheet, def)!
+  expect(data.levels).toEqual([
+    ['Egypt', '', 'Oman', 'Iraq'],
+    ['Nile', '', 'East', ''],
+    ['Cairo', 'Giza', 'Sohar', ''],
+  ])
+  expect(carried(data.levels!)[1]).toEqual(['Nile', 'Nile', 'East', ''])
 })
 
 test('a hidden row shifts no values of a series that stands elsewhere', () => {

@@ -1,7 +1,7 @@
 // A chart's data: its cells, read as categories and series.
 
 import type * as Drawn from '../../drawing/charts'
-import { chartKind, nums } from '../../drawing/charts'
+import { carried, chartKind, nums } from '../../drawing/charts'
 import { tr } from '../../i18n'
 import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
@@ -114,17 +114,17 @@ class Reader {
   }
 }
 
-/** The names of groups, each at its first row that is seen, also where the one that holds it is hidden. */
-function namedOnce(texts: readonly string[], shown: readonly boolean[]): string[] {
-  let [name, last] = ['', '']
-  return texts.flatMap((text, i) => {
-    name = text || name
-    if (!shown[i]) return []
-    const isNew = name !== last
-    last = name
-    return [isNew ? name : text]
+/** The names of groups that are seen, each at its first row, also where the one that holds it is hidden. */
+const namedOnce = (levels: readonly string[][], shown: readonly boolean[]): string[][] =>
+  carried(levels).map((names, level) => {
+    let last = ''
+    return names.flatMap((name, i) => {
+      if (!shown[i]) return []
+      const isNew = name !== last
+      last = name
+      return [isNew ? name : levels[level][i]]
+    })
   })
-}
 
 const sameCells = (a: Cells, b: Cells) => JSON.stringify(namedCells(a)) === JSON.stringify(namedCells(b))
 
@@ -144,9 +144,9 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
 
   const shown = reader.shown(first.values)
   const main = all.find(({ categories }) => categories.length)?.categories ?? []
-  const levels = main.map((level, i) =>
-    shown && i < main.length - 1 ? namedOnce(reader.texts(level), shown) : reader.texts(level, shown),
-  )
+  const outer = main.slice(0, -1).map(level => reader.texts(level))
+  const inner = main.slice(-1).map(level => reader.texts(level, shown))
+  const levels = [...(shown ? namedOnce(outer, shown) : outer), ...inner]
   const series = all.map((each, i) => {
     const x = each.categories.at(-1)
     const hasOwnX = !!def.series && !!x && !sameCells(x, main.at(-1)!)

@@ -68,6 +68,27 @@ test('a kind without names draws the first column of numbers, too, but not one t
   expect([names('a', 'box'), names('a', 'column'), names('No.', 'box')]).toEqual([['a', 'b'], ['b'], ['b']])
 })
 
+test('subtotals are drawn in place of records that are folded away', () => {
+  const { book, sheet } = bookOf([
+    ['Group', 'Cost'],
+    ['Ions', 5],
+    ['Ions Total', '=SUBTOTAL(9,B2:B2)'],
+    ['Metals', 4],
+    ['Metals Total', '=SUBTOTAL(9,B4:B4)'],
+    ['Grand Total', '=SUBTOTAL(9,B2:B5)'],
+  ])
+  const names = (...hidden: string[]) => {
+    for (const r of hidden) sheet.rows.set(r, { hidden: true })
+    const def = { type: 'pie', title: '', ...guessChart(book, CALC, sheet, 'A1:B6') }
+    return chartData(book, CALC, sheet, def)!.categories.join(', ')
+  }
+  expect([names(), names('1'), names('3')]).toEqual([
+    'Ions, Metals',
+    'Ions Total, Metals',
+    'Ions Total, Metals Total',
+  ])
+})
+
 test('parts of three levels are named by the innermost', () => {
   const { book, sheet } = bookOf([
     ['Land', 'Region', 'Town', 'Guests'],

@@ -10,6 +10,7 @@ import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
+import { linesOf } from './hidden'
 
 type Kind = 'empty' | 'text' | 'date' | 'number'
 
@@ -240,12 +241,21 @@ function guess(table: Table): Guess {
   const sumsUp = (r: number) => values.every(c => table.sumsUp(r, c))
   const lastRecord = body.findLastIndex(r => !sumsUp(r))
   const numberIn = (i: number) => Number(table.value(body[i], values[0])) || 0
+  const totalName = (r: number) => labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
   const isTotalRow = (r: number, i: number) => {
-    const name = labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
+    const name = totalName(r)
     return name !== undefined && (TOTAL_ALONE.test(name) || sumsUp(r) || sumsAbove(i, numberIn))
   }
-  const totals = body.filter((r, i) => isTotalRow(r, i) || (lastRecord > 0 && i > lastRecord))
-  const left = totals.length < body.length ? totals : []
+  const totals = new Set(body.filter((r, i) => isTotalRow(r, i) || (lastRecord > 0 && i > lastRecord)))
+  const layout = linesOf(table.sheet, table.calc)
+  let isSeen = false
+  /** A subtotal stands for its records where they are folded away. */
+  const isCountedTwice = (r: number, i: number) => {
+    if (totals.has(r)) return isSeen || TOTAL_ALONE.test(totalName(r) ?? '')
+    isSeen = (isSeen && !totals.has(body[i - 1])) || layout.rowH(r) > 0
+    return false
+  }
+  const left = totals.size < body.length ? body.filter(isCountedTwice) : []
 
   const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))
   return {
