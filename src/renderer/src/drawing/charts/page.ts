@@ -1,11 +1,13 @@
 // The charts of documents and slides: what their records say, as the engine takes it.
 
 import { tr } from '../../i18n'
+import { isStacked } from '../../office'
 import { type ChartLook, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from '../spec'
 import { rendered } from '../svg'
 import { seriesColorsNow, withGround } from '../theme'
+import { totals } from './bars'
 import type { DrawnSettings } from './context'
-import { type ChartData, type ChartSeries, sum } from './data'
+import { type ChartData, type ChartSeries, nums, sum } from './data'
 import { isRound, pageKind } from './kindOf'
 import { readChartLook, USUAL_SIZE } from './look'
 import { rect } from './marks'
@@ -43,12 +45,33 @@ function ownChart(spec: ChartSpec): Chart {
   }
 }
 
+/**
+ * The bounds that a file gives the axis hold as long as all values lie within them: nothing here could move them for one
+ * that is typed later.
+ */
+export function heldBounds(
+  type: string,
+  series: readonly Pick<ChartSeries, 'values'>[],
+  { axisMin, axisMax }: ChartLook,
+): Pick<ChartLook, 'axisMin' | 'axisMax'> {
+  const values = series.map(each => each.values)
+  const isPiled = !!pageKind(type).file?.plots.some(({ grouping }) => isStacked(grouping))
+  const ends =
+    isPiled && values.length
+      ? [Math.max, Math.min].flatMap(side => totals(values, side))
+      : values.flatMap(nums)
+  return {
+    axisMin: ends.some(v => v < (axisMin ?? v)) ? undefined : axisMin,
+    axisMax: ends.some(v => v > (axisMax ?? v)) ? undefined : axisMax,
+  }
+}
+
 /** Come with a file. */
 function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
   const { id, file } = pageKind(textOf(spec.type))
   const data = dataOf(spec)
   const { labels, hasLegend, legendAt, format, plotGround, isUpward, isJoined } = look
-  const { xTitle, yTitle, axisMin, axisMax, gridlines } = look
+  const { xTitle, yTitle, gridlines } = look
   const def: DrawnSettings = {
     type: isRound(id) && look.isRing ? 'doughnut' : id,
     title: textOf(spec.title),
@@ -57,7 +80,8 @@ function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
     labelValues: labels === 'values',
     format: format ?? 'General',
     smooth: look.isSmooth,
-    ...{ xTitle, yTitle, axisMin, axisMax, gridlines, plotGround, isUpward, isJoined },
+    ...heldBounds(id, data.series, look),
+    ...{ xTitle, yTitle, gridlines, plotGround, isUpward, isJoined },
   }
   const colors = chartColors(look, seriesColorsNow())
   const isMixture = (file?.plots.length ?? 0) > 1

@@ -82,16 +82,21 @@ const axes = (scaling: string, more = '') => {
 }
 const BOUNDS = '<c:max val="9"/><c:min val="-2"/>'
 
-test('a chart keeps the titles and bounds of its axes, also when its values are changed', async () => {
-  const lookOf = ({ drawing }: SlideElement) => JSON.parse(drawing!).look
+test('a chart keeps the titles and bounds of its axes when its values are changed, but for a bound that would hide one', async () => {
   const file = { ...CHARTS, parts: { 'ppt/chart.xml': axes(BOUNDS) } }
   const { el } = await sent(file)
   const set = { xTitle: 'x', yTitle: 'y', axisMin: -2, axisMax: 9, gridlines: false }
-  expect(lookOf(el)).toMatchObject(set)
-  const { bytes } = await sent(file, { drawing: el.drawing!.replace('"values":[4]', '"values":[5]') })
-  const again = await unpackPptx(bytes)
-  expect(JSON.parse(again.deck.slides[0].els[0].drawing!).series[0].values).toEqual([5])
-  expect(lookOf(again.deck.slides[0].els[0])).toMatchObject(set)
+  expect(JSON.parse(el.drawing!).look).toMatchObject(set)
+  const changed = async (value: number) => {
+    const drawing = el.drawing!.replace('"values":[4]', `"values":[${value}]`)
+    const { deck } = await unpackPptx((await sent(file, { drawing })).bytes)
+    return JSON.parse(deck.slides[0].els[0].drawing!)
+  }
+  expect(await changed(5)).toMatchObject({ series: [{ values: [5] }], look: set })
+  const { axisMax: _, ...others } = set
+  const { look } = await changed(50)
+  expect(look).toMatchObject(others)
+  expect(look).not.toHaveProperty('axisMax')
 })
 
 test.each([

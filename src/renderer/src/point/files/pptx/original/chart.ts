@@ -1,6 +1,7 @@
 // Numbers, categories and names of a chart that were changed, came or went: in what it draws, and in the workbook from
 // which others edit it.
 import type { ChartSpec } from '../../../../drawing'
+import { heldBounds } from '../../../../drawing/charts'
 import {
   type Archive,
   type Edit,
@@ -187,6 +188,7 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   const patch = new ChartPatch(is.series.slice(was.series.length).reduce(withSeries, source), !!bytes)
   patch.changeSeries(was.series, is.series)
   patch.changeCategories(was.categories, is.categories)
+  patch.freeBounds(was, is)
   if (was.title !== is.title) patch.changeTitle(is.title)
   if (workbook && bytes) parts.change(workbook.target, withCells(bytes, [...patch.cells.values()]))
   parts.change(part, patch.xml)
@@ -235,6 +237,17 @@ class ChartPatch {
       const categories = child(one, 'cat')
       if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
       this.change(categories, was, is)
+    }
+  }
+
+  /** Takes away a bound that a new value lies beyond: it would be cut off there. */
+  freeBounds(...specs: [was: ChartSpec, is: ChartSpec]): void {
+    const [held, left] = specs.map(({ type, series, look }) => (look ? heldBounds(type, series, look) : {}))
+    const bounds = all(this.root, 'valAx').flatMap(axis => children(child(axis, 'scaling')))
+    for (const [field, local] of [['axisMin', 'min'] as const, ['axisMax', 'max'] as const]) {
+      if (held[field] === left[field]) continue
+      const gone = bounds.filter(one => one.local === local && num(one, 'val') === held[field])
+      this.edits.push(...gone.map(one => ({ ...this.spans.get(one)!, xml: '' })))
     }
   }
 

@@ -500,6 +500,25 @@ test.skipIf(!existsSync(SHARED))(
   },
 )
 
+test.skipIf(!existsSync(SHARED))('a bound of a chart gives way to a value beyond it', async () => {
+  const old = openArchive(new Uint8Array(readFileSync(join(SHARED, 'pptx/bar-chart.pptx'))))
+  const part = 'ppt/charts/chart1.xml'
+  const bounded = old.text(part)!.replace('</c:scaling>', '<c:max val="9"/><c:min val="0"/></c:scaling>')
+  const entries = old.names.map(name => ({ name, content: name === part ? bounded : old.bytes(name)! }))
+  const boundsWith = async (value: number) => {
+    const { archive } = await changed(writeArchive(entries), deck => {
+      const [slide] = deck.all()
+      const el = slide.els.find(({ drawing }) => drawing)!
+      const chart: ChartSpec = JSON.parse(el.drawing!)
+      chart.series[0].values = [value, ...chart.series[0].values.slice(1)]
+      deck.updateEl(slide.id, el.id, { drawing: JSON.stringify(chart) })
+    })
+    return archive.text(part)!.match(/<c:(max|min) [^>]*>/g)
+  }
+  expect(await boundsWith(8)).toEqual(['<c:max val="9"/>', '<c:min val="0"/>'])
+  expect(await boundsWith(70)).toEqual(['<c:min val="0"/>'])
+})
+
 test.skipIf(!existsSync(SHARED)).each([
   [
     'more',

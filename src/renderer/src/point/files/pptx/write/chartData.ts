@@ -1,6 +1,6 @@
 // The values of a chart, and the small workbook in which other programs edit them.
 
-import { isRound, pageKind, readChartLook } from '../../../../drawing/charts'
+import { heldBounds, isRound, pageKind, readChartLook } from '../../../../drawing/charts'
 import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingOf } from '../../../insert/drawings'
@@ -38,7 +38,8 @@ export function chartOf(el: SlideElement): ChartSpec | undefined {
   const type = needs.leading === 'x' ? 'line' : id
   const chart = { kind: 'chart', type, title: textOf(spec.title) } as const
   const look = readChartLook(spec.look)
-  if (look || !isRound(chart.type)) return { ...chart, categories, series, look }
+  if (look) return { ...chart, categories, series, look: { ...look, ...heldBounds(type, series, look) } }
+  if (!isRound(chart.type)) return { ...chart, categories, series }
   // As it is drawn: the largest sector first.
   const order = categories
     .map((_name, i) => i)
