@@ -41,7 +41,10 @@ function beginRest(tr: Transaction, { $from, $to }: Selection, after: number): t
 }
 
 /** An object that goes into a line looks as letters typed there would. */
-function inTextLook({ schema, selection, storedMarks }: EditorState, content: Content): Content | PmNode {
+export function inTextLook(
+  { schema, selection, storedMarks }: EditorState,
+  content: Content,
+): Content | PmNode {
   if (Array.isArray(content) || content instanceof Fragment) return content
   const node = schema.nodeFromJSON(content)
   if (node.isText || !node.isInline) return content

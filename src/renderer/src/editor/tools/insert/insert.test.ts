@@ -143,6 +143,13 @@ test('a picture, a box or a table parts no word', () => {
   expect(after(7, table)).toMatch(/^one كَلِمَة \|+two$/)
 })
 
+test('a drawing has the look of its line, which goes on behind it', () => {
+  const { editor } = open([paragraph({ type: 'text', text: 'one', marks: [{ type: 'bold' }] })])
+  editor.commands.focus('end')
+  placeDrawing(editor, defaultShape('rect'))
+  expect(editor.state.doc.firstChild?.lastChild?.marks.map(({ type }) => type.name)).toEqual(['bold'])
+})
+
 test('a month that begins on a Saturday has six whole weeks', () => {
   const weeks = monthTable(new Date(2026, 7, 20)).content!.slice(1)
   const days = weeks.map(week => week.content!.map(cell => cell.content![0].content?.[0].text ?? '').join())

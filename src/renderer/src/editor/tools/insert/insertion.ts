@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { type DrawingSpec, renderDrawing } from '../../../drawing'
-import { edit, insert, lineEdge } from '../../actions/edit'
+import { edit, insert, inTextLook, lineEdge } from '../../actions/edit'
 import { drawingOf, setImageAttrs } from '../../insert'
 import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
 import type { NodeJson } from '../../schema'
@@ -42,6 +42,7 @@ export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false)
     }
     leaveWord(editor, false)
     const place = lineEdge(editor.state.selection, '$to')
-    return editor.chain().focus().insertContentAt(place, { type: 'image', attrs }).scrollIntoView().run()
+    const picture = inTextLook(editor.state, { type: 'image', attrs })
+    return editor.chain().focus().insertContentAt(place, picture).scrollIntoView().run()
   })
 }
