@@ -23,8 +23,11 @@ function mapNote({ attrs }: NodeJson, change: Change): unknown {
   }
 }
 
+/** In whatever order the records have their fields. */
 const isSameWork = (a: CitationSource, b: CitationSource) =>
-  JSON.stringify({ ...a, tag: '' }) === JSON.stringify({ ...b, tag: '' })
+  (Object.keys(a) as (keyof CitationSource)[]).every(
+    field => field === 'tag' || JSON.stringify(a[field]) === JSON.stringify(b[field]),
+  )
 
 /** Gives each cited source its tag here, and collects those that the document lacks. */
 export function sourceImport(present: readonly CitationSource[], offered: readonly CitationSource[]) {
