@@ -5,10 +5,11 @@
 // (`moved.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`) and of what he had
 // seen (`seen.ts`).
 //
-// A delivery of others is put right by the device whose user wrote what it tears (`mending.ts`): `letters.ts` reads the lines
-// before and after it, `plan.ts` finds where letters and lines belong (`rebase.ts`, `lineMoves.ts`) and which are gone
-// (`orphaned.ts`), and `carry.ts` does it. A deleted line comes back (`putBack.ts`) in the whole that went with it, such as
-// a list item, a quote, a row or a table (`wholes.ts`, `tableParts.ts`).
+// A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
+// `letters.ts` reads the lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or
+// `planUndo.ts`: where letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`).
+// `carry.ts` does it. A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a
+// row or a table (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'

@@ -11,8 +11,8 @@ export interface Letter {
   /** Its place in the editor's document before and after the delivery; -1 where it is in neither. */
   before: number
   after: number
-  /** Whoever made the change did not know it, or left it alone. */
-  isUnseen: boolean
+  /** It belongs beside the letters that it stood beside: whoever made the change did not know it, or left it alone. */
+  follows: boolean
   /** A copy of it counts, and it goes. */
   givesWay?: boolean
 }
@@ -81,7 +81,7 @@ export function readLetters(
         id,
         before: stood ? before++ : -1,
         after: stands ? after++ : -1,
-        isUnseen: stood && isUnseen(id, item),
+        follows: stood && isUnseen(id, item),
       })
     }
   }

@@ -24,15 +24,15 @@ export function findLineMoves(
 ): LineMove[] {
   const heirOf = (letter: Letter | undefined) =>
     letter && letter.after < 0 ? successors.get(letter) : undefined
-  const isKnown = ({ before, isUnseen }: Letter) => before >= 0 && !isUnseen
+  const isKnown = ({ before, follows }: Letter) => before >= 0 && !follows
   return letters.flatMap((start, i) => {
-    if (start.char !== LINE || !start.isUnseen || start.after >= 0 || !isOwn(start.id)) return []
+    if (start.char !== LINE || !start.follows || start.after >= 0 || !isOwn(start.id)) return []
     const end = letters.findIndex(({ char, before }, at) => at > i && char === LINE && before >= 0)
     const own = letters.slice(i + 1, end < 0 ? undefined : end).filter(({ before }) => before >= 0)
     const left = heirOf(letters.slice(0, i).findLast(isKnown))
     const beside = left ?? heirOf(letters.slice(i).find(isKnown))
     // Of its letters, some may stand elsewhere: the others go there.
-    if (!beside || !own.length || !own.every(({ isUnseen }) => isUnseen)) return []
+    if (!beside || !own.length || !own.every(({ follows }) => follows)) return []
     const at = beside.after + Number(beside.char === LINE)
     const $line = doc.resolve(start.before)
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0

@@ -129,7 +129,6 @@ export class Mending {
       left,
     }
     this.plan = planFor(arrival)
-    if (this.plan) this.plan.isUndo = !!left
     for (const { id, heir } of givingWay) if (heir) keptFor.add(keyOf(lineage.rootOf(id)))
   }
 
@@ -152,7 +151,7 @@ export class Mending {
     try {
       followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
-      const offer = orphans && keepLines(ydoc, this.editor, plan, orphans)
+      const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
       carryOut(plan, view, isUndo)
       const made = copiesMade(ydoc, [...moves, ...lineMoves], start)
       followInHistory(manager, made)

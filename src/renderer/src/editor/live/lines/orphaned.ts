@@ -43,12 +43,12 @@ export function orphanedLines(
   isOwn: (letter: Letter) => boolean,
   by?: number,
 ): OrphanedLine[] {
-  const isGone = (letter: Letter) => !letter.isUnseen && !successors.get(letter)
-  const isKept = (letter: Letter) => !letter.isUnseen && !!successors.get(letter)
+  const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
+  const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
   const lines = linesOf(letters)
   return lines.flatMap(({ start, letters }, n) => {
     const next = lines[n + 1]?.start
-    const places = letters.flatMap((letter, i) => (letter.isUnseen && isOwn(letter) ? [i] : []))
+    const places = letters.flatMap((letter, i) => (letter.follows && isOwn(letter) ? [i] : []))
     const head = caret === null ? -1 : caret - start.before - 1
     if (head >= 0 && head <= letters.length) places.push(head)
     for (const place of places) {
@@ -57,7 +57,7 @@ export function orphanedLines(
       const last = rest < 0 ? letters.length : place + rest
       const taken = letters.slice(first, last)
       // A line that this user had begun himself goes with what it stood in.
-      const isAll = first === 0 && (isGone(start) || (start.isUnseen && start.after < 0))
+      const isAll = first === 0 && (isGone(start) || (start.follows && start.after < 0))
       const reachesOn = last === letters.length && !!next && isGone(next) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length && taken.some(each => isGone(each) && each.id.client !== by)

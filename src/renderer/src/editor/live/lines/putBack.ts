@@ -55,7 +55,7 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   const { from, to, letters } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
-  const unseen = new Set(letters.flatMap(({ isUnseen, before }) => (isUnseen ? [before - start] : [])))
+  const unseen = new Set(letters.flatMap(({ follows, before }) => (follows ? [before - start] : [])))
   const known = wordsOf($from.parent)
     .split('')
     .filter((_letter, at) => !unseen.has(at))
@@ -94,7 +94,7 @@ function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) =>
   const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
   const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
   return ({ letters, start, above }) => {
-    const own = find(letters.find(({ isUnseen }) => !isUnseen) ?? start)
+    const own = find(letters.find(({ follows }) => !follows) ?? start)
     if (own !== null) return { start: own, isAbove: false }
     for (const line of above ?? []) {
       const start = find(line)
@@ -212,8 +212,8 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
 function typedIn({ letters }: OrphanedLine): { letters: Letter[] }[] {
   const found: { letters: Letter[] }[] = []
   letters.forEach((letter, i) => {
-    if (!letter.isUnseen) return
-    if (letters[i - 1]?.isUnseen) found.at(-1)!.letters.push(letter)
+    if (!letter.follows) return
+    if (letters[i - 1]?.follows) found.at(-1)!.letters.push(letter)
     else found.push({ letters: [letter] })
   })
   return found

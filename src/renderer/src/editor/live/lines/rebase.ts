@@ -20,7 +20,7 @@ export function placeOf(
   successors: Successors,
   isInLine = false,
 ): Place | null {
-  const known = (i: number) => letters[i].before >= 0 && !letters[i].isUnseen
+  const known = (i: number) => letters[i].before >= 0 && !letters[i].follows
   const follower = (isSameLine: boolean) => {
     for (let next = at; next < letters.length; next++) {
       if (!known(next)) continue

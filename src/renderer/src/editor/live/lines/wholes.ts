@@ -37,7 +37,7 @@ export function findWholes(
 ): void {
   const found = new Map<string, Whole | null>()
   const livesOn = (letters: readonly Letter[]) =>
-    letters.some(letter => !letter.isUnseen && successors.get(letter))
+    letters.some(letter => !letter.follows && successors.get(letter))
   const between = (start: number, end: number) =>
     letters.filter(({ before }) => before >= start && before < end)
   /** What holds a line, at a depth of the earlier document. */

@@ -1,0 +1,137 @@
+// After a delivery of others: what this user wrote in lines that they have split, joined, remade or deleted follows its line,
+// with the caret, or is offered to him.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
+import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
+import type { LateWords } from './late'
+import { type Letter, LINE } from './letters'
+import { findLineMoves, type LineMove, linesInCells } from './lineMoves'
+import { type OrphanedLine, orphanedLines } from './orphaned'
+import type { Arrival, Caret, Move, Orphans, Steps } from './plan'
+import { placeOf, type Successors } from './rebase'
+import type { Unseen } from './seen'
+import { findWholes } from './wholes'
+
+function markDelivered(
+  letters: readonly Letter[],
+  { givingWay, lineage, isKeeper }: Arrival,
+  { isNew }: Unseen,
+): void {
+  // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
+  const isKnown = ({ id, after }: Letter) => (after < 0 ? !!lineage.heirOf(id) : !isNew(lineage.rootOf(id)))
+  const isKept = ({ id, before, after }: Letter) =>
+    before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && lineage.isCutOff(id)
+  markLetters(
+    letters,
+    givingWay,
+    letter => (letter.follows && !letter.givesWay && !isKnown(letter)) || isKept(letter),
+    ({ id }, last) => !!last.givesWay && !lineage.hasRivals(id),
+  )
+}
+
+/** Lines that stand in what was remade or moved. `isFor` tells which are for this device to put right. */
+function strandedLines(
+  { change, before, doc, givingWay, lineage }: Arrival,
+  letters: readonly Letter[],
+  successors: Successors,
+  isFor: (id: Y.ID) => boolean,
+): LineMove[] {
+  const moves = findLineMoves(letters, successors, before.doc, isFor)
+  if (!givingWay.length) return moves
+  const isJoining = !!deliveryOf(change)?.stateVector
+  const standing = (line: Letter) => {
+    const heir = line.givesWay ? lineage.heirOf(line.id) : undefined
+    return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
+  }
+  const isBegun = ({ id, before, givesWay }: Letter) =>
+    !givesWay && (isJoining ? before < 0 : id.client === change.doc.clientID)
+  return [...moves, ...linesInCells(letters, standing, isBegun, { doc, change })]
+}
+
+function moveOfLate({ text, ids, beside, isBehind }: LateWords, letters: readonly Letter[]): Move[] {
+  const place = letters.find(({ id, after }) => after >= 0 && Y.compareIDs(id, beside))
+  const made = ids.map((id, i) => ({ char: text[i], id, before: -1, after: -1, follows: true }))
+  return place ? [{ at: place.after + Number(isBehind), letters: made }] : []
+}
+
+/** Gives the place of a caret that stood at a position before the delivery. */
+const caretFinder =
+  (letters: readonly Letter[], successors: Successors, moveOf: ReadonlyMap<Letter, Move>) =>
+  (pos: number): Caret | null => {
+    const besideLetter = (letter: Letter, isBehind: boolean): Caret | null => {
+      const move = moveOf.get(letter)
+      if (move) return { at: move.at, move, offset: move.letters.indexOf(letter) + Number(isBehind) }
+      return letter.after < 0 ? null : { at: letter.after + Number(isBehind), offset: 0 }
+    }
+    const next = letters.findIndex(letter => letter.before >= pos)
+    const at = next < 0 ? letters.length : next
+    const left = letters.slice(0, at).findLast(letter => letter.before >= 0)
+    if (!left || (next < 0 && pos > left.before + 1)) return null
+    if (left.follows && left.char !== LINE) return besideLetter(left, true)
+    const right = letters[at]
+    if (left.char === LINE && right?.follows && right.char !== LINE) return besideLetter(right, false)
+    const place = placeOf(at, letters, successors)
+    return place && { at: positionOf(place), offset: 0 }
+  }
+
+function orphansAt(
+  lines: OrphanedLine[],
+  letters: readonly Letter[],
+  successors: Successors,
+  keyboard: number | null,
+  doc: PmNode,
+  isOwn: (letter: Letter) => boolean,
+): Orphans | null {
+  if (!lines.length) return null
+  const first = letters.findIndex(({ before }) => before >= lines[0].from)
+  const at = first < 0 ? letters.length : first
+  const known = (letter: Letter) => !letter.follows && successors.get(letter)
+  const above = letters.slice(0, at).findLast(known)
+  const beside = above ?? letters.slice(at).find(known)
+  // Where all that changed is gone, the same position is in the block that follows.
+  const start = letters.find(({ before }) => before >= 0)!.before
+  const $next = doc.resolve(Math.min(start, doc.content.size))
+  const place = beside ? successors.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
+  const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
+  const isAtStart =
+    above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
+  const isOthers = !isThere && !lines.some(({ letters }) => letters.some(each => each.follows && isOwn(each)))
+  return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null, isOthers }
+}
+
+export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
+  const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
+  markDelivered(letters, arrival, unseen)
+  const successors = successorsOf(letters, lineage)
+  const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
+  const lineMoves = strandedLines(arrival, letters, successors, isFor)
+  const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
+  const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
+
+  const selection = before.selection instanceof TextSelection ? before.selection : null
+  const keyboard = hasKeyboard && selection ? selection.head : null
+  const lines = orphanedLines(letters, successors, keyboard, isLost, unseen.by)
+  findWholes(lines, letters, successors, before.doc, change.doc.store)
+  const orphaned = new Set(lines.flatMap(({ letters }) => letters))
+
+  const isStray = (letter: Letter) =>
+    letter.follows && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
+  const { moves, moveOf } = letterMoves(letters, successors, isStray)
+  const caretFor = caretFinder(letters, successors, moveOf)
+  const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
+  const isOffered = (letter: Letter) => letter.follows && orphaned.has(letter)
+  return {
+    moves: [...moves, ...late.flatMap(words => moveOfLate(words, letters))],
+    lineMoves,
+    anchor: selection && caretFor(selection.anchor),
+    head: selection && caretFor(selection.head),
+    copies: copiesIn(successors),
+    returned: letters.filter(
+      letter => letter.char !== LINE && letter.after >= 0 && (isGone(letter) || isOffered(letter)),
+    ),
+    lines: letters.filter(letter => letter.char === LINE && isGone(letter)).map(({ id }) => id),
+    orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
+  }
+}

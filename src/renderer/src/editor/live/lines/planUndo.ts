@@ -1,0 +1,81 @@
+// After an undo of this user's own: what others wrote in lines that it takes away, or puts elsewhere, follows the words that
+// it belongs to.
+import * as Y from 'yjs'
+import { keyOf, type Lineage } from '../../undo/copies'
+import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
+import { type Letter, LINE } from './letters'
+import { linesInCells } from './lineMoves'
+import type { Arrival, Steps } from './plan'
+
+/**
+ * Whether a letter has come to what the step had written that an undo takes back. Others may stand beside that as well: the
+ * binding leaves in its place what the old and the new words of a line have in common.
+ */
+function isWrittenSince(letter: Y.ID, { doc, origin }: Y.Transaction): boolean {
+  const own = origin instanceof Y.UndoManager && origin.currStackItem?.insertions.clients
+  if (!own) return true
+  const isOwn = ({ client, clock }: Y.ID, end = clock) =>
+    !!own.get(client)?.some(range => range.clock <= end && range.clock + range.len > clock)
+  for (let id = letter; ; ) {
+    const item = Y.getItem(doc.store, id)
+    if (!(item instanceof Y.Item) || isOwn(item.id, id.clock)) return true
+    if (!item.origin) {
+      const holder = (item.parent as Y.AbstractType<unknown>)._item
+      return !holder || isOwn(holder.id)
+    }
+    id = item.origin
+  }
+}
+
+/** Lines that the undo had to leave, and that it has brought back where they had been as well: there they stand. */
+function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter, Letter> {
+  const returned = new Map<Letter, Letter>()
+  const rootOf = ({ id }: Letter) => keyOf(lineage.rootOf(id))
+  const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
+  const left = new Map(lines.filter(({ before }) => before >= 0).map(line => [rootOf(line), line]))
+  for (const line of lines) {
+    const old = line.before < 0 ? left.get(rootOf(line)) : undefined
+    if (!old?.givesWay) continue
+    line.givesWay = false
+    returned.set(old, line)
+  }
+  return returned
+}
+
+/** `left` is what the undo has left of its step. */
+export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
+  const { change, givingWay, lineage } = arrival
+  markLetters(
+    letters,
+    [...givingWay, ...left],
+    ({ follows, givesWay }) => follows && !givesWay,
+    ({ id }, last) => last.after < 0 && !!lineage.heirOf(last.id) && isWrittenSince(id, change),
+  )
+  const returned = returnedLines(letters, lineage)
+  const successors = successorsOf(letters, lineage, returned)
+  const lineMoves = linesInCells(
+    letters,
+    line => returned.get(line),
+    ({ follows }) => follows,
+    arrival,
+  )
+  const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
+  const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)
+  const { moves, moveOf } = letterMoves(letters, successors, isStray, true)
+  const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
+  /** Lines that others began in what the undo takes away go with it when their words do. */
+  const isLeftEmpty = (line: Letter, i: number) => {
+    const next = line.follows && letters.slice(i + 1).find(({ after }) => after >= 0)
+    return !!next && moveOf.has(next)
+  }
+  return {
+    isUndo: true,
+    moves,
+    lineMoves,
+    copies: copiesIn(successors),
+    returned: letters.filter(letter => letter.char !== LINE && letter.after >= 0 && isGone(letter)),
+    lines: letters
+      .filter((letter, i) => letter.char === LINE && (isGone(letter) || isLeftEmpty(letter, i)))
+      .map(({ id }) => id),
+  }
+}
