@@ -88,8 +88,9 @@ export function reachOf(block: Block, element: Element): Ground {
 
 export const isJustified = (element: Element) => getComputedStyle(element).textAlign === 'justify'
 
-export function remembered(view: EditorView, find: () => number): () => number {
-  let found: number | undefined
+/** What only a cut that is used is asked for: whoever asks first, all get the same answer. */
+export function remembered<Found>(view: EditorView, find: () => Found): () => Found {
+  let found: Found | undefined
   return () => {
     if (found !== undefined) return found
     standUpright(view)

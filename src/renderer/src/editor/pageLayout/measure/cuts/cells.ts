@@ -174,20 +174,20 @@ export function cutsThrough(
     const end = Math.max(...cells.map(cell => cell.end))
     const rest = Math.max(...going.map(({ cut, end }) => end - cut.after))
     const rise = end - (height - slack) - rest
-    const pos = remembered(block.view, () => {
-      split.cells = going.map(
+    const cellsOf = remembered(block.view, () =>
+      going.map(
         ({ cut, id }): CellCut => ({
           cell: id,
           pos: cut.pos(),
           margins: cut.split?.kind === 'block' ? cut.split.margins : undefined,
-          inner: cut.split?.kind === 'cells' ? cut.split.cells : undefined, // filled by pos()
+          inner: cut.split?.kind === 'cells' ? cut.split.cells : undefined,
           at: cut.before,
           next: cut.after,
           lead: 0,
         }),
-      )
-      return split.cells.some(({ pos }) => pos < 0) ? -1 : (split.cells[0]?.pos ?? -1)
-    })
+      ),
+    )
+    const pos = () => (cellsOf().some(cell => cell.pos < 0) ? -1 : cellsOf()[0].pos)
     const split = {
       kind: 'cells' as const,
       offset: going[0].cut.split?.offset ?? 0,
@@ -195,7 +195,9 @@ export function cutsThrough(
       ground: reachOf(block, block.element),
       edge,
       head,
-      cells: [] as CellCut[],
+      get cells() {
+        return cellsOf()
+      },
       held: isHeld ? { heights, cut: rowAt(height), longer: slack } : undefined,
     }
     return [
