@@ -152,6 +152,49 @@ test('a double click puts the caret where the pointer is, in a box and in a cell
   expect((await element('table')).table?.rows[0][1]).toContain('?')
 })
 
+test('keys pressed right after a text is opened find its caret, and a stage that moves under a press drags nothing', async () => {
+  const cdp = await page.context().newCDPSession(page)
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const { keyboard, mouse } = page
+  const text = async (id: string) =>
+    id === 'table' ? (await element(id)).table!.rows[0][0] : await words(id)
+  for (const [id, long, x, y, openings] of [
+    ['title', 'one line of a title', 640, 95, [...Array(7).fill('pointer'), 'F2']],
+    ['table', 'long', 1100, 525, ['pointer', 'F2']],
+  ] as const) {
+    await mouse.dblclick(...(await onStage(page, x, y)))
+    await keyboard.insertText(long)
+    await poll(() => text(id)).toContain(long)
+    const whole = await text(id)
+    let typed = ''
+    for (const opening of openings) {
+      await keyboard.press('Escape')
+      if (opening === 'pointer') await mouse.dblclick(...(await onStage(page, x, y)))
+      else await keyboard.press(opening)
+      for (const key of ['End', '1', '2']) await keyboard.press(key)
+      typed += '12'
+      await poll(async () => (await text(id)).length).toBe(whole.length + typed.length)
+      expect(await text(id)).toBe(whole + typed)
+    }
+    await keyboard.press('Escape')
+  }
+  await cdp.detach()
+
+  const { x, y } = await element('star')
+  await mouse.move(...(await onStage(page, 640, 360)))
+  await mouse.down()
+  await page.locator('.editing-stage').evaluate(stage => {
+    stage.style.translate = '99px 61px'
+  })
+  const [left, top] = await onStage(page, 640, 360)
+  await mouse.move(left - 98, top - 61)
+  await mouse.up()
+  await page.locator('.editing-stage').evaluate(stage => {
+    stage.style.translate = ''
+  })
+  expect(await element('star')).toMatchObject({ x, y })
+})
+
 test('a pasted table lands in the placeholder that was clicked, its cells apart', async () => {
   const html = '<table><tr><td>12</td><td>34</td></tr></table>'
   await page.evaluate(

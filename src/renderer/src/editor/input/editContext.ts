@@ -4,6 +4,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { readCaret } from '../../lib/browserCaret'
 import { bookmarksAt } from '../schema'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
@@ -63,9 +64,6 @@ export const TextInput = Extension.create<InputOptions, { viaContext: boolean }>
     ]
   },
 })
-
-/** The browser moves its own caret at a key, and tells of it in a later turn. */
-export const readCaret = (view: EditorView): void => Reflect.get(view, 'domObserver').flush()
 
 /** Home and End at once: the framework, still busy with a press, would put the browser's caret back where that was. */
 function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {

@@ -13,7 +13,8 @@ import type { EditorView } from '@tiptap/pm/view'
 import { getRelativeSelection, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
-import { isComposing, readCaret } from '../input/editContext'
+import { takeCaret } from '../../lib/browserCaret'
+import { isComposing } from '../input/editContext'
 import { mappingOf } from '../positions'
 
 /** A change from another device; an undo puts the caret where it was by itself. */
@@ -42,14 +43,9 @@ function followed(before: Selection, change: Transaction, state: EditorState): S
   return TextSelection.between(doc.resolve(anchor ?? selection.anchor), doc.resolve(head ?? selection.head))
 }
 
-/**
- * What the browser has not told yet of the caret, before the page draws it where it was. A caret that the browser puts by
- * itself, where the text gets the keyboard back, is no one's.
- */
-function takeCaret(view: EditorView): void {
-  if (view.isDestroyed || isComposing(view)) return
-  const { active, synced } = Reflect.get(view, 'domSel')
-  if (active && synced) readCaret(view)
+/** Before the page draws the caret where it was. */
+function takeOwnCaret(view: EditorView): void {
+  if (!isComposing(view)) takeCaret(view)
 }
 
 export const SoundCaret = Extension.create({
@@ -57,7 +53,7 @@ export const SoundCaret = Extension.create({
   /** Whatever only draws, such as other people's carets and new pages, has no word about this one. */
   dispatchTransaction({ transaction, next }) {
     if (!transaction.docChanged && !transaction.selectionSet) {
-      takeCaret(this.editor.view)
+      takeOwnCaret(this.editor.view)
       const { selection } = this.editor.state
       if (!selection.eq(transaction.selection)) transaction.setSelection(selection)
     }
@@ -67,7 +63,7 @@ export const SoundCaret = Extension.create({
     new Plugin({
       view(view) {
         const ydoc: Y.Doc | undefined = ySyncPluginKey.getState(view.state)?.doc
-        const take = () => takeCaret(view)
+        const take = () => takeOwnCaret(view)
         ydoc?.on(BEFORE_DELIVERY, take)
         return { destroy: () => ydoc?.off(BEFORE_DELIVERY, take) }
       },

@@ -1,6 +1,7 @@
 // Typing in a text box or a shape. It stands in the element's own text layer, and so has its look.
 
 import { Editor } from '@tiptap/core'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import { useLayoutEffect, useRef } from 'react'
 import { emptyText, type RichText, type SlideElement } from '../model'
 import { lettersBefore, textExtensions } from '../text'
@@ -59,8 +60,12 @@ export function BoxEditor(props: BoxEditorProps) {
         ),
     })
     const stops = [follow(made), showOverflow(made)]
-    made.commands.focus(selectAll ? 'all' : 'end', { scrollIntoView: false })
-    made.view.focus() // the command waits for a frame, and a key may come before it
+    // Now and not, as the framework's own command would, a frame later: that would take back the caret that a key has moved.
+    const { doc, tr } = made.state
+    const end = Selection.atEnd(doc)
+    const whole = TextSelection.between(Selection.atStart(doc).$from, end.$to)
+    made.view.dispatch(tr.setSelection(selectAll ? whole : end))
+    made.view.focus()
     onReady(made)
     return () => {
       onReady(null)

@@ -9,11 +9,9 @@ import { SelectionFrame } from './SelectionFrame'
 import type { Stage } from './size'
 import type { GridPrefs } from './snapping'
 import { drawnTableHeight, heightFor } from './tableHeight'
-import { useDrag } from './useDrag'
+import { type Pointer, useDrag } from './useDrag'
 import './stage.css'
 
-/** Where the pointer is in the window. */
-export type Pointer = Pick<globalThis.MouseEvent, 'clientX' | 'clientY'>
 export type StagePoint = (event: Pointer) => Point
 
 interface EditingStageProps {
@@ -90,7 +88,7 @@ export function EditingStage(props: EditingStageProps) {
     const others = slide.els.filter(({ id, hide }) => !hide && !ids.includes(id))
     const frames = new Map(held.map(el => asDrawn(el.id, frameOf(el))))
     const snap = { prefs: grid, guides, others, scale, stage }
-    beginDrag({ grip, start: stagePoint(event), frames, snap }, dropped =>
+    beginDrag(event, { grip, frames, snap }, dropped =>
       props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
     )
   }

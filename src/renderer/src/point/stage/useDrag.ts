@@ -7,7 +7,10 @@ import { type Drag, type Frames, type Point, type Preview, previewOf } from './g
 /** In stage pixels: a click that wiggles less moves nothing. */
 const THRESHOLD = 3
 
-export function useDrag(stagePoint: (event: PointerEvent) => Point) {
+/** Where the pointer is in the window. */
+export type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+export function useDrag(stagePoint: (event: Pointer) => Point) {
   const [preview, setPreview] = useState<Preview | null>(null)
   const running = useRef<AbortController>(null)
 
@@ -18,15 +21,18 @@ export function useDrag(stagePoint: (event: PointerEvent) => Point) {
   useEffect(() => end, [end])
 
   // The window listens in place of a pointer capture, which would take double clicks from the elements.
-  const beginDrag = (drag: Drag, onDrop: (frames: Frames) => void) => {
+  const beginDrag = (press: Pointer, held: Omit<Drag, 'start'>, onDrop: (frames: Frames) => void) => {
     end()
     running.current = new AbortController()
     const options = { signal: running.current.signal }
+    let start: Point
     let last: Preview | null = null
     const onMove = (event: PointerEvent) => {
       const to = stagePoint(event)
-      if (!last && Math.abs(to.x - drag.start.x) + Math.abs(to.y - drag.start.y) < THRESHOLD) return
-      last = previewOf(drag, to, event)
+      // Only the pointer begins a drag, not a stage that has moved under it since the press.
+      if (!last) start = stagePoint(press)
+      if (!last && Math.abs(to.x - start.x) + Math.abs(to.y - start.y) < THRESHOLD) return
+      last = previewOf({ ...held, start }, to, event)
       flushSync(() => setPreview(last)) // in the frame of the move, not in the next
     }
     const onRelease = () => {

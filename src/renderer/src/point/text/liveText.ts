@@ -4,6 +4,8 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
+import { BEFORE_DELIVERY } from '../../../../common/sync/delivery'
+import { takeCaret } from '../../lib/browserCaret'
 import { type Deck, emptyText, endOfChange } from '../model'
 import { takeOver } from './takeOver'
 
@@ -68,9 +70,12 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     })
     if (anchor && head) editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
   }
+  const take = () => takeCaret(editor.view)
+  ydoc.on(BEFORE_DELIVERY, take)
   ydoc.on('beforeTransaction', onBefore)
   const stop = deck.observe(onChange)
   return () => {
+    ydoc.off(BEFORE_DELIVERY, take)
     ydoc.off('beforeTransaction', onBefore)
     stop()
   }

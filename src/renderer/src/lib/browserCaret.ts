@@ -1,0 +1,16 @@
+// The browser moves its caret at a key or a press, and tells a text editor of it in a later turn. Whoever is about to put
+// the caret somewhere reads it first, or the key is taken back.
+
+import type { EditorView } from '@tiptap/pm/view'
+
+export const readCaret = (view: EditorView): void => Reflect.get(view, 'domObserver').flush()
+
+/**
+ * What the browser has not told yet. A caret that it puts by itself, where the text gets the keyboard back, is no one's;
+ * and reading one would end a composition.
+ */
+export function takeCaret(view: EditorView): void {
+  if (view.isDestroyed || view.composing) return
+  const { active, synced } = Reflect.get(view, 'domSel')
+  if (active && synced) readCaret(view)
+}
