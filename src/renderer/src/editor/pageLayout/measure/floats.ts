@@ -35,8 +35,8 @@ export function floatsOf(
     // A little narrower than its place: beside it there is still one at the right.
     return [float('left', textW + left + right - 1, height), float('right', 0, height)]
   })
-  if (place === 'underFloats') return floats
-  // Pictures of earlier pages would make lines above the first picture of this one too short.
+  if (place === 'underFloats') return floats // their barrier stands above the text: here it would push them down
+  // Pictures and text boxes of earlier pages would make lines above the first picture of this one too short.
   const barrier = float('left', textW + left + right, 1)
   if (place === 'between') {
     barrier.style.marginBottom = '-1px' // here margins meet, through what has no height

@@ -267,9 +267,11 @@ export const placedPictures: PageContributor = {
     return page => {
       const room = flow.rooms.get(page)
       const under = room?.begun?.under
-      if (!room || room.inset || room.after || under === 0) return null
-      const stretches = stretchesAbove(aboveNotes(flow, box, page), under ?? Number.POSITIVE_INFINITY)
-      if (!stretches.length) return null
+      if (!room || room.inset || under === 0 || (room.after && !room.after.underFloats)) return null
+      // Those that come among other floats further down have only their barrier here.
+      const end = room.after ? 0 : (under ?? Number.POSITIVE_INFINITY)
+      const stretches = stretchesAbove(aboveNotes(flow, box, page), end)
+      if (!stretches.length && !room.after) return null
       const [left, right] = marginsOf(page)
       return {
         key: JSON.stringify([stretches, left]),
