@@ -375,13 +375,15 @@ test('a waterfall passes by what is missing, and has a step for zero', () => {
   expect([marks(null), marks(0)]).toEqual([1, 3])
 })
 
-test('nobody knows the shares of a year that lacks a part', () => {
-  const drawn = (name: (i: number) => string) => {
-    const rows = [1, 2, null, 4, 5].map((v, i) => [name(i), v, 5])
-    return draw('stacked100', rows, { legend: 'none' }).match(/<rect [^>]*fill="#(?!f)/g)
-  }
-  expect(drawn(i => String(2001 + i))).toHaveLength(8)
-  expect(drawn(i => 'ABCDE'[i])).toHaveLength(9)
+test('a part that is missing takes nothing from the shares of the others', () => {
+  const drawn = (missing: number | null) =>
+    draw(
+      'stacked100',
+      [1, 2, missing, 4, 5].map((v, i) => [String(2001 + i), v, 5, 3]),
+      { legend: 'none' },
+    )
+  expect(drawn(null).match(/<rect [^>]*fill="#(?!f)/g)).toHaveLength(14)
+  expect(drawn(null)).toBe(drawn(0))
 })
 
 test('error bars stand on the points of a scatter chart', () => {
