@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
+import { filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
@@ -202,6 +203,25 @@ test.each<[string, Typed[][], string[]]>([
     await expect.poll(() => told).toEqual([...notices, ...notices, 'إزالة التكرارات'])
   },
 )
+
+test('a sort from the buttons of a filter takes along what was written beside its records since', async () => {
+  const { sheet, cmd } = open([
+    ['item', 'price', null, 'done', null, 'rates'],
+    ['pen', 3, null, 'paid', null, 7],
+    ['ink', 1, null, null, null, 19],
+    [],
+    [null, null, null, null, 'a note below'],
+  ])
+  const sorted = filteredList(sheet, range('A1:C3'))
+  expect(rangeName(sorted)).toBe('A1:D3')
+  await cmd.sortRows(sorted, [{ col: 1 }], true)
+  await expect
+    .poll(() => typedIn(sheet).slice(1, 3))
+    .toEqual([
+      ['ink', 1, null, null, null, 7],
+      ['pen', 3, null, 'paid', null, 19],
+    ])
+})
 
 test('quick rules go first, and clearing takes only those that lie inside the selection', async () => {
   const { sheet, cmd, select, answers } = open()

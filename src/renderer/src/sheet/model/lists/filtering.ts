@@ -1,10 +1,12 @@
 // Filtering: the rows that a sheet's filters hide, and what the list of a filter column offers.
 
+import { union } from '../address'
 import { cellLooks } from '../cellLook'
 import { dateSerial } from '../dates'
 import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
+import { currentRegion } from '../regions'
 import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
@@ -24,6 +26,20 @@ export function wildcard(text: string): (tested: string) => boolean {
 /** A filter over whole columns ends where the sheet does. */
 export function lastRow(sheet: Sheet, range: CellRange): number {
   return range.bottom - range.top > 5000 ? Math.min(range.bottom, sheet.usedEnd().row) : range.bottom
+}
+
+/**
+ * What a sort from the filter's buttons puts in order. Cells that touch the filter in its rows belong to its records, as
+ * remarks that were added beside them since do.
+ */
+export function filteredList(sheet: Sheet, filter: CellRange): CellRange {
+  const { top, left, right } = filter
+  const bottom = lastRow(sheet, filter)
+  const list = { ...filter, bottom }
+  if (sheet.tableAt(top, left)) return list
+  return [left, right]
+    .map(c => currentRegion(sheet, top, c, { first: top, last: bottom }))
+    .reduce(union, list)
 }
 
 /** The rows under the titles. */

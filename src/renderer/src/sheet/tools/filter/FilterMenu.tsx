@@ -5,7 +5,7 @@ import { createPortal } from 'react-dom'
 import { tr } from '../../../i18n'
 import { CommandMenu, Icon, type MenuRow, usePopoverLayer } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
-import { columnKind, lastRow } from '../../model/lists/filtering'
+import { columnKind, filteredList } from '../../model/lists/filtering'
 import type { SortKey } from '../../model/lists/sorting'
 import type { Color, SheetFilter } from '../../model/records'
 import { CUSTOM_FILTER } from './CustomFilterDialog'
@@ -45,8 +45,7 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
   const hasColors = colors.fills.length + colors.fonts.length > 0
 
   const sort = (key: Omit<SortKey, 'col'>) =>
-    cmd.sortRows({ ...filter.range, bottom: lastRow(sheet, filter.range) }, [{ col, ...key }], true)
-  const menu = (...rows: MenuRow[]) => <CommandMenu rows={rows} close={onClose} />
+    cmd.sortRows(filteredList(sheet, filter.range), [{ col, ...key }], true)
   const swatch = (verb: string, color: Color | null, run: () => void, isFont = false) => (
     <button
       key={`${isFont} ${color}`}
@@ -63,51 +62,56 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
       {isFont && 'A'}
     </button>
   )
+  const rows: MenuRow[] = [
+    { label: 'فرز من الأصغر إلى الأكبر', icon: <Icon name="sort-up" size={16} />, run: () => sort({}) },
+    {
+      label: 'فرز من الأكبر إلى الأصغر',
+      icon: <Icon name="sort-down" size={16} />,
+      run: () => sort({ desc: true }),
+    },
+    colors.fills.length > 0 && { title: 'فرز حسب اللون' },
+    {
+      node: (
+        <div className="filter-colors">
+          {colors.fills.map(color => swatch('فرز', color, () => sort({ color })))}
+        </div>
+      ),
+    },
+    {
+      label: 'مسح التصفية من هذا العمود',
+      icon: <Icon name="filter-clear" size={16} />,
+      disabled: !checked?.length && !filter.rules?.[col],
+      run: () => cmd.setFilterValues(col, null),
+    },
+    hasColors && { title: 'تصفية حسب اللون' },
+    {
+      node: (
+        <div className="filter-colors">
+          {colors.fills.map(color =>
+            swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color })),
+          )}
+          {colors.fonts.map(color =>
+            swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color, font: true }), true),
+          )}
+        </div>
+      ),
+    },
+    { label: CUSTOM_LABELS[kind], run: () => ctl.show(CUSTOM_FILTER, { col, kind }) },
+    kind === 'number' && { label: 'أعلى 10…', run: () => cmd.askTopFilter(col) },
+    kind === 'number' && {
+      label: 'أعلى من المتوسط',
+      run: () => cmd.setFilterRule(col, { kind: 'average' }),
+    },
+    kind === 'number' && {
+      label: 'أقل من المتوسط',
+      run: () => cmd.setFilterRule(col, { kind: 'average', below: true }),
+    },
+    'line',
+  ]
 
   return (
     <div ref={root} className="popover filter-menu" role="dialog" aria-label={tr('تصفية')}>
-      {menu(
-        { label: 'فرز من الأصغر إلى الأكبر', icon: <Icon name="sort-up" size={16} />, run: () => sort({}) },
-        {
-          label: 'فرز من الأكبر إلى الأصغر',
-          icon: <Icon name="sort-down" size={16} />,
-          run: () => sort({ desc: true }),
-        },
-        colors.fills.length > 0 && { title: 'فرز حسب اللون' },
-      )}
-      <div className="filter-colors">
-        {colors.fills.map(color => swatch('فرز', color, () => sort({ color })))}
-      </div>
-      {menu(
-        {
-          label: 'مسح التصفية من هذا العمود',
-          icon: <Icon name="filter-clear" size={16} />,
-          disabled: !checked?.length && !filter.rules?.[col],
-          run: () => cmd.setFilterValues(col, null),
-        },
-        hasColors && { title: 'تصفية حسب اللون' },
-      )}
-      <div className="filter-colors">
-        {colors.fills.map(color =>
-          swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color })),
-        )}
-        {colors.fonts.map(color =>
-          swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color, font: true }), true),
-        )}
-      </div>
-      {menu(
-        { label: CUSTOM_LABELS[kind], run: () => ctl.show(CUSTOM_FILTER, { col, kind }) },
-        kind === 'number' && { label: 'أعلى 10…', run: () => cmd.askTopFilter(col) },
-        kind === 'number' && {
-          label: 'أعلى من المتوسط',
-          run: () => cmd.setFilterRule(col, { kind: 'average' }),
-        },
-        kind === 'number' && {
-          label: 'أقل من المتوسط',
-          run: () => cmd.setFilterRule(col, { kind: 'average', below: true }),
-        },
-        'line',
-      )}
+      <CommandMenu rows={rows} close={onClose} />
       <TickList
         values={values}
         checked={checked}
