@@ -447,11 +447,32 @@ test.each(['See', 'list'])('a link to a file stays when "%s" beside or in it is 
   expect(openArchive(bytes).text(rels)).toContain(target)
 })
 
+const HART = {
+  name: 'customXml/item1.xml',
+  content:
+    '<b:Sources xmlns:b="b"><b:Source><b:Tag>Hart20</b:Tag><b:Title>Palms</b:Title></b:Source></b:Sources>',
+}
+
+function partsOf(file: Uint8Array) {
+  const archive = openArchive(file)
+  return archive.names.map(name => ({ name, content: archive.bytes(name)! }))
+}
+
+test('a citation whose source the file lost stays as the words it shows, and in the file a citation', async () => {
+  const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]')}</w:fldSimple>`
+  const { xml } = await changed(wordFile(p(words('Palms grow ') + citation + words(' here.'))), doc => {
+    expect(textOf(doc.content[0])).toBe('Palms grow [1] here.')
+    replace(doc, 'here', 'there')
+  })
+  expect(xml).toContain(citation)
+})
+
 test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {
   const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]', '<w:b/>')}</w:fldSimple>`
   const letter = '<m:r><w:rPr><w:rFonts w:ascii="Cambria Math"/></w:rPr><m:t>x</m:t></m:r>'
   const omml = `<m:oMath xmlns:m="${OFFICE}/officeDocument/2006/math">${letter}</m:oMath>`
-  const { xml } = await changed(wordFile(p(words('Palms grow ') + citation)), ({ content: [line] }) => {
+  const file = writeArchive([...partsOf(wordFile(p(words('Palms grow ') + citation))), HART])
+  const { xml } = await changed(file, ({ content: [line] }) => {
     expect(line.content![1]).toMatchObject({ type: 'citation', marks: [{ type: 'bold' }] })
     line.content!.push({ type: 'image', attrs: { omml } })
   })

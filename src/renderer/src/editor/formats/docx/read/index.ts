@@ -209,6 +209,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     isForm: isForm(part('settings'), body),
     inBand: false,
     mergeValueNames: new Set(),
+    sourceTags: new Set(sourcesIn(archive).importedSources?.map(({ tag }) => tag)),
     place: {
       ...ownText({ normalBase }, new ListCounter(numbering)),
       relationships: file.relationships,

@@ -376,10 +376,9 @@ class InlineReader {
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand) return pageField(code)
-    return (
-      fieldNode(code, this.reading.mergeValueNames) ??
-      (this.reading.dialect.keepsFields ? documentField(code) : null)
-    )
+    const node = fieldNode(code, this.reading.mergeValueNames)
+    if (node?.type === 'citation' && !this.reading.sourceTags.has(String(node.attrs?.tag))) return null
+    return node ?? (this.reading.dialect.keepsFields ? documentField(code) : null)
   }
 
   readFieldChar(element: XmlElement, { marks }: Run): void {

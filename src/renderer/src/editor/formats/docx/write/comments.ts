@@ -11,6 +11,9 @@ import { runXml, textRun } from './fields'
 const EXTENDED_PART = 'word/commentsExtended.xml'
 const EXTENDED_RELATIONSHIP = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
 
+/** Beyond the numbers of notes: LibreOffice takes a comment for the note of its number, and loses what the notes say. */
+const FIRST_COMMENT = 100_000
+
 /** One comment as Word counts them: a thread's own text, or a reply, which is a comment too. */
 interface WordComment extends CommentReply {
   id: number
@@ -33,7 +36,7 @@ export class CommentRanges {
   private readonly members: number[][]
   private readonly edges: ThreadEdges
 
-  constructor(doc: NodeJson, threads: readonly CommentThread[], start = 0) {
+  constructor(doc: NodeJson, threads: readonly CommentThread[], start = FIRST_COMMENT) {
     this.members = threads.map(() => [])
     for (const { id, parent } of wordComments(threads, start)) this.members[(parent ?? id) - start].push(id)
     this.edges = threadEdges(doc, threads)
@@ -58,7 +61,11 @@ export class CommentRanges {
 }
 
 /** `start` is the first one's number. */
-export function addComments(pack: PackageWriter, threads: readonly CommentThread[], start = 0): void {
+export function addComments(
+  pack: PackageWriter,
+  threads: readonly CommentThread[],
+  start = FIRST_COMMENT,
+): void {
   if (!threads.length) return
   const { comments, ties } = commentParts(threads, start)
   pack.addXml('word/comments.xml', wrapped('w:comments', comments), wordType('comments'))

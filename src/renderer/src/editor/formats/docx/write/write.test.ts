@@ -133,18 +133,18 @@ test.each(['ins', 'del'])('a page break keeps its revision (%s) when it is read 
   expect(content.content.slice(1, -1)).toEqual([{ type: 'pageBreak', attrs: { trackBlock } }])
 })
 
-test('a comment over several paragraphs has one range, and its replies are tied to it', () => {
+test('a comment over several paragraphs has one range, its replies are tied to it, and no note has its number', () => {
   const comment = mark('comment', { id: 'c1' })
   const link = mark('link', { href: 'https://a.b' })
   const content = [p(text('a', link), text('b', link, comment)), p(text('c', comment), 'd')]
   const archive = archiveOf(content, {}, { comments: EVERYTHING.comments })
   const xml = archive.text('word/document.xml')!
   for (const name of ['RangeStart', 'RangeEnd', 'Reference']) {
-    expect(xml.match(new RegExp(`<w:comment${name} w:id="0"`, 'g')), name).toHaveLength(1)
+    expect(xml.match(new RegExp(`<w:comment${name} w:id="100000"`, 'g')), name).toHaveLength(1)
   }
   expect(xml.match(/<w:hyperlink /g)).toHaveLength(2)
   expect(archive.text('word/commentsExtended.xml')).toMatch(
-    /paraId="10000001" w15:paraIdParent="10000000" w15:done="1"/,
+    /paraId="100186A1" w15:paraIdParent="100186A0" w15:done="1"/,
   )
 })
 
