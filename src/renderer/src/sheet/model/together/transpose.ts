@@ -41,7 +41,8 @@ function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
   const back = inverse(earlier) as ShiftMove
   const [own, others] = [linesOf(earlier), linesOf(later)]
   const isInserted = earlier.count > 0
-  const { home } = later
+  const homeAfter = (shift: ShiftMove) =>
+    later.home && { home: later.home.map(line => placeAfter(line, shift)) }
   if (later.count > 0) {
     if (isInserted) {
       const moved = shiftOf(
@@ -51,7 +52,7 @@ function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
       )
       const without = inverse(moved) as ShiftMove
       const lines = others.map(line => placeAfter(line, without))
-      return { earlier: moved, later: { ...shiftOf(axis, lines, 1), ...(home && { home }) } }
+      return { earlier: moved, later: { ...shiftOf(axis, lines, 1), ...homeAfter(without) } }
     }
     const placed = shiftOf(
       axis,
@@ -64,7 +65,7 @@ function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
         own.map(line => placeAfter(line, placed)),
         -1,
       ),
-      later: { ...placed, ...(home && { home }) },
+      later: { ...placed, ...homeAfter(back) },
     }
   }
   if (isInserted) {

@@ -8,8 +8,8 @@ import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
-import { followAll, type Move, onMove, traceAll } from '../together/moves'
-import { linesOf } from '../together/transpose'
+import { followAll, inverse, type Move, onMove, traceAll } from '../together/moves'
+import { linesOf, transpose, withReturned } from '../together/transpose'
 import type { Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -36,6 +36,12 @@ const positionOf = (k: string): CellPosition => {
 /** An entry that went with its line. */
 export const gone = (from: string, before: unknown): Write => ({ from, to: null, before, after: null })
 
+/** As it was made, where that is known: it may have taken others along with the line that stood at `home`. */
+interface WholeDeletion {
+  move: Deletion
+  home: number
+}
+
 export class DeletedLine {
   readonly #edit: Edit
   readonly #since: SheetMove[] = []
@@ -50,6 +56,7 @@ export class DeletedLine {
     readonly axis: Axis,
     private readonly cell: CellPosition,
     maps: readonly MapWrites[],
+    private deletion?: WholeDeletion,
   ) {
     const move: Move = { kind: 'shift', axis, at: lineOf(axis, cell), count: -1 }
     this.#edit = { moves: [{ sheetId, move }], maps, order: null, side: [], heard: 0, size: 0 }
@@ -60,13 +67,27 @@ export class DeletedLine {
     if (sheetId === this.sheetId && this.#back) {
       const k = followAll([move], key(this.#back.r, this.#back.c))
       this.#back = k === null ? this.#back : positionOf(k)
-    } else if (sheetId === this.sheetId) this.#back = this.#returned(move)
-    this.#since.push({ sheetId, move })
+    } else if (sheetId === this.sheetId) {
+      this.#back = this.#returned(move)
+      this.#followDeletion(move)
+    }
+    // Lines that come back are others than this one.
+    this.#since.push({ sheetId, move: move.kind === 'shift' ? { ...move, home: undefined } : move })
   }
 
-  /** He who deleted it may have undone that. */
+  /** Brings the deletion behind the move, as it is for him who may undo it. */
+  #followDeletion(move: Move): void {
+    if (!this.deletion) return
+    const { move: deletion, home } = this.deletion
+    const left = withReturned(deletion, move)
+    const next = left ?? transpose(deletion, move)?.earlier
+    if (next?.kind !== 'shift') return
+    this.deletion = { move: next, home: left ? home : linesOf(next)[linesOf(deletion).indexOf(home)] }
+  }
+
+  /** He who deleted it may have undone that, or somebody else who was at work in it has brought it back. */
   #returned(move: Move): CellPosition | null {
-    const { axis, cell } = this
+    const { axis, cell, deletion } = this
     const sheet = this.book.sheet(this.sheetId)
     if (!sheet || move.kind !== 'shift' || move.axis !== axis || move.count < 0) return null
     const stood = this.#edit.maps
@@ -74,6 +95,10 @@ export class DeletedLine {
       .flatMap(({ writes }) => writes)
       .filter(({ to, before }) => to === null && isFilled(before as CellRecord) && !(before as CellRecord).f)
     const at = (line: number, { r, c }: CellPosition) => (axis === 'rows' ? { r: line, c } : { r, c: line })
+    if (deletion && move.home && withReturned(deletion.move, move)) {
+      const i = move.home.indexOf(deletion.home)
+      return i < 0 ? null : at(linesOf(move)[i], cell)
+    }
     const isSame = (line: number) =>
       stood.every(({ from, before }) => {
         const { r, c } = at(line, positionOf(from!))
@@ -89,9 +114,14 @@ export class DeletedLine {
     if (this.#back) return this.#back
     const { book, cell, sheetId } = this
     const { edit, later } = rebase(book, this.#edit, this.#since) ?? { edit: this.#edit, later: [] }
+    const [{ move }] = edit.moves
+    // So he who deleted it does not bring it back once more when he undoes that.
+    const home = this.deletion && [this.deletion.home]
+    const moves = [{ sheetId, move: { ...move, ...(home && { home }) } }]
     book.undo.stopCapturing()
     book.transact(() => {
-      for (const [sheet, move] of takeBack(book, edit, false) ?? []) book.undo.moved(sheet, move)
+      for (const [sheet] of takeBack(book, { ...edit, moves }, false) ?? [])
+        book.undo.moved(sheet, inverse(move))
     })
     book.undo.stopCapturing()
     const k = key(cell.r, cell.c)
@@ -133,7 +163,8 @@ export function lostLine(
     if (same) same.writes.push(...(each.writes as typeof same.writes))
     else maps.push(each as (typeof maps)[number])
   }
-  const lost = new DeletedLine(book, sheet.id, axis, positionOf(followAll(earlier, start)!), maps)
+  const cell = positionOf(followAll(earlier, start)!)
+  const lost = new DeletedLine(book, sheet.id, axis, cell, maps, { move: deletion, home: line })
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
 }

@@ -64,6 +64,61 @@ test.each([
   },
 )
 
+test.each([
+  ['alone', 2, 1],
+  ['with the rows around it', 1, 3],
+])(
+  'a deleted row that the writer has brought back comes only once when its deletion is undone: %s',
+  (_name, at, count) => {
+    const { select, ctl, here, there, orphans } = openList()
+    select('C3')
+    ctl.editing.start('8', 'enter')
+    shiftCells(there.book, there.sheet, 'rows', at, -count)
+    there.book.undo.stopCapturing()
+    shiftCells(there.book, there.sheet, 'rows', 0, -1)
+    there.book.undo.stopCapturing()
+    shiftCells(here.book, here.sheet, 'rows', 0, 2)
+    orphans.get()[0].putBack!('8')
+    ctl.editing.commit('none')
+    there.book.undo.undo()
+    there.book.undo.undo()
+    const names = columnOf(there.sheet).filter(Boolean)
+    expect(names).toEqual(['Name', 'tea', 'coffee', 'sugar', 'Total'])
+    expect(typedIn(there.sheet).flat()).toContain(8)
+    expect(typedIn(here.sheet)).toEqual(typedIn(there.sheet))
+  },
+)
+
+test('two who bring back their rows of one deletion each have their own', () => {
+  const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
+  const books = [1, 2, 3].map(() => {
+    const ydoc = new Y.Doc()
+    Y.applyUpdate(ydoc, state)
+    return new Workbook(ydoc)
+  })
+  for (const { ydoc } of books)
+    ydoc.on('update', (update, origin) => {
+      if (origin === 'line') return
+      for (const other of books) if (other.ydoc !== ydoc) Y.applyUpdate(other.ydoc, update, 'line')
+    })
+  const [deleter, ...writers] = books
+  const at = writers.map((book, i) => {
+    const orphans = orphansOf(book.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    const { ctl, select } = screenOf(book, OPEN)
+    select(`C${i + 2}`)
+    ctl.editing.start(`${i + 8}`, 'enter')
+    return { ctl, orphans }
+  })
+  shiftCells(deleter, deleter.sheets()[0], 'rows', 1, -3)
+  for (const [i, { ctl, orphans }] of at.entries()) {
+    orphans.get()[0].putBack!(`${i + 8}`)
+    ctl.editing.commit('none')
+  }
+  const rows = typedIn(deleter.sheets()[0]).map(row => row.slice(1).join(' '))
+  expect(rows.slice(1, -1).sort()).toEqual(['coffee 9', 'tea 8'])
+})
+
 test('so is a column, and a record in which he was between two entries; one that he only stands in is not', () => {
   const { ctl, select, there, here, orphans } = openList()
   select('B2')
