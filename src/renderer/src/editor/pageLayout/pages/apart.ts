@@ -106,7 +106,10 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   // A line that touches a picture stands under it, but for blocks that stand clear of floats.
   const end = space.isLast ? to - 1 : to
   const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), end) - y)
-  return first && put(space, step, item, y, first)
+  // Above a text that goes on over the page's end, floats would push all of it under them: they follow the one with which
+  // the page begins, and others wait for the next page.
+  const floats = isFirst(space, step) ? { lead: 0, begin: 0, under: 0 } : undefined
+  return first && put(space, step, item, y, first, floats)
 }
 
 /**
