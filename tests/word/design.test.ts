@@ -227,3 +227,15 @@ test('a newsletter is printed on its own paper, with columns, line numbers and a
   const printed = runSync('pdftotext', ['-layout', path, '-'])
   expect(printed).toMatch(/1 +Title.*First story[ \d]+Second story.*DRAFT/s)
 })
+
+test('Home goes to where the line begins, also where all its letters run against the paragraph', async () => {
+  await open('اتجاه', [paragraph('Rammed earth is made of gravel, sand, silt and clay. '.repeat(5))])
+  await tab('الرئيسية')
+  await text()
+    .getByText('Rammed')
+    .click({ position: { x: 250, y: 8 } })
+  await press('من اليمين لليسار')
+  await page.keyboard.press('Home')
+  await page.keyboard.type('A ')
+  await poll(() => text().innerText()).toMatch(/^A Rammed/)
+})

@@ -84,9 +84,29 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
   shown.modify(event.shiftKey ? 'extend' : 'move', direction, 'lineboundary')
   readCaret(view)
   const { $head: $edge } = view.state.selection
-  if (letter && direction === 'backward' && $edge.sameParent($head) && $edge.parentOffset <= letter) goTo(0)
+  if (direction === 'backward' && $edge.sameParent($head)) {
+    // Where all letters of a line run against their paragraph, the browser takes its end for its start.
+    const offset = $edge.pos < $head.pos ? $edge.parentOffset : lineStart(view, $head.pos, $head.start())
+    const start = offset <= letter ? 0 : offset
+    if (start !== $edge.parentOffset) goTo(start)
+  }
   view.dispatch(view.state.tr.scrollIntoView())
   return true
+}
+
+type Sides = ReturnType<EditorView['coordsAtPos']>
+
+/** Where the line that holds a position begins, counted from the start of its text block. */
+function lineStart(view: EditorView, pos: number, blockStart: number): number {
+  const here = view.coordsAtPos(pos, 1)
+  const isIn = (a: Sides, b: Sides) => (a.top + a.bottom) / 2 > b.top && (a.top + a.bottom) / 2 < b.bottom
+  let start = pos
+  while (start > blockStart) {
+    const before = view.coordsAtPos(start - 1, 1)
+    if (!isIn(before, here) && !isIn(here, before)) break
+    start--
+  }
+  return start - blockStart
 }
 
 /** How far the letter with which a text block begins reaches, where it stands as high as several lines; 0 without one. */
