@@ -12,7 +12,7 @@ const table = {
 }
 const two = [p('ab'), section, { type: 'pageBreak' }, p('cd')]
 
-/** `at` is the caret; null for the first break, selected. A press is what the editor hears before it writes the letter. */
+/** `at` is the caret; null for the first block without letters, selected. A press is what the editor hears before it writes the letter. */
 test.each<[string, NodeJson[], string, number | null, number]>([
   ['an arrow passes breaks back', two, 'ArrowLeft', 7, 3],
   ['an arrow passes breaks onward', two, 'ArrowRight', 3, 7],
@@ -20,14 +20,15 @@ test.each<[string, NodeJson[], string, number | null, number]>([
   ['a letter goes behind a selected break', two.toSpliced(2, 1), 'x', null, 6],
   ['a letter goes before a break above a table', [p('ab'), section, table], 'x', null, 3],
   ['a letter between a break and a table has a line of its own', [section, table], 'x', null, 2],
+  ['a letter at contents has a line above them', [{ type: 'tableOfContents' }, p('ab')], 'x', null, 1],
 ])('%s', (_name, content, key, at, caret) => {
   const editor = openEditor({ type: 'doc', content }, [BreakKeys])
-  const breaks = () => editor.state.doc.children.filter(({ type }) => type.name.endsWith('Break')).length
-  const before = breaks()
-  if (at === null) editor.commands.setNodeSelection(content[0] === section ? 0 : 4)
+  const kept = () => editor.state.doc.children.filter(({ isLeaf }) => isLeaf).length
+  const before = kept()
+  if (at === null) editor.commands.setNodeSelection(content[0].type === 'paragraph' ? 4 : 0)
   else editor.commands.setTextSelection(at)
   editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   const { selection } = editor.state
-  expect([selection.empty, selection.head, breaks()]).toEqual([true, caret, before])
+  expect([selection.empty, selection.head, kept()]).toEqual([true, caret, before])
   editor.destroy()
 })

@@ -2,7 +2,14 @@
 // block is selected goes beside it. In its place it would take the columns of whole pages away.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 const BREAKS = ['pageBreak', 'sectionBreak', 'columnBreak']
@@ -13,11 +20,17 @@ export const BreakKeys = Extension.create({
     new Plugin({
       props: {
         handleKeyDown(view, event) {
-          const beside = isWriting(event) && besideBlock(view)
+          const beside = isWriting(event) && besideBlock(view.state)
           if (beside) view.dispatch(beside)
           const passed = beside ? null : beyondBreaks(view, event)
           if (passed) view.dispatch(view.state.tr.setSelection(passed).scrollIntoView())
           return passed !== null // a letter is still written, from its new place
+        },
+        // Text that no key announced, as from a macro.
+        handleTextInput(view, _from, _to, text) {
+          const beside = besideBlock(view.state)
+          if (beside) view.dispatch(beside.insertText(text).scrollIntoView())
+          return beside !== null
         },
       },
     }),
@@ -37,15 +50,20 @@ export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | n
   return (key === 'ArrowLeft') !== isRtl
 }
 
-/** The caret in the line behind the selected block, else in the one before it, else in a new one. */
-function besideBlock({ state: { doc, selection, schema, tr } }: EditorView): Transaction | null {
+/**
+ * The caret in the line behind the selected block, else in the one before it, else in a new one. Contents get a new line
+ * above them: a document may begin with them, and its title has no other way in.
+ */
+export function besideBlock({ doc, selection, schema, tr }: EditorState): Transaction | null {
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isLeaf) return null
-  const { $from, $to, from, to } = selection
-  const isLine = (node: Node | null) => node?.isTextblock
+  const { $from, $to, from, to, node } = selection
+  const isContents = node.type.name === 'tableOfContents'
+  const isLine = (next: Node | null) => !isContents && next?.isTextblock
   if (isLine($to.nodeAfter)) return tr.setSelection(TextSelection.create(doc, to + 1))
   if (isLine($from.nodeBefore)) return tr.setSelection(TextSelection.create(doc, from - 1))
-  tr.insert(to, schema.nodes.paragraph.create())
-  return tr.setSelection(TextSelection.create(tr.doc, to + 1))
+  const at = isContents ? from : to
+  tr.insert(at, schema.nodes.paragraph.create())
+  return tr.setSelection(TextSelection.create(tr.doc, at + 1))
 }
 
 /** Where an arrow leads that would select a break; null for all others. */

@@ -6,6 +6,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/s
 import type { EditorView } from '@tiptap/pm/view'
 import { readCaret } from '../../lib/browserCaret'
 import { bookmarksAt } from '../schema'
+import { besideBlock } from './breakKeys'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
 
@@ -188,7 +189,7 @@ class Connection {
   private clearBlocks(): void {
     const { state } = this.view
     if (state.selection.empty || isInOneBlock(state)) return
-    this.view.dispatch(emptiedCells(state, true) ?? deleteSelected(state.tr))
+    this.view.dispatch(besideBlock(state) ?? emptiedCells(state, true) ?? deleteSelected(state.tr))
     this.start = this.view.state.selection.from
   }
 

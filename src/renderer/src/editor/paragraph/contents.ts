@@ -1,8 +1,8 @@
 // The table of contents: one marker in the document, its lines worked out from the headings.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, Selection, TextSelection } from '@tiptap/pm/state'
-import type { EditorView, NodeView } from '@tiptap/pm/view'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
@@ -125,20 +125,7 @@ function toStart({ view }: Editor, isExtended: boolean): boolean {
   return true
 }
 
-/** What is typed while the contents are selected comes above them, in a line of its own, and never in their place. */
-function typeAbove(view: EditorView, text: string): boolean {
-  const { selection, schema, tr } = view.state
-  if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'tableOfContents') return false
-  tr.insert(selection.from, schema.nodes.paragraph.create(null, schema.text(text)))
-  const caret = TextSelection.create(tr.doc, selection.from + 1 + text.length)
-  view.dispatch(tr.setSelection(caret).scrollIntoView())
-  return true
-}
-
 export const LiveTableOfContents = TableOfContents.extend({
-  addProseMirrorPlugins: () => [
-    new Plugin({ props: { handleTextInput: (view, _from, _to, text) => typeAbove(view, text) } }),
-  ],
   addKeyboardShortcuts() {
     return {
       'Mod-Home': ({ editor }) => toStart(editor, false),
