@@ -150,6 +150,36 @@ test.each(['typist', 'other'] as const)('nothing is lost when the %s was without
   expect(scenes.flatMap(faultsOf)).toEqual([])
 })
 
+test('nothing is lost in a long text that also changed far from there', () => {
+  const pages = Array.from({ length: 110 }, (_, i) => p(`${i} ${'word '.repeat(200)}`))
+  const [typist, other] = openAll('AB', 1, [...START, ...pages, p('THE END')])
+  const line = new Line([typist, other], () => 3)
+  line.disconnect(typist)
+  select(typist.editor, behind(typist, 'OF'))
+  type(typist.editor, ' THE OLD')
+  const caret = behind(typist, '55 word')
+  select(typist.editor, caret)
+  select(other.editor, behind(other, 'STORY'))
+  press(other.editor, 'Enter')
+  other.editor.commands.toggleHeading({ level: 3 })
+  select(other.editor, behind(other, 'THE END'))
+  type(other.editor, '.')
+  line.reconnect(typist)
+  line.settle()
+  for (const client of [typist, other]) {
+    const lines = textOf(client).split('|')
+    expect([...lines.slice(0, 4), lines.at(-1)]).toEqual([
+      'FIRST LINE',
+      'STORY',
+      ' OF THE OLD MAZRA.',
+      'LAST LINE',
+      'THE END.',
+    ])
+  }
+  expect(typist.editor.state.selection.head).toBe(behind(typist, '55 word'))
+  for (const { close } of [typist, other]) close()
+})
+
 /** From behind one word to behind another; an empty text for the start of the line, or for all of it. */
 const deletes =
   (from: string, to: string): Act =>

@@ -53,8 +53,41 @@ function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.It
 }
 
 /**
- * From the first to the last changed block, in the order of the shared document. `also` names other blocks to be read.
- * Places are counted in `editorDoc`.
+ * The changed blocks, and those between them that stand beside one, up to a line that was known: nothing that is looked for
+ * beside a changed letter is farther away. `alsoBetween` is asked only where blocks would be passed over.
+ */
+function blocksToRead(
+  changed: ReadonlySet<Y.Item>,
+  fragment: Y.XmlFragment,
+  isKnownLine: (item: Y.Item) => boolean,
+  alsoBetween: () => Iterable<Y.Item | null>,
+): ReadonlySet<Y.Item> {
+  const row: Y.Item[] = []
+  let left = changed.size
+  for (let item = fragment._start; item && left; item = item.right) {
+    if (changed.has(item)) left--
+    if (left < changed.size) row.push(item)
+  }
+  const withNeighbours = (blocks: ReadonlySet<Y.Item | null>) => {
+    const found = new Set<Y.Item>()
+    for (const items of [row, row.toReversed()]) {
+      let isBeside = false
+      for (const item of items) {
+        const isAsked = blocks.has(item)
+        if (isAsked || isBeside) found.add(item)
+        isBeside = isAsked || (isBeside && !isKnownLine(item))
+      }
+    }
+    return found
+  }
+  const found = withNeighbours(changed)
+  return found.size < row.length ? withNeighbours(new Set([...changed, ...alsoBetween()])) : found
+}
+
+/**
+ * The changed blocks and their neighbours between the first and the last of them, in the order of the shared document. `also`
+ * names other blocks to be read, and `alsoBetween` such as are read only where they stand between those. Places are counted
+ * in `editorDoc`.
  */
 export function readLetters(
   change: Y.Transaction,
@@ -62,6 +95,7 @@ export function readLetters(
   editorDoc: PmNode,
   isUnseen: Unseen['isUnseen'],
   also: Iterable<Y.Item | null> = [],
+  alsoBetween: () => Iterable<Y.Item | null> = () => [],
 ): Letter[] {
   const { nodes } = editorDoc.type.schema
   const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
@@ -72,8 +106,15 @@ export function readLetters(
   const letters: Letter[] = []
   let before = 0
   let after = 0
+  /** Of a block that is passed over only the size counts. */
+  let isPassedOver = false
 
   const add = (item: Y.Item, chars: string, stood: boolean, stands: boolean) => {
+    if (isPassedOver) {
+      before += stood ? chars.length : 0
+      after += stands ? chars.length : 0
+      return
+    }
     for (let i = 0; i < chars.length; i++) {
       const id = Y.createID(item.id.client, item.id.clock + i)
       letters.push({
@@ -108,12 +149,18 @@ export function readLetters(
     after += Number(stands)
   }
 
+  const isKnownLine = (item: Y.Item) => {
+    const type = !item.deleted && item.content instanceof Y.ContentType ? item.content.type : null
+    return type instanceof Y.XmlElement && !!nodes[type.nodeName]?.isTextblock && !isUnseen(item.id, item)
+  }
+  const toRead = blocksToRead(blocks, fragment, isKnownLine, alsoBetween)
   let index = 0
   let hasBegun = false
   for (let item = fragment._start; item && blocks.size; item = item.right) {
     const isChanged = blocks.delete(item)
     if (isChanged || hasBegun) {
       const place = before + after
+      isPassedOver = !toRead.has(item)
       read(item)
       // One that came and went meanwhile stood here at no time.
       hasBegun ||= before + after > place

@@ -85,14 +85,32 @@ function planRestore(letters: readonly Letter[], { isOwn }: Unseen): Steps {
   return { moves: [], lineMoves: [], copies: [], lines: [], returned }
 }
 
+/** Where letters live on that the change has deleted. */
+function heirsIn({ change, lineage }: Arrival): Y.ID[] {
+  const heirs: Y.ID[] = []
+  Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
+    if (!lineage.isCopied(id, length)) return
+    for (let i = 0; i < length; i++) {
+      const heir = lineage.heirOf(Y.createID(id.client, id.clock + i))
+      if (heir) heirs.push(heir)
+    }
+  })
+  return heirs
+}
+
 export function planFor(arrival: Arrival): Plan | null {
   const { change, binding, before, doc, givingWay, late, left } = arrival
   const unseen = arrival.unseen ?? allSeen(change)
+  const blockWith = (id: Y.ID) => blockOf(Y.getItem(change.doc.store, id) as Y.Item, binding.type)
   const also = [
     ...givingWay.flatMap(({ id, heir }) => (heir ? [id, heir] : [id])),
     ...late.map(({ beside }) => beside),
-  ].map(id => blockOf(Y.getItem(change.doc.store, id) as Y.Item, binding.type))
-  const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen, also)
+  ].map(blockWith)
+  const alsoBetween = () => [
+    ...heirsIn(arrival).map(blockWith),
+    ...[...(left ?? [])].map(item => blockOf(item, binding.type)),
+  ]
+  const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen, also, alsoBetween)
   if (!letters.length || !fits(letters, before.doc)) return null
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)

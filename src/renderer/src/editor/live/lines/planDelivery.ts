@@ -68,7 +68,10 @@ const caretFinder =
     const next = letters.findIndex(letter => letter.before >= pos)
     const at = next < 0 ? letters.length : next
     const left = letters.slice(0, at).findLast(letter => letter.before >= 0)
-    if (!left || (next < 0 && pos > left.before + 1)) return null
+    if (!left) return null
+    // In a block that did not change, and was not read.
+    if (pos > left.before + 1)
+      return next < 0 || left.after < 0 ? null : { at: pos + left.after - left.before, offset: 0 }
     if (left.follows && left.char !== LINE) return besideLetter(left, true)
     const right = letters[at]
     if (left.char === LINE && right?.follows && right.char !== LINE) return besideLetter(right, false)
