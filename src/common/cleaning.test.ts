@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { flag, listOf, NEEDED, number, recordWith, text } from './cleaning'
+import { flag, inOrder, listOf, NEEDED, number, recordWith, text } from './cleaning'
 
 interface Pin {
   id: string
@@ -27,4 +27,14 @@ test.each([
 test('a list that one record has by default is not that of the next', () => {
   clean({ id: 'a' })!.pages.push(1)
   expect(clean({ id: 'b' })!.pages).toEqual([])
+})
+
+test('records that are compared as texts have their fields in one order, needed and missing ones too', () => {
+  const ordered = inOrder<Pin>(
+    { id: text, pages: listOf(number), isRed: flag, note: text },
+    { id: NEEDED, pages: [], isRed: NEEDED },
+  )
+  const { id, isRed, note } = PIN
+  expect(JSON.stringify(ordered({ note, isRed, id }))).toBe(JSON.stringify({ id, pages: [], isRed, note }))
+  expect(ordered({ note, id })).toBeUndefined()
 })

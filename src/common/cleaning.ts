@@ -161,13 +161,13 @@ export function filledWith<T>(cleaners: Cleaners<T>, defaults: T): (value: unkno
 /** For records that are compared or kept as texts: their fields come in the order of the cleaners. */
 export function inOrder<T extends object>(
   cleaners: Cleaners<T>,
-  ...[given]: DefaultsOf<NoInfer<T>>
+  ...defaults: DefaultsOf<NoInfer<T>>
 ): Cleaner<T> {
   const gaps = Object.fromEntries(Object.keys(cleaners).map(name => [name, undefined]))
-  const clean = recordWith<T>(cleaners, ...([{ ...gaps, ...given }] as unknown as DefaultsOf<T>))
+  const clean = recordWith<T>(cleaners, ...defaults)
   return value => {
     const record = clean(value)
-    return record && withoutGaps(record)
+    return record && withoutGaps({ ...gaps, ...record })
   }
 }
 

@@ -7,6 +7,7 @@ import {
   type Cleaners,
   flag,
   index,
+  inOrder,
   inRange,
   isRecord,
   listOf,
@@ -23,7 +24,13 @@ import {
 } from '../../../../common/cleaning'
 import { cleanSensitivity } from '../../lib/sensitivity'
 import { cellStyle, color, isCellLink, picture, range, row } from '../model/checks'
-import { cleanAdvancedFilter, cleanCustomViews, cleanSheetViews } from '../model/cleanViews'
+import {
+  cleanAdvancedFilter,
+  cleanCustomViews,
+  cleanFilter,
+  cleanPage,
+  cleanSheetViews,
+} from '../model/cleanViews'
 import { cleanMacros } from '../model/macros'
 import { cleanEditRange, cleanProtection, cleanSecret } from '../model/protection'
 import {
@@ -47,7 +54,6 @@ import {
   type NameDef,
   type RowProps,
   type SheetFields,
-  type SheetFilter,
   type SparklineDef,
   type TableDef,
   type TextFileManner,
@@ -61,17 +67,23 @@ import { cleanQueries } from '../queries'
 import { cleanScripts } from '../scripts/store'
 import { cleanScenarios } from '../whatIf'
 
-/** What its readers clean themselves. */
-const asItIs = <T>(...needed: Cleaner<unknown>[]) =>
-  that<T>(value => isRecord(value) && needed.every(clean => clean(value) !== undefined))
-
-const withText =
-  (name: string): Cleaner<unknown> =>
-  value =>
-    text(recordOf(value)?.[name])
-const withRange: Cleaner<unknown> = value => range(recordOf(value)?.range)
-
 // Cells
+
+const linkedOf = inOrder<LinkedRecord>(
+  {
+    type: value => text(value) as LinkedRecord['type'] | undefined,
+    key: text,
+    name: text,
+    fields: byName(value => text(value) ?? number(value)),
+    at: number,
+  },
+  { type: NEEDED, key: '', name: NEEDED, fields: NEEDED, at: 0 },
+)
+/** Without a key it is fetched again by its name. */
+const linkedRecord: Cleaner<LinkedRecord> = value => {
+  const record = linkedOf(value)
+  return record && { ...record, key: record.key || record.name }
+}
 
 const cell = notEmpty(
   recordWith<CellRecord>({
@@ -81,11 +93,7 @@ const cell = notEmpty(
     link: that(value => typeof value === 'string' && isCellLink(value)),
     note: text,
     pic: picture,
-    dt: asItIs<LinkedRecord>(
-      withText('type'),
-      withText('name'),
-      value => isRecord(recordOf(value)?.fields) || undefined,
-    ),
+    dt: linkedRecord,
   }),
 )
 
@@ -187,6 +195,25 @@ const dataTable: Cleaner<DataTableDef> = value => {
   return table && (table.rowInput ?? table.colInput) !== undefined ? table : undefined
 }
 
+const namedTable = inOrder<TableDef>(
+  {
+    name: text,
+    range,
+    style: text,
+    header: flag,
+    totals: flag,
+    banded: flag,
+    firstCol: flag,
+    fileStyle: text,
+  },
+  { name: NEEDED, range: NEEDED, style: '', header: false, totals: false, banded: false },
+)
+
+const sparkline = inOrder<SparklineDef>(
+  { type: among('line', 'column', 'winloss'), range: text, color },
+  { type: 'column', range: NEEDED },
+)
+
 const FIELDS: Cleaners<SheetFields> = {
   name: text,
   color,
@@ -197,8 +224,8 @@ const FIELDS: Cleaners<SheetFields> = {
   gridlines: no,
   headings: no,
   zoom: inRange(0.1, 4),
-  filter: asItIs<SheetFilter>(withRange, value => isRecord(recordOf(value)?.criteria) || undefined),
-  page: asItIs(),
+  filter: cleanFilter,
+  page: cleanPage,
   background: picture,
   validations: notEmpty(listOf(validation)),
   cond: notEmpty(listOf(condRule)),
@@ -241,8 +268,8 @@ const sheetOf = recordWith<BookSheetData>(
     ),
     merges: table(isCellKey, cleanMerge),
     objects: notEmpty(table(always, cleanObject)),
-    tables: notEmpty(table(always, asItIs<TableDef>(withRange, withText('name')))),
-    sparks: notEmpty(table(always, asItIs<SparklineDef>(withText('range')))),
+    tables: notEmpty(table(always, namedTable)),
+    sparks: notEmpty(table(isCellKey, sparkline)),
     comments: notEmpty(table(isCellKey, cleanThread)),
     pivots: notEmpty(table(always, cleanPivot)),
   },
@@ -270,7 +297,19 @@ const propsOf = recordWith<BookProps>({
   customViews: value => (Array.isArray(value) ? cleanCustomViews(value) : undefined),
   macros: value => (isRecord(value) ? cleanMacros(value) : undefined),
   scripts: value => (isRecord(value) ? cleanScripts(value) : undefined),
-  docProps: asItIs<WorkbookDocProps>(),
+  docProps: recordWith<WorkbookDocProps>({
+    title: text,
+    subject: text,
+    tags: text,
+    category: text,
+    comments: text,
+    company: text,
+    manager: text,
+    status: text,
+    author: text,
+    lastBy: text,
+    lastPrinted: number,
+  }),
   links: listOf(cleanSheet),
   sensitivity: cleanSensitivity,
 })

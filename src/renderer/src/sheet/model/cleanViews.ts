@@ -1,11 +1,13 @@
-// Clean views: custom views and sheet views from outside, with only what can be put on a sheet.
+// Clean views: filters and page setups from outside, of a sheet itself and of its views, and the views that keep them.
 
 import {
+  among,
   byName,
   type Cleaner,
   type Cleaners,
   type Fields,
   flag,
+  inOrder,
   isRecord,
   keyOf,
   listOf,
@@ -22,6 +24,8 @@ import type {
   CellPosition,
   CustomView,
   FilterRule,
+  HeaderFooterParts,
+  HeaderFooterSet,
   SheetFilter,
   SheetPageSetup,
   SheetViewDef,
@@ -45,7 +49,7 @@ const rule = that<FilterRule>(value => {
 const byColumn = <T>(clean: Cleaner<T>) =>
   byName((value, name) => (col(Number(name)) === undefined ? undefined : clean(value)))
 
-const filter = recordWith<SheetFilter>(
+export const cleanFilter = inOrder<SheetFilter>(
   { range, criteria: byColumn(wholeList(text)), rules: byColumn(rule) },
   { range: NEEDED, criteria: {} },
 )
@@ -64,34 +68,60 @@ const orNull =
 const HIDDEN: Cleaners<Pick<ViewLook, 'hiddenRows' | 'hiddenCols' | 'filter' | 'advFilter'>> = {
   hiddenRows: listOf(row),
   hiddenCols: listOf(col),
-  filter: orNull(filter),
+  filter: orNull(cleanFilter),
   advFilter: orNull(cleanAdvancedFilter),
 }
 
-const pairOf =
-  (line: Cleaner<number>): Cleaner<number[]> =>
-  value => {
-    const pair = wholeList(line)(value)
-    return pair?.length === 2 ? pair : undefined
-  }
+const pairOf = (line: Cleaner<number>) =>
+  that<[number, number]>(value => wholeList(line)(value)?.length === 2)
 
-/** The fields of a page setup that move with rows and columns; its readers look into the others. */
-const PLACES = {
+const parts = recordWith<HeaderFooterParts>({ l: text, c: text, r: text })
+
+export const cleanPage = recordWith<SheetPageSetup>({
+  orientation: among('portrait', 'landscape'),
+  size: text,
+  scale: number,
+  fitW: number,
+  fitH: number,
+  fitWidth: flag,
+  firstPage: number,
+  margins: among('normal', 'narrow', 'wide', 'custom'),
+  custom: recordWith<NonNullable<SheetPageSetup['custom']>>(
+    { top: number, bottom: number, left: number, right: number },
+    { top: NEEDED, bottom: NEEDED, left: NEEDED, right: NEEDED },
+  ),
+  hfMargin: recordWith<NonNullable<SheetPageSetup['hfMargin']>>(
+    { header: number, footer: number },
+    { header: NEEDED, footer: NEEDED },
+  ),
+  centerH: flag,
+  centerV: flag,
+  hf: recordWith<HeaderFooterSet>({
+    header: parts,
+    footer: parts,
+    firstHeader: parts,
+    firstFooter: parts,
+    evenHeader: parts,
+    evenFooter: parts,
+    diffFirst: flag,
+    diffOddEven: flag,
+    scaleWithDoc: flag,
+    alignMargins: flag,
+  }),
+  header: text,
+  footer: text,
   area: range,
   titleRows: pairOf(row),
   titleCols: pairOf(col),
-  rowBreaks: wholeList(row),
-  colBreaks: wholeList(col),
-}
-
-const page: Cleaner<SheetPageSetup> = value => {
-  if (!isRecord(value)) return undefined
-  const isSound = ([name, held]: [string, unknown]) => {
-    const place = keyOf(PLACES)(name)
-    return !place || PLACES[place](held) !== undefined
-  }
-  return Object.fromEntries(Object.entries(value).filter(isSound))
-}
+  gridlines: flag,
+  blackWhite: flag,
+  draft: flag,
+  headings: flag,
+  errors: among('blank', 'dash', 'na'),
+  chartsBW: flag,
+  rowBreaks: listOf(row),
+  colBreaks: listOf(col),
+})
 
 const sheetView = recordWith<SheetViewDef>({ name: text, ...HIDDEN }, { name: NEEDED })
 
@@ -103,7 +133,7 @@ const customView = recordWith<CustomView>(
     zoom: that(value => Number(number(value)) > 0),
     freezeRows: row,
     freezeCols: col,
-    page,
+    page: cleanPage,
     ...HIDDEN,
   },
   { name: NEEDED, sheetId: '', active: { r: 0, c: 0 } },
