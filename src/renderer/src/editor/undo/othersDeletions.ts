@@ -8,8 +8,8 @@ import { holderOf, nodeOf, presentItems, typeOf } from './othersWords'
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
 interface Returning {
   items: { id: Y.ID; length: number }[]
-  /** Some of it still stands, or only this user has deleted it. */
-  isWanted: boolean
+  /** Some of it still stands, or only this user has deleted it. Unknown of what has no lines, such as a row below merged cells. */
+  isWanted?: boolean
   /** Deleted letters of lines that still stand. */
   words: Y.ID[]
 }
@@ -31,7 +31,7 @@ export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => 
     let top = item
     for (let holder = holderOf(top); holder && returns(holder.id); holder = holderOf(top)) top = holder
     const isBlock = !!typeOf(top) && !nodeOf(top)?.isInline
-    const block = blocks.get(top) ?? { items: [], isWanted: !isBlock, words: [] }
+    const block = blocks.get(top) ?? { items: [], isWanted: isBlock ? undefined : true, words: [] }
     blocks.set(top, block)
     block.items.push({ id, length })
     if (item.parentSub !== null) continue
@@ -55,7 +55,7 @@ export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => 
   const hasPlace = (top: Y.Item) => [...kinds].every(kind => kind === nodeOf(top))
   return rangesOf(
     [...blocks].flatMap(([top, { items, isWanted, words }]) =>
-      isWanted || !hasPlace(top) ? words.map(id => ({ id, length: 1 })) : items,
+      isWanted !== false || !hasPlace(top) ? words.map(id => ({ id, length: 1 })) : items,
     ),
   )
 }
