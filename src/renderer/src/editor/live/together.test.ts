@@ -180,6 +180,38 @@ test('nothing is lost in a long text that also changed far from there', () => {
   for (const { close } of [typist, other]) close()
 })
 
+const CODE: NodeJson = { type: 'codeBlock', content: [{ type: 'text', text: 'let one\nlet two' }] }
+
+test.each([
+  ['code of two lines', CODE],
+  ['a page break', { type: 'pageBreak' }],
+])('a sentence stays whole when someone else remakes the lines around %s', (_name, between) => {
+  const lines = [...START.slice(0, 2), between, p('LAST LINE')]
+  const acts = ['STORY', 'LAST'].map(word =>
+    at(word, ({ editor }) => editor.commands.toggleHeading({ level: 3 })),
+  )
+  expect(faultsOf({ lines, places: ['OF'], acts, offline: 'typist' })).toEqual([])
+})
+
+test('deleted code comes back as one block, with the line that was typed on', () => {
+  const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), CODE, p('LAST LINE')])
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 3)
+  select(typist.editor, behind(typist, 'let one'))
+  type(typist.editor, ' = 1')
+  const start = behind(other, 'FIRST LINE') + 1
+  other.editor.commands.deleteRange({ from: start, to: start + other.editor.state.doc.child(1).nodeSize })
+  line.settle()
+  const [{ text = '', putBack }] = orphans.get()
+  putBack!(`${text}\nend`)
+  line.settle()
+  for (const client of [typist, other])
+    expect(textOf(client)).toBe('FIRST LINE|let one = 1\nlet two\nend|LAST LINE')
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
 /** From behind one word to behind another; an empty text for the start of the line, or for all of it. */
 const deletes =
   (from: string, to: string): Act =>

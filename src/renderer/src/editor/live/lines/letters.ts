@@ -3,9 +3,9 @@ import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import type { Unseen } from './seen'
 
-/** A letter, an inline object, or the start of a line. */
+/** A letter, an object, or the start of a line. */
 export interface Letter {
-  /** "\n" for the start of a line. */
+  /** `LINE` for the start of a line, `BLOCK` for an object between lines. */
   char: string
   id: Y.ID
   /** Its place in the editor's document before and after the delivery; -1 where it is in neither. */
@@ -17,7 +17,9 @@ export interface Letter {
   givesWay?: boolean
 }
 
-export const LINE = '\n'
+// Longer than any letter: code has line breaks among its own.
+export const LINE = 'line'
+export const BLOCK = 'block'
 const OBJECT = '\ufffc'
 /** A delivery that changes more than this is not followed: nobody could type that much meanwhile. */
 const MOST = 100_000
@@ -109,7 +111,7 @@ export function readLetters(
   /** Of a block that is passed over only the size counts. */
   let isPassedOver = false
 
-  const add = (item: Y.Item, chars: string, stood: boolean, stands: boolean) => {
+  const add = (item: Y.Item, chars: string | string[], stood: boolean, stands: boolean) => {
     if (isPassedOver) {
       before += stood ? chars.length : 0
       after += stands ? chars.length : 0
@@ -137,9 +139,9 @@ export function readLetters(
     const node = type instanceof Y.XmlElement ? nodes[type.nodeName] : null
     if (item.content instanceof Y.ContentString) add(item, item.content.str, stood, stands)
     else if (type instanceof Y.XmlText) readAll(type)
-    else if (node?.isLeaf) add(item, OBJECT, stood, stands)
+    else if (node?.isLeaf) add(item, [node.isBlock ? BLOCK : OBJECT], stood, stands)
     if (!type || !node || node.isLeaf) return
-    if (node.isTextblock) add(item, LINE, stood, stands)
+    if (node.isTextblock) add(item, [LINE], stood, stands)
     else {
       before += Number(stood)
       after += Number(stands)
@@ -173,7 +175,7 @@ export function readLetters(
   return letters
 }
 
-/** The letters of an element as it stands. */
+/** The lines of an element as it stands, with their letters. */
 export function lettersIn(type: Y.AbstractType<any>, { nodes }: Schema): Pick<Letter, 'char' | 'id'>[] {
   const letters: Pick<Letter, 'char' | 'id'>[] = []
   const read = ({ _start }: Y.AbstractType<any>) => {
@@ -185,8 +187,9 @@ export function lettersIn(type: Y.AbstractType<any>, { nodes }: Schema): Pick<Le
           letters.push({ char, id: Y.createID(id.client, id.clock + i) })
       if (!(content instanceof Y.ContentType)) continue
       const node = content.type instanceof Y.XmlElement ? nodes[content.type.nodeName] : null
-      if (node?.isLeaf) letters.push({ char: OBJECT, id })
-      else {
+      if (node?.isLeaf) {
+        if (node.isInline) letters.push({ char: OBJECT, id })
+      } else {
         if (node?.isTextblock) letters.push({ char: LINE, id })
         read(content.type)
       }
@@ -201,7 +204,7 @@ export function fits(letters: readonly Letter[], doc: PmNode, when: 'before' | '
   let left = 0 // letters that the line still has to have
   for (const letter of letters) {
     const place = letter[when]
-    if (place < 0) continue
+    if (place < 0 || letter.char === BLOCK) continue
     const line = letter.char === LINE && place < doc.content.size ? doc.nodeAt(place) : null
     if (letter.char === LINE ? left || !line?.isTextblock : !left) return false
     left = line ? line.content.size : left - 1

@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { mappingBetween } from '../../positions'
 import type { GivingWay, Lineage } from '../../undo/copies'
 import type { LateWords } from './late'
-import { blockOf, fits, type Letter, LINE, readLetters } from './letters'
+import { BLOCK, blockOf, fits, type Letter, LINE, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { OrphanedLine } from './orphaned'
 import { planDelivery } from './planDelivery'
@@ -110,7 +110,9 @@ export function planFor(arrival: Arrival): Plan | null {
     ...heirsIn(arrival).map(blockWith),
     ...[...(left ?? [])].map(item => blockOf(item, binding.type)),
   ]
-  const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen, also, alsoBetween)
+  const read = readLetters(change, binding.type, before.doc, unseen.isUnseen, also, alsoBetween)
+  // Nothing is written beside what stands between lines, such as a page break.
+  const letters = read.filter(({ char }) => char !== BLOCK)
   if (!letters.length || !fits(letters, before.doc)) return null
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)

@@ -32,12 +32,18 @@ function withWords(block: PmNode, words: string): PmNode {
   )
 }
 
-/** Line by line; those that were typed on look like the last. */
+/** Line by line; those that were typed on look like the last. Code has several in one block, and takes what is typed on. */
 function blocksWith(blocks: readonly PmNode[], text: string): PmNode[] {
   const lines = text.split('\n')
-  return lines.map((words, i) =>
-    withWords(blocks[i] ?? blocks.at(-1)!.copy(blocks.at(-1)!.content.cut(0, 0)), words),
-  )
+  const last = blocks.at(-1)!
+  const found: PmNode[] = []
+  while (lines.length) {
+    const block = blocks[found.length] ?? last.copy(last.content.cut(0, 0))
+    const takesAll = block === last && last.type.spec.code
+    const own = lines.splice(0, takesAll ? lines.length : wordsOf(block).split('\n').length)
+    found.push(withWords(block, own.join('\n')))
+  }
+  return found
 }
 
 /** A line that was deleted, as it stood. */
