@@ -495,10 +495,13 @@ test.each([
     const before = await rows(here)
     const last = before.length - 1
     const words = ` ${isAway ? 'far' : 'near'} the gate`
+    let written = ''
     const write = async () => {
       await there.mouse.dblclick(...(await onStage(there, 700, 375)))
       await there.keyboard.press('End')
       await there.keyboard.type(words)
+      // The key went to the end of a line: in a cell of several the words may stand between others.
+      await expect.poll(async () => (written = (await rows(there))[last])).toContain(words)
       if (isAway) for (let i = 0; i < 2; i++) await there.keyboard.press('Escape')
     }
     const remove = async () => {
@@ -520,7 +523,7 @@ test.each([
     for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(before.slice(0, last))
     await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
     for (const page of [here, there])
-      await expect.poll(() => rows(page)).toEqual([...before.slice(0, last), before[last] + words])
+      await expect.poll(() => rows(page)).toEqual([...before.slice(0, last), written])
     for (const page of [here, there]) for (let i = 0; i < 3; i++) await page.keyboard.press('Escape')
 
     // One moves a box, the other moves it too and undoes that.

@@ -120,7 +120,7 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
 function putLineBack(
   { deck }: Controller,
   slideId: string,
-  { id, table: before }: SlideElement,
+  { id, table: before, h }: SlideElement,
   line: CellLine,
   cell: Cell,
 ): Cell {
@@ -144,7 +144,9 @@ function putLineBack(
   const filled = patch.table.rows.map((cells, r) =>
     cells.map((text, c) => ((isRow ? r : c) === at ? (old[isRow ? c : r] ?? '') : text)),
   )
-  deck.updateEl(slideId, id, { ...patch, table: { ...patch.table, rows: filled } })
+  // Where his typing was stored at the same time as the deletion, the table may have kept its height without the row.
+  const height = el.h === h ? h : patch.h
+  deck.updateEl(slideId, id, { h: height, table: { ...patch.table, rows: filled } })
   return { ...cell, [line]: at }
 }
 

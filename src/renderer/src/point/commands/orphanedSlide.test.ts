@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
+import { changeTable } from '../insert'
 import { Deck, lettersBeforeCell, plainText, TYPING, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { textExtensions } from '../text'
@@ -229,6 +230,33 @@ test.each(['row', 'column'])(
     const whole = rows.with(1, ['North', 'Meetings, too', '20'])
     expect(tables()).toEqual([whole, whole])
     expect(here.state.editingId).toBe(null)
+  },
+)
+
+test.each([
+  ['who typed', 2, 1],
+  ['who deleted', 1, 2],
+])(
+  'a table is as high as before when a deleted row comes back: the record of him %s holds',
+  (_who, own, others) => {
+    const { here, there, meet, orphans } = openTwo()
+    here.deck.ydoc.clientID = own
+    there.ydoc.clientID = others
+    const rows = [['Hall'], ['North']]
+    here.deck.addEl('two', el('table', { kind: 'table', h: 100, table: { rows } }))
+    meet()
+    here.deck.updateEl('two', 'table', { table: { rows: [['Hall'], ['North gate']] } }, TYPING)
+    here.deck.writeTyped()
+    there.updateEl('two', 'table', changeTable(there.element('two', 'table')!, 'delRow', { row: 1, col: 0 })!)
+    meet()
+    meet()
+    orphans.get()[0].putBack!('North gate')
+    meet()
+    for (const deck of [here.deck, there])
+      expect(deck.element('two', 'table')).toMatchObject({
+        h: 100,
+        table: { rows: [['Hall'], ['North gate']] },
+      })
   },
 )
 
