@@ -212,6 +212,55 @@ test('deleted code comes back as one block, with the line that was typed on', ()
   for (const { close } of [typist, other]) close()
 })
 
+test('undo takes back the same words in two lines that someone else has remade', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  const line = new Line([typist, other], () => 3)
+  const words = ['FIRST', 'OF']
+  line.disconnect(typist)
+  for (const word of words) {
+    select(typist.editor, behind(typist, word))
+    type(typist.editor, 'x')
+  }
+  for (const word of words) {
+    select(other.editor, behind(other, word))
+    other.editor.commands.toggleHeading({ level: 3 })
+  }
+  line.reconnect(typist)
+  line.settle()
+  expect(textOf(other)).toBe('FIRSTx LINE|STORY OFx MAZRA.|LAST LINE')
+  while (typist.undoManager.undoStack.length) typist.editor.commands.undo()
+  line.settle()
+  for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
+  for (const { close } of [typist, other]) close()
+})
+
+test('of two lines with the same words that were put back, each has what was typed in it meanwhile', () => {
+  const clients = openAll('ABC', 1, [p('FIRST LINE'), p('SAME'), p('SAME'), p('LAST LINE')])
+  const [typist, other, absent] = clients
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line(clients, () => 3)
+  const start = behind(other, 'FIRST LINE') + 1
+  const ends = [start + 5, start + 11]
+  line.disconnect(absent)
+  select(absent.editor, ends[1])
+  type(absent.editor, '!')
+  for (const end of ends.toReversed()) {
+    select(typist.editor, end)
+    type(typist.editor, 'x')
+  }
+  other.editor.commands.deleteRange({ from: start, to: start + 12 })
+  line.settle()
+  const [{ text = '', putBack }] = orphans.get()
+  putBack!(text)
+  line.settle()
+  line.reconnect(absent)
+  line.settle()
+  for (const client of clients) expect(textOf(client)).toMatch(/^FIRST LINE\|SAMEx\|SAME(x!|!x)\|LAST LINE$/)
+  stop()
+  for (const { close } of clients) close()
+})
+
 /** From behind one word to behind another; an empty text for the start of the line, or for all of it. */
 const deletes =
   (from: string, to: string): Act =>

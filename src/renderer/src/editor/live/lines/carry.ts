@@ -4,6 +4,9 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { append } from '../../../../../common/longLists'
+import { Written } from './history'
 import type { Letter } from './letters'
 import type { Caret, Move, Plan } from './plan'
 import { writtenHere } from './typed'
@@ -36,41 +39,57 @@ function stretches(letters: readonly Letter[]): { from: number; to: number }[] {
 
 /**
  * Each step is a transaction of its own: the binding takes all that lies between two changes of a line for changed, and
- * would write it anew. What an undo leads to belongs to its step.
+ * would write it anew. What an undo leads to belongs to its step. Answers what the letters have become.
  */
 export function carryOut(
   { before, moves, lineMoves, anchor, head, returned }: Plan,
   view: EditorView,
+  ydoc: Y.Doc,
   isUndo: boolean,
-): void {
+): [Y.ID, Y.ID][] {
   const dispatch = (tr: Transaction) =>
     view.dispatch(
       writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo),
     )
   const mapping = new Mapping()
   const starts = new Map<Move, { start: number; steps: number }>()
-  const steps: { at: number; change: (tr: Transaction) => Transaction; move?: Move }[] = []
+  const steps: {
+    at: number
+    change: (tr: Transaction) => Transaction
+    move?: Move
+    /** What it writes again. */
+    letters?: readonly Letter[]
+  }[] = []
   for (const move of moves)
-    steps.push({ at: move.at, change: tr => tr.insert(move.at, contentOf(move, before.doc)), move })
+    steps.push({
+      at: move.at,
+      change: tr => tr.insert(move.at, contentOf(move, before.doc)),
+      move,
+      letters: move.letters,
+    })
   for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
     steps.push({ at: from, change: tr => tr.delete(from, to) })
-  for (const { at: beside, isBehind, line, isItem } of lineMoves) {
+  for (const { at: beside, isBehind, line, isItem, letters } of lineMoves) {
     const $beside = view.state.doc.resolve(beside)
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
     const depth = $beside.depth - Number(!!item)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
-    steps.push({ at, change: tr => tr.insert(at, item ? item.create(null, line) : line) })
+    steps.push({ at, change: tr => tr.insert(at, item ? item.create(null, line) : line), letters })
   }
   // From the end of the document on, so that no step moves what the next one means; at one place, what goes goes first.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
     b.at - a.at || Number(!!a.move) - Number(!!b.move)
-  for (const { at, change, move } of steps.sort(order)) {
+  const made: [Y.ID, Y.ID][] = []
+  for (const { at, change, move, letters } of steps.sort(order)) {
     const tr = change(view.state.tr)
+    const start = Y.getState(ydoc.store, ydoc.clientID)
     dispatch(tr)
+    // After each step: the next one may write the same words.
+    if (letters) append(made, new Written(ydoc, start).copiesOf(letters))
     mapping.appendMapping(tr.mapping)
     if (move) starts.set(move, { start: at, steps: mapping.maps.length })
   }
-  if (!anchor || !head) return
+  if (!anchor || !head) return made
   const find = ({ at, move, offset }: Caret) => {
     const start = move && starts.get(move)
     return start ? mapping.slice(start.steps).map(start.start) + offset : mapping.map(at, -1)
@@ -81,4 +100,5 @@ export function carryOut(
   )
   const selection = TextSelection.between($anchor, $head)
   if (!selection.eq(tr.selection)) dispatch(tr.setSelection(selection))
+  return made
 }

@@ -35,16 +35,28 @@ function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] }
   return { text, ids }
 }
 
-/** What the letters of the moves have become, which were carried out since this device had written `start` letters. */
-export function copiesMade(
-  ydoc: Y.Doc,
-  moves: readonly { letters: readonly Letter[] }[],
-  start: number,
-): [Y.ID, Y.ID][] {
-  if (!moves.length) return []
-  const { text, ids } = writtenSince(ydoc, start)
-  return moves.flatMap(({ letters }) => {
-    const at = text.indexOf(letters.map(({ char }) => char).join(''))
-    return at < 0 ? [] : letters.map(({ id }, i): [Y.ID, Y.ID] => [id, ids[at + i]])
-  })
+/** What this device has written since it had written `start` letters: each letter is the copy of one at most. */
+export class Written {
+  readonly #text: string
+  readonly #ids: readonly Y.ID[]
+  readonly #taken = new Set<number>()
+
+  constructor(ydoc: Y.Doc, start: number) {
+    const { text, ids } = writtenSince(ydoc, start)
+    this.#text = text
+    this.#ids = ids
+  }
+
+  /** What letters have become that were written again; nothing where they were not. */
+  copiesOf(letters: readonly Letter[]): [Y.ID, Y.ID][] {
+    const words = letters.map(({ char }) => char).join('')
+    const isTaken = (at: number) => letters.some((_letter, i) => this.#taken.has(at + i))
+    let at = words ? this.#text.indexOf(words) : -1
+    while (at >= 0 && isTaken(at)) at = this.#text.indexOf(words, at + 1)
+    if (at < 0) return []
+    return letters.map(({ id }, i): [Y.ID, Y.ID] => {
+      this.#taken.add(at + i)
+      return [id, this.#ids[at + i]]
+    })
+  }
 }

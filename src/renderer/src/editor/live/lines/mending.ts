@@ -11,7 +11,7 @@ import { leftBy, noteCarried } from '../../undo/othersWords'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied } from './emptied'
-import { copiesMade, followInHistory } from './history'
+import { followInHistory } from './history'
 import { lateWords } from './late'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
@@ -146,14 +146,12 @@ export class Mending {
   /** Answers how the user is told of words that have lost their place. */
   private mend(plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
-    const { moves, lineMoves, copies, lines, orphans, isUndo = false } = plan
-    const start = Y.getState(ydoc.store, ydoc.clientID)
+    const { copies, lines, orphans, isUndo = false } = plan
     try {
       followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
-      carryOut(plan, view, isUndo)
-      const made = copiesMade(ydoc, [...moves, ...lineMoves], start)
+      const made = carryOut(plan, view, ydoc, isUndo)
       followInHistory(manager, made)
       for (const [letter, copy] of made) noteCarried(ydoc, letter, copy)
       logMoves(ydoc, made)

@@ -9,7 +9,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { Lineage, logReturned } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
-import { copiesMade } from './history'
+import { Written } from './history'
 import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
@@ -198,9 +198,10 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     putLines(tr, lost, text, standingLines(state, ydoc), room)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     view.dispatch(tr.scrollIntoView())
+    const written = new Written(ydoc, start)
     logReturned(
       ydoc,
-      lines.flatMap(line => returnedOf(ydoc, line, start)),
+      lines.flatMap(line => returnedOf(line, written)),
     )
     if (!isOthers) view.focus()
   }
@@ -215,20 +216,20 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
 }
 
 /** What was typed in a line while it was deleted, each stretch by itself. */
-function typedIn({ letters }: OrphanedLine): { letters: Letter[] }[] {
-  const found: { letters: Letter[] }[] = []
+function typedIn({ letters }: OrphanedLine): Letter[][] {
+  const found: Letter[][] = []
   letters.forEach((letter, i) => {
     if (!letter.follows) return
-    if (letters[i - 1]?.follows) found.at(-1)!.letters.push(letter)
-    else found.push({ letters: [letter] })
+    if (letters[i - 1]?.follows) found.at(-1)!.push(letter)
+    else found.push([letter])
   })
   return found
 }
 
 /** What the letters of a line have become, of which several may have put back the same. The user may have changed it first. */
-function returnedOf(ydoc: Y.Doc, line: OrphanedLine, start: number): [Y.ID, Y.ID][] {
-  const made = copiesMade(ydoc, [line], start)
-  return made.length ? made : copiesMade(ydoc, typedIn(line), start)
+function returnedOf(line: OrphanedLine, written: Written): [Y.ID, Y.ID][] {
+  const made = written.copiesOf(line.letters)
+  return made.length ? made : typedIn(line).flatMap(letters => written.copiesOf(letters))
 }
 
 /** Counted in letters and line ends. */
