@@ -164,6 +164,7 @@ test('nothing is lost in a long text that also changed far from there', () => {
   other.editor.commands.toggleHeading({ level: 3 })
   select(other.editor, behind(other, 'THE END'))
   type(other.editor, '.')
+  other.editor.chain().selectAll().setTextAlign('center').run()
   line.reconnect(typist)
   line.settle()
   for (const client of [typist, other]) {

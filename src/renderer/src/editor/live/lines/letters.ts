@@ -37,7 +37,9 @@ function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.It
     const block = item && blockOf(item, fragment)
     if (block) blocks.add(block)
   }
-  for (const type of change.changed.keys()) if ((type as unknown) !== fragment) note(type._item)
+  // Alignment and the like, which may change everywhere at once, leave the letters of a block alone.
+  for (const [type, keys] of change.changed)
+    if ((type as unknown) !== fragment && keys.has(null)) note(type._item)
   const { store } = change.doc
   for (const [client, end] of change.afterState) {
     const start = change.beforeState.get(client) ?? 0
@@ -55,21 +57,15 @@ function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.It
 }
 
 /**
- * The changed blocks, and those between them that stand beside one, up to a line that was known: nothing that is looked for
- * beside a changed letter is farther away. `alsoBetween` is asked only where blocks would be passed over.
+ * Of a row of blocks the changed ones, and those that stand beside one, up to a line that was known: nothing that is looked
+ * for beside a changed letter is farther away. `alsoBetween` is asked only where blocks would be passed over.
  */
 function blocksToRead(
+  row: readonly Y.Item[],
   changed: ReadonlySet<Y.Item>,
-  fragment: Y.XmlFragment,
   isKnownLine: (item: Y.Item) => boolean,
   alsoBetween: () => Iterable<Y.Item | null>,
 ): ReadonlySet<Y.Item> {
-  const row: Y.Item[] = []
-  let left = changed.size
-  for (let item = fragment._start; item && left; item = item.right) {
-    if (changed.has(item)) left--
-    if (left < changed.size) row.push(item)
-  }
   const withNeighbours = (blocks: ReadonlySet<Y.Item | null>) => {
     const found = new Set<Y.Item>()
     for (const items of [row, row.toReversed()]) {
@@ -155,21 +151,21 @@ export function readLetters(
     const type = !item.deleted && item.content instanceof Y.ContentType ? item.content.type : null
     return type instanceof Y.XmlElement && !!nodes[type.nodeName]?.isTextblock && !isUnseen(item.id, item)
   }
-  const toRead = blocksToRead(blocks, fragment, isKnownLine, alsoBetween)
+  const row: Y.Item[] = []
   let index = 0
-  let hasBegun = false
-  for (let item = fragment._start; item && blocks.size; item = item.right) {
-    const isChanged = blocks.delete(item)
-    if (isChanged || hasBegun) {
-      const place = before + after
-      isPassedOver = !toRead.has(item)
-      read(item)
-      // One that came and went meanwhile stood here at no time.
-      hasBegun ||= before + after > place
-    } else if (!item.deleted) {
-      before += editorDoc.child(index++).nodeSize
-      after = before
-    }
+  let left = blocks.size
+  for (let item = fragment._start; item && left; item = item.right) {
+    const isChanged = blocks.has(item)
+    if (isChanged) left--
+    // One that came and went meanwhile stood here at no time.
+    if (row.length || (isChanged && (!item.deleted || stoodHere(item)))) row.push(item)
+    else if (!item.deleted && !isChanged) before += editorDoc.child(index++).nodeSize
+  }
+  after = before
+  const toRead = blocksToRead(row, blocks, isKnownLine, alsoBetween)
+  for (const item of row) {
+    isPassedOver = !toRead.has(item)
+    read(item)
     if (letters.length > MOST) return []
   }
   return letters
