@@ -226,6 +226,7 @@ test('a document asks before it writes over the file that another one has taken'
   await button(first, 'إلغاء').click()
   expect(readFileSync(path).equals(taken)).toBe(true)
   await save(first, ' four')
+  await first.getByText('تم حفظ').waitFor({ state: 'hidden' }) // that of the first saving
   await button(first, 'الكتابة فوقه').click()
   await first.getByText('تم حفظ').waitFor()
   expect(readFileSync(path).equals(taken)).toBe(false)
