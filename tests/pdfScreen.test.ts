@@ -280,14 +280,14 @@ test('a change of language elsewhere brings the PDF back as it was, without a qu
 
 /** Breaks the screen, and presses the button that it then offers. */
 async function failAndShowAgain(page: Page) {
-  await page.evaluate(() => {
+  await page.getByRole('button', { name: 'تكبير' }).evaluate(button => {
     const { at } = Array.prototype
     Object.assign(window, { mend: () => Object.assign(Array.prototype, { at }) })
     Array.prototype.at = () => {
       throw new Error('no such page')
     }
+    ;(button as HTMLElement).click()
   })
-  await page.getByRole('button', { name: 'تكبير' }).click()
   const again = page.getByRole('button', { name: 'عرضها من جديد' })
   await again.waitFor()
   await page.evaluate(() => void (window as any).mend())

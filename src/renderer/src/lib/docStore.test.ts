@@ -88,6 +88,25 @@ test('a document that the server lacks is sent again; one that was deleted goes'
   expect(titles(elsewhere)).toEqual(['Kept'])
 })
 
+test('a document that the server had to make anew of its content alone keeps its name', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  const { id } = store.create('Kept')
+  await store.refresh()
+  await request(url, 'PUT', `/api/docs/${id}`, session.token, { title: 'مستند بدون عنوان' })
+  const [made] = await onServer(session)
+  const real = fetch
+  let lists = 0
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
+    init.method === 'GET' && !lists++
+      ? Response.json({ docs: [{ ...made, createdAt: Date.now() + 1000 }] })
+      : real(address, init),
+  )
+  await store.refresh()
+  expect(titles(store)).toEqual(['Kept'])
+  expect(await onServer(session)).toMatchObject([{ id, title: 'Kept' }])
+})
+
 test('a session that has ended is told, and nothing is lost', async () => {
   const session = await account()
   const store = new DocStore(session, refused)

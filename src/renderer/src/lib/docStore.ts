@@ -354,8 +354,19 @@ export class DocStore {
     const body = await answer.json().catch(() => null)
     if (!Array.isArray(body?.docs)) throw new ApiError(0, 'offline') // not a document server's answer
     const server = cleanDocs(body.docs)
+    await this.#keepNames(server)
     await this.#commit(adopt(server))
     await this.#sendMissing(new Set(server.map(doc => doc.id)))
+  }
+
+  /** A server that had lost a document makes it anew of the content that a device sends, which bears no name. */
+  async #keepNames(server: readonly DocEntry[]): Promise<void> {
+    const queued = new Set(this.#account.queue.map(op => op.id))
+    for (const { id, title, createdAt } of server) {
+      const own = this.get(id)
+      if (!own || title !== UNTITLED || own.title === title || queued.has(id)) continue
+      if (createdAt > own.createdAt) await this.#commit(put(id, own.title, crypto.randomUUID()))
+    }
   }
 
   /** Another device deleted the document, and did not know what was written here without a connection: a new one has it. */
