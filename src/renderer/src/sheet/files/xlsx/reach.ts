@@ -8,6 +8,12 @@ import { WARNINGS, type Warning } from './warnings'
 /** "[1]Sheet!A1", "'[1]My sheet'!A1" and "[1]!Name" stand in another workbook. */
 const OTHER_BOOK = /'[^'[\]]*\[[^'[\]]+\][^'[\]]*'!|\[[^'[\]]+\][\p{L}\p{M}\p{N}_.]*!/u
 
+/** With what they name there: a name, cells or a table. */
+const IN_OTHER_BOOK = new RegExp(`(?:${OTHER_BOOK.source})[\\p{L}\\p{M}\\p{N}_.$:\\\\?]*`, 'gu')
+
+/** The formula with a number in place of all that it reads in other workbooks. */
+export const withoutOtherBooks = (formula: string): string => formula.replace(IN_OTHER_BOOK, '0')
+
 /** The sheet that such a reference names, in quotes or without, where cells follow and not a name. */
 const LINK =
   /(?:'((?:[^']|'')*\[(?:[^']|'')*)'|(\[\d+\][\p{L}\p{M}\p{N}_.]+))!(?=\$?(?:[A-Z]{1,3}(?:\$?\d+(?![\p{L}\d_.])|:)|\d+:))/giu

@@ -32,7 +32,7 @@ import { renewChartCopies } from './chartCopies'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
-import { followingFrom } from './following'
+import { type ChangedResult, followingFrom } from './following'
 import { moveParts } from './moves'
 import { withRowsOnly } from './rows'
 import { SheetPatch } from './sheet'
@@ -88,10 +88,11 @@ export class BookPatch {
       const context = this.context(planned)
       const hasOtherValues =
         then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
+      const meaningOf = meaningsIn(now)
       const following = followingFrom(
         sheets.flatMap(sheet => sheet.changedPlaces()),
         sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i], context.dayShift)),
-        meaningsIn(now),
+        meaningOf,
       )
       for (const sheet of sheets) sheet.isFollowed(following)
       const parts = sheets.map((sheet, i) => {
@@ -101,6 +102,12 @@ export class BookPatch {
           throw error instanceof Unpatchable ? new Unpatchable(error.message, i) : error
         }
       })
+      if (hasOtherValues && !context.isUnfinished) {
+        const formulas = sheets.flatMap((sheet, i) => sheet.outOfReach(pack, planned[i]))
+        const hasOtherSense =
+          then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherSense)
+        context.isUnfinished = formulas.length > 0 && (hasOtherSense || this.mayFollow(formulas, meaningOf))
+      }
       workbook.write(
         pack,
         planned,
@@ -119,6 +126,13 @@ export class BookPatch {
     }
     const damaged = pack.damaged()
     if (damaged) throw new Error(`damaged ${damaged}`)
+  }
+
+  /** Whether one of them reads what the file has otherwise now. */
+  private mayFollow(formulas: readonly ChangedResult[], meaningOf: (name: string) => string | undefined) {
+    const places = this.sheets.flatMap(sheet => sheet.otherValues())
+    const { found, open } = followingFrom(places, formulas, meaningOf)
+    return found.size + open.length > 0
   }
 
   finish(): WrittenFile {

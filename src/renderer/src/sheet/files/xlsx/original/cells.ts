@@ -1,9 +1,10 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
-import { isSameRecord } from '../../../../office'
+import { escapeXml, isSameRecord } from '../../../../office'
 import { cellName, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
+  type CellPosition,
   type CellRange,
   type CellRecord,
   type CellStyle,
@@ -21,7 +22,14 @@ import { cellXml, pxToPt } from '../write/cells'
 import type { BookContext } from '../write/context'
 import { textXml } from '../write/notes'
 import type { PlannedSheet } from '../write/sheet'
-import { hasResult, type OldCell, type RowChange, type StoredResult, type WriteCell } from './rows'
+import {
+  formulasOf,
+  hasResult,
+  type OldCell,
+  type RowChange,
+  type StoredResult,
+  type WriteCell,
+} from './rows'
 import type { FileStrings } from './strings'
 import type { FileLooks } from './styles'
 
@@ -116,6 +124,8 @@ export class SheetCells {
   readonly rows = new Map<number, RowChange>()
   /** Formulas came, went or moved. */
   hasOtherFormulas = false
+  /** Where the file gets another value than it had. */
+  readonly otherValues: CellPosition[] = []
 
   constructor(
     private readonly planned: PlannedSheet,
@@ -136,6 +146,7 @@ export class SheetCells {
       const isOtherLook = !sameValue(was.s ?? {}, cell.s ?? {})
       const hasOtherContent = was.f !== cell.f || (!cell.f && (was.v ?? null) !== cell.value)
       if (was.f !== cell.f) this.hasOtherFormulas = true
+      if (hasOtherContent) this.otherValues.push({ r, c })
       this.rowAt(r).cells.set(
         c,
         this.writer(cell, r, c, isOtherLook ? (was.s ?? {}) : undefined, hasOtherContent),
@@ -216,20 +227,25 @@ export class SheetCells {
     stored: readonly StoredResult[],
     staysStored: (result: StoredResult, cell: WrittenCell) => boolean,
     hasMoved: boolean,
-    hasOtherValues: boolean,
   ): void {
     const changed = (place: number) =>
       this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
-    const spread = new Set<string>()
-    for (const { place, shared, isFirst } of stored)
-      if (shared !== undefined && (hasMoved || (isFirst && changed(place)))) spread.add(shared)
+    const [spread, lost] = [new Set<string>(), new Set<string>()]
+    for (const { place, shared, isFirst } of stored) {
+      if (shared === undefined) continue
+      const isLost = isFirst && changed(place)
+      if (isLost) lost.add(shared)
+      if (isLost || hasMoved) spread.add(shared)
+    }
+    const formulaOf = formulasOf(stored)
     for (const result of stored) {
       const { place, shared } = result
       if (changed(place)) continue
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
       if (isOutOfReach(cell, result)) {
-        if (hasOtherValues) this.context.isUnfinished = true
+        const formula = shared !== undefined && lost.has(shared) && formulaOf(result)
+        if (formula) this.rowAt(r).cells.set(c, old => withFormula(old!, formula))
         continue
       }
       if (shared !== undefined && spread.has(shared) && cell.f) {
@@ -238,6 +254,7 @@ export class SheetCells {
       }
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
       this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
+      this.otherValues.push({ r, c })
     }
   }
 
@@ -254,8 +271,10 @@ export class SheetCells {
       const isSame = !!before && sameRange(before, range)
       for (let r = top; r <= bottom; r++)
         for (let c = left; c <= right; c++)
-          if (!(isSame && known.has(r * MAX_COLS + c)) && !this.rows.get(r)?.cells.has(c))
+          if (!(isSame && known.has(r * MAX_COLS + c)) && !this.rows.get(r)?.cells.has(c)) {
             this.rowAt(r).cells.set(c, this.writer(this.cellAt(r, c), r, c))
+            this.otherValues.push({ r, c })
+          }
     }
   }
 
@@ -314,3 +333,10 @@ export class SheetCells {
 }
 
 const element = (attributes: Record<string, string>, content: string) => tag('c', attributes, content)
+
+/** The same cell with a formula of its own in place of one that it shared. */
+const withFormula = ({ attributes, content, formula }: OldCell, own: string) =>
+  element(
+    attributes,
+    content.replace(formula, () => tag('f', {}, escapeXml(own.slice(1)))),
+  )

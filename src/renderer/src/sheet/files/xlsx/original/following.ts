@@ -19,8 +19,8 @@ export interface ChangedResult extends ChangedPlace {
 
 /** They tell when and where they were worked out, so each program and each moment has other results. */
 const OF_THE_MOMENT = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\s*\(/i
-/** They read cells that their text does not name. */
-const READS_OTHERS = /\b(?:INDIRECT|OFFSET|GETPIVOTDATA)\s*\(|#/i
+/** They read cells that their text does not name, or which rows are hidden. */
+const READS_OTHERS = /\b(?:INDIRECT|OFFSET|GETPIVOTDATA|ANCHORARRAY|SUBTOTAL|AGGREGATE)\s*\(|#(?![A-Z])/i
 /** Names that stand for one another. */
 const DEEPEST = 10
 
@@ -29,6 +29,8 @@ export interface Following {
   found: ReadonlySet<ChangedResult>
   /** They may differ from the file's without any change: they are doubtful, of the moment, or lead back to such. */
   unsteady: ReadonlySet<ChangedResult>
+  /** Their texts do not tell all that they read. */
+  open: readonly ChangedResult[]
 }
 
 /**
@@ -59,6 +61,7 @@ export function followingFrom(
   return {
     found: reached(readers, [], changed),
     unsteady: reached(readers, first.length ? [...first, ...open] : []),
+    open,
   }
 }
 

@@ -8,7 +8,7 @@ import { openArchive, plantCarried, readRelationships, writeArchive } from '../.
 import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
-import { shiftCells } from '../../../model/positions'
+import { shiftCells, shiftLines } from '../../../model/positions'
 import type { CellRecord, CondRule } from '../../../model/records'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
@@ -209,6 +209,55 @@ describe('results', () => {
     ]
     const { after } = await savedAfter(sheetWith(...formulas), set('A9', { v: 5 }))
     expect(after.text(SHEET)).toContain(cells(...formulas))
+  })
+
+  test.each<[string, string, (book: Workbook, sheet: Sheet) => void, boolean]>([
+    ['does not read the change', 'OWN(B1)+[1]!Rate+[1]Far!A1+A2', set('A1', { v: 5 }), false],
+    ['reads nothing that is there', 'OWN(Two!#REF!)', set('A1', { v: 5 }), false],
+    ['reads it', 'OWN($A$1:$A$3)', set('A1', { v: 5 }), true],
+    ['reads it by a name', 'OWN(Amount)', set('A1', { v: 5 }), true],
+    ['reads a result that follows from it', 'OWN(One!D1)', set('A1', { v: 5 }), true],
+    ['reads it, and is alone on its sheet', 'OWN(One!A1)', set('A1', { v: 5 }), true],
+    ['reads its place, which only looks otherwise', 'OWN(A1)', set('A1', { v: 1, s: { b: true } }), false],
+    ['may read any cell', 'OWN(INDIRECT("A2"))', set('A1', { v: 5 }), true],
+    [
+      'reads moved cells',
+      'OWN(A1)',
+      (book, sheet) => shiftLines(book, sheet, { axis: 'rows', at: 1, count: 1 }),
+      true,
+    ],
+  ])(
+    'are to be worked out anew where a formula that needs a macro or another workbook %s',
+    async (name, formula, change, isMarked) => {
+      const unknown = cells([formula.replaceAll('"', '&quot;'), '7'])
+      const isAlone = name.endsWith('sheet')
+      const file = fileOf({
+        rows: `<row r="1"><c r="A1"><v>1</v></c>${isAlone ? '' : unknown}<c r="D1"><f>A1*2</f><v>2</v></c></row>`,
+        book: '<definedNames><definedName name="Amount">One!$A$1</definedName></definedNames>',
+        more: isAlone
+          ? {
+              'xl/worksheets/sheet2.xml': `<worksheet xmlns="${MAIN}"><sheetData><row r="1">${unknown}</row></sheetData></worksheet>`,
+            }
+          : {},
+      })
+      const { after, isOriginal } = await savedAfter(file, change)
+      expect([isOriginal, after.text('xl/workbook.xml')!.includes('fullCalcOnLoad="1"')]).toEqual([
+        true,
+        isMarked,
+      ])
+      expect(after.text(isAlone ? 'xl/worksheets/sheet2.xml' : SHEET)).toContain(unknown)
+    },
+  )
+
+  test('keep a formula that needs a macro when the cell goes from which they had its text', async () => {
+    const shared = (name: string, rest: string) => `<c r="${name}"><f t="shared" ${rest}<v>7</v></c>`
+    const file = fileOf({
+      rows: `<row r="1">${shared('B1', 'ref="B1:C1" si="0">OWN(A2&amp;"$&amp;")</f>')}${shared('C1', 'si="0"/>')}</row>`,
+    })
+    const { after } = await savedAfter(file, set('B1', { v: 4 }))
+    expect(after.text(SHEET)).toContain(
+      '<c r="B1"><v>4</v></c><c r="C1"><f>OWN(B2&amp;&quot;$&amp;&quot;)</f><v>7</v></c>',
+    )
   })
 
   test('with other last digits stay, and so does a formula whose further cells the file lacks', async () => {

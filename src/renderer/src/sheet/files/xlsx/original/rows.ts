@@ -2,6 +2,7 @@
 
 import { type Attributes, attributesXml } from '../../../../office'
 import { CLOSE, END, OPEN, TEXT, XmlScanner } from '../../../../office/xmlScanner'
+import { FilledFormula } from '../../../conditional/filledFormula'
 import { inRange, parseRange } from '../../../model/address'
 import { type CellRange, type CellValue, MAX_COLS } from '../../../model/records'
 import { columnAfter, filled, opensRows, prefixed, prefixOf, rowAfter, Splice, unprefixed } from './xml'
@@ -175,6 +176,8 @@ export interface StoredResult {
   shared?: string
   isFirst: boolean
   hasFormula: boolean
+  /** As the file writes it, where that was asked for, and for the first cell of those that share one. */
+  formula?: string
   /** The cells that its formula fills. */
   block?: CellRange
 }
@@ -188,20 +191,41 @@ export function storedValue({ type, text }: StoredResult): CellValue {
 /** Some programs write formulas without working them out. */
 export const hasResult = ({ type, text }: StoredResult): boolean => !!text || type === 'str'
 
-/** Of each cell with a formula, and those that one of them fills, its place as row times columns plus column. */
-export function storedResults(bytes: Uint8Array): StoredResult[] {
+const [FORMULA, COLON, SLASH, GREATER, LESS] = [102, 58, 47, 62, 60]
+
+/** Whether any cell may have a formula: told much sooner than by reading them. */
+function mayHaveFormulas(bytes: Uint8Array): boolean {
+  for (let at = bytes.indexOf(FORMULA); at >= 0; at = bytes.indexOf(FORMULA, at + 1)) {
+    const [before, after] = [bytes[at - 1], bytes[at + 1]]
+    if ((before === LESS || before === COLON) && (after <= 32 || after === GREATER || after === SLASH))
+      return true
+  }
+  return false
+}
+
+/**
+ * Of each cell with a formula, and those that one of them fills, its place as row times columns plus column. `isAsked` tells
+ * whose formula is wanted as well.
+ */
+export function storedResults(
+  bytes: Uint8Array,
+  isAsked: (place: number) => boolean = () => false,
+): StoredResult[] {
+  if (!mayHaveFormulas(bytes)) return []
   const scanner = new XmlScanner(bytes)
   const found: StoredResult[] = []
   const blocks: CellRange[] = []
   let [r, c, type] = [-1, -1, undefined as string | undefined]
   let current: StoredResult | undefined
-  let isValue = false
+  let [isValue, isFormula] = [false, false]
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token === TEXT) {
       if (isValue && current) current.text += scanner.text
+      if (isFormula && current) current.formula = (current.formula ?? '') + scanner.text
       continue
     }
     isValue = false
+    isFormula = false
     if (token !== OPEN) continue
     const { name } = scanner
     if (name === 'row') {
@@ -228,9 +252,25 @@ export function storedResults(bytes: Uint8Array): StoredResult[] {
         const block = parseRange(ref)
         if (block) blocks.push((current.block = block))
       }
+      isFormula = current.isFirst || isAsked(current.place)
     } else if (name === 'v') isValue = true
   }
   return found
+}
+
+/** Gives the formula of a result, also where the first of several cells has the text for all. */
+export function formulasOf(results: readonly StoredResult[]): (result: StoredResult) => string | undefined {
+  let shared: Map<string | undefined, FilledFormula> | undefined
+  const placeOf = ({ place }: StoredResult) => [Math.floor(place / MAX_COLS), place % MAX_COLS] as const
+  return result => {
+    if (result.formula) return `=${result.formula}`
+    shared ??= new Map(
+      results
+        .filter(({ isFirst, formula }) => isFirst && formula)
+        .map(first => [first.shared, new FilledFormula(`=${first.formula}`, ...placeOf(first))]),
+    )
+    return shared.get(result.shared)?.at(...placeOf(result))
+  }
 }
 
 /** The part with these rows alone. */

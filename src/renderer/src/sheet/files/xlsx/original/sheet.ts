@@ -14,6 +14,8 @@ import {
 } from '../../../model/records'
 import { formattedText } from '../../../model/text/formats'
 import type { SheetSnapshot, StoredMaps, WrittenCell } from '../../snapshot'
+import { NO_VALUE } from '../formulas'
+import { withoutOtherBooks } from '../reach'
 import { holdsDate } from '../styles'
 import { planSheets } from '../write'
 import { columnsXml } from '../write/cells'
@@ -44,7 +46,15 @@ import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
-import { hasResult, patchedRows, type RowChange, type StoredResult, storedResults, storedValue } from './rows'
+import {
+  formulasOf,
+  hasResult,
+  patchedRows,
+  type RowChange,
+  type StoredResult,
+  storedResults,
+  storedValue,
+} from './rows'
 import { changeRules } from './rules'
 import { changeTables } from './tables'
 import { type ComparedField, comparedOf, otherFields, type Then } from './then'
@@ -114,7 +124,7 @@ export class SheetPatch {
   private readonly cells: CellChanges | undefined
   private readonly fields: readonly ComparedField[]
   private stored: readonly StoredResult[] | undefined
-  private written: SheetCells['rows'] | undefined
+  private written: SheetCells | undefined
   private followed: ReadonlySet<string> = new Set()
   private unsteady: ReadonlySet<string> = new Set()
 
@@ -233,12 +243,10 @@ export class SheetPatch {
     cells.uncover(this.otherMerges())
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
-    if (sheet.results.length) {
-      const results = this.storedResults(source)
-      const blocks = sheet.spills.map(({ range }) => range)
-      cells.fill(blocks, results)
-      cells.follow(results, this.staysStored(hasOtherValues), then.hasMoved, hasOtherValues)
-    }
+    const results = this.storedResults(source, planned)
+    const blocks = sheet.spills.map(({ range }) => range)
+    cells.fill(blocks, results)
+    cells.follow(results, this.staysStored(hasOtherValues), then.hasMoved)
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
@@ -247,16 +255,18 @@ export class SheetPatch {
       cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
     }
     this.hasOtherFormulas = cells.hasOtherFormulas
-    const first = (this.stored ?? storedResults(source)).flatMap(({ isFirst, place }) =>
-      isFirst ? [Math.floor(place / MAX_COLS)] : [],
-    )
+    const first = results.flatMap(({ isFirst, place }) => (isFirst ? [Math.floor(place / MAX_COLS)] : []))
     this.writtenRows = new Set([...cells.rows.keys(), ...first])
-    this.written = cells.rows
+    this.written = cells
     return cells.rows.size ? withDimension(patchedRows(source, cells.rows), cells.rows) : source
   }
 
-  private storedResults(source: Uint8Array): readonly StoredResult[] {
-    this.stored ??= storedResults(source)
+  /** With the formulas of cells that have none here. */
+  private storedResults(source: Uint8Array, { cells: { rows } }: PlannedSheet): readonly StoredResult[] {
+    this.stored ??= storedResults(source, place => {
+      const f = rows[Math.floor(place / MAX_COLS)]?.[place % MAX_COLS]?.f
+      return !f || f === NO_VALUE
+    })
     return this.stored
   }
 
@@ -274,7 +284,7 @@ export class SheetPatch {
     const { part, sheet } = this
     if (!part || !sheet.results.length) return []
     const name = sheet.name.toLowerCase()
-    return this.storedResults(utf8Part(pack, part)).flatMap(result => {
+    return this.storedResults(utf8Part(pack, part), planned).flatMap(result => {
       const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
       const cell = planned.cells.rows[r]?.[c]
       if (!cell || isStored(cell.value, result)) return []
@@ -284,6 +294,32 @@ export class SheetPatch {
       // What an array formula fills follows from that formula, which stands elsewhere.
       return [{ sheet: name, r, c, f: cell.f ?? '=INDIRECT()', isDoubtful }]
     })
+  }
+
+  /** Formulas of the file that are not calculated here, and have the result that they came with. */
+  outOfReach(pack: ChangedPackage, planned: PlannedSheet): ChangedResult[] {
+    const { part, sheet, cells } = this
+    if (!part || !cells || this.isAnew) return []
+    const results = this.storedResults(utf8Part(pack, part), planned)
+    const formulaOf = formulasOf(results)
+    return results.flatMap(result => {
+      const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
+      const cell = planned.cells.rows[r]?.[c] ?? { value: null }
+      if (!isOutOfReach(cell, result) || cells.cells.has(key(r, c))) return []
+      const f = withoutOtherBooks(formulaOf(result) ?? '=INDIRECT()')
+      return [{ sheet: sheet.name.toLowerCase(), r, c, f }]
+    })
+  }
+
+  /** Where the file has another value now. */
+  otherValues(): ChangedPlace[] {
+    const sheet = this.sheet.name.toLowerCase()
+    return (this.written?.otherValues ?? []).map(at => ({ sheet, ...at }))
+  }
+
+  /** Formulas may read other cells than before, or leave out others, though their texts are the same. */
+  get hasOtherSense(): boolean {
+    return this.isAnew || this.fields.includes('tables')
   }
 
   isFollowed({ found, unsteady }: Following): void {
@@ -311,7 +347,8 @@ export class SheetPatch {
   }
 
   /** As charts draw them: what the file has otherwise than this program stays so in their copies, too. */
-  drawnCells(pack: ChangedPackage, { sheet, cells }: PlannedSheet, dayShift: number): DrawnCells {
+  drawnCells(pack: ChangedPackage, planned: PlannedSheet, dayShift: number): DrawnCells {
+    const { sheet, cells } = planned
     const { part, then, from, isAnew } = this
     // Charts leave out what is hidden.
     const hasOtherLines = this.fields.some(field => FIELDS[field].hides)
@@ -322,9 +359,9 @@ export class SheetPatch {
       const cell = cells.rows[r]?.[c]
       // What was written anew has the file's days already.
       if (!part || isAnew) return cell?.value ?? null
-      if (!cell?.f || this.written?.get(r)?.cells.has(c))
+      if (!cell?.f || this.written?.rows.get(r)?.cells.has(c))
         return cell ? inDaysOfFile(cell, dayShift).value : null
-      results ??= new Map(this.storedResults(utf8Part(pack, part)).map(each => [each.place, each]))
+      results ??= new Map(this.storedResults(utf8Part(pack, part), planned).map(each => [each.place, each]))
       const own = results.get(r * MAX_COLS + c)
       return own && !isStored(cell.value, own) ? storedValue(own) : cell.value
     }
@@ -335,7 +372,7 @@ export class SheetPatch {
     return {
       hasChanged: range =>
         isOther ||
-        [...(this.written ?? [])].some(
+        [...(this.written?.rows ?? [])].some(
           ([r, row]) =>
             r >= range.top && r <= range.bottom && [...row.cells.keys()].some(c => inRange(range, r, c)),
         ),
