@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import { PreparedMap } from '../../lib/yjs'
+import { key, unkey } from './address'
 import { cellIndex } from './cellIndex'
 import { copyValue } from './plain'
 import {
@@ -69,9 +70,11 @@ export function* readyCells({ ydoc }: Workbook, data: BookData, pieces: CellPiec
       ready.set(sheet, cells)
     }
     const records: Record<string, CellRecord> = JSON.parse(json)
-    for (const k in records) {
-      cells.add(k, records[k])
-      index.put(k, records[k])
+    for (const name in records) {
+      // A copy: names of fields stand in a table that each large garbage collection goes through, while the page stands still.
+      const k = key(...unkey(name))
+      cells.add(k, records[name])
+      index.put(k, records[name])
     }
     if (pieces[done + 1]?.[0] !== sheet) before += 1 + cells.size
     yield (done + 1) / pieces.length
