@@ -3,7 +3,17 @@ import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
-import { asItIs, CLAUSE, changed, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
+import {
+  asItIs,
+  CLAUSE,
+  changed,
+  p,
+  reference,
+  TABLE,
+  withPart,
+  wordFile,
+  words,
+} from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
@@ -151,4 +161,22 @@ test('a comment stays on its words when these come into another paragraph', asyn
   const joined = await commented((lines, parts) => lines.splice(0, 2, line(marked('Keys '), ...parts)))
   const copied = await commented((lines, parts) => lines.push(line(...parts)))
   expect([divided, joined, copied]).toEqual(['seven days', 'seven days', 'seven days'])
+})
+
+test('beside notes, the comments of the file get numbers that no note has', async () => {
+  const marked = `<w:commentRangeStart w:id="2"/>${words('Rent')}<w:commentRangeEnd w:id="2"/><w:r><w:commentReference w:id="2"/></w:r>`
+  const comment = `<w:comment w:id="2" w:author="Agency">${p(words('With tax?', '<w:kern w:val="28"/>'))}</w:comment>`
+  const note = `<w:footnote w:id="2">${p(words('By post'))}</w:footnote>`
+  const saved = async (line: string) => {
+    const file = withPart(withPart(wordFile(p(line)), 'comments', comment), 'footnotes', note)
+    const { bytes, xml } = await changed(file, ({ content: [{ content }] }) => {
+      content!.push({ type: 'text', text: ' is due' })
+    })
+    expect((await readDocx(bytes)).comments).toMatchObject([{ text: 'With tax?' }])
+    const comments = openArchive(bytes).text('word/comments.xml')!
+    expect(comments).toContain('<w:kern w:val="28"/>')
+    return [...(xml + comments).matchAll(/<w:comment\w* [^>]*w:id="(\d+)"/g)].map(([, id]) => id)
+  }
+  expect(await saved(marked)).toEqual(['2', '2', '2', '2'])
+  expect(await saved(marked + reference(2))).toEqual(['500000', '500000', '500000', '500000'])
 })

@@ -4,11 +4,14 @@ import type { NodeJson } from '../../../schema/json'
 import type { CommentThread } from '../../records'
 import { threadsIn } from '../../threads'
 import type { FileWithSources } from '../read'
-import { addComments, addTies, CommentRanges, commentParts } from '../write/comments'
+import { allNamed } from '../read/elements'
+import { addComments, addTies, CommentRanges, commentParts, FIRST_COMMENT } from '../write/comments'
 import type { DocxWriteContext } from '../write/context'
 import { elementsFrom } from './changedLooks'
 import type { OwnBlocks } from './newBlocks'
+import { NOTE_KINDS, withId } from './noteIds'
 import { changedPart } from './parts'
+import { withReplaced } from './replacedElements'
 
 const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 
@@ -35,6 +38,8 @@ export class CommentPatch {
   private readonly added: readonly CommentThread[]
   /** Word's numbers of those that go. */
   readonly gone = new Set<string>()
+  /** New ones of those that stay, by Word's old ones. */
+  private readonly numbers = new Map<string, string>()
   /** What the file has of those written anew whose words are as they were. */
   private readonly asTheyCame: readonly (XmlElement | undefined)[]
 
@@ -143,9 +148,24 @@ export class CommentPatch {
     return isSame ? element : { ...element, children }
   }
 
+  /** The saved text, in which no comment has the number of a note (see `FIRST_COMMENT`). */
+  beyondNotes(document: XmlElement): XmlElement {
+    if (!allNamed(document, ...NOTE_KINDS.map(kind => `${kind}Reference`)).length) return document
+    const marks = allNamed(document, ...MARKS)
+    const low = new Set(marks.map(mark => attribute(mark, 'id')).filter(id => Number(id) < FIRST_COMMENT))
+    let next = this.added.reduce((number, { replies }) => number + 1 + replies.length, this.first)
+    for (const id of low) this.numbers.set(id, String(next++))
+    if (!low.size) return document
+    return withReplaced(document, new Map(marks.map(mark => [mark, this.withNumber(mark)])))
+  }
+
+  private withNumber(element: XmlElement): XmlElement {
+    return withId(element, this.numbers.get(attribute(element, 'id')))
+  }
+
   /** The parts that are no longer as they were. */
   parts(own: OwnBlocks): [part: string, xml: string][] {
-    if (!this.gone.size && !this.added.length) return []
+    if (!this.gone.size && !this.added.length && !this.numbers.size) return []
     const { file } = this
     const { nameOf, part } = file
     const [comments, extended] = [part('comments'), part('commentsExtended')]
@@ -154,7 +174,9 @@ export class CommentPatch {
       return []
     }
     const added = commentParts(this.added, this.first)
-    const kept = elementsIn(comments).filter(one => !this.gone.has(attribute(one, 'id')))
+    const kept = elementsIn(comments)
+      .filter(one => !this.gone.has(attribute(one, 'id')))
+      .map(one => this.withNumber(one))
     const withMore = (kind: string, root: XmlElement, children: readonly XmlElement[], more: string) => {
       const all = elementsFrom(more).map((one, i) => {
         const former = kind === 'comments' ? this.asTheyCame[i] : undefined

@@ -144,7 +144,7 @@ async function patchedOnce(
   if (astray.length) throw new CommentsInWay(astray)
   const source = archive.text(main)!
   const { document: numbered, noteIds } = withRisingNotes(file, document)
-  const xml = changedXml(source, file.document, numbered)
+  const xml = changedXml(source, file.document, comments.beyondNotes(numbered))
   pack.addPart(main, xml === source ? archive.bytes(main)! : xml, wordType(`${kind}.main`))
   addSourcesPart(pack, input.layout, free.item)
   const figures = xml === source ? [] : figuresPart(file, input)

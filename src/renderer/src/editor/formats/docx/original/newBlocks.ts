@@ -29,7 +29,7 @@ import { wordStyles } from '../write/styles'
 import { elementsFrom, type GivenLook, PARAGRAPH_ORDER, withElements } from './changedLooks'
 import { changedNote, unseenIn } from './changedNote'
 import type { Comparison } from './compare'
-import { NOTE_KINDS, type NoteIds, withNoteId } from './noteIds'
+import { NOTE_KINDS, type NoteIds, withId } from './noteIds'
 import { changedPart } from './parts'
 
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
@@ -186,7 +186,7 @@ export class OwnBlocks {
       const changed = changedNote(former, part, before, after, this.comparison)
       if (!changed) continue
       gone.delete(former)
-      return withNoteId(changed, id)
+      return withId(changed, id)
     }
     return undefined
   }
@@ -212,7 +212,7 @@ export class OwnBlocks {
     const { notes } = this.context
     const placed = (all: readonly XmlElement[]) =>
       all
-        .map(note => withNoteId(note, ids.get(attribute(note, 'id'))))
+        .map(note => withId(note, ids.get(attribute(note, 'id'))))
         .sort((a, b) => Number(attribute(a, 'id')) - Number(attribute(b, 'id')))
     if (!root) {
       if (!notes.textsOf(kind)) return []

@@ -10,7 +10,7 @@ export const NOTE_KINDS = ['footnote', 'endnote'] as const
 /** The notes that the text refers to: what each id is in the saved file. */
 export type NoteIds = Record<NoteKind, ReadonlyMap<string, string>>
 
-export function withNoteId(element: XmlElement, id: string | undefined): XmlElement {
+export function withId(element: XmlElement, id: string | undefined): XmlElement {
   if (id === undefined || id === attribute(element, 'id')) return element
   const attributes = Object.entries(element.attributes).map(([name, value]) => [
     name,
@@ -42,7 +42,7 @@ export function withRisingNotes(
       ids.set(id, String(last))
     }
     for (const reference of references(document))
-      replaced.set(reference, withNoteId(reference, ids.get(attribute(reference, 'id'))))
+      replaced.set(reference, withId(reference, ids.get(attribute(reference, 'id'))))
     return ids
   }
   const noteIds = { footnote: idsOf('footnote'), endnote: idsOf('endnote') }

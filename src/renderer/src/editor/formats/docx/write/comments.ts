@@ -12,7 +12,7 @@ const EXTENDED_PART = 'word/commentsExtended.xml'
 const EXTENDED_RELATIONSHIP = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
 
 /** Beyond the numbers of notes: LibreOffice takes a comment for the note of its number, and loses what the notes say. */
-const FIRST_COMMENT = 100_000
+export const FIRST_COMMENT = 100_000
 
 /** One comment as Word counts them: a thread's own text, or a reply, which is a comment too. */
 interface WordComment extends CommentReply {
