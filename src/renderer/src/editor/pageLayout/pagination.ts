@@ -48,7 +48,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
             if (!tr.docChanged) return shown
             // From the start, so that the first layout of the text is a small one.
             const isNew = shown.isOpening && shown.set === DecorationSet.empty
-            const set = isNew ? DecorationSet.create(tr.doc, waiting(tr.doc)) : moveDecorations(shown.set, tr)
+            const set = isNew ? waiting(tr.doc) : moveDecorations(shown.set, tr)
             return { ...shown, set }
           },
         },

@@ -194,7 +194,7 @@ export class Paginator {
     this.firstPages = 'drawn'
     const { doc } = this.view.state
     const { decorations } = buildDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
-    this.show({ set: DecorationSet.create(doc, [...decorations, ...waiting(doc)]) })
+    this.show({ set: waiting(doc).add(doc, decorations) })
     const goOn = () => {
       if (this.firstPages === 'seen') return
       this.firstPages = 'seen'

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
+import { setOfBlocks } from '../positions'
 import { nodeLook } from './draw/looks'
 
 /** A long document shows its first blocks as pages before the browser lays out the rest. */
@@ -15,13 +16,13 @@ export interface ShownPages {
 
 export const shownPages = new PluginKey<ShownPages>('pagination')
 
-export function waiting(doc: PmNode): Decoration[] {
+export function waiting(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
-  if (doc.childCount <= LONG) return decorations
+  if (doc.childCount <= LONG) return DecorationSet.empty
   doc.forEach((block, pos, i) => {
     if (i >= FIRST_BLOCKS) decorations.push(nodeLook(pos, pos + block.nodeSize, { class: 'pw-waiting' }))
   })
-  return decorations
+  return setOfBlocks(decorations)
 }
 
 /** More changes than these are a new set: to take them out of the old one costs more. */

@@ -1,4 +1,5 @@
 // The document's schema: every node, mark and attribute, without views or behaviour. It runs in Node too.
+import './longFragments'
 import './sharedAttrs'
 import {
   Extension,

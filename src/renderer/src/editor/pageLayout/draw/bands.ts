@@ -110,7 +110,9 @@ function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number,
       element.style.paddingRight = `${after}px`
       element.style.setProperty('--rule-room', '50% + 11px')
       if (distance) keepDistance(element, kind, distance)
+      const isInMiddle = center && (left || right) // of what stands beside it, be that nothing
       for (const [name, text] of Object.entries({ left, center, right })) {
+        if (!text && !isInMiddle) continue
         const slot = document.createElement('span')
         slot.className = `pw-slot ${name}`
         slot.dir = 'auto'

@@ -58,8 +58,13 @@ export function setAttrs<Block extends { node: PmNode; pos: number }>(
   blocks: readonly Block[],
   patchOf: (block: Block) => Attrs,
 ): void {
+  // Equal patches are one, so that the blocks can share their attributes.
+  const patches = new Map<string, Attrs>()
   const changes = blocks.flatMap((block): AttrsChange[] => {
-    const patch = patchOf(block)
+    const own = patchOf(block)
+    const key = JSON.stringify(own)
+    const patch = patches.get(key) ?? own
+    patches.set(key, patch)
     const isNew = Object.keys(patch).some(name => !isSame(block.node.attrs[name], patch[name]))
     return isNew ? [[block.pos, patch]] : []
   })

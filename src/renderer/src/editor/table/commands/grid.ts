@@ -73,6 +73,7 @@ export function keepDirection(tr: Transaction, pos: number, before: PmNode): voi
 
 /** Sends a command's transaction as one step of the history, and gives the text the keyboard. */
 export function send(editor: Editor, tr: Transaction): void {
+  tr.setMeta('preventAutolink', true) // which would take each step a second time to look for typed addresses
   if (tr.docChanged || tr.selectionSet) asOneStep(editor, () => editor.view.dispatch(tr.scrollIntoView()))
   editor.view.focus()
 }
