@@ -135,11 +135,17 @@ export class Births implements Birth {
         if (run === undefined) continue
         const clock = table.starts[run] + birth.clock - table.clocks[run]
         if (clock >= (table.starts[run + 1] ?? table.end)) continue
-        if (last) return null
-        last = { client: table.client, clock }
+        if (last && last.client !== table.client) return null
+        if (!last || last.clock < clock) last = { client: table.client, clock }
       }
       return last ?? birth
     }
+  }
+
+  /** Whether a cell began with this write, which has not merely moved it. */
+  isBorn(write: Birth): boolean {
+    const { client, clock } = this.find(write)
+    return client === write.client && clock === write.clock
   }
 
   find({ client, clock }: Birth): this {
@@ -245,14 +251,28 @@ export class BirthSet {
   }
 }
 
+/** Which writes of one device a logged move has made. */
+interface Range {
+  by: number
+  to: number
+}
+
+/**
+ * Whether an entry that had moved a cell gave way by no chance: both it and the other came with moves, or before them. Of two
+ * who move cells, the later one has put all in order.
+ */
+export const isOrdered = (moves: readonly Range[], moved: Birth, { id }: Y.Item): boolean =>
+  [moved, id].every(({ client, clock }) => moves.some(({ by, to }) => by === client && clock < to))
+
 /** Entries that gave way to others whose writers had not seen them: two typed in one cell at once. */
-export function fallenOf(cells: Y.Map<any>, births: Births): Birth[] {
+export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Range[]): Birth[] {
   const found = new BirthSet()
   const fallen: [Birth, Y.ID][] = []
   for (const last of cells._map.values()) {
     for (let item = last; item.left; item = item.left) {
       const { lastId } = item.left
       if (Y.compareIDs(item.origin, lastId)) continue
+      if (!births.isBorn(lastId) && isOrdered(moves, lastId, item)) continue
       const { client, clock } = births.find(lastId)
       fallen.push([{ client, clock }, lastId])
     }

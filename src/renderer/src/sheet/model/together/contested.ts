@@ -113,7 +113,7 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, born, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
@@ -121,10 +121,13 @@ export function settleContested(
       both = settled.both
       if (settled.isLost) lost.push({ sheetId: sheet.id, k, record: mine })
     }
-    if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth: null })
+    // What only the other has written is still his.
+    const birth = sameValue(both, theirs) ? born : null
+    if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth })
   }
   writeCells(book, sheet, writes)
-  for (const k of writes.keys()) {
+  for (const [k, placed] of writes) {
+    if (placed?.birth) continue
     const item = sheet.cells._map.get(k)!
     const { theirs, born } = contested.get(k)!
     const now = sheet.cells.get(k)

@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { type Delivery, deletedThere } from '../../../../../common/sync/delivery'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
-import { type Birth, BirthSet, Births, fallenOf } from './births'
+import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
 import { type LoggedMove, logEntries, moveLog } from './moves'
 
 export interface Cell extends Birth {
@@ -27,6 +27,8 @@ export interface Copy {
   /** Whether it has yet to hear of a move. */
   lacks(move: LoggedMove): boolean
   cells(): Map<CellKey, Cell>
+  /** The births of what a write stands for, and of all that stood in its cell before. */
+  history(write: Y.ID): Iterable<Birth>
   /** Whether its cells are just what stands in the document now, and nothing else was written here. */
   stands(): boolean
   /** Whether it has places that were emptied, or whose cells were moved. */
@@ -60,24 +62,44 @@ function readCells(map: Y.Item, pick: Pick, births: Births): Map<CellKey, Cell> 
   return cells
 }
 
+const entryOf = ({ store }: Y.Doc, { client, clock }: Birth): Y.Item | null => {
+  const found = clock < Y.getState(store, client) ? Y.getItem(store, Y.createID(client, clock)) : null
+  return found instanceof Y.Item && found.parentSub !== null ? found : null
+}
+
+function* historyOf(doc: Y.Doc, births: Births, write: Y.ID): Generator<Birth> {
+  for (let id: Y.ID | null = write; id; ) {
+    const { client, clock } = births.find(id)
+    yield { client, clock }
+    const item = entryOf(doc, { client, clock })
+    // One item may carry several writes of its key, each in place of the one before.
+    id = item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
+  }
+}
+
 /**
  * Two typed in one cell at once, and this entry gave way to one whose writer had not seen it. `isHere` tells what this side
  * had heard of.
  */
-function gaveWay({ store }: Y.Doc, { client, clock }: Birth, isHere: (id: Birth) => boolean): boolean {
-  const own = clock < Y.getState(store, client) ? Y.getItem(store, Y.createID(client, clock)) : null
-  if (!(own instanceof Y.Item) || own.parentSub === null) return false
+function gaveWay(
+  doc: Y.Doc,
+  { client, clock }: Birth,
+  isHere: (id: Birth) => boolean,
+  moves: readonly LoggedMove[],
+): boolean {
+  const own = entryOf(doc, { client, clock })
+  if (!own) return false
   const { lastId } = own
   // One item may carry several writes of its key, each in place of the one before.
   if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
   let isCovered = false
   for (
-    let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub);
+    let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub!);
     at && at !== own;
     at = at.left ?? undefined
   ) {
     if (!isHere(at.id)) continue
-    if (Y.compareIDs(at.origin, lastId)) return false
+    if (Y.compareIDs(at.origin, lastId) || isOrdered(moves, lastId, at)) return false
     isCovered = true
   }
   return isCovered
@@ -125,7 +147,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       if (fallen.has(write)) return true
       lastWrite ??= births.lastWrites(isHere)
       const last = lastWrite(write)
-      return !!last && gaveWay(ydoc, last, isHere)
+      return !!last && gaveWay(ydoc, last, isHere, Y.compareIDs(last, write) ? [] : moves)
     }
     return {
       map,
@@ -134,6 +156,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasLost: write => isHere(write) && fell(write),
       lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
       cells: () => readCells(map, pick, births),
+      history: write => historyOf(ydoc, births, write),
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
         for (const item of (map.content as Y.ContentType).type._map.values()) {
@@ -152,7 +175,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
         }
         return false
       },
-      fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births),
+      fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births, moves),
     }
   }
   const mine = copyIn(doc, own, pickOwn, write => !isNew(write))

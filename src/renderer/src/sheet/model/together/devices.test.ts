@@ -309,6 +309,51 @@ describe('two devices', () => {
     }
   })
 
+  test.each([1, 9])('delete a row, and have it once however it comes back (device %i)', client => {
+    const cases: Record<string, (one: Device, other: Device) => void> = {
+      'a,b,c,d': (one, other) => {
+        for (const { book, sheet } of [one, other]) shiftCells(book, sheet, 'rows', 2, -1)
+        for (const { book } of [one, other]) book.undo.undo()
+      },
+      // One has only coloured what the other deletes.
+      'a,b,d,': (one, other) => {
+        one.book.styleCells(one.sheet, { top: 2, left: 0, bottom: 2, right: 0 }, { b: true })
+        shiftCells(other.book, other.sheet, 'rows', 2, -1)
+      },
+      'a,,b,d': (one, other) => {
+        shiftCells(one.book, one.sheet, 'rows', 1, 1)
+        shiftCells(other.book, other.sheet, 'rows', 2, -1)
+      },
+    }
+    for (const [left, change] of Object.entries(cases))
+      for (const isFirst of [false, true])
+        for (const way of ['inTurn', 'atOnce'] as const) {
+          const one = new Device(client)
+          one.book.ensureSheet('S')
+          for (const [r, v] of [...'abcd'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+          one.book.undo.stopCapturing()
+          const { other, meeting } = besides(one)
+          if (isFirst) change(one, other)
+          else change(other, one)
+          meeting[way]()
+          for (const { sheet } of [one, other])
+            expect([0, 1, 2, 3].map(r => sheet.cell(r, 0)?.v ?? '').join()).toBe(left)
+        }
+  })
+
+  test.each([1, 9])('write in one free cell, and one takes it back at once (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    const other = new Device(5, Y.encodeStateAsUpdate(one.ydoc))
+    const line = new Line([one, other], () => 1)
+    one.book.setCell(one.sheet, 0, 0, { v: 'stays' })
+    other.book.setCell(other.sheet, 0, 0, { v: 'goes' })
+    line.tick()
+    other.book.undo.undo()
+    line.settle()
+    for (const { sheet } of [one, other]) expect([...sheet.cells.values()]).toEqual([{ v: 'stays' }])
+  })
+
   test.each([1, 9])('move rows, and a cell that either of them empties stays empty (device %i)', client => {
     for (const way of ['inTurn', 'atOnce'] as const)
       for (const isUndone of [false, true])

@@ -1,10 +1,11 @@
 // What stood in cells before this device wrote there, as the others know it: that tells what of a sheet is its own work.
 import type * as Y from 'yjs'
-import type { CellRecord } from '../records'
+import { unkey } from '../address'
+import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Birth, BirthSet } from './births'
 import type { Cell, Copy } from './copies'
-import { isOwnContent, replacedBy } from './replaced'
+import { deletedHere, isOwnContent, isRestyled, replacedBy } from './replaced'
 
 export class Earlier {
   /** `there` holds the cells of the server. */
@@ -37,5 +38,31 @@ export class Earlier {
   standsThere(cell: Cell): boolean {
     const earlier = this.replacedBy(cell)
     return !!earlier && this.there.has(earlier.by)
+  }
+
+  /**
+   * Of the others' new cells, those of records that this device has deleted and they have only given another look. Who typed
+   * something of his own beside them has them all.
+   */
+  deletedOf(cells: ReadonlyMap<CellKey, Cell>, isNew: (cell: Cell) => boolean): Set<Cell> {
+    const deleted = deletedHere(this.ydoc)
+    const rows = new Map<number, Cell[]>()
+    const written = new Set<number>()
+    for (const [k, cell] of deleted ? cells : []) {
+      if (!cell.record || !isFilled(cell.record) || !isNew(cell)) continue
+      const [r] = unkey(k)
+      if (written.has(r)) continue
+      if (this.isRestyled(cell, deleted!)) rows.set(r, [...(rows.get(r) ?? []), cell])
+      else written.add(r)
+    }
+    return new Set([...rows].flatMap(([r, restyled]) => (written.has(r) ? [] : restyled)))
+  }
+
+  private isRestyled({ record, id }: Cell, deleted: (birth: Birth) => CellRecord | undefined): boolean {
+    for (const birth of this.server.history(id)) {
+      const was = deleted(birth)
+      if (was) return !this.there.has(birth) && isRestyled(was, record!)
+    }
+    return false
   }
 }

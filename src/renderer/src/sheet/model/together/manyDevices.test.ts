@@ -1,5 +1,5 @@
-// Several devices in one workbook, by chance: all end with the same cells, and no word is gone that nobody deleted, also when
-// their steps of undo are dropped, or the program is started again without a connection.
+// Several devices in one workbook, by chance: all end with the same cells, no word is gone that nobody deleted, and none stands
+// twice, also when their steps of undo are dropped, or the program is started again without a connection.
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
@@ -19,7 +19,7 @@ test.each<[string, Acts, Conditions]>([
   'devices that %s lose nothing',
   (_what, acts, conditions) => {
     const played = Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts, conditions))
-    expect(played.filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
+    expect(played.filter(({ isEqual, lost, twice }) => !isEqual || lost.length || twice.length)).toEqual([])
   },
   3_600_000,
 )

@@ -179,7 +179,9 @@ class Merge {
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, serverBorn)
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
-    const isOnlyThere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
+    const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
+    const deleted = earlier.deletedOf(serverCells, isNewHere)
+    const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
     if (!isWritten && ![...cells.values()].some(isGone)) return

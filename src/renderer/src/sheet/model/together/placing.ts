@@ -93,7 +93,8 @@ class Plan {
     for (const one of news) {
       const { k, cell, placed } = one
       if (one.to === null && path) {
-        if (!this.news.isOwnStanding && !this.news.earlier.isWork(cell)) continue
+        // A look alone needs no row.
+        if (this.news.isOwnStanding ? !isFilled(cell.record!) : !this.news.earlier.isWork(cell)) continue
         // A record that is new as a whole gets a row; a word alone would stand in an empty one.
         if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, placed)
         else this.orphaned.push([k, cell.record!])

@@ -14,7 +14,7 @@ import type { CellKey, CellRecord } from '../records'
 import { finish, part, STEP, type Steps } from '../slices'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
-import { ownClock } from './moves'
+import { movesOf, ownClock } from './moves'
 
 /** How many replaced entries a sheet may keep, by how many cells stand in it. */
 export const mostReplaced = (standing: number): number => Math.max(20_000, standing / 5)
@@ -63,7 +63,7 @@ export function* planMove(
     else if (standing.push(last) % STEP === 0) yield
     for (let item = last.left; item; item = item.left) replaced++
   }
-  const fallen = replaced ? fallenOf(cells, born) : []
+  const fallen = replaced ? fallenOf(cells, born, movesOf(ydoc, sheet.id)) : []
   const isRenewed = replaced + keys.length > most(standing.length)
   const next = isRenewed ? new PreparedMap<CellRecord>(ydoc) : null
   const index = next && cellIndex.prepare(next.map, ydoc)

@@ -1,19 +1,25 @@
-// What this device's writes replaced in cells, for as long as the server has not confirmed them. When another device has
-// changed the same cell, that tells which of the two changed what: its contents, or only its look.
+// What this device's writes replaced in cells, and what went with rows and columns that it deleted, for as long as the server
+// has not confirmed them. When another device has changed the same cell, that tells which of the two changed what: its
+// contents, or only its look.
 
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
-import type { CellRecord } from '../records'
+import type { CellKey, CellRecord } from '../records'
 import type { Edit } from '../undo/edits'
 import type { Workbook } from '../workbook'
 import { type Birth, Births } from './births'
+import { type Cells, replacedCells } from './renewal'
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
 
 /** Whether a change gave a cell other contents, and not only another look. */
 export const isOwnContent = (before: CellRecord | null, after: CellRecord): boolean =>
   CONTENT.some(field => !sameValue(before?.[field], after[field]))
+
+/** Whether two records differ in their look alone. */
+export const isRestyled = ({ s: _, ...before }: CellRecord, { s: __, ...after }: CellRecord): boolean =>
+  sameValue(before, after)
 
 const withContent = (record: CellRecord | null, { f, v, dt, pic }: CellRecord): CellRecord => ({
   ...record,
@@ -32,6 +38,14 @@ interface Replaced {
   /** Which writes had put it there. */
   clients: number[]
   since: number[]
+  gone?: Gone
+}
+
+/** Cells whose rows or columns were deleted, by the writes that had put them there. */
+interface Gone {
+  clients: number[]
+  clocks: number[]
+  records: CellRecord[]
 }
 
 interface Note {
@@ -53,39 +67,48 @@ export function watchReplaced(book: Workbook): void {
   book.undo.onEdit((edit, change) => noteReplaced(book, edit, change))
 }
 
-const NONE = Y.createID(0, 0)
-
 /** What stood in free cells is not noted: there was nothing. */
 function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): void {
   const { doc, beforeState, afterState } = change
   const client = doc.clientID
-  const [from, to] = [beforeState.get(client) ?? 0, afterState.get(client) ?? 0]
+  const [start, end] = [beforeState.get(client) ?? 0, afterState.get(client) ?? 0]
+  /** Another transaction may have followed by now. */
+  const lastBefore = (cells: Cells, k: CellKey, clock: number): Y.ID | null => {
+    let item = cells._map.get(k) ?? null
+    while (item && item.id.client === client && item.id.clock >= clock) item = item.left
+    return item && item.lastId
+  }
   const notes = emptyNotes(client)
+  const gone: Gone = { clients: [], clocks: [], records: [] }
   for (const { path, writes } of maps) {
-    const cells = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])?.cells
-    if (!cells) continue
+    const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
+    if (!sheet) continue
+    const earlier = replacedCells(sheet, change) ?? sheet.cells
     let births: Births | null = null
-    for (const { to: k, before, after } of writes) {
-      if (k === null || !before || !after) continue
-      let item = cells._map.get(k) ?? null
-      // Another transaction may have followed by now.
-      while (item && item.id.client === client && item.id.clock >= to) item = item.left
-      if (!item) continue
-      births ??= new Births(doc, path[0])
-      const { lastId } = item
+    for (const { from, to, before, after } of writes) {
+      const old = from !== null && before ? lastBefore(earlier, from, start) : null
+      if (!old || (to !== null && !after)) continue
+      births ??= new Births(doc, path[0], change)
+      if (to === null) {
+        const by = births.find(old)
+        gone.clients.push(by.client)
+        gone.clocks.push(by.clock)
+        gone.records.push(before as CellRecord)
+        continue
+      }
+      const write = lastBefore(sheet.cells, to, end)
       // What was only moved is still what it was.
-      if (!Y.compareIDs(births.find(lastId), lastId)) continue
-      let old = item.left
-      while (old && old.id.client === client && old.id.clock >= from) old = old.left
-      const by = births.find(old?.lastId ?? NONE)
-      notes.clocks.push(lastId.clock)
+      if (!write || !births.isBorn(write)) continue
+      const by = births.find(old)
+      notes.clocks.push(write.clock)
       notes.before.push(before as CellRecord)
       notes.isLook.push(!isOwnContent(before as CellRecord, after as CellRecord))
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
   }
-  if (notes.clocks.length) unconfirmedOf(doc).add([notes])
+  if (gone.clocks.length) notes.gone = gone
+  if (notes.clocks.length || notes.gone) unconfirmedOf(doc).add([notes])
 }
 
 /** What was put together here stands on what the other device had written. */
@@ -102,22 +125,43 @@ export function noteJoined(
 }
 
 /** Made when it is first asked, and again when there are more notes. */
-const indexes = new WeakMap<Y.Doc, { size: number; last: unknown; notes: Map<number, Map<number, Note>> }>()
+const indexes = new WeakMap<Y.Doc, Index>()
 
-function notesOf(doc: Y.Doc): Map<number, Map<number, Note>> {
+type ByWrite<T> = Map<number, Map<number, T>>
+
+interface Index {
+  size: number
+  last: unknown
+  notes: ByWrite<Note>
+  gone: ByWrite<CellRecord>
+}
+
+function indexOf(doc: Y.Doc): Index {
   const { notes: all } = unconfirmedOf(doc)
   const known = indexes.get(doc)
-  if (known && known.size === all.length && known.last === all.at(-1)) return known.notes
-  const notes = new Map<number, Map<number, Note>>()
-  for (const { client, clocks, before, isLook, clients, since } of all as Replaced[]) {
+  if (known && known.size === all.length && known.last === all.at(-1)) return known
+  const notes: Index['notes'] = new Map()
+  const gone: Index['gone'] = new Map()
+  for (const { client, clocks, before, isLook, clients, since, gone: lost } of all as Replaced[]) {
+    lost?.records.forEach((record, i) => {
+      const own = gone.get(lost.clients[i]) ?? new Map<number, CellRecord>()
+      gone.set(lost.clients[i], own.set(lost.clocks[i], record))
+    })
     const own = notes.get(client) ?? new Map<number, Note>()
     notes.set(client, own)
     clocks.forEach((clock, i) => {
       own.set(clock, { before: before[i], isLook: isLook[i], by: { client: clients[i], clock: since[i] } })
     })
   }
-  indexes.set(doc, { size: all.length, last: all.at(-1), notes })
-  return notes
+  const index = { size: all.length, last: all.at(-1), notes, gone }
+  indexes.set(doc, index)
+  return index
+}
+
+/** Tells what stood in a cell when this device deleted its row or column; null where it deleted none. */
+export function deletedHere(doc: Y.Doc): ((birth: Birth) => CellRecord | undefined) | null {
+  const { gone } = indexOf(doc)
+  return gone.size ? ({ client, clock }) => gone.get(client)?.get(clock) : null
 }
 
 /**
@@ -131,7 +175,7 @@ export function replacedBy(
   now: CellRecord | null,
   isKnown: (earlier: Birth, next: Birth) => boolean,
 ): Pick<Note, 'before' | 'by'> | null {
-  const notes = notesOf(doc)
+  const { notes } = indexOf(doc)
   const noteOf = ({ client, clock }: Birth) => notes.get(client)?.get(clock)
   let isLook = true
   let next = write

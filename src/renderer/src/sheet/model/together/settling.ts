@@ -7,7 +7,17 @@ import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
-import { followAll, forward, type LoggedMove, logMove, MERGE, type Move, NO_MOVE, ownClock } from './moves'
+import {
+  followAll,
+  forward,
+  type LoggedMove,
+  logMove,
+  MERGE,
+  type Move,
+  movesOf,
+  NO_MOVE,
+  ownClock,
+} from './moves'
 import type { Cells } from './renewal'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
@@ -42,7 +52,7 @@ export function renewCells(
   ydoc.transact(() => {
     const records = [...placed].map(([k, { record }]): [CellKey, CellRecord] => [k, record])
     const from = ownClock(ydoc)
-    noteFallen(ydoc, fallenOf(map.get('cells') as Cells, new Births(ydoc, id)))
+    noteFallen(ydoc, fallenOf(map.get('cells') as Cells, new Births(ydoc, id), movesOf(ydoc, id)))
     const cells = map.set('cells', new Y.Map(records))
     const list = new BirthList()
     for (const [k, item] of cells._map) list.add(placed.get(k)!.birth ?? item.id)
