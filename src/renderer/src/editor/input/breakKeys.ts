@@ -1,7 +1,8 @@
 // Keys at blocks that have no letters: the caret passes a break like the end of a line, and what is typed while such a
 // block is selected goes beside it. In its place it would take the columns of whole pages away.
 import { Extension } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import { GapCursor } from '@tiptap/pm/gapcursor'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import {
   type EditorState,
   NodeSelection,
@@ -74,18 +75,32 @@ function beyondBreaks(view: EditorView, event: KeyboardEvent): Selection | null 
   const isPlain = !shiftKey && !ctrlKey && !altKey && !metaKey
   const isUpright = key === 'ArrowUp' || key === 'ArrowDown'
   const isBack = isUpright ? key === 'ArrowUp' : leadsBack(view, event)
-  if (isBack === null || !isPlain || !empty || !$head.parent.isTextblock) return null
+  const isBetween = selection instanceof GapCursor
+  if (isBack === null || !isPlain || !empty || !(isBetween || $head.parent.isTextblock)) return null
   const way = isBack ? -1 : 1
   const next = (pos: number) => Selection.findFrom(doc.resolve(pos), way)
   const isBreak = (found: Selection | null) =>
     found instanceof NodeSelection && BREAKS.includes(found.node.type.name)
-  let found = next(isBack ? $head.before() : $head.after())
-  if (!isBreak(found)) return null
-  if (!view.endOfTextblock(isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward'))
+  let found = next(isBetween ? $head.pos : isBack ? $head.before() : $head.after())
+  if (!found || !isBreak(found)) return null
+  if (
+    !isBetween &&
+    !view.endOfTextblock(isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward')
+  )
     return null
-  while (found && isBreak(found)) found = next(isBack ? found.from : found.to)
+  const edge = doc.resolve(isBack ? found.to : found.from)
+  if (!isBetween && isAtTable(edge)) return new GapCursor(edge)
+  while (found && isBreak(found)) {
+    const edge: ResolvedPos = doc.resolve(isBack ? found.from : found.to)
+    if (isAtTable(edge)) return new GapCursor(edge)
+    found = next(edge.pos)
+  }
   return found && isUpright ? straightBelow(view, found) : found
 }
+
+/** Between a break and a table stands no line: the caret stops there, and what is typed gets one. */
+const isAtTable = ({ nodeBefore, nodeAfter }: ResolvedPos) =>
+  [nodeBefore, nodeAfter].some(node => node?.type.name === 'table')
 
 /** In the line of a caret, the place under or above the one where the caret stands now. */
 function straightBelow(view: EditorView, found: Selection): Selection {
