@@ -10,6 +10,7 @@ import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
+import { TypedLinks } from './typedLinks'
 
 export { isWriting, leadsBack } from './breakKeys'
 export { deleteAtCaret } from './deletion'
@@ -28,4 +29,5 @@ export const inputExtensions: Extensions = [
   Deletion,
   EmptiedCells,
   PlainClipboard,
+  TypedLinks,
 ]

@@ -10,8 +10,12 @@ import {
   type Transaction,
 } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { getRelativeSelection, relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
-import type * as Y from 'yjs'
+import {
+  getRelativeSelection,
+  type ProsemirrorBinding,
+  relativePositionToAbsolutePosition,
+  ySyncPluginKey,
+} from '@tiptap/y-tiptap'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { takeCaret } from '../../lib/browserCaret'
 import { isComposing } from '../input/editContext'
@@ -48,6 +52,17 @@ function takeOwnCaret(view: EditorView): void {
   if (!isComposing(view)) takeCaret(view)
 }
 
+/**
+ * Where the caret was matters to changes from elsewhere alone. The binding asks before its own writing, too, which is at
+ * every key and new selection, and each time all blocks above the caret are counted for it.
+ */
+function askForOthers({ doc, mux, beforeAllTransactions }: ProsemirrorBinding): () => void {
+  const ask = () => mux(beforeAllTransactions) // does nothing while the binding writes
+  doc.off('beforeAllTransactions', beforeAllTransactions)
+  doc.on('beforeAllTransactions', ask)
+  return () => doc.off('beforeAllTransactions', ask)
+}
+
 export const SoundCaret = Extension.create({
   name: 'soundCaret',
   /** Whatever only draws, such as other people's carets and new pages, has no word about this one. */
@@ -62,10 +77,18 @@ export const SoundCaret = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       view(view) {
-        const ydoc: Y.Doc | undefined = ySyncPluginKey.getState(view.state)?.doc
+        const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(view.state)?.binding
+        if (!binding) return {}
+        const { doc: ydoc } = binding
         const take = () => takeOwnCaret(view)
-        ydoc?.on(BEFORE_DELIVERY, take)
-        return { destroy: () => ydoc?.off(BEFORE_DELIVERY, take) }
+        ydoc.on(BEFORE_DELIVERY, take)
+        const stop = askForOthers(binding)
+        return {
+          destroy() {
+            ydoc.off(BEFORE_DELIVERY, take)
+            stop()
+          },
+        }
       },
       appendTransaction([change], before, state) {
         let selection = isFromElsewhere(change) ? followed(before.selection, change, state) : state.selection

@@ -58,10 +58,13 @@ function runLook(paragraph: PmNode): RunLook {
 function paragraphView(first: PmNode): NodeView {
   const dom = DOMSerializer.renderSpec(document, first.type.spec.toDOM!(first)).dom as HTMLElement
   keepLineFactor(dom)
+  let wasBare = false
   let shownBase = 0
   let shownLook: RunLook = {}
   const show = (node: PmNode) => {
-    dom.toggleAttribute('data-no-letters', !ownSide(null, lettersOf(node)))
+    const isBare = !ownSide(null, lettersOf(node))
+    if (isBare !== wasBare) dom.toggleAttribute('data-no-letters', isBare)
+    wasBare = isBare
     const look = runLook(node)
     for (const name of RUN_LOOK) {
       if (look[name] === shownLook[name]) continue

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
+import { sameEnds } from '../../../../common/matches'
 import { mappingOf, moveDecorations } from './difference'
 
 export interface TextBlock {
@@ -64,18 +65,10 @@ function changedRanges(tr: Transaction): { from: number; to: number }[] {
 }
 
 function compare(a: PmNode | null, b: PmNode, start: number, blocks: TextBlock[]): void {
-  let first = 0
+  const { head: first, tail } = sameEnds(a?.children ?? [], b.children)
+  const [endA, endB] = [(a?.childCount ?? 0) - tail, b.childCount - tail]
   let pos = start
-  while (a && first < a.childCount && first < b.childCount && a.child(first) === b.child(first)) {
-    pos += b.child(first).nodeSize
-    first++
-  }
-  let endA = a?.childCount ?? 0
-  let endB = b.childCount
-  while (a && endA > first && endB > first && a.child(endA - 1) === b.child(endB - 1)) {
-    endA--
-    endB--
-  }
+  for (let i = 0; i < first; i++) pos += b.children[i].nodeSize
   const kept = new Set<PmNode>()
   for (let i = first; a && i < endA; i++) kept.add(a.child(i))
   for (let i = first; i < endB; i++) {

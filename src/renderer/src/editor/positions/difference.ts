@@ -7,7 +7,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { Mapping, StepMap } from '@tiptap/pm/transform'
 import type { DecorationSet } from '@tiptap/pm/view'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import { risingRow } from '../../../../common/matches'
+import { risingRow, sameEnds } from '../../../../common/matches'
 
 /** Start in the old document, size there, size in the new one: one after the other, as `StepMap` takes them. */
 type Ranges = number[]
@@ -76,17 +76,9 @@ function differenceOf(before: PmNode, after: PmNode): StepMap {
 
 /** `start` is the position in the old document where the parent's content begins. */
 function compareChildren(a: PmNode, b: PmNode, start: number, ranges: Ranges): void {
-  let from = 0
-  while (from < a.childCount && from < b.childCount && a.child(from) === b.child(from)) {
-    start += a.child(from).nodeSize
-    from++
-  }
-  let endA = a.childCount
-  let endB = b.childCount
-  while (endA > from && endB > from && a.child(endA - 1) === b.child(endB - 1)) {
-    endA--
-    endB--
-  }
+  const { head: from, tail } = sameEnds(a.children, b.children)
+  const [endA, endB] = [a.childCount - tail, b.childCount - tail]
+  for (let i = 0; i < from; i++) start += a.children[i].nodeSize
   let nextB = from
   let pos = start
   let nextA = from
