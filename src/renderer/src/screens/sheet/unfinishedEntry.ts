@@ -40,7 +40,8 @@ function placeOf(ctl: SheetController, sheet: Sheet, lost: KeptEntry): CellPosit
   const found = findRecord(book, sheet, record, c)
   if (found) return found
   const writes = record.map(cell => gone(key(r, cell.c), cell.record))
-  const line = new DeletedLine(book, sheet.id, 'rows', { r, c }, [{ path: [sheet.id, 'cells'], writes }])
+  const move = { kind: 'shift', axis: 'rows', at: r, count: -1 } as const
+  const line = new DeletedLine(book, sheet.id, move, { r, c }, [{ path: [sheet.id, 'cells'], writes }])
   offerLine(ctl, sheet.id, line, { text, caret: text.length })
   return null
 }

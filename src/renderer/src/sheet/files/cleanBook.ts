@@ -89,6 +89,7 @@ const cell = notEmpty(
   recordWith<CellRecord>({
     v: value => text(value) ?? number(value) ?? flag(value),
     f: matching(/^=./s),
+    whole: () => undefined, // what was deleted before it was saved does not come back
     s: notEmpty(cellStyle),
     link: that(value => typeof value === 'string' && isCellLink(value)),
     note: text,

@@ -19,13 +19,13 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { followMove, moveFormula } from './references'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
 import { MAY_BE_MORE, typedSteps } from './text/typedFields'
-import { carried, forward, type Move } from './together/moves'
+import { blockMoved, carried, copied } from './together/carried'
+import { forward, type Move } from './together/moves'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -285,14 +285,15 @@ export function* pasteSteps(
       cols: target.left - range.left,
     }
 
+  const on = source.sheet ?? sheet
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at(i % height, (c - target.left) % width)
-      const record = pasted(from, sheet.cell(r, c), mode, formula => {
-        if (!clip.cut) return moveFormula(formula, r - from.r, c - from.c)
-        return move ? followMove(formula, move.from, move.to, move) : formula
+      const record = pasted(from, sheet.cell(r, c), mode, cell => {
+        if (!clip.cut) return copied(cell, on, r - from.r, c - from.c, sheet)
+        return move ? blockMoved(cell, [on, sheet], move, on, sheet) : cell
       })
       const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))
@@ -314,7 +315,7 @@ export function* pasteSteps(
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
-      if (move) followBlock(book, sheet, target, move)
+      if (move) followBlock(book, on, sheet, target, move)
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
       return target
@@ -399,13 +400,13 @@ function pasted(
   { cell, value }: { cell: MaybeCell; value: CellValue },
   there: MaybeCell,
   mode: PasteMode,
-  moved: (formula: string) => string,
+  moved: (cell: CellRecord) => CellRecord,
 ): CellRecord | null {
   if (mode === 'formats') return { ...there, s: cell?.s }
   if (mode === 'values')
     return { ...there, f: undefined, v: fixedValue(value), s: withFormat(there?.s, cell) }
   if (!cell) return null
-  const record = cell.f ? { ...cell, f: moved(cell.f) } : cell
+  const record = moved(cell)
   return mode === 'formulas' ? { ...record, s: there?.s } : record
 }
 
@@ -464,7 +465,8 @@ export function* specialSteps(
         record = { ...there, f: `=${prefix}${cellRef(from.r, from.c)}` }
       } else {
         const now = calc.value(sheet, r, c)
-        record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, r, c)
+        const copy = from.cell && copied(from.cell, source.sheet ?? sheet, r - from.r, c - from.c, sheet)
+        record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }
       writes.keys.push(key(r, c))
       writes.records.push(clean(record))
@@ -497,20 +499,19 @@ function calculated(
 }
 
 function specialRecord(
-  { cell, value, r: fromR, c: fromC }: ReturnType<Source['at']>,
+  { value }: ReturnType<Source['at']>,
   there: MaybeCell,
   what: PasteOptions['what'],
-  r: number,
-  c: number,
+  cell: MaybeCell,
 ): CellRecord | null {
-  const f = cell?.f && moveFormula(cell.f, r - fromR, c - fromC)
+  const f = cell?.f
   switch (what) {
     case 'all':
-      return cell ? { ...cell, f } : null
+      return cell ?? null
     case 'noBorders': {
       if (!cell) return null
       const { bt: _t, bb: _b, bl: _l, br: _r, ...s } = cell.s ?? {}
-      return { ...cell, f, s }
+      return { ...cell, s }
     }
     case 'formulas':
       return { ...there, f, v: cell?.v }

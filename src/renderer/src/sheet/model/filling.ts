@@ -10,11 +10,11 @@ import { dataRows } from './lists/tables'
 import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
-import { moveFormula } from './references'
 import { isFilled } from './regions'
 import { finish, STEP, type Steps } from './slices'
 import { round15 } from './text/entry'
 import { showsDate, showsDay } from './text/formatCodes'
+import { copied } from './together/carried'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** The value of the n-th cell after the source (1, 2, …) or before it (-1, -2, …). */
@@ -126,7 +126,13 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
       if (hidden?.has(vertical ? target : lane)) continue
       const turn = n++ % length
       const base = backwards ? length - 1 - turn : turn
-      const record = continued(source[base], target - (start + base), vertical, series?.(backwards ? -n : n))
+      const record = continued(
+        sheet,
+        source[base],
+        target - (start + base),
+        vertical,
+        series?.(backwards ? -n : n),
+      )
       writes.keys.push(vertical ? key(target, lane) : key(lane, target))
       writes.records.push(clean(record))
     }
@@ -134,9 +140,15 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
   return writes
 }
 
-function continued(base: CellRecord | undefined, by: number, vertical: boolean, value?: number | string) {
+function continued(
+  sheet: Sheet,
+  base: CellRecord | undefined,
+  by: number,
+  vertical: boolean,
+  value?: number | string,
+) {
   if (!base) return null
-  if (base.f) return { ...base, f: moveFormula(base.f, vertical ? by : 0, vertical ? 0 : by) }
+  if (base.f) return copied(base, sheet, vertical ? by : 0, vertical ? 0 : by)
   return value === undefined ? base : { ...base, v: value }
 }
 

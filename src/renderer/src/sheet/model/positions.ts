@@ -6,6 +6,7 @@ import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
+import { newId } from './ids'
 import { followOrder } from './lists/recordOrder'
 import { refreshTotals } from './lists/tables'
 import { sameValue } from './plain'
@@ -51,9 +52,10 @@ import {
 } from './shift'
 import { planShift, type ShiftPlan, shiftAround } from './shiftSheet'
 import type { Steps } from './slices'
-import { carried, forward, type Move } from './together/moves'
+import { blockMoved, carried, renamed } from './together/carried'
+import { forward, type Move } from './together/moves'
 import { changeProp } from './undo/propSteps'
-import type { FixFormula, Sheet, Workbook } from './workbook'
+import type { Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */
 interface Change {
@@ -483,15 +485,8 @@ function follow(book: Workbook, on: (sheet: Sheet | null) => Change): void {
 
 type IsWritten = (sheet: Sheet, r: number, c: number) => boolean
 
-function changeFormulas(sheet: Sheet, formula: Change['formula'], isWritten?: IsWritten): void {
-  moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
-    if (!record.f) return [k, record]
-    const [r, c] = unkey(k)
-    if (isWritten?.(sheet, r, c)) return [k, record]
-    const f = formula(record.f, { r, c })
-    return [k, f === record.f ? record : { ...record, f }]
-  })
-}
+type Rewrite = (formula: string, sheet: Sheet | null, at?: CellPosition, isRule?: boolean) => string
+type RewriteCell = (record: CellRecord, sheet: Sheet, at: CellPosition) => CellRecord
 
 /**
  * Rewrites every formula and reference of the workbook, each as seen from its sheet, or from none. Cells that the same
@@ -499,14 +494,21 @@ function changeFormulas(sheet: Sheet, formula: Change['formula'], isWritten?: Is
  */
 export function rewriteFormulas(
   book: Workbook,
-  rewrite: (formula: string, sheet: Sheet | null, at?: CellPosition, isRule?: boolean) => string,
+  rewrite: Rewrite,
   isWritten?: IsWritten,
+  rewriteCell: RewriteCell = (record, sheet, at) => renamed(record, sheet, f => rewrite(f, sheet, at)),
 ): void {
   const on = (sheet: Sheet | null): Change => ({
     formula: (formula, at, isRule) => rewrite(formula, sheet, at, isRule),
     shiftOf: () => null,
   })
-  for (const sheet of book.sheets()) changeFormulas(sheet, on(sheet).formula, isWritten)
+  for (const sheet of book.sheets()) {
+    moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
+      if (!record.f) return [k, record]
+      const [r, c] = unkey(k)
+      return [k, isWritten?.(sheet, r, c) ? record : rewriteCell(record, sheet, { r, c })]
+    })
+  }
   follow(book, on)
 }
 
@@ -528,21 +530,20 @@ function shiftOn(sheet: Sheet, shift: Shift): (here: Sheet | null) => Change {
   })
 }
 
-const fixing =
-  (shift: Shift): FixFormula =>
-  (formula, sheetName, onSheet) =>
-    shiftFormula(formula, sheetName, onSheet, shift)
+/** Deleted rows and columns get a name, by which they are known when they come back. */
+const named = (shift: Shift): Shift =>
+  shift.count < 0 && !shift.deletion ? { ...shift, deletion: newId() } : shift
 
 /** What can be read of a shift before it is made. */
-export const plannedShift = (sheet: Sheet, shift: Shift): Steps<ShiftPlan> =>
-  planShift(sheet, shift, fixing(shift))
+export const plannedShift = (sheet: Sheet, shift: Shift): Steps<ShiftPlan> => planShift(sheet, named(shift))
 
 /** The same, also for rows or columns that do not stand together: all in one pass. */
-export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift, plan?: ShiftPlan): boolean {
-  if (!shift.count) return true
-  if (shift.count > 0 && pushesOff(sheet, shift)) return false
+export function shiftLines(book: Workbook, sheet: Sheet, lines: Shift, plan?: ShiftPlan): boolean {
+  if (!lines.count) return true
+  if (lines.count > 0 && pushesOff(sheet, lines)) return false
+  const shift = plan?.shift ?? named(lines)
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, shift, fixing(shift), plan)
+    book.shift(sheet, shift, plan)
     follow(book, shiftOn(sheet, shift))
     if (shift.axis === 'rows') refreshTotals(book, sheet)
   })
@@ -553,7 +554,7 @@ export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift, plan?: Sh
 export function followAround(book: Workbook, sheet: Sheet, move: Move): void {
   if (move.kind === 'order') followOrder(book, sheet, move)
   else {
-    shiftAround(book, sheet, move, fixing(move))
+    shiftAround(book, sheet, move)
     follow(book, shiftOn(sheet, move))
   }
 }
@@ -608,12 +609,19 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
   return false
 }
 
-/** Everything but the cells of `written` on `to` follows a block of cells that moved on its own. */
-export function followBlock(book: Workbook, to: Sheet, written: CellRange, move: BlockMove): void {
+/** Everything but the cells of `written` on `to` follows a block of cells that moved on its own from `source`. */
+export function followBlock(
+  book: Workbook,
+  source: Sheet,
+  to: Sheet,
+  written: CellRange,
+  move: BlockMove,
+): void {
   rewriteFormulas(
     book,
     (formula, sheet, _at, isRule) => followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move, isRule),
     (sheet, r, c) => sheet === to && inRange(written, r, c),
+    (record, sheet) => blockMoved(record, [source, to], move, sheet),
   )
 }
 

@@ -2,6 +2,8 @@
 // Rows and columns are counted from 0, sizes are pixels at 100 % zoom, times are milliseconds since the epoch.
 
 import type { ChartSettings } from '../../drawing/charts'
+import type { WholeFormula } from './together/carried'
+
 export const MAX_ROWS = 1_048_576
 export const MAX_COLS = 16_384
 /** Characters of a cell's text, in files of other programs too. */
@@ -92,6 +94,8 @@ export interface CellRecord {
   v?: number | string | boolean
   /** Begins with "="; wins over `v`, and its result is never stored. */
   f?: string
+  /** Where rows or columns that it names are deleted: the formula as it reads with them. */
+  whole?: WholeFormula
   s?: CellStyle
   link?: string
   note?: string

@@ -4,7 +4,7 @@ import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@
 import { latinDigits } from '../../../../common/digits'
 import { inRange } from './address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from './records'
-import { type Shift, shiftSpan } from './shift'
+import { type Axis, type Shift, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
 export type FormulaReference = ReferenceA1
@@ -228,12 +228,33 @@ export function shiftFormula(
   within?: CellRange,
   fixedOnly = false,
 ): string {
-  const wanted = sheetName.toLowerCase()
-  const [low, high] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
   const [first, last] = shift.axis === 'rows' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
   const isWithin = ({ range }: FormulaReference) =>
     !within ||
     ((range[first] ?? -1) >= within[first] && (range[last] ?? Number.POSITIVE_INFINITY) <= within[last])
+  const isMoved = (reference: FormulaReference) => isWithin(reference) && !(fixedOnly && !isFixed(reference))
+  return placeSpans(formula, sheetName, onSheet, shift.axis, (lo, hi, reference) =>
+    isMoved(reference) ? shiftSpan(lo, hi, shift) : undefined,
+  )
+}
+
+/**
+ * The formula with other rows or columns where it names such of the sheet named `sheetName`: `place` gets the first and the
+ * last of each reference, and gives null for one of which nothing is left, or nothing for one that stays.
+ */
+export function placeSpans(
+  formula: string,
+  sheetName: string,
+  onSheet: boolean,
+  axis: Axis,
+  place: (
+    lo: number,
+    hi: number,
+    reference: FormulaReference,
+  ) => readonly [number, number] | null | undefined,
+): string {
+  const wanted = sheetName.toLowerCase()
+  const [low, high] = axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
@@ -241,18 +262,9 @@ export function shiftFormula(
     const concerned = context.length ? context.length === 1 && context[0].toLowerCase() === wanted : onSheet
     const lo = reference.range[low]
     const hi = reference.range[high]
-    if (
-      !concerned ||
-      !isWithin(reference) ||
-      (fixedOnly && !isFixed(reference)) ||
-      lo === null ||
-      lo === undefined ||
-      hi === null ||
-      hi === undefined
-    )
-      return reference
-    const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), shift)
-    if (span?.[0] === lo && span[1] === hi) return reference
+    if (!concerned || typeof lo !== 'number' || typeof hi !== 'number') return reference
+    const span = place(Math.min(lo, hi), Math.max(lo, hi), reference)
+    if (span === undefined || (span?.[0] === lo && span[1] === hi)) return reference
     isChanged = true
     return span && { ...reference, range: { ...reference.range, [low]: span[0], [high]: span[1] } }
   })
@@ -272,7 +284,7 @@ export interface BlockMove {
 /**
  * The formula after such a move: references that lie in the block whole go with it. The formula stands on the sheet
  * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well. With
- * `fixedOnly`, references without $ stay.
+ * `fixedOnly`, references without $ stay; so do those that `stays` names.
  */
 export function followMove(
   formula: string,
@@ -280,6 +292,7 @@ export function followMove(
   here: string,
   move: BlockMove,
   fixedOnly = false,
+  stays: (reference: FormulaReference) => boolean = () => false,
 ): string {
   const { block, rows, cols } = move
   const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
@@ -294,6 +307,7 @@ export function followMove(
     const isMoved =
       isSame(sheet, move.from) &&
       !(fixedOnly && !isFixed(reference)) &&
+      !stays(reference) &&
       inRange(block, top ?? -1, left ?? -1) &&
       inRange(block, bottom ?? -1, right ?? -1)
     const target = isMoved ? move.to : sheet

@@ -17,6 +17,14 @@ export interface Shift {
    * deleted. Ascending, from `at` on.
    */
   lines?: readonly number[]
+  /**
+   * The deletion that took them, and their numbers in it; one number is that of the first, and the others follow. They keep
+   * these names while they are gone, and come in again with them.
+   */
+  deletion?: string
+  nth?: number | readonly number[]
+  /** By other deletions that took what stood right behind some of them: for each one, the first number of those that did. */
+  ahead?: Readonly<Record<string, readonly number[]>>
 }
 
 /** Separate rows or columns that come (1) or go (-1) at once. */

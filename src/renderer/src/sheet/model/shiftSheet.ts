@@ -6,17 +6,20 @@ import { fileSheetAfter } from './fileLines'
 import type { CellKey, CellRecord } from './records'
 import { moveEntries, type Shift, shiftKey, shiftLine, shiftMerge } from './shift'
 import { finish, STEP, type Steps } from './slices'
+import { shifted } from './together/carried'
 import { putMoved, recordIn } from './together/renewal'
-import type { FixFormula, MovedCells, Sheet, Workbook } from './workbook'
+import type { MovedCells, Sheet, Workbook } from './workbook'
 
 /** The cells of the sheet as a shift writes them: on a large one, to read that takes as long as the writing. */
-export type ShiftPlan = MovedCells
+export interface ShiftPlan extends MovedCells {
+  shift: Shift
+}
 
 /** Every cell that moves is written, even where it meets its like: then other devices can tell what the move knew. */
-export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): Steps<ShiftPlan> {
-  const { name, cells } = sheet
+export function* planShift(sheet: Sheet, shift: Shift): Steps<ShiftPlan> {
+  const { cells } = sheet
   const items: Y.Item[] = []
-  const plan: ShiftPlan = { sheet, keys: [], records: [], from: [], items }
+  const plan: ShiftPlan = { shift, sheet, keys: [], records: [], from: [], items }
   const put = (k: CellKey, record: CellRecord | null, item: Y.Item) => {
     plan.keys.push(k)
     plan.records.push(record)
@@ -31,7 +34,7 @@ export function* planShift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): 
     if (item.deleted) continue
     const record = recordIn(item)
     const to = shiftKey(k, shift)
-    const next = to === null ? record : fixed(record, fixFormula, name, true)
+    const next = to === null ? record : shifted(record, sheet, sheet, shift)
     if (to === k && next === record) continue
     changed.push(item)
     if (to === null) continue
@@ -50,26 +53,18 @@ export function shiftSheet(
   book: Workbook,
   sheet: Sheet,
   shift: Shift,
-  fixFormula: FixFormula,
-  plan: ShiftPlan = finish(planShift(sheet, shift, fixFormula)),
+  plan: ShiftPlan = finish(planShift(sheet, shift)),
 ): void {
   putMoved(plan, book.mostReplaced)
-  shiftAround(book, sheet, shift, fixFormula)
-}
-
-function fixed(record: CellRecord, fixFormula: FixFormula, name: string, onSheet: boolean): CellRecord {
-  if (!record.f) return record
-  const f = fixFormula(record.f, name, onSheet)
-  return f === record.f ? record : { ...record, f }
+  shiftAround(book, sheet, shift)
 }
 
 /** All of that but the cells of the sheet itself. */
-export function shiftAround(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+export function shiftAround(book: Workbook, sheet: Sheet, shift: Shift): void {
   moveEntries<unknown>(sheet[shift.axis] as Y.Map<unknown>, (k, props) => shiftLine(k, props, shift))
   moveEntries(sheet.merges, (k, span) => shiftMerge(k, span, shift))
   for (const other of book.sheets()) {
-    if (other !== sheet)
-      moveEntries(other.cells, (k, record) => [k, fixed(record, fixFormula, sheet.name, false)])
+    if (other !== sheet) moveEntries(other.cells, (k, record) => [k, shifted(record, sheet, other, shift)])
   }
   const from = sheet.field('fromFile')
   if (from) sheet.map.set('fromFile', fileSheetAfter(from, shift))

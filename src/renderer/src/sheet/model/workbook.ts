@@ -53,9 +53,6 @@ export interface WriteGuard {
   isOpen?(sheet: Sheet): boolean
 }
 
-/** Rewrites a formula: the formula, the shifted sheet's name, whether the formula stands on that sheet. */
-export type FixFormula = (formula: string, sheetName: string, onSheet: boolean) => string
-
 /** Cells of one sheet to be written: keys, and beside each its record as `clean` leaves it. */
 export interface CellWrites {
   sheet: Sheet
@@ -85,8 +82,10 @@ export function newSheetMap(name: string): Y.Map<unknown> {
 export function clean(record: CellRecord | null): CellRecord | null {
   if (!record) return null
   const kept: CellRecord = {}
-  if (record.f) kept.f = record.f
-  else if (record.v !== undefined && record.v !== null && record.v !== '') kept.v = record.v
+  if (record.f) {
+    kept.f = record.f
+    if (record.whole) kept.whole = record.whole
+  } else if (record.v !== undefined && record.v !== null && record.v !== '') kept.v = record.v
   if (record.s && Object.keys(record.s).length) kept.s = record.s
   if (record.link) kept.link = record.link
   if (record.note) kept.note = record.note
@@ -563,13 +562,13 @@ export class Workbook {
    * Inserts (`count` above 0) or deletes rows or columns: cells, sizes, merges and formulas.
    * `shiftCells` also moves what lies beside the cells; screens call that.
    */
-  shift(sheet: Sheet, shift: Shift, fixFormula: FixFormula, plan?: ShiftPlan): void {
+  shift(sheet: Sheet, shift: Shift, plan?: ShiftPlan): void {
     if (!shift.count) return
     // Counting the cells that move takes a walk over the sheet, which is rarely needed.
     if (!this.hasRoom(sheet.cells._map.size, 2, true))
       this.needRoom(countFrom(sheet, shift.axis, shift.at), 2, true)
     this.moving(sheet, { kind: 'shift', ...shift }, () => {
-      shiftSheet(this, sheet, shift, fixFormula, plan)
+      shiftSheet(this, sheet, shift, plan)
     })
   }
 

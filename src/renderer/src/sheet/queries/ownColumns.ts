@@ -5,10 +5,11 @@ import { tr, trWith } from '../../i18n/words'
 import { key } from '../model/address'
 import { sharedFormula, sharedStyle } from '../model/continuing'
 import type { CellKey, CellRange, CellRecord, CellValue, QueryDef } from '../model/records'
-import { moveFormula, orderFormula } from '../model/references'
+import { moveFormula } from '../model/references'
 import { storedIn } from '../model/regions'
 import type { Manner } from '../model/text/entry'
 import { fieldReader } from '../model/text/typedFields'
+import { ordered } from '../model/together/carried'
 import type { Sheet } from '../model/workbook'
 import type { TextRows } from './readers'
 
@@ -128,8 +129,7 @@ function ownCells(
   for (const [r, c, cell] of stored) {
     const to = placeOf(r)
     if (to === undefined) continue
-    const f = cell.f && orderFormula(cell.f, sheet.name, records, r, to)
-    cells.set(key(to, c), f ? { ...cell, f } : cell)
+    cells.set(key(to, c), ordered(cell, sheet, records, r, to))
   }
   return { columns: new Set(own), cells }
 }

@@ -4,11 +4,11 @@ import { key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
-import { orderFormula } from '../references'
 import { isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
+import { ordered } from '../together/carried'
 import { compare, toText } from '../values'
 import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
 import { type Block, readBlock, TELLING } from './block'
@@ -194,7 +194,7 @@ function moved(
   to: number,
 ): CellRecord | null {
   if (!cell) return null
-  return cell.f ? { ...cell, f: orderFormula(cell.f, sheet.name, list, from, to) } : cell
+  return ordered(cell, sheet, list, from, to)
 }
 
 /** The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. */

@@ -5,9 +5,9 @@ import { key } from '../address'
 import { newId } from '../ids'
 import { moveAttached, shiftCells } from '../positions'
 import type { CellRange, TableDef } from '../records'
-import { moveFormula } from '../references'
 import { filledIn } from '../regions'
 import { formatOf } from '../text/cellText'
+import { copied } from '../together/carried'
 import type { CellWrites, Sheet, Workbook } from '../workbook'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
 
@@ -46,7 +46,7 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
   for (let r = bottom; r >= top; r--) {
     for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
-      const record = cell?.f ? { ...cell, f: moveFormula(cell.f, 1, 0) } : (cell ?? null)
+      const record = cell ? copied(cell, sheet, 1, 0) : null
       writes.keys.push(key(r + 1, c))
       writes.records.push(record)
     }

@@ -7,7 +7,8 @@ import { sameValue } from '../plain'
 import type { CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { carried, type LoggedMove, MERGE, type Move } from './moves'
+import { carried } from './carried'
+import { type LoggedMove, MERGE, type Move } from './moves'
 import { belongsTo, type Writes, writeCells } from './settling'
 
 const otherSheets = (book: Workbook, sheet: Sheet) => book.sheets().filter(on => on !== sheet)

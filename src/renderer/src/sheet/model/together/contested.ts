@@ -185,7 +185,8 @@ function together(before: CellRecord, mine: CellRecord, now: CellRecord): CellRe
     if (mine[name] === undefined) delete both[name]
     else both[name] = mine[name]
   }
-  if (isOwnContent(before, mine) && !isOwnContent(before, now)) for (const name of CONTENT) take(name)
+  if (isOwnContent(before, mine) && !isOwnContent(before, now))
+    for (const name of [...CONTENT, 'whole'] as const) take(name)
   for (const name of ['link', 'note'] as const) if (isOnlyMine(name, before, mine, now)) take(name)
   const [from, own, theirs] = [before.s ?? {}, mine.s ?? {}, now.s ?? {}]
   const style: Record<string, unknown> = { ...theirs }

@@ -5,9 +5,10 @@ import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { type Axis, placeAfter, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { carried, forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
+import { carried } from './carried'
+import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
 import { putMoved } from './renewal'
-import { crossed, linesOf, shortened } from './transpose'
+import { crossed, linesOf, partOf, shortened } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */
@@ -45,13 +46,13 @@ export function makeAgain(
     const lines = linesOf(next)
     const kept = count < 0 ? lines.filter(line => isKept(axis, line, again)) : []
     const left = lines.filter(line => !kept.includes(line))
-    const shift = kept.length ? scattered(axis, left, -1) : next
+    const shift = kept.length ? partOf(next, line => !kept.includes(line)) : next
     if (kept.length) {
       const places = kept.map(line => placeAfter(line, shift))
       path.push({ kind: 'shift', ...scattered(axis, places, 1) })
     }
     if (!left.length) continue
-    again.push({ kind: 'shift', ...shift })
+    again.push(shift)
     book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
   }
   return { path, again }

@@ -3,21 +3,20 @@
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
-import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from '../records'
-import { orderFormula, shiftFormula } from '../references'
-import { type Shift, shiftKey } from '../shift'
-import type { Sheet } from '../workbook'
+import { type CellKey, type CellRange, MAX_ROWS } from '../records'
+import { type Axis, type Shift, shiftKey } from '../shift'
 import { type Birth, fallenIn } from './births'
 
+/** An entry of a sheet's map that comes back with a deletion of somebody else (`undo/crossing.ts`). */
+export interface Owed {
+  part: string
+  k: string
+  value: unknown
+  gone: { axis: Axis; deletion: string; nth: number }
+}
+
 export type Move =
-  | ({
-      kind: 'shift'
-      /**
-       * Inserted rows or columns that had been deleted, and come in again with what somebody else wrote in them
-       * meanwhile: where they had been.
-       */
-      home?: readonly number[]
-    } & Shift)
+  | ({ kind: 'shift'; owed?: readonly Owed[] } & Shift)
   /** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`, none where that is missing. */
   | { kind: 'order'; range: CellRange; order: readonly number[] }
 
@@ -80,29 +79,6 @@ export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } s
 
 export const isIdle = (move: Move): boolean => move.kind === 'shift' && !move.count
 
-/** What a record's formula says after moves that it did not take part in, on the sheet that changed or another. */
-export function carried(
-  record: CellRecord | null,
-  moves: readonly Move[],
-  sheet: Sheet,
-  on: Sheet,
-  from: CellKey,
-): CellRecord | null {
-  if (!record?.f) return record
-  let { f } = record
-  let at: CellKey | null = from
-  for (const move of moves) {
-    if (move.kind === 'shift') {
-      f = shiftFormula(f, sheet.name, on === sheet, move)
-    } else if (on === sheet && at !== null) {
-      const next = forward(move, at)
-      if (next !== null) f = orderFormula(f, sheet.name, move.range, unkey(at)[0], unkey(next)[0])
-    }
-    if (on === sheet && at !== null) at = forward(move, at)
-  }
-  return f === record.f ? record : { ...record, f }
-}
-
 export function inverse(move: Move): Move {
   if (move.kind === 'shift') return { ...move, count: -move.count }
   const back: number[] = []
@@ -158,8 +134,15 @@ export function movesOf(doc: Y.Doc, sheetId: string): readonly LoggedMove[] {
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
   if (move.kind === 'order') return { kind: 'order', range: move.range, order: move.order }
-  const { axis, at, count, lines, home } = move
-  return { kind: 'shift', axis, at, count, ...(lines && { lines }), ...(home && { home }) }
+  const { axis, at, count, lines, deletion, nth, ahead, owed } = move
+  return {
+    ...{ kind: 'shift', axis, at, count },
+    ...(lines && { lines }),
+    ...(deletion && { deletion }),
+    ...(nth && { nth }),
+    ...(ahead && { ahead }),
+    ...(owed && { owed }),
+  }
 }
 
 /** Writes a move down, which began to write at the clock `from`. */

@@ -21,9 +21,10 @@ export const isOwnContent = (before: CellRecord | null, after: CellRecord): bool
 export const isRestyled = ({ s: _, ...before }: CellRecord, { s: __, ...after }: CellRecord): boolean =>
   sameValue(before, after)
 
-const withContent = (record: CellRecord | null, { f, v, dt, pic }: CellRecord): CellRecord => ({
+const withContent = (record: CellRecord | null, { f, whole, v, dt, pic }: CellRecord): CellRecord => ({
   ...record,
   f,
+  whole,
   v,
   dt,
   pic,

@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 import { unkey } from '../address'
-import { shiftCells } from '../positions'
+import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
@@ -19,6 +19,7 @@ import {
   ownClock,
 } from './moves'
 import type { Cells } from './renewal'
+import { partOf } from './transpose'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {
@@ -88,9 +89,11 @@ export function rehome(
     const gap = move.kind === 'shift' ? gapOf(move, lines[0]) : move.range.top + move.order.length
     const later = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
     const start = later === null ? gap : indexOf(later)
-    const inserted: Move = { kind: 'shift', axis, at: start, count: lines.length, home: lines }
+    const { deletion, nth } =
+      move.kind === 'shift' ? partOf(move, line => lines.includes(line)) : ({} as Shift)
+    const inserted = { kind: 'shift', axis, at: start, count: lines.length, deletion, nth } satisfies Move
     const place = () => {
-      if (!shiftCells(book, sheet, axis, start, lines.length)) return
+      if (!shiftLines(book, sheet, inserted)) return
       const writes = lost.map(([k, placed]): [CellKey, Placed] => {
         const line = start + lines.indexOf(indexOf(k))
         const [r, c] = unkey(k)

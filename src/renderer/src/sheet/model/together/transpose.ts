@@ -1,10 +1,11 @@
 // Transposing moves: the same two moves made the other way round. So undo brings the moves of a step behind all that
 // others made since, and takes them back there.
 
-import { type Axis, placeAfter, type Shift, shiftSpan } from '../shift'
+import { sameValue } from '../plain'
+import { placeAfter, type Shift, shiftSpan } from '../shift'
 import { inverse, isIdle, type Move, NO_MOVE } from './moves'
 
-type ShiftMove = Extract<Move, { kind: 'shift' }>
+export type ShiftMove = Extract<Move, { kind: 'shift' }>
 type OrderMove = Extract<Move, { kind: 'order' }>
 
 /** What comes out the same: first `later` as if `earlier` had not been, then `earlier` as it follows that. */
@@ -16,11 +17,37 @@ interface Transposed {
 export const linesOf = ({ at, count, lines }: Shift): readonly number[] =>
   lines ?? Array.from({ length: Math.abs(count) }, (_, i) => at + i)
 
-function shiftOf(axis: Axis, lines: readonly number[], sign: 1 | -1): ShiftMove {
-  if (!lines.length) return NO_MOVE
-  const isRun = lines.at(-1)! - lines[0] === lines.length - 1
-  return { kind: 'shift', axis, at: lines[0], count: sign * lines.length, ...(!isRun && { lines }) }
+const numbersOf = ({ count, nth = 0 }: Shift): readonly number[] =>
+  typeof nth === 'number' ? Array.from({ length: Math.abs(count) }, (_, i) => nth + i) : nth
+
+const isRun = (numbers: readonly number[]) => numbers.at(-1)! - numbers[0] === numbers.length - 1
+
+/** The same rows or columns at other places, one for each of them; null leaves one out. */
+function placed(move: ShiftMove, places: readonly (number | null)[]): ShiftMove {
+  const { axis, count, deletion, ahead, owed } = move
+  const left = [...places.keys()].filter(i => places[i] !== null).sort((a, b) => places[a]! - places[b]!)
+  if (!left.length) return NO_MOVE
+  const lines = left.map(i => places[i]!)
+  const shift: ShiftMove = { kind: 'shift', axis, at: lines[0], count: Math.sign(count) * lines.length }
+  if (!isRun(lines)) shift.lines = lines
+  if (!deletion) return shift
+  const numbers = numbersOf(move)
+  const nth = left.map(i => numbers[i])
+  return {
+    ...shift,
+    deletion,
+    ...(!isRun(nth) ? { nth } : nth[0] && { nth: nth[0] }),
+    ...(ahead && { ahead }),
+    ...(owed && { owed }),
+  }
 }
+
+/** Only some of the rows or columns, as if the others stayed. */
+export const partOf = (move: ShiftMove, isPart: (line: number) => boolean): ShiftMove =>
+  placed(
+    move,
+    linesOf(move).map(line => (isPart(line) ? line : null)),
+  )
 
 /** Null when both put the same rows in order: then the later order is the one that counts. */
 export function transpose(earlier: Move, later: Move): Transposed | null {
@@ -36,66 +63,103 @@ export function crossed(ours: Move, theirs: Move): { ours: Move; theirs: Move } 
 }
 
 function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
-  const { axis } = earlier
-  if (later.axis !== axis) return { earlier, later }
+  if (later.axis !== earlier.axis) return { earlier, later }
+  if (earlier.count < 0 && later.count > 0) return insertedAfterDeleted(earlier, later)
   const back = inverse(earlier) as ShiftMove
   const [own, others] = [linesOf(earlier), linesOf(later)]
-  const isInserted = earlier.count > 0
-  const homeAfter = (shift: ShiftMove) =>
-    later.home && { home: later.home.map(line => placeAfter(line, shift)) }
+  const placesAfter = (lines: readonly number[], shift: ShiftMove) =>
+    lines.map(line => placeAfter(line, shift))
   if (later.count > 0) {
-    if (isInserted) {
-      const moved = shiftOf(
-        axis,
-        own.map(line => placeAfter(line, later)),
-        1,
-      )
-      const without = inverse(moved) as ShiftMove
-      const lines = others.map(line => placeAfter(line, without))
-      return { earlier: moved, later: { ...shiftOf(axis, lines, 1), ...homeAfter(without) } }
-    }
-    const placed = shiftOf(
-      axis,
-      others.map((line, before) => placeAfter(line - before, back) + before),
-      1,
-    ) as ShiftMove
-    return {
-      earlier: shiftOf(
-        axis,
-        own.map(line => placeAfter(line, placed)),
-        -1,
-      ),
-      later: { ...placed, ...homeAfter(back) },
-    }
+    const moved = placed(earlier, placesAfter(own, later))
+    return { earlier: moved, later: placed(later, placesAfter(others, inverse(moved) as ShiftMove)) }
   }
-  if (isInserted) {
+  if (earlier.count > 0) {
     const [ownLines, gone] = [new Set(own), new Set(others)]
     return {
-      earlier: shiftOf(
-        axis,
-        own.filter(line => !gone.has(line)).map(line => placeAfter(line, later)),
-        1,
+      earlier: placed(
+        earlier,
+        own.map(line => (gone.has(line) ? null : placeAfter(line, later))),
       ),
-      later: shiftOf(
-        axis,
-        others.filter(line => !ownLines.has(line)).map(line => placeAfter(line, back)),
-        -1,
+      later: placed(
+        later,
+        others.map(line => (ownLines.has(line) ? null : placeAfter(line, back))),
       ),
     }
   }
-  const gone = shiftOf(
-    axis,
-    others.map(line => placeAfter(line, back)),
-    -1,
-  ) as ShiftMove
-  return {
-    earlier: shiftOf(
-      axis,
-      own.map(line => placeAfter(line, gone)),
-      -1,
-    ),
-    later: gone,
+  const gone = placed(later, placesAfter(others, back))
+  return { earlier: placed(earlier, placesAfter(own, gone)), later: gone }
+}
+
+/**
+ * Deleted rows or columns that come in again are the same ones, whoever brings them: neither move has them then. Others that
+ * come in where some are missing stand behind those, unless they had another order before.
+ */
+function insertedAfterDeleted(earlier: ShiftMove, later: ShiftMove): Transposed {
+  const [gone, come] = [linesOf(earlier), linesOf(later)]
+  const isOne = !!earlier.deletion && earlier.deletion === later.deletion
+  const ahead = isOne ? numbersOf(later) : later.ahead?.[earlier.deletion ?? '']
+  const numbers = ahead && numbersOf(earlier)
+  const left: (number | null)[] = [...gone]
+  let before = 0 // missing ones that stand before the next one that comes in
+  let added = 0
+  const places = come.map((line, i) => {
+    const gap = line - i
+    for (; before < gone.length; before++) {
+      const space = gone[before] - before
+      if (space > gap || (space === gap && ahead && numbers![before] >= ahead[i])) break
+      if (left[before] !== null) left[before]! += added
+    }
+    if (isOne && numbers![before] === ahead![i] && gone[before] - before === gap) {
+      left[before++] = null
+      return null
+    }
+    return gap + before + added++
+  })
+  for (; before < gone.length; before++) left[before]! += added
+  return { earlier: placed(earlier, left), later: placed(later, places) }
+}
+
+/**
+ * Deletions, and a move behind them, the other way round. What comes back meets its own deletion first: that knows its place
+ * among the others.
+ */
+export function behindAll(deletions: readonly ShiftMove[], move: ShiftMove) {
+  const others: ShiftMove[] = []
+  const own: ShiftMove[] = []
+  let later = move
+  const pass = (list: ShiftMove[]) => {
+    for (let i = list.length - 1; i >= 0; i--) {
+      const turned = transpose(list[i], later) as Record<'earlier' | 'later', ShiftMove>
+      list[i] = turned.earlier
+      later = turned.later
+    }
   }
+  for (const deletion of deletions) {
+    if (deletion.deletion === move.deletion) own.push(deletion)
+    else {
+      later = deletion
+      pass(own)
+      others.push(later)
+    }
+  }
+  later = move
+  pass(own)
+  pass(others)
+  return { deletions: [...others, ...own].filter(each => !isIdle(each)), later }
+}
+
+/** The number of a row or column in its deletion. */
+export const numberOf = (deletion: Shift, line: number): number =>
+  numbersOf(deletion)[linesOf(deletion).indexOf(line)]
+
+/** Where the one row or column of a deletion comes in again, if it does. */
+export function lineNamed(
+  { axis, deletion, nth }: Pick<Shift, 'axis' | 'deletion' | 'nth'>,
+  insertion: Shift,
+): number | undefined {
+  if (!deletion || insertion.deletion !== deletion || insertion.axis !== axis || insertion.count < 0)
+    return undefined
+  return linesOf(insertion)[numbersOf(insertion).indexOf(typeof nth === 'object' ? nth[0] : (nth ?? 0))]
 }
 
 /** The row from which a place of the block has its cells; undefined for one that was emptied. */
@@ -148,11 +212,7 @@ function orderAfterShift(earlier: ShiftMove, later: OrderMove): Transposed {
     return source === undefined ? undefined : placeAfter(source, back) - first
   })
   return {
-    earlier: shiftOf(
-      'rows',
-      places.sort((a, b) => a - b),
-      1,
-    ),
+    earlier: placed(earlier, places),
     later: {
       ...later,
       range: { ...later.range, top: first, bottom: first + left.length - 1 },
@@ -173,11 +233,7 @@ function shiftAfterOrder(earlier: OrderMove, later: ShiftMove): Transposed | nul
     if (source === undefined) return null
     lines.push(source)
   }
-  const before = shiftOf(
-    'rows',
-    lines.sort((a, b) => a - b),
-    -1,
-  ) as ShiftMove
+  const before = placed(later, lines)
   const left = rowsOf(earlier).filter(place => !gone.has(place))
   if (!left.length) return { earlier: NO_MOVE, later: before }
   const first = placeAfter(left[0], later)
@@ -202,26 +258,33 @@ function twoOrders(earlier: OrderMove, later: OrderMove): Transposed | null {
   return isApart ? { earlier, later } : null
 }
 
-/** The move that takes one back, with all that this had taken away. */
-export const takenBack = (move: Move): Move =>
-  move.kind === 'shift' && move.count < 0
-    ? { ...move, count: -move.count, home: linesOf(move) }
-    : inverse(move)
-
 /** What is left of a deletion when some of its rows or columns come in again; null when others do. */
 export function withReturned(deletion: Move, insertion: Move): Move | null {
   if (deletion.kind !== 'shift' || insertion.kind !== 'shift' || deletion.axis !== insertion.axis) return null
-  const { home } = insertion
-  if (!home || deletion.count > 0) return null
-  const gone = linesOf(deletion)
-  const left = shiftOf(
-    deletion.axis,
-    gone.filter(line => !home.includes(line)),
-    -1,
-  )
-  const lines = linesOf(insertion)
-  const isBack = home.every((line, i) => gone.includes(line) && placeAfter(line, left) === lines[i])
-  return isBack ? left : null
+  if (deletion.count > 0 || insertion.count < 0) return null
+  const { earlier, later } = insertedAfterDeleted(deletion, insertion)
+  return isIdle(later) ? earlier : null
+}
+
+/** For a deletion that is to be taken back behind the moves of others: what it has to tell of its order among theirs. */
+export function withOrder(deletion: ShiftMove, others: readonly Move[]): ShiftMove {
+  const own = linesOf(deletion)
+  const isOwn = new Set(own)
+  const ahead: Record<string, number[]> = {}
+  for (const [i, other] of others.entries()) {
+    if (other.kind !== 'shift' || other.axis !== deletion.axis || other.count > 0 || !other.deletion) continue
+    const since = others.slice(i + 1).filter(next => next.kind === 'shift' && next.axis === other.axis)
+    const gaps = linesOf(other).map((line, before) =>
+      (since as ShiftMove[]).reduce(placeAfter, line - before),
+    )
+    if (!gaps.some(gap => isOwn.has(gap - 1))) continue
+    const numbers = numbersOf(other)
+    ahead[other.deletion] = own.map(
+      line => numbers[gaps.findIndex(gap => gap > line)] ?? Number.MAX_SAFE_INTEGER,
+    )
+  }
+  const { ahead: _, ...move } = deletion
+  return Object.keys(ahead).length ? { ...move, ahead } : move
 }
 
 /** The same moves in as few as can be: what was taken back at once, or sorted over, is none. */
@@ -242,8 +305,10 @@ export function joined(first: Move, second: Move): Move | null {
   if (first.kind === 'shift' || second.kind === 'shift') {
     if (first.kind !== 'shift' || second.kind !== 'shift') return null
     const isBack = first.axis === second.axis && first.count === -second.count
+    const isSame = first.deletion === second.deletion && sameValue(first.nth, second.nth)
+    if (!isBack || first.owed || !(isSame || (first.count > 0 && !first.deletion))) return null
     const [own, others] = [linesOf(first), linesOf(second)]
-    return isBack && own.every((line, i) => line === others[i]) ? NO_MOVE : null
+    return own.every((line, i) => line === others[i]) ? NO_MOVE : null
   }
   const [one, other] = [first.range, second.range]
   const isSame = one.left === other.left && one.right === other.right

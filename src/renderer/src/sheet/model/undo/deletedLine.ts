@@ -6,10 +6,9 @@ import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
-import { isFilled } from '../regions'
-import { type Axis, scattered } from '../shift'
-import { followAll, inverse, type Move, onMove, traceAll } from '../together/moves'
-import { linesOf, transpose, withReturned } from '../together/transpose'
+import type { Axis } from '../shift'
+import { followAll, type Move, onMove, traceAll } from '../together/moves'
+import { lineNamed, partOf, type ShiftMove } from '../together/transpose'
 import type { Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -24,8 +23,6 @@ import {
 import { rebase } from './rebasing'
 import { takeBack } from './takingBack'
 
-type Deletion = Extract<Move, { kind: 'shift' }>
-
 const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
 
 const positionOf = (k: string): CellPosition => {
@@ -36,12 +33,6 @@ const positionOf = (k: string): CellPosition => {
 /** An entry that went with its line. */
 export const gone = (from: string, before: unknown): Write => ({ from, to: null, before, after: null })
 
-/** As it was made, where that is known: it may have taken others along with the line that stood at `home`. */
-interface WholeDeletion {
-  move: Deletion
-  home: number
-}
-
 export class DeletedLine {
   readonly #edit: Edit
   readonly #since: SheetMove[] = []
@@ -49,63 +40,38 @@ export class DeletedLine {
   #back: CellPosition | null = null
   readonly stop: () => void
 
-  /** `cell` is the one in work, and `maps` what went with its line, both as they stood before. */
+  /** `cell` is the one in work, and `maps` what went with its line, both as they stood before; `move` took that line alone. */
   constructor(
     private readonly book: Workbook,
     private readonly sheetId: string,
-    readonly axis: Axis,
+    private readonly move: ShiftMove,
     private readonly cell: CellPosition,
     maps: readonly MapWrites[],
-    private deletion?: WholeDeletion,
   ) {
-    const move: Move = { kind: 'shift', axis, at: lineOf(axis, cell), count: -1 }
     this.#edit = { moves: [{ sheetId, move }], maps, order: null, side: [], heard: 0, size: 0 }
     this.stop = onMove(book.ydoc, (id, next) => this.follow(id, next))
   }
 
-  follow(sheetId: string, move: Move): void {
-    if (sheetId === this.sheetId && this.#back) {
-      const k = followAll([move], key(this.#back.r, this.#back.c))
-      this.#back = k === null ? this.#back : positionOf(k)
-    } else if (sheetId === this.sheetId) {
-      this.#back = this.#returned(move)
-      this.#followDeletion(move)
-    }
-    // Lines that come back are others than this one.
-    this.#since.push({ sheetId, move: move.kind === 'shift' ? { ...move, home: undefined } : move })
+  get axis(): Axis {
+    return this.move.axis
   }
 
-  /** Brings the deletion behind the move, as it is for him who may undo it. */
-  #followDeletion(move: Move): void {
-    if (!this.deletion) return
-    const { move: deletion, home } = this.deletion
-    const left = withReturned(deletion, move)
-    const next = left ?? transpose(deletion, move)?.earlier
-    if (next?.kind !== 'shift') return
-    this.deletion = { move: next, home: left ? home : linesOf(next)[linesOf(deletion).indexOf(home)] }
+  follow(sheetId: string, move: Move): void {
+    if (sheetId === this.sheetId) {
+      if (this.#back) {
+        const k = followAll([move], key(this.#back.r, this.#back.c))
+        this.#back = k === null ? this.#back : positionOf(k)
+      } else this.#back = this.#returned(move)
+    }
+    this.#since.push({ sheetId, move })
   }
 
   /** He who deleted it may have undone that, or somebody else who was at work in it has brought it back. */
   #returned(move: Move): CellPosition | null {
-    const { axis, cell, deletion } = this
-    const sheet = this.book.sheet(this.sheetId)
-    if (!sheet || move.kind !== 'shift' || move.axis !== axis || move.count < 0) return null
-    const stood = this.#edit.maps
-      .filter(({ path }) => path[1] === 'cells')
-      .flatMap(({ writes }) => writes)
-      .filter(({ to, before }) => to === null && isFilled(before as CellRecord) && !(before as CellRecord).f)
-    const at = (line: number, { r, c }: CellPosition) => (axis === 'rows' ? { r: line, c } : { r, c: line })
-    if (deletion && move.home && withReturned(deletion.move, move)) {
-      const i = move.home.indexOf(deletion.home)
-      return i < 0 ? null : at(linesOf(move)[i], cell)
-    }
-    const isSame = (line: number) =>
-      stood.every(({ from, before }) => {
-        const { r, c } = at(line, positionOf(from!))
-        return sheet.cells.get(key(r, c))?.v === (before as CellRecord).v
-      })
-    const line = stood.length ? linesOf(move).find(isSame) : undefined
-    return line === undefined ? null : at(line, cell)
+    const { r, c } = this.cell
+    const line = move.kind === 'shift' && move.count > 0 ? lineNamed(this.move, move) : undefined
+    if (line === undefined) return null
+    return this.axis === 'rows' ? { r: line, c } : { r, c: line }
   }
 
   /** Answers where the cell stands then. */
@@ -114,14 +80,9 @@ export class DeletedLine {
     if (this.#back) return this.#back
     const { book, cell, sheetId } = this
     const { edit, later } = rebase(book, this.#edit, this.#since) ?? { edit: this.#edit, later: [] }
-    const [{ move }] = edit.moves
-    // So he who deleted it does not bring it back once more when he undoes that.
-    const home = this.deletion && [this.deletion.home]
-    const moves = [{ sheetId, move: { ...move, ...(home && { home }) } }]
     book.undo.stopCapturing()
     book.transact(() => {
-      for (const [sheet] of takeBack(book, { ...edit, moves }, false) ?? [])
-        book.undo.moved(sheet, inverse(move))
+      for (const made of takeBack(book, edit, false) ?? []) book.undo.moved(...made)
     })
     book.undo.stopCapturing()
     const k = key(cell.r, cell.c)
@@ -148,8 +109,7 @@ export function lostLine(
   const earlier = moves.slice(0, at)
   const line = lineOf(axis, positionOf(followAll(earlier, start)!))
   // The others that went with it come first.
-  const others = linesOf(deletion).filter(each => each !== line)
-  if (others.length) earlier.push({ kind: 'shift', ...scattered(axis, others, -1) })
+  if (deletion.count < -1) earlier.push(partOf(deletion, each => each !== line))
   const maps = stood(axis, lineOf(axis, positionOf(start))).map(({ path, writes }) => ({
     path,
     writes: writes.flatMap(({ from, before }) => {
@@ -164,7 +124,8 @@ export function lostLine(
     else maps.push(each as (typeof maps)[number])
   }
   const cell = positionOf(followAll(earlier, start)!)
-  const lost = new DeletedLine(book, sheet.id, axis, cell, maps, { move: deletion, home: line })
+  const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
+  const lost = new DeletedLine(book, sheet.id, own, cell, maps)
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
 }
@@ -201,7 +162,7 @@ function lineBefore(sheet: Sheet, change: Y.Transaction, axis: Axis, line: numbe
 }
 
 /** What the deletion did to formulas, tables and the like, such as a total that ended with the line. */
-function changedAround(book: Workbook, sheet: Sheet, change: Y.Transaction, move: Deletion): MapWrites[] {
+function changedAround(book: Workbook, sheet: Sheet, change: Y.Transaction, move: ShiftMove): MapWrites[] {
   return editOf(book, change, [{ sheetId: sheet.id, move }]).maps.flatMap(({ path, writes }) => {
     const isFormula = (record: unknown) => !!(record as CellRecord | null)?.f
     const left = writes.filter(({ to, before, after }) =>

@@ -12,8 +12,6 @@ import type { Workbook } from '../workbook'
 export interface SheetMove {
   sheetId: string
   move: Move
-  /** Others have given up a move of this window by it. */
-  takesBack?: boolean
 }
 
 /** One entry of a shared map. */

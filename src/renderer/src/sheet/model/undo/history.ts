@@ -7,7 +7,6 @@ import type * as Y from 'yjs'
 import type { Steps } from '../slices'
 import { type Move, seenHere } from '../together/moves'
 import { readied } from '../together/renewal'
-import { takenBack } from '../together/transpose'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
 import { OutOfMemory, SMALL_STEP } from './memory'
@@ -154,10 +153,9 @@ export class History {
     else this.follow(sheetId, [seenHere(this.book.ydoc) ?? move])
   }
 
-  /** Others have moved rows or columns, after they had given up moves of this window. */
-  follow(sheetId: string, moves: readonly Move[], givenUp: readonly Move[] = []): void {
-    const back = givenUp.toReversed().map(move => ({ sheetId, move: takenBack(move), takesBack: true }))
-    const theirs: SheetMove[] = [...back, ...moves.map(move => ({ sheetId, move }))]
+  /** Others have moved rows or columns. */
+  follow(sheetId: string, moves: readonly Move[]): void {
+    const theirs: SheetMove[] = moves.map(move => ({ sheetId, move }))
     for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.follow(theirs)
     this.stopCapturing()
   }

@@ -1,10 +1,10 @@
 // Rebasing: an edit as it reads once others have moved rows and columns after it, and two edits read as one.
 
 import { sameValue } from '../plain'
-import { movedEntry } from '../positions'
-import { isIdle, type Move, NO_MOVE } from '../together/moves'
-import { joined, transpose, withReturned } from '../together/transpose'
+import { isIdle, type Move, type Owed } from '../together/moves'
+import { joined, transpose, withOrder } from '../together/transpose'
 import type { Workbook } from '../workbook'
+import { afterMoves, type Claimed, type Entry, withoutOwn } from './crossing'
 import {
   type Edit,
   followKey,
@@ -27,32 +27,61 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
   if (!later.length) return { edit, later: [] }
   let moves = edit.moves
   const before: SheetMove[] = []
+  const left: (Claimed & { sheetId: string; since: number })[] = []
   for (const each of later) {
-    const { sheetId, takesBack } = each
+    const { sheetId } = each
     let other = each.move
+    let claimed: Claimed[] = []
     const next: SheetMove[] = []
     for (const own of moves.toReversed()) {
       const isMet = own.sheetId === sheetId && !isIdle(other)
-      const turned = isMet ? met(own.move, other, takesBack) : { earlier: own.move, later: other }
+      const turned = isMet ? transpose(own.move, other) : { earlier: own.move, later: other }
       if (!turned) return null
       other = turned.later
+      if (isMet) ({ move: other, claimed } = withoutOwn(book, sheetId, other, turned.earlier, claimed))
       if (!isIdle(turned.earlier)) next.unshift({ ...own, move: turned.earlier })
     }
     moves = next
     if (!isIdle(other)) before.push({ ...each, move: other })
+    left.push(...claimed.map(one => ({ ...one, sheetId, since: before.length })))
+  }
+
+  const owed: { sheetId: string; one: Owed }[] = []
+  const goneWrites = ([sheetId, part]: readonly string[], from: Entry, since = 0): Write[] => {
+    const entry = afterMoves(book, [sheetId, part], from, before.slice(since))
+    if (entry?.gone) owed.push({ sheetId, one: { part, ...entry, gone: entry.gone } })
+    return entry && !entry.gone ? [{ from: entry.k, to: null, before: entry.value, after: null }] : []
   }
   const maps = edit.maps.map(({ path, writes }) => ({
     path,
-    writes: writes
-      .flatMap(write => movedWrite(book, path, write, before, later))
-      // Rows that went, and that others have brought back, may lack some of it.
-      .map(write =>
-        write.to === null
-          ? { ...write, to: followKey(path[1], movesOn(moves, path[0]), write.from!) }
-          : write,
-      ),
+    writes: writes.flatMap(write =>
+      write.to === null
+        ? goneWrites(path, { k: write.from!, value: write.before })
+        : movedWrite(book, path, write, before, later),
+    ),
   }))
-  return { edit: { ...edit, moves, maps }, later: before }
+  for (const { sheetId, part, k, value, since } of left) {
+    const same = maps.find(({ path }) => path[0] === sheetId && path[1] === part)
+    const writes = goneWrites([sheetId, part], { k, value }, since)
+    if (same) same.writes.push(...writes)
+    else maps.push({ path: [sheetId, part], writes })
+  }
+  const told = moves.map((own, i): SheetMove => {
+    const { sheetId, move } = own
+    if (move.kind !== 'shift' || move.count > 0) return own
+    const isFirst = moves.findIndex(each => each.sheetId === sheetId) === i
+    const ofThese = isFirst ? owed.flatMap(each => (each.sheetId === sheetId ? [each.one] : [])) : []
+    const { owed: _, ...deletion } = withOrder(move, movesOn(before, sheetId))
+    return { sheetId, move: { ...deletion, ...(ofThese.length && { owed: ofThese }) } }
+  })
+  // Rows that went, and that others have brought back, may lack some of it.
+  const whole = maps.map(({ path, writes }) => ({
+    path,
+    writes: writes.map(write =>
+      write.to === null ? { ...write, to: followKey(path[1], movesOn(moves, path[0]), write.from!) } : write,
+    ),
+  }))
+  return { edit: { ...edit, moves: told, maps: whole }, later: before }
 }
 
 function movedWrite(
@@ -71,26 +100,13 @@ function movedWrite(
 
 function entryAfter(
   book: Workbook,
-  [id, part]: readonly string[],
+  path: readonly string[],
   k: string,
   value: unknown,
   moves: readonly SheetMove[],
 ): [string, unknown] | null {
-  const on = id === undefined ? null : book.sheet(id)
-  let entry: [string, unknown] | null = [k, value]
-  for (const { sheetId, move } of moves) {
-    const sheet = book.sheet(sheetId)
-    if (on && sheet && entry) entry = movedEntry(on, part, entry[0], entry[1], sheet, move)
-  }
-  return entry
-}
-
-/** An own move, and one that came later, the other way round. Others may have taken it back by that, in part or whole. */
-function met(own: Move, later: Move, takesBack?: boolean): { earlier: Move; later: Move } | null {
-  const left = withReturned(own, later) ?? (takesBack ? joined(own, later) : null)
-  return left && (isIdle(left) || left.kind === 'shift')
-    ? { earlier: left, later: NO_MOVE }
-    : transpose(own, later)
+  const entry = afterMoves(book, path, { k, value }, moves)
+  return entry && !entry.gone ? [entry.k, entry.value] : null
 }
 
 /** The moves of both, without those that were taken back at once. */

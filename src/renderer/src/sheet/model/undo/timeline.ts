@@ -2,7 +2,7 @@
 // a step; the last one is brought behind their moves when it is taken out.
 
 import { isIdle } from '../together/moves'
-import { joined, withReturned } from '../together/transpose'
+import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
 import { join, type Rebased, rebase } from './rebasing'
@@ -53,11 +53,35 @@ export class Timeline {
   follow(moves: readonly SheetMove[]): void {
     for (const next of moves) {
       const last = this.entries.at(-1)
-      const isPair = last && !isStep(last) && last.sheetId === next.sheetId
-      const both = isPair && (withReturned(last.move, next.move) ?? joined(last.move, next.move))
+      if (!last || this.followReturn(next)) continue
+      const both = !isStep(last) && last.sheetId === next.sheetId ? joined(last.move, next.move) : null
       if (both) this.entries.pop()
-      if (last && !(both && isIdle(both))) this.entries.push(both ? { ...last, move: both } : next)
+      if (!(both && isIdle(both))) this.entries.push(both ? { ...(last as SheetMove), move: both } : next)
     }
+  }
+
+  /** Where it brings back what others have deleted since the last step, nothing is left of either. */
+  private followReturn({ sheetId, move }: SheetMove): boolean {
+    const start = this.entries.findLastIndex(isStep) + 1
+    const since = this.entries.slice(start) as SheetMove[]
+    const name = move.kind === 'shift' && move.deletion
+    const isIts = (each: SheetMove) =>
+      each.sheetId === sheetId && each.move.kind === 'shift' && each.move.deletion === name
+    const at = name ? since.findLastIndex(isIts) : -1
+    if (at < 0) return false
+    let deletion = since[at].move
+    const later: SheetMove[] = []
+    for (const each of since.slice(at + 1)) {
+      const turned = each.sheetId === sheetId ? transpose(deletion, each.move) : null
+      if (!turned && each.sheetId === sheetId) return false
+      deletion = turned?.earlier ?? deletion
+      later.push(turned ? { ...each, move: turned.later } : each)
+    }
+    const left = withReturned(deletion, move)
+    if (!left) return false
+    if (!isIdle(left)) later.push({ sheetId, move: left })
+    this.entries.splice(start + at, since.length, ...later)
+    return true
   }
 
   dropFirst(): void {

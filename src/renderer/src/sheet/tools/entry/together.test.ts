@@ -89,7 +89,10 @@ test.each([
   },
 )
 
-test('two who bring back their rows of one deletion each have their own', () => {
+test.each([
+  ['the upper one first', [0, 1]],
+  ['the lower one first', [1, 0]],
+])('two who bring back their rows of one deletion have them in order, each once: %s', (_name, order) => {
   const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
   const books = [1, 2, 3].map(() => {
     const ydoc = new Y.Doc()
@@ -111,12 +114,14 @@ test('two who bring back their rows of one deletion each have their own', () => 
     return { ctl, orphans }
   })
   shiftCells(deleter, deleter.sheets()[0], 'rows', 1, -3)
-  for (const [i, { ctl, orphans }] of at.entries()) {
-    orphans.get()[0].putBack!(`${i + 8}`)
-    ctl.editing.commit('none')
+  for (const i of order) {
+    at[i].orphans.get()[0].putBack!(`${i + 8}`)
+    at[i].ctl.editing.commit('none')
   }
-  const rows = typedIn(deleter.sheets()[0]).map(row => row.slice(1).join(' '))
-  expect(rows.slice(1, -1).sort()).toEqual(['coffee 9', 'tea 8'])
+  const goods = () => typedIn(deleter.sheets()[0]).map(row => row.slice(1).join(' '))
+  expect(goods().slice(1, -1)).toEqual(['tea 8', 'coffee 9'])
+  deleter.undo.undo()
+  expect(goods().slice(1)).toEqual(['tea 8', 'coffee 9', 'sugar 2', 'Total =SUM(C2:C4)'])
 })
 
 test('so is a column, and a record in which he was between two entries; one that he only stands in is not', () => {

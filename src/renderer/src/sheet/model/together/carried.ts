@@ -1,0 +1,224 @@
+// Carried formulas: what a formula says after rows, columns or whole blocks moved.
+//
+// One that names deleted rows or columns reads #REF!, or a range that is too short. Beside that it remembers the whole
+// formula with the names of what this lacks. Rows and columns keep their names while they are gone (`Shift.deletion`). So it
+// names them again once they come in, whoever brings them back, and wherever the formula itself has gone or lain meanwhile.
+
+import { unkey } from '../address'
+import { sameValue } from '../plain'
+import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
+import {
+  type BlockMove,
+  type FormulaReference,
+  followMove,
+  moveFormula,
+  orderFormula,
+  placeSpans,
+  shiftFormula,
+} from '../references'
+import { type Axis, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
+import type { Sheet } from '../workbook'
+import { forward, inverse, type Move } from './moves'
+import { behindAll, linesOf, partOf, type ShiftMove } from './transpose'
+
+/** Rows or columns that stood together on a sheet, and are deleted. */
+type Lack = ShiftMove & { on: string }
+
+export interface WholeFormula {
+  f: string
+  /** Deleted one after the other, they leave of `f` what the cell says. */
+  lacks: readonly Lack[]
+}
+
+const nameOf = (sheet: Sheet, id: string): string => {
+  const sheets = sheet.map.parent as Sheet['map'] | null
+  return String((sheets?.get(id) as Sheet['map'] | undefined)?.get('name') ?? '')
+}
+
+/** What a formula on the sheet says without the lines that it lacks. */
+const partLeft = ({ f, lacks }: WholeFormula, on: Sheet): string =>
+  lacks.reduce((left, lack) => shiftFormula(left, nameOf(on, lack.on), lack.on === on.id, lack), f)
+
+/** A formula that was typed over has no more to do with what it once named. */
+const wholeOf = ({ f, whole }: CellRecord, on: Sheet): WholeFormula | undefined =>
+  whole && partLeft(whole, on) === f ? whole : undefined
+
+function withFormula(record: CellRecord, f: string, whole: WholeFormula | undefined, on: Sheet): CellRecord {
+  const { whole: was, ...rest } = record
+  const isLeft = whole?.lacks.length && partLeft(whole, on) === f
+  if (f === record.f && (isLeft ? sameValue(was, whole) : !was)) return record
+  return isLeft ? { ...rest, f, whole } : { ...rest, f }
+}
+
+/** References to whole rows or columns stay so. */
+const isWhole = (lo: number, hi: number, axis: Axis) => lo === 0 && hi >= limitOf(axis) - 1
+
+type Run = readonly [first: number, last: number]
+
+/** What leads from a sheet to one that still had what a formula lacks. */
+const returning = (lacks: readonly Lack[], sheet?: Sheet): Shift[] =>
+  lacks.toReversed().flatMap(lack => (!sheet || lack.on === sheet.id ? [inverse(lack) as ShiftMove] : []))
+
+/** The rows or columns that a formula lacks, by their places in the whole one. */
+function lackedIn({ lacks }: WholeFormula, { id }: Sheet, axis: Axis): ReadonlySet<number> {
+  const here = lacks.filter(lack => lack.on === id && lack.axis === axis)
+  const lines = here.flatMap((lack, i) =>
+    linesOf(lack).map(line => returning(here.slice(0, i)).reduce(placeAfter, line)),
+  )
+  return new Set(lines)
+}
+
+/** The deleted lines without which references of the formula end elsewhere, with those beside them, in runs. */
+function lostEnds(whole: WholeFormula, sheet: Sheet, isHere: boolean, deletion: ShiftMove): Run[] {
+  const { axis, at } = deletion
+  const lacked = lackedIn(whole, sheet, axis)
+  const isGone = (line: number) => line >= at && shiftIndex(line, deletion) === null
+  const lost = new Set<number>()
+  const follow = (end: number, step: 1 | -1) => {
+    for (let line = end; isGone(line) || lacked.has(line); line += step) if (isGone(line)) lost.add(line)
+  }
+  placeSpans(whole.f, sheet.name, isHere, axis, (lo, hi) => {
+    if (!isWhole(lo, hi, axis))
+      for (const end of new Set([lo, hi])) {
+        follow(end, 1)
+        follow(end, -1)
+      }
+    return undefined
+  })
+  const runs: [number, number][] = []
+  for (const line of [...lost].sort((a, b) => a - b)) {
+    const last = runs.at(-1)
+    if (last?.[1] === line - 1) last[1] = line
+    else runs.push([line, line])
+  }
+  return runs
+}
+
+/** A formula without what a deletion leaves of it: that it has to remember. */
+function remembered(
+  formula: string,
+  sheet: Sheet,
+  isHere: boolean,
+  deletion: ShiftMove,
+  runs: readonly Run[],
+) {
+  const keptBefore = (line: number) =>
+    runs.reduce((sum, [first, last]) => sum + Math.max(0, Math.min(line, last + 1) - first), 0)
+  const place = (line: number) => placeAfter(line, deletion) + keptBefore(line)
+  const f = placeSpans(formula, sheet.name, isHere, deletion.axis, (lo, hi) =>
+    isWhole(lo, hi, deletion.axis) ? undefined : [place(lo), place(hi)],
+  )
+  const lacks = runs.map(([first, last]): Lack => {
+    const { lines: _, ...run } = partOf(deletion, line => line >= first && line <= last)
+    return { ...run, at: place(first), on: sheet.id }
+  })
+  return { f, lacks: lacks.toReversed() }
+}
+
+/** When more rows come or go at once, formulas forget what they lack: all of them would be compared with each formula. */
+const MOST_LINES = 1000
+
+/** A record on the same sheet or another after rows or columns of `sheet` came or went. */
+export function shifted(record: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
+  if (!record.f) return record
+  const isHere = on === sheet
+  const f = shiftFormula(record.f, sheet.name, isHere, shift)
+  if (!record.whole && (f === record.f || !shift.deletion || shift.count > 0))
+    return f === record.f ? record : { ...record, f }
+  if (Math.abs(shift.count) > MOST_LINES) return withFormula(record, f, undefined, on)
+
+  const known = wholeOf(record, on) ?? { f: record.f, lacks: [] }
+  const here = known.lacks.filter(lack => lack.on === sheet.id)
+  const away = known.lacks.filter(lack => lack.on !== sheet.id)
+  const { deletions, later: move } = behindAll(here, { kind: 'shift', ...shift })
+  const runs = move.count < 0 ? lostEnds(known, sheet, isHere, move) : []
+  const whole = runs.length
+    ? remembered(known.f, sheet, isHere, move, runs)
+    : { f: shiftFormula(known.f, sheet.name, isHere, move), lacks: [] }
+  whole.lacks.push(...deletions.map(each => ({ ...each, on: sheet.id })), ...away)
+  const hasReturned = move.count < shift.count
+  return withFormula(record, hasReturned ? partLeft(whole, on) : f, whole, on)
+}
+
+const placeWith = (back: readonly Shift[], { r, c }: CellPosition): CellPosition => {
+  const place = (line: number, axis: Axis) =>
+    back.reduce((at, shift) => (shift.axis === axis ? placeAfter(at, shift) : at), line)
+  return { r: place(r, 'rows'), c: place(c, 'cols') }
+}
+
+const rangeWith = (back: readonly Shift[], { top, left, bottom, right }: CellRange): CellRange => {
+  const [first, last] = [placeWith(back, { r: top, c: left }), placeWith(back, { r: bottom, c: right })]
+  return { top: first.r, left: first.c, bottom: last.r, right: last.c }
+}
+
+/** A record with another formula, for a cell of `to`; `rewrite` gets the whole one too, with what that lacks. */
+function rewritten(
+  record: CellRecord,
+  on: Sheet,
+  to: Sheet,
+  rewrite: (formula: string, lacks: readonly Lack[]) => string,
+): CellRecord {
+  if (!record.f) return record
+  const known = wholeOf(record, on)
+  const whole = known && { ...known, f: rewrite(known.f, known.lacks) }
+  return withFormula(record, rewrite(record.f, []), whole, to)
+}
+
+/** A record whose formula names something else now, wherever that stands. */
+export const renamed = (record: CellRecord, on: Sheet, rewrite: (formula: string) => string): CellRecord =>
+  rewritten(record, on, on, rewrite)
+
+/** A copy of the record, so many rows down and columns across, on the same sheet or another. */
+export const copied = (record: CellRecord, on: Sheet, rows: number, cols: number, to = on): CellRecord =>
+  rewritten(record, on, to, formula => moveFormula(formula, rows, cols))
+
+/** A record that went from row `from` to row `to` of a list on its sheet. */
+export const ordered = (record: CellRecord, sheet: Sheet, list: CellRange, from: number, to: number) =>
+  rewritten(record, sheet, sheet, (formula, lacks) => {
+    const back = returning(lacks, sheet)
+    const [first, last] = [from, to].map(r => placeWith(back, { r, c: 0 }).r)
+    return orderFormula(formula, sheet.name, rangeWith(back, list), first, last)
+  })
+
+/**
+ * A record after a block of cells moved from one sheet to the same or another; it went along from `on` to `to`. What is
+ * deleted comes back to its old place, and so is named there.
+ */
+export const blockMoved = (
+  record: CellRecord,
+  [from, target]: readonly [Sheet, Sheet],
+  move: BlockMove,
+  on: Sheet,
+  to = on,
+): CellRecord =>
+  rewritten(record, on, to, (formula, lacks) => {
+    const { top, left } = move.block
+    const block = rangeWith(returning(lacks, from), move.block)
+    const place = placeWith(returning(lacks, target), { r: top + move.rows, c: left + move.cols })
+    const whole = { ...move, block, rows: place.r - block.top, cols: place.c - block.left }
+    const [rows, cols] = (['rows', 'cols'] as const).map(axis => lackedIn({ f: formula, lacks }, from, axis))
+    const isLacking = ({ range: { top, bottom, left, right } }: FormulaReference) =>
+      [top, bottom].some(r => rows.has(r!)) || [left, right].some(c => cols.has(c!))
+    return followMove(formula, on.name, to.name, whole, false, isLacking)
+  })
+
+/** What a record says after moves on `sheet` that it did not take part in; it stands on the same sheet or another. */
+export function carried(
+  record: CellRecord | null,
+  moves: readonly Move[],
+  sheet: Sheet,
+  on: Sheet,
+  from: CellKey,
+): CellRecord | null {
+  if (!record?.f) return record
+  let now = record
+  let at: CellKey | null = from
+  for (const move of moves) {
+    const next: CellKey | null = on === sheet && at !== null ? forward(move, at) : at
+    if (move.kind === 'shift') now = shifted(now, sheet, on, move)
+    else if (on === sheet && at !== null && next !== null)
+      now = ordered(now, sheet, move.range, unkey(at)[0], unkey(next)[0])
+    at = next
+  }
+  return now
+}

@@ -1,0 +1,103 @@
+// Crossing deletions: one person deletes a row and another a column. What stood in both is in the notes of whoever was first.
+// When he takes his deletion back while the other's still lasts, he leaves it to that one, which brings it back.
+
+import { key, unkey } from '../address'
+import { movedEntry } from '../positions'
+import type { CellRecord } from '../records'
+import { type Axis, placeAfter, shiftIndex } from '../shift'
+import { carried } from '../together/carried'
+import { forward, inverse, isIdle, type Move, type Owed } from '../together/moves'
+import { lineNamed, numberOf } from '../together/transpose'
+import type { Sheet, Workbook } from '../workbook'
+import type { SheetMove } from './edits'
+
+/** An entry of one of a sheet's maps; with `gone`, its row or column is deleted, and its key has the next one that is left. */
+export type Entry = Pick<Owed, 'k' | 'value'> & { gone?: Owed['gone'] }
+
+const lineIn = (k: string, axis: Axis): number => unkey(k)[axis === 'rows' ? 0 : 1]
+
+const withLine = (k: string, axis: Axis, line: number): string => {
+  const [r, c] = unkey(k)
+  return axis === 'rows' ? key(line, c) : key(r, line)
+}
+
+function moved(
+  on: Sheet,
+  part: string | undefined,
+  { k, value }: Entry,
+  sheet: Sheet,
+  move: Move,
+): Entry | null {
+  const entry = movedEntry(on, part, k, value, sheet, move)
+  if (entry) return { k: entry[0], value: entry[1] }
+  if (on !== sheet || move.kind !== 'shift' || !move.deletion || part === 'rows' || part === 'cols')
+    return null
+  const { axis, deletion } = move
+  const line = lineIn(k, axis)
+  const gone = { axis, deletion, nth: numberOf(move, line) }
+  return movedGone(sheet, part, { k, value, gone }, move)
+}
+
+function movedGone(sheet: Sheet, part: string | undefined, entry: Entry, move: Move): Entry | null {
+  const { k, gone } = entry
+  const value =
+    part === 'cells' ? carried(entry.value as CellRecord | null, [move], sheet, sheet, k) : entry.value
+  if (move.kind === 'order') {
+    const to = forward(move, k)
+    return to === null ? null : { k: to, value, gone }
+  }
+  const { axis } = gone!
+  const back = lineNamed(gone!, move)
+  if (back !== undefined) return { k: withLine(k, axis, back), value }
+  const line = lineIn(k, move.axis)
+  const next = move.axis === axis ? placeAfter(line, move) : shiftIndex(line, move)
+  return next === null ? null : { k: withLine(k, move.axis, next), value, gone }
+}
+
+/** An entry after moves of others; null where it went with several of them. */
+export function afterMoves(
+  book: Workbook,
+  [id, part]: readonly string[],
+  entry: Entry,
+  moves: readonly SheetMove[],
+): Entry | null {
+  const on = id === undefined ? null : book.sheet(id)
+  let now: Entry | null = entry
+  for (const { sheetId, move } of moves) {
+    const sheet = book.sheet(sheetId)
+    if (!on || !sheet || !now) continue
+    now = now.gone && on === sheet ? movedGone(sheet, part, now, move) : moved(on, part, now, sheet, move)
+  }
+  return now
+}
+
+/** An entry that others have left to an own deletion, as if nothing of that edit had been. */
+export type Claimed = Pick<Owed, 'part' | 'k' | 'value'>
+
+/**
+ * A move of others as if an own one before it had not been. What it leaves to that is claimed, and goes on through the own moves
+ * that were made earlier.
+ */
+export function withoutOwn(
+  book: Workbook,
+  sheetId: string,
+  move: Move,
+  own: Move,
+  claimed: readonly Claimed[],
+): { move: Move; claimed: Claimed[] } {
+  const sheet = book.sheet(sheetId)
+  if (!sheet || isIdle(own)) return { move, claimed: [...claimed] }
+  const back = inverse(own)
+  const next = claimed.flatMap(({ part, ...entry }): Claimed[] => {
+    const at = moved(sheet, part, entry, sheet, back)
+    return at && !at.gone ? [{ part, ...at }] : []
+  })
+  if (move.kind !== 'shift' || !move.owed) return { move, claimed: next }
+  const owed: Owed[] = []
+  for (const one of move.owed) {
+    const at = movedGone(sheet, one.part, one, back)
+    if (at?.gone) owed.push({ part: one.part, ...at, gone: at.gone })
+    else if (at) next.push({ part: one.part, ...at })
+  }
+  return { move: { ...move, owed }, claimed: next }
+}
